@@ -4,6 +4,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/widgets/Scroll.h"
+#include "server/World.h"
 #include "src/app/Panel/rank/Boards.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/Switches.h"
@@ -105,6 +106,24 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
     driver.tap("check");
     driver.wait(3);
     EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
+}
+
+// Whoever does it: a profile may lie over the list.
+TEST_F(Boards, FollowsAndTheirEndAreSeenInTheList) {
+    auto names = [this] {
+        driver.wait(1);
+        int count = 0;
+        while (driver.shown("Panel_1/cell_" + std::to_string(count))) ++count;
+        return count;
+    };
+    for (int number = 1; number <= 3; ++number) AM::reqAttentionTarget(Resident{number}.accid());
+    driver.wait(1);
+    open("FriendsPanel", {{"tab", 1}});
+    EXPECT_EQ(names(), 3);
+    AM::reqCancelAttentionTarget(Resident{2}.accid());
+    EXPECT_EQ(names(), 2);
+    AM::reqAttentionTarget(Resident{4}.accid());
+    EXPECT_EQ(names(), 3);
 }
 
 TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {

@@ -418,6 +418,9 @@ TEST_F(Records, AskForTheNextPageWhenThereIsRoom) {
     build({.empty = empty, .pastEnd = [&] {
                if (++pages <= 3) list.show(names(3 * pages));
            }});
+    drag({150, 150}, {0, 100});  // the first page is asked for, too, when it has failed
+    ticks(60);
+    EXPECT_EQ(std::exchange(pages, 1), 2);
     list.show({});
     EXPECT_TRUE(empty->visible());
     list.show(names(3));

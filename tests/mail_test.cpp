@@ -1,6 +1,7 @@
 // The mail window as a player uses it: reading, claiming, deleting, and what happens to each when answers are late.
 #include "src/app/Player/Mail.h"
 
+#include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/ToolsMain/MainConfig.h"
@@ -154,6 +155,17 @@ TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
     EXPECT_FALSE(PD::mailList[0].claimable());
     EXPECT_EQ(gold(), before + 50);
     MainConfig::gameVersionServer = version;
+}
+
+TEST_F(MailTest, ChestsOfClaimedLettersLieInTheBag) {
+    fill({});
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 4); });
+    BD::reloadData();
+    driver.wait(0.5);
+    EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("SkinSelectedChestPanel"));
+    EXPECT_TRUE(driver.shown("CommonChestPanel"));
 }
 
 TEST_F(MailTest, ChestsAreTakenOutOfSeveralMails) {

@@ -159,6 +159,32 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     EXPECT_EQ(PD::user.age, 7);
 }
 
+// The free name is gone although nobody said so, and the next one has its price: it isn't paid unseen.
+TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
+    constexpr const char *kFirst = "小青蛇", *kSecond = "小白蛇";
+    const double before = PD::user.diamond;
+    house.server([](LocalServer& server) {
+        server.script("modifyUserInfo", {.what = Script::What::lose, .times = 1});
+        server.script("centIndex", {.what = Script::What::lose, .times = 1});
+    });
+    Panels::open("ModifyNickNamePanel");
+    driver.wait(1);
+    auto choose = [this](const char* name) {
+        dynamic_cast<TextField*>(driver.node("TextField_1"))->setText(name);
+        driver.tap("Button_confirm");
+        driver.wait(30);
+    };
+    choose(kFirst);
+    EXPECT_NE(PD::user.nick, kFirst);  // the own record hasn't told, either
+    choose(kSecond);
+    EXPECT_EQ(PD::user.nick, kFirst);
+    EXPECT_TRUE(driver.shown("Node_tipCharge"));
+    EXPECT_EQ(PD::user.diamond, before);
+    choose(kSecond);
+    EXPECT_EQ(PD::user.nick, kSecond);
+    EXPECT_EQ(PD::user.diamond, before - 100);
+}
+
 TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
     Panels::open("ModifyUserInfoPanel");
     driver.wait(1);

@@ -51,6 +51,7 @@ Json rowOf(Call& call, const std::string& accid) {
     const Json& account = call.server.record(accid);
     const bool mine = follows(call.account, accid);
     Json row = cardOf(call.server, accid);
+    if (call.link != "teamFriendsList") row.erase("is_tiktok");  // who bears it can't be followed, or no longer
     row.set("rank", call.params["isBlackHole"].integer() == 1 ? holeTierOf(account) : tierOf(account))
         .set("dress", {{"dress_up_lv", row["dress_lv"]}})
         .set("is_online", call.link == "teamFriendsList" ? whereabouts(call.server, accid) : call.server.online(accid))
@@ -65,25 +66,6 @@ Json page(Call& call, const std::vector<std::string>& ids) {
     Json list = Json::list();
     for (size_t i = from; i < std::min(ids.size(), from + kPage); ++i) list.push(rowOf(call, ids[i]));
     return ok({{"list", list}, {"type", 0}, {"offset", from + list.size()}});
-}
-
-// After the last of those whom the player follows come two whom the phone's video app knows: one who plays, and one who
-// could be asked to.
-Json followedPage(Call& call) {
-    constexpr size_t kFrom = 3;  // who knows fewer people is still looking around
-    const std::vector<std::string> ids = followed(call);
-    Json reply = page(call, ids);
-    const Json& told = reply["data"];
-    if (ids.size() < kFrom || told["list"].empty() || told["offset"].integer() < int64_t(ids.size())) return reply;
-    const Resident plays{1 + Resident{1}.pick("films " + call.accid, kResidents)};
-    Json& list = reply.put("data").put("list");
-    if (!follows(call.account, plays.accid())) list.push(rowOf(call, plays.accid()).set("is_tiktok", 1));
-    list.push({{"accid", ""},
-               {"nickname", "阿泽"},
-               {"figure_url", "{host}/avatar/7.png"},
-               {"is_tiktok", 1},
-               {"not_register", 1}});
-    return reply;
 }
 
 // An invite code is the player's id.
@@ -128,7 +110,7 @@ void makeFriends(Call& call) {
 Feature friends("friends", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("follows", Json::list()); });
     on.habit(600, makeFriends);
-    on.link("friendAttentionList", followedPage);
+    on.link("friendAttentionList", [](Call& call) { return page(call, followed(call)); });
     on.link("friendFansList", [](Call& call) { return page(call, fans(call)); });
     on.link("teamFriendsList", [](Call& call) { return page(call, invitable(call)); });
     on.link("friendAttentionAllList", [](Call& call) {

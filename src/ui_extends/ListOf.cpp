@@ -73,6 +73,11 @@ struct RecordList::Body {
         asked = Clock::running();
         table.after(0, para.pastEnd);  // it may show other records
     }
+    // Without rows a table doesn't tell of its moves: its first page may have failed.
+    void pulled(TableView& table, Vec2 letGo) {
+        const Vec2 by = letGo - table.offset();
+        if (list->getCellNum() == 0 && std::max(std::abs(by.x), std::abs(by.y)) > kPulled) table.after(0, para.pastEnd);
+    }
 
     TableViewPara tablePara();
 };
@@ -126,7 +131,10 @@ void RecordList::build(ListPara para, Fill fill) {
     TableViewPara table = body.tablePara();
     table.cell = [self = body_](int) { return self->newCell(); };
     table.fill = [self = body_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
-    if (body.para.pastEnd) table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
+    if (body.para.pastEnd) {
+        table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
+        table.onScrollViewScrollFinish = [self = body_](TableView& view, Vec2 letGo) { self->pulled(view, letGo); };
+    }
     Ref<TableViewEx> made = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
     made->table().setBar(body.para.isVertical);
     body.list = made;

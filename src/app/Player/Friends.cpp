@@ -50,7 +50,8 @@ void getAttentionAllList(std::function<void()> callback) {
 
 void reqAttentionTarget(const std::string& accid, std::function<void()> callback) {
     const bool awaited = bool(callback);
-    auto answered = [callback = std::move(callback)](const Reply& reply) {
+    auto answered = [accid, callback = std::move(callback)](const Reply& reply) {
+        if (reply.ok()) Events::dispatch(TM::UPDATE_FOLLOWS, Json{{"accid", accid}, {"on", true}});
         if (!callback) return;
         TipMg::showTip(reply.ok() ? LG::attenSuccess : reply.message());
         if (reply.ok()) callback();
@@ -58,7 +59,10 @@ void reqAttentionTarget(const std::string& accid, std::function<void()> callback
     Machine::requestMsg("attentionTarget", {{"oid", accid}}, answered, {.withAnimi = awaited});
 }
 void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback) {
-    Machine::requestMsg("cancelAttentionTarget", {{"oid", accid}},
-                        [callback](const Reply& reply) { reply.ok() ? callback() : TipMg::showTip(reply.message()); });
+    Machine::requestMsg("cancelAttentionTarget", {{"oid", accid}}, [accid, callback](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        Events::dispatch(TM::UPDATE_FOLLOWS, Json{{"accid", accid}, {"on", false}});
+        if (callback) callback();
+    });
 }
 }  // namespace AM

@@ -21,5 +21,5 @@ void getAttentionAllList(std::function<void()> callback = {});
 
 // With a callback the player is told how it went.
 void reqAttentionTarget(const std::string& accid, std::function<void()> callback = {});
-void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback);
+void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback = {});
 }  // namespace AM

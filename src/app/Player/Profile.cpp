@@ -1,9 +1,15 @@
 #include "src/app/Player/Profile.h"
 
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 
 namespace {
+bool inDoubt = false;
+PD::Topic anotherPlayer([] { inDoubt = false; });
 constexpr int kRejected = -2021, kUnderReview = -2022;
 
 template <class T>
@@ -33,6 +39,31 @@ void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callbac
         reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
     };
     Machine::claim(button, "modifyAgeSex", params, {.book = answered});
+}
+
+void takeNick(const std::string& name) {
+    PD::user.modifyNickData.isFree = false;
+    PD::setNick(name);
+    SocketClient::sendData({.key = Messages::ChangeUserParams,
+                            .value = {{"nickname", PD::user.nick}},
+                            .tip = LG::xiugainicheng,
+                            .noLoad = true});
+}
+
+bool profileInDoubt() { return inDoubt; }
+void learnProfile(std::function<void()> then) {
+    inDoubt = true;
+    Machine::requestMsg("centIndex", {{"_accid", PD::user.accid}}, [then = std::move(then)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        inDoubt = false;
+        const Json& own = reply.data();
+        if (const std::string name = own["nickname"].text(PD::user.nick); name != PD::user.nick) takeNick(name);
+        if (const int sex = int(own["sex"].integer(PD::user.sex)); sex != PD::user.sex) {
+            PD::user.modifySexData.isFree = false;
+            PD::setSex(sex);
+        }
+        then();
+    });
 }
 
 void reqReviewResource(const Upload& upload, std::function<void(Review)> callback) {

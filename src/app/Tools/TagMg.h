@@ -187,6 +187,7 @@ inline constexpr const char* UPDATE_FHADV = "UPDATE_FHADV";
 inline constexpr const char* UPDATE_FIGHT_SKIN = "UPDATE_FIGHT_SKIN";
 inline constexpr const char* UPDATE_FINISH = "UPDATE_FINISH";
 inline constexpr const char* UPDATE_FLYBOX = "UPDATE_FLYBOX";
+inline constexpr const char* UPDATE_FOLLOWS = "UPDATE_FOLLOWS";  // {accid, on}
 inline constexpr const char* UPDATE_FOURLEAFCLOVER = "UPDATE_FOURLEAFCLOVER";
 inline constexpr const char* UPDATE_FUHUO = "UPDATE_FUHUO";
 inline constexpr const char* UPDATE_FUNC_LOCK_STATE = "UPDATE_FUNC_LOCK_STATE";

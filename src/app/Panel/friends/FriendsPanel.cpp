@@ -89,6 +89,8 @@ public:
         });
         tabs_.build(node("tabs"), "Button_tab_", search, [this](int tab) { changeTab(tab); }, {kChosenInk, kInk});
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
+        listen(TM::UPDATE_FOLLOWS,  // also on a profile that was opened from here
+               [this](const Event& event) { noteFollow(event.value["accid"].text(), event.value["on"].flag()); });
         listen(TM::UPDATE_HAS_SHARE_REWARD, [this] { showShareReward(); });
         buildLists();
         buildSearch();
@@ -223,16 +225,8 @@ private:
     // --- To follow, and no longer
 
     void askUnfollow(const std::string& accid) {
-        auto decided = [this, accid](const Json& decision) {
-            if (decision != true) return;
-            AM::reqCancelAttentionTarget(accid, alive(this, [this, accid] {
-                                             std::vector<Json>& all = PD::friendAttenListData.data;
-                                             auto found = std::ranges::find_if(
-                                                 all, [&](const Json& one) { return one["accid"].text() == accid; });
-                                             if (found != all.end()) all.erase(found);
-                                             changed_ = true;
-                                             showFollowed(true);
-                                         }));
+        auto decided = [accid](const Json& decision) {
+            if (decision == true) AM::reqCancelAttentionTarget(accid);
         };
         // In this window, which may itself stand above the hall's.
         if (BaseGame* question = Panels::open("FriendsCancelAttentionPanel", {}, this)) question->whenDecided(decided);
@@ -240,17 +234,21 @@ private:
 
     void follow(const std::string& accid, Dot dot) {
         Machine::pageDot(dot, GPD::TYPE_CLICK);
-        AM::reqAttentionTarget(accid, alive(this, [this, accid, dot] {
-                                   changed_ = true;
-                                   if (dot == fansFollowed)
-                                       for (Json& fan : PD::friendFansListData.data)
-                                           if (fan["accid"].text() == accid) fan.set("is_friends", 1);
-                                   for (auto* list : {&fans_, &found_}) {
-                                       for (Friend& one : list->records())
-                                           if (one.player.accid == accid) one.mutual = one.focused = true;
-                                       list->refresh();
-                                   }
-                               }));
+        AM::reqAttentionTarget(accid, [] {});
+    }
+
+    void noteFollow(const std::string& accid, bool on) {
+        changed_ = true;
+        for (Json& fan : PD::friendFansListData.data)
+            if (fan["accid"].text() == accid) fan.set("is_friends", int(on));
+        for (auto* list : {&fans_, &found_}) {
+            for (Friend& one : list->records())
+                if (one.player.accid == accid) one.mutual = one.focused = on;
+            list->refresh();
+        }
+        if (!on)
+            std::erase_if(PD::friendAttenListData.data, [&](const Json& one) { return one["accid"].text() == accid; });
+        if (tab_ == attention) on ? loadFollowed(1) : showFollowed(true);
     }
 
     // --- The search, and invitations

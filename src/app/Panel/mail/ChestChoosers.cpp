@@ -7,6 +7,7 @@
 #include "engine/scene/Events.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/backPack/ChestPanels.h"
 #include "src/app/Panel/mail/Texts.h"
@@ -216,7 +217,10 @@ public:
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             mails_ = reply.data()["mail"];
-            showChest(sumUp());
+            const Chest inMails = sumUp();
+            if (inMails.num > 0 || BD::GetBackpackCountByItemId(chestId_) <= 0) return showChest(inMails);
+            close();  // their letters were claimed
+            Panels::open("CommonChestPanel", {{"chest", chestId_}});
         };
         Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, alive(this, answered),
                             {.withAnimi = false});

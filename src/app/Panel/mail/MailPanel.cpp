@@ -202,7 +202,10 @@ private:
                             },
                         .show =
                             [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (!reply.ok()) {  // it may be gone all the same
+                                    TipMg::showTip(reply.message());
+                                    return reload();
+                                }
                                 choose(0);
                                 rows_.list()->jumpTo(0);
                             }});

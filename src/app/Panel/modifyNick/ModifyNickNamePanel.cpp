@@ -1,10 +1,9 @@
 // A new nickname: free now and then, else for diamonds. The server knows the price.
 
 #include "engine/text/TextField.h"
-#include "native/Messages.h"
-#include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Profile.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Text.h"
@@ -15,7 +14,8 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace LG {
-inline constexpr Words pleaseInputAnotherNick = "换一个新昵称吧", nickModifySuccess = "昵称修改成功";
+inline constexpr Words pleaseInputAnotherNick = "换一个新昵称吧", nickModifySuccess = "昵称修改成功",
+                       nickStays = "昵称还没有改成，再试一次吧";
 }
 
 namespace {
@@ -28,10 +28,14 @@ public:
         load("modifyNick/modifyNickName.csb");
         AM::nodeAction(node("Image_1"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
-        const bool free = PD::user.modifyNickData.isFree;
-        setVisible("Text_tipFree", free);
-        for (const char* line : {"Node_tipCharge", "Node_haveMoney"}) setVisible(line, !free);
-        setText("Text_money", Json(PD::user.modifyNickData.costDiamond).text());
+        auto showPrice = [this] {
+            const bool free = PD::user.modifyNickData.isFree;
+            setVisible("Text_tipFree", free);
+            for (const char* line : {"Node_tipCharge", "Node_haveMoney"}) setVisible(line, !free);
+            setText("Text_money", Json(PD::user.modifyNickData.costDiamond).text());
+        };
+        showPrice();
+        listen(TM::UPDATE_NICKNAME, showPrice);
         listen(TM::UPDATE_DIAMOND, [this] { setText("Text_selfOwn", PD::user.diamond_str); });
         setText("Text_selfOwn", PD::user.diamond_str);
         auto field = node<TextField>("TextField_1");
@@ -55,6 +59,7 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK);
         auto field = node<TextField>("TextField_1");
         const std::string name = field->text();
+        if (AM::profileInDoubt()) return learn(name);
         if (name.empty()) field->setText(PD::user.nick);
         if (name.empty() || name == PD::user.nick) return TipMg::showTip(LG::pleaseInputAnotherNick);
         if (!PD::user.modifyNickData.isFree && PD::user.diamond < PD::user.modifyNickData.costDiamond) {
@@ -70,16 +75,22 @@ private:
             if (!reply.ok()) return;
             Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
             TipMg::showTip(LG::nickModifySuccess);
-            PD::setNick(name);
+            AM::takeNick(name);
             if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
-            PD::user.modifyNickData.isFree = false;
-            SocketClient::sendData({.key = Messages::ChangeUserParams,
-                                    .value = {{"nickname", PD::user.nick}},
-                                    .tip = LG::xiugainicheng,
-                                    .noLoad = true});
         };
-        auto shown = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        auto shown = [this, name](const Reply& reply) {
+            if (reply.unanswered()) return learn(name);
+            reply.ok() ? close() : TipMg::showTip(reply.message());
+        };
         Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.book = booked, .show = shown});
+    }
+
+    void learn(const std::string& wanted) {
+        AM::learnProfile(alive(this, [this, wanted] {
+            const bool done = PD::user.nick == wanted;
+            TipMg::showTip(done ? LG::nickModifySuccess : LG::nickStays);
+            if (done) close();
+        }));
     }
 
     bool toShop_ = false;  // on the way there

@@ -116,8 +116,8 @@ public:
         Machine::pageDot(SocialContactPanel::dotOf(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
         kinds_.choose(kind);
         for (int each = 1; each <= Kinds::kCount; ++each) setVisible("list_" + std::to_string(each), each == kind);
-        showEmpty();
         board(kind).dataDirty ? loadRankData() : showHeader();
+        showEmpty();
     }
 
 private:
@@ -127,9 +127,11 @@ private:
         setVisible("headerAward", board(kind_).isAward);
     }
     void showEmpty() {
+        setText("null_" + std::to_string(kind_) + "/text",
+                board(kind_).dataDirty ? LG::socialContact::notLoaded : LG::socialContact::nobodyYet);
         for (int each = 1; each <= Kinds::kCount; ++each)
             setVisible("null_" + std::to_string(each),
-                       each == kind_ && !board(each).dataDirty && board(each).pairs.empty());
+                       each == kind_ && !board(each).isLoading && board(each).pairs.empty());
     }
 
     void changePeriod(int period) {
@@ -164,6 +166,7 @@ private:
         here.isLoading = false;
         if (!reply.ok()) {
             --here.currPage;
+            showEmpty();  // it can be pulled
             return TipMg::showTip(reply.message());
         }
         std::vector<Pair> pairs;

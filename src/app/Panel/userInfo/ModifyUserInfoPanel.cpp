@@ -117,7 +117,7 @@ public:
         const auto& terms = PD::user.modifySexData;
         setVisible("free", terms.isFree);
         for (const char* line : {"price", "own"}) setVisible(line, !terms.isFree);
-        setText("cost", AM::formatTwoPoint(terms.costDiamond, 0));
+        setText("cost", Json(terms.costDiamond).text());
         auto showDiamonds = [this] { setText("diamonds", PD::user.diamond_str); };
         showDiamonds();
         listen(TM::UPDATE_DIAMOND, showDiamonds);
@@ -148,6 +148,10 @@ private:
                             },
                         .show =
                             [this](const Reply& reply) {
+                                if (reply.unanswered())  // the same once more costs nothing
+                                    return AM::learnProfile(alive(this, [this, why = reply.message()] {
+                                        PD::user.sex == sex_ ? close() : TipMg::showTip(why);
+                                    }));
                                 TipMg::showTip(reply.ok() ? std::string(LG::genderModifySuccess) : reply.message());
                                 if (reply.ok()) close();
                             }});
