@@ -27,8 +27,10 @@ void take(const Json& info) {
 
 void AM::askVipTime() {
     Machine::requestMsg("center_vip_info", {},
-                        [](const Reply& reply) {
-                            if (reply.ok()) PD::setVipTime(reply.data()["vip_surplus_time"].integer());
+                        [was = PD::user.isVip](const Reply& reply) {
+                            if (!reply.ok() || PD::user.isVip != was) return;  // time that came since is newer
+                            const int64_t left = reply.data()["vip_surplus_time"].integer();
+                            if (left != PD::user.vipTime) PD::setVipTime(left);
                         },
                         {.withAnimi = false});
 }
