@@ -8,6 +8,7 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
+#include "engine/sound/Sound.h"
 #include "shell/PhoneBody.h"
 
 namespace {
@@ -238,17 +239,19 @@ PhoneAction city() {
     return city;
 }
 
+// It has no microphone, and greets with a tune. The number of a clip's file says which one.
+constexpr const char* kTunes[] = {"sound/voice/hello.mp3", "sound/voice/together.mp3", "sound/voice/race.mp3"};
 PhoneAction recording() {
-    PhoneAction recording{.refusal = {{"audioUrl", ""}, {"audioTime", 0}}};
-    recording.work = [](Body& phone, const Json&, Answer answer) {
-        std::string address = phone.options.server + "/voice/" + std::to_string(Clock::millis()) + ".mp3";
-        phone.clips[address] = kClipSeconds;
-        answer({{"audioUrl", address}, {"audioTime", int(kClipSeconds * 1000)}});
+    auto clip = [](const Body& phone, int tune) {
+        const std::string address = phone.options.server + "/voice/" + std::to_string(tune) + ".mp3";
+        return Json{{"audioUrl", address}, {"audioTime", int(kClipSeconds * 1000)}};
     };
-    recording.ask = [refusal = recording.refusal](Body& phone, const Json&, Answer answer,
-                                                  std::function<void()> succeed) {
-        phone.pages.choose("录制语音", "对着麦克风说点什么吧", {"录好了", "取消"},
-                           [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+    PhoneAction recording{.refusal = {{"audioUrl", ""}, {"audioTime", 0}}};
+    recording.work = [clip](Body& phone, const Json&, Answer answer) { answer(clip(phone, 0)); };
+    recording.ask = [clip, refusal = recording.refusal](Body& phone, const Json&, Answer answer,
+                                                        std::function<void()>) {
+        phone.pages.choose("录制语音", "这台设备没有麦克风，选一段旋律打招呼吧", {"你好呀", "一起玩吧", "来比一比"},
+                           [=, &phone](int choice) { answer(choice < 0 ? refusal : clip(phone, choice)); });
     };
     return recording;
 }
@@ -475,10 +478,13 @@ void DesktopShell::Body::book(Json purchase, int tries, Answer answer) {
 void DesktopShell::Body::playClip(const Json& params, Answer answer) {
     enum { started = 1, ended = 2, stopped = 3 };
     Schedule::cancel(clip);
+    Sound::stopEffect(tune);
     if (!params["isPlay"].flag()) return answer({{"code", stopped}});
     answer({{"code", started}});
-    auto length = clips.find(params["audioUrl"].text());
-    clip = Schedule::after(length == clips.end() ? kClipSeconds : length->second, [=] { answer({{"code", ended}}); });
+    const std::string address = params["audioUrl"].text();
+    const int64_t number = std::atoll(address.c_str() + address.rfind('/') + 1);
+    tune = Sound::playEffect(kTunes[size_t(number) % std::size(kTunes)]);
+    clip = Schedule::after(kClipSeconds, [=] { answer({{"code", ended}}); });
 }
 
 bool openInBrowser(const std::string& address) { return SDL_OpenURL(address.c_str()) == 0; }

@@ -46,7 +46,7 @@ struct DesktopShell::Body {
     PhonePages pages;
     Json links;
     std::map<int, Waiting> waiting;
-    int lastRequest = 0, watch = 0, clip = 0, lastOrder = 0, lastPhoto = 0;
+    int lastRequest = 0, watch = 0, clip = 0, tune = 0, lastOrder = 0, lastPhoto = 0;
     std::map<std::string, std::deque<PhoneScript>> scripts;
     Reply listener;  // "commonFunc"
     std::set<std::string> granted;
@@ -54,7 +54,6 @@ struct DesktopShell::Body {
     std::string follows;     // the official account: the order under which the server thanks for it; "": no longer due
     bool paysAgain = false;  // a payment waits for an account to be bound
     bool offersVip = false;  // adverts have a way to days without them
-    std::map<std::string, double> clips;  // seconds of what was recorded, by address
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };
 
