@@ -1,5 +1,6 @@
 // What was earned and not claimed when its day, round or season ended comes by letter, whoever was there or away meanwhile.
 
+#include "server/features/Activities.h"
 #include "server/World.h"
 #include "tests/asked_server.h"
 
@@ -247,6 +248,19 @@ TEST_F(Letters, AreNotNeededForTitlesAndFrames) {
     EXPECT_EQ(left("head_portrait_list", 43011), 24 * 3600);
     now += kDay;
     EXPECT_EQ(left("titleList", kEndless), 0);
+}
+
+TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
+    ask("userInfo");
+    ask("refresh_hall");
+    account().put("bag").erase("45001");
+    account().put("wallet").set("diamonds", 100);
+    now += kDay;
+    const Json paid = ask("fight_resurrection", {{"type", 1}});
+    ask("refresh_hall");
+    Call call = callOf(server, "100001");
+    EXPECT_EQ(tallyOf(call, now, now + kDay).spent, 100 - wallet("diamonds"));
+    EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
 
 TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {

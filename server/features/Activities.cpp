@@ -80,14 +80,6 @@ Json allTips(Call& call) {
     return all;
 }
 
-// What had been spent when the day began, as far as the player was there.
-void noteSpending(Call& call) {
-    const int64_t spent = call.account["spentDiamonds"].integer();
-    Json& days = call.account.put("spentBefore");
-    if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
-    while (days.size() > kDaysKept) days.erase(days.members()[0].first);
-}
-
 HallPart dots("carnivalSeasonTips", [](Call& call) {
     noteSpending(call);
     return allTips(call);
@@ -182,6 +174,14 @@ Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
 CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
 CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) {
     parts()[field] = std::move(value);
+}
+
+// What had been spent when the day began, as far as the player was there.
+void noteSpending(Call& call) {
+    const int64_t spent = call.account["spentDiamonds"].integer();
+    Json& days = call.account.put("spentBefore");
+    if (const std::string today = std::to_string(gameDay(call.server.now())); !days.has(today)) days.set(today, spent);
+    while (days.size() > kDaysKept) days.erase(days.members()[0].first);
 }
 
 Tally tallyOf(Call& call, int64_t from, int64_t to) {

@@ -68,4 +68,5 @@ struct Tally {
     int64_t paid = 0, largest = 0;  // all of it, and the largest payment
     int64_t spent = 0;
 };
+void noteSpending(Call& call);                        // before a payment in a match, which may have begun yesterday
 Tally tallyOf(Call& call, int64_t from, int64_t to);  // milliseconds

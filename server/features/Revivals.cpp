@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "server/Economy.h"
+#include "server/features/Activities.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
@@ -58,6 +59,7 @@ Json payRevival(Call& call, Json& match, int most) {
     const int64_t count = means == either ? 1 : cardsOf(match);
     const bool card = means != diamonds && payInCards(call, count);
     if (!card && means == cards) return refused(kNoneLeft, "复活卡不足");
+    noteSpending(call);
     if (!card)
         if (std::string why = charge(call.account, {.diamonds = price}); !why.empty())
             return refused(kDiamondsMissing, why);

@@ -2,6 +2,7 @@
 // cards that are missing are paid for in diamonds.
 
 #include "server/Economy.h"
+#include "server/features/Activities.h"
 #include "server/features/Matches.h"
 #include "server/features/Revivals.h"
 #include "server/features/Rooms.h"
@@ -46,6 +47,7 @@ Json revive(Call& call) {
     const int64_t diamonds = (used + 1 - timed - cards) * kDiamondsForCard;
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
+    noteSpending(call);
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kDiamondsMissing, why);
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
 

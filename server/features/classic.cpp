@@ -6,6 +6,7 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Activities.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -286,6 +287,7 @@ Json revive(Call& call) {
     if (used >= revives(call)) return refused(notDue, "复活次数已用完");
     const int64_t price =
         call.params["type"].integer() == byAd ? 0 : numberAt(numbersIn(config("diaPram").text()), used);
+    noteSpending(call);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
     recordOf(call.account).put("run").set("before", call.params["gameId"]).set("id", id).set("revived", used + 1);

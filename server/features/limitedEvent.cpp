@@ -62,11 +62,13 @@ const CentreEvent event({.type = 1,
 bool isOwn(Call& call) {
     return !call.account["allEvents"].flag() && event.id(call.server.now()) % kTwoRounds >= kTwoRounds / 2;
 }
-UserInfoPart own("carnivalSeason", [](Call& call) {
+Json own(Call& call) {
     if (!event.runs(call) || !isOwn(call)) return Json{{"switch", false}};
     Json told = event.entry(call);
     return told.set("actId", told["activity_id"]).set("cycleId", 1);
-});
+}
+const UserInfoPart atLogin("carnivalSeason", own);
+const HallPart inHall("carnivalSeason", own);  // it may begin while the player is there
 
 // Each day that the player is there counts as signed in, and brings new tasks.
 Json& today(Call& call) {

@@ -18,8 +18,7 @@ const Json& tiers() { return Economy::at("activities.rankCloud"); }
 void payLast(Call& call, const Json& record) {
     const int64_t over = record["until"].integer(), value = record["score"].integer();
     if (value <= 0) return;
-    const std::vector<int64_t> residents = residentsOn(kBoard, Period::week, over - 1);
-    const int64_t place = 1 + std::ranges::count_if(residents, [value](int64_t theirs) { return theirs > value; });
+    const int64_t place = placeThen(call.server, kBoard, Period::week, over - 1, value);
     for (const Json& tier : tiers()) {
         if (place > tier["to"].integer()) continue;
         return sendMail(call, "充值排行奖励", "上周你排在第" + std::to_string(place) + "名，奖励请查收！",

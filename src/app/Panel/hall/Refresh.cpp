@@ -100,6 +100,7 @@ void treasure(HallPanel&, const Json& data) { PD::setTreasureBaseData(data["trea
 void carnival(HallPanel&, const Json& data) {
     Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, data["carnivalTips"].flag());
     PD::activityTips = data["carnivalSeasonTips"];
+    PD::setActivityData(data["carnivalSeason"]);
     Events::dispatch(TM::UPDATE_ACTCENTER, PD::activityRedpoint());
     Events::dispatch(TM::UPDATE_TXZENTER_REDPOINT);
 }
