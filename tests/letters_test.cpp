@@ -42,6 +42,7 @@ struct Earned {
 constexpr int kWeek = 2921;  // the one that the tests begin in
 const Earned kEarned[] = {
     {"赛季通行证奖励", 0, 60, {{"pass.level", 2}, {"pass.king", true}, {"pass.base", Json::list({1})}}, "3700 10 "},
+    {"赛季通行证奖励", 0, 60, {{"bag.45015", 12}}, "1200 0 "},  // coins that were not spent
     {"长度宝箱奖励",
      0,
      1,

@@ -92,8 +92,8 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
     for (int item : kAll) giveSkin(account(), item);
     ask("txz_get_info");
     account().put("farm").set("foodValue", 10'000'000);
-    account().put("pass").set("level", 200).set("coin", 10'000).set("king", true);
-    account().put("bag").set("57", 1000).set("51", 100'000);
+    account().put("pass").set("level", 200).set("king", true);
+    account().put("bag").set("45015", 10'000).set("57", 1000).set("51", 100'000);
 
     for (const Json& row : listed("pig_exchange_page"))
         if (isWorn(int(row["itemId"].integer()))) {
@@ -122,7 +122,7 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
     EXPECT_NE(ask("pay", {{"productId", 511}})["code"], 0);  // skin 15, for ¥68
     EXPECT_EQ(has(57), 1000);
     EXPECT_EQ(has(51), 100'000);
-    EXPECT_EQ(account()["pass"]["coin"], 10'000);
+    EXPECT_EQ(has(45015), 10'000);
     EXPECT_EQ(account()["farm"]["foodValue"], 10'000'000);
 }
 

@@ -24,7 +24,7 @@ protected:
     void expectSame() {
         EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
         EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
-        EXPECT_EQ(PD::passCheckConfig.coin, account()["pass"]["coin"].number());
+        EXPECT_EQ(PD::passCheckConfig.coin, account()["bag"]["45015"].number());
         EXPECT_EQ(PD::passCheckConfig.level, account()["pass"]["level"].integer());
     }
 };
@@ -110,7 +110,9 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
 
 TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("pass").set("coin", 65).put("exchanged").set("4", 18);
+        Json& account = server.account(PD::user.accid);
+        account.put("pass").put("exchanged").set("4", 18);
+        account.put("bag").set("45015", 65);
     });
     open(PassTab::exchange);
     EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // from level 10 on
@@ -128,8 +130,11 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
 }
 
 TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("pass").set("coin", 2000).set("level", 30); });
+    house.server([](LocalServer& server) {
+        Json& account = server.account(PD::user.accid);
+        account.put("pass").set("level", 30);
+        account.put("bag").set("45015", 2000);
+    });
     PD::passCheckConfig.level = 30;
     open(PassTab::exchange);
     tap("TXZExchange/cell_1");
@@ -144,7 +149,8 @@ TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
 TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
     house.server([](LocalServer& server) {
         Json& account = server.account(PD::user.accid);
-        account.put("pass").set("coin", 60).set("level", 5);
+        account.put("pass").set("level", 5);
+        account.put("bag").set("45015", 60);
         account.put("skins").put("owned").push(2006);
     });
     PD::passCheckConfig.level = 5;

@@ -161,9 +161,12 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "MANMAN"}})["data"]["cd"], 86400);
     now += kDay;
     EXPECT_EQ(claimCode("MANMAN"), 0);
-    now += 60 * kDay;
-    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "MANMAN"}}, "100002")["data"]["expireAt"], 0);
-    EXPECT_EQ(claimCode("MANMAN", "100002"), -3004);
+    now += 30 * kDay;
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}}, "100002")["data"]["expireAt"], 0);
+    EXPECT_EQ(claimCode("早睡早起", "100002"), -3004);
+    now += 30 * kDay;  // another season
+    EXPECT_EQ(claimCode("早睡早起", "100002"), 0);
+    EXPECT_EQ(claimCode("早睡早起"), -3004);
 }
 
 TEST_F(WelfareServer, ARatingIsThankedForOnceAndAskedForNoMore) {

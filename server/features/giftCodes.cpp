@@ -1,6 +1,6 @@
 // Gift codes: what each gives, how many are left, and who has had one. After a streamer's code an account waits a while for the
 // next, and streamers are residents, who tell of their codes in the broadcasts. The codes stand in economy.json; their days
-// count from the first that anybody asks about.
+// count from the first that anybody asks about, and begin anew each season, for who hasn't had them.
 
 #include <algorithm>
 
@@ -11,14 +11,14 @@
 
 namespace {
 constexpr int kUnknown = 1, kChanged = -3004, kAlreadyHis = -4001, kOfficial = 4;
-constexpr int64_t kUnlimited = -1, kDay = 24 * 3600;
+constexpr int64_t kUnlimited = -1, kDay = 24 * 3600, kSeason = 60 * kDay;
 
 struct GiftCode {
     GiftCode(Call& call, const std::string& name)
         : row(Economy::at("giftCodes.codes")[name]), mine(call.account["giftCodes"]["had"].holds(name)) {
         const int64_t now = call.server.now() / 1000;
         Json& all = call.server.shared("giftCodes");
-        if (!all.has("since")) all.set("since", now);
+        if (now >= all["since"].integer() + kSeason) all.set("since", now).set("taken", Json::object());
         const int64_t until = all["since"].integer() + row["days"].integer() * kDay;
         left = row.has("days") ? std::max<int64_t>(0, until - now) : kUnlimited;
         stock =

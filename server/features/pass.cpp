@@ -153,14 +153,15 @@ int64_t payPoints(Json& pass, Json& task) {
     return points;
 }
 
-// Finished tasks still raise the level; the first one is everybody's, and earns no letter. The coins have no shop any more.
+// Finished tasks still raise the level; the first one is everybody's, and earns no letter. The coins have no shop any more,
+// those in the bag neither.
 void endSeason(Call& call, Json& pass) {
     for (int i = 0; i < int(pass["tasks"].size()); ++i)
         if (Json& task = pass.put("tasks").item(i); shown(call, task)["state"].integer() == finished)
             payPoints(pass, task);
-    if (pass["level"].integer() <= 1) return;
-    Goods left;
-    for (int64_t level = 1; level <= pass["level"].integer(); ++level)
+    Goods left{.props = {{kCoin, propCount(call.account, kCoin)}}};
+    call.account.put("bag").erase(std::to_string(kCoin));
+    for (int64_t level = 1; level <= pass["level"].integer() && pass["level"].integer() > 1; ++level)
         for (bool royal : {false, true})
             if (statusOf(pass, royal, level) == claimable) left += rewardOf(pass["season"].integer(), royal, level);
     sendUnclaimed(call, "赛季通行证", inGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
@@ -170,6 +171,10 @@ void endSeason(Call& call, Json& pass) {
 Json& passOf(Call& call) {
     Json& pass = call.account.put("pass");
     const int season = seasonNow(call);
+    if (pass.has("coin")) {  // an older record counts them here, and all that were ever won in the bag
+        call.account.put("bag").set(std::to_string(kCoin), pass["coin"].integer());
+        pass.erase("coin");
+    }
     if (pass["season"].integer() != season) {
         endSeason(call, pass);
         pass = {{"season", season},
@@ -179,7 +184,6 @@ Json& passOf(Call& call) {
                 {"level", 1},
                 {"points", 0},
                 {"king", false},
-                {"coin", 0},
                 {"base", Json::list()},
                 {"royal", Json::list()},
                 {"exchanged", Json::object()}};
@@ -227,7 +231,7 @@ Json config(Call& call) {
             {"oneClickFinish", 1},
             {"upgradeLevel", kKingLevels},
             {"kExperienceAdd", 50},
-            {"coin", pass["coin"]},
+            {"coin", propCount(call.account, kCoin)},
             {"leftRewardPropId", skin},
             {"rewardShowType", pass["look"].integer(kNewLook)},
             {"suitRewardText", "立即获得"},
@@ -276,8 +280,6 @@ Json claimLevels(Call& call) {
         }
     }
     if (!won.gold && !won.diamonds && won.props.empty()) return refused(kRefused, "现在还没有可以领取的奖励");
-    for (const Prop& prop : won.props)
-        if (prop.id == kCoin) pass.add("coin", prop.num);
     return ok(reward(call, won));
 }
 
@@ -394,7 +396,7 @@ Json goods(Call& call) {
                    {"unlockLv", good.level},
                    {"own", int(!isOfUse(call.account, int(good.item["id"].integer())))}});
     }
-    return ok({{"stage", pass["season"]}, {"coin", pass["coin"]}, {"list", list}});
+    return ok({{"stage", pass["season"]}, {"coin", propCount(call.account, kCoin)}, {"list", list}});
 }
 Json exchange(Call& call) {
     Json& pass = passOf(call);
@@ -406,8 +408,8 @@ Json exchange(Call& call) {
     if (pass["level"].integer() < good.level || (good.royal && !pass["king"].flag()))
         return refused(kRefused, "暂未解锁");
     if (good.limit && takenOf(call, pass, good, key) >= good.limit) return refused(kRefused, "已达上限");
-    if (pass["coin"].integer() < good.cost) return refused(kRefused, "通行证币不足");
-    pass.add("coin", -good.cost).put("exchanged").add(key, 1);
+    if (!charge(call.account, {.props = {{kCoin, good.cost}}}).empty()) return refused(kRefused, "通行证币不足");
+    pass.put("exchanged").add(key, 1);
     return ok(Skins::onStage(reward(call, good.goods)));
 }
 
