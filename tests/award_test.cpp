@@ -1,6 +1,7 @@
 // What the server grants reaches the player: at once, once, and whatever its form.
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -25,7 +26,7 @@ protected:
                 {"revive", PD::packet.reviveCard},
                 {"ticket", PD::packet.ticket},
                 {"bugle", PD::packet.bugle},
-                {"days", double(PD::user.vipTime) / kDay},
+                {"days", double(PD::secondsTo(PD::user.vipEnds)) / kDay},
                 {"colour", PM.colorfulDiamonds},
                 {"berry", PD::soulSnakeData["foods"][0]["num"].number()},
                 {"apple", PD::soulSnakeData["foods"][1]["num"].number()}};
@@ -78,7 +79,7 @@ TEST_F(Award, EachGrantFindsItsPurse) {
         EXPECT_EQ(gained(), c.gained) << c.record;
     }
     AM::showCommonAward({{"prop", Json::list({Json{{"id", 22}, {"num", 1}}, Json{{"id", 20}, {"num", 1}}})}});
-    EXPECT_EQ(PD::user.vipTime, -1);
+    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), -1);
     PD::soulSnakeData = {};
     AM::showCommonAward({{"prop", Json::list({Json{{"id", 45019}, {"num", 1}}})}});
     EXPECT_FALSE(PD::soulSnakeData.exists());

@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
@@ -237,17 +238,16 @@ TEST_F(Hub, AGongAnnouncesItsOwner) {
 // --- Time
 
 TEST_F(Hub, TimeInTheBackgroundRunsOut) {
-    PD::bagGiftData = {Json{{"surplus_time", 100}}, Json{{"surplus_time", 20}}, Json{{"surplus_time", -1}}};
+    PD::bagGiftData.clear();
+    for (int left : {100, 20, -1}) PD::bagGiftData.push_back({{"endTime", PD::momentIn(left)}});
+    MainAssist::checkBagGiftLeftTime();
     PD::setVipTime(50);
     driver.background(30);
-    EXPECT_EQ(PD::user.vipTime, 20);
-    EXPECT_EQ(PD::bagGiftData[0]["surplus_time"].number(), 70);
-    EXPECT_EQ(PD::bagGiftData[1]["surplus_time"].number(), 0);
-    EXPECT_EQ(PD::bagGiftData[2]["surplus_time"].number(), -1);
-    Events::dispatch("APP_ENTER_FOREGROUND_EVENT");  // without having left
-    EXPECT_EQ(PD::user.vipTime, 20);
+    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), 20);
+    driver.wait(1.1);
+    EXPECT_EQ(PD::bagGiftData.size(), 2u);
     driver.background(30);
-    EXPECT_EQ(PD::user.vipTime, 0);
+    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), 0);
     EXPECT_TRUE(PD::user.isVip);
     driver.wait(1.1);
     EXPECT_FALSE(PD::user.isVip);

@@ -102,6 +102,12 @@ TEST(Json, RecordsAreWrittenInPlace) {
     EXPECT_EQ(record.set("full", kMost - 1).add("full", 10)["full"], kMost);
 }
 
+TEST(Json, AMemberGoesByItsOwnName) {
+    Json days{{"20440", 1}, {"20441", 2}, {"20442", 3}};
+    days.erase(days.members()[0].first);
+    EXPECT_EQ(days.dump(), R"({"20441":2,"20442":3})");
+}
+
 TEST(Json, ACopyApartLeavesReferencesWhole) {
     Json record{{"user", {{"bag", {{"coins", 5}}}}}};
     const Json& bag = record["user"]["bag"];

@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/GameData.h"
@@ -27,7 +28,7 @@ protected:
 };
 
 TEST_F(Bridge, AnswersQuestions) {
-    PD::user.vipTime = 77;
+    PD::user.vipEnds = PD::momentIn(77);
     GD::vipRebirth.fill(Json::parse(R"({"3":{"ratio":"80"},"4":{}})"));
     struct Case {
         Json level;
@@ -113,12 +114,12 @@ TEST_F(Bridge, GiftsRunOutOneByOne) {
     Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++told; });
     auto left = [] {
         std::string all;
-        for (const Json& gift : PD::bagGiftData) all += gift["surplus_time"].text() + " ";
+        for (const Json& gift : PD::bagGiftData) all += std::to_string(PD::secondsTo(gift["endTime"].integer())) + " ";
         return all;
     };
     auto gifts = [](std::vector<int> times) {
         PD::bagGiftData.clear();
-        for (int time : times) PD::bagGiftData.push_back(Json{{"surplus_time", time}});
+        for (int time : times) PD::bagGiftData.push_back(Json{{"endTime", PD::momentIn(time)}});
         MainAssist::checkBagGiftLeftTime();
     };
     gifts({2, 0, 1, -1});
@@ -137,10 +138,9 @@ TEST_F(Bridge, VipTimeEndsAfterItsLastSecond) {
     Events::listen(MainScene::root(), TM::UPDATE_VIP_GET_AWARD,
                    [&](const Event& event) { told.push_back(event.given()); });
     PD::setVipTime(3);
-    driver.wait(3.05);
-    EXPECT_EQ(PD::user.vipTime, 0);
+    driver.wait(1.9);
     EXPECT_TRUE(PD::user.isVip);
-    driver.wait(1);
+    driver.wait(2.2);
     EXPECT_FALSE(PD::user.isVip);
     EXPECT_EQ(told, std::vector<bool>{false});
     PD::setVipTime(5);

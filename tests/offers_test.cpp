@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/Machine.h"
@@ -57,7 +58,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
         while (Node* left = find(one.node)) left->remove();
         closesEarly = !closesEarly;
     }
-    EXPECT_NEAR(double(PD::user.vipTime), 7 * 86400, 60);
+    EXPECT_NEAR(double(PD::secondsTo(PD::user.vipEnds)), 7 * 86400, 60);
     EXPECT_FALSE(PD::switches.first_rechange);
     EXPECT_FALSE(PD::newBagStatusOpen);
 }

@@ -11,6 +11,7 @@
 #include "src/app/Player/Family.h"
 #include "src/app/Player/Fashion.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/LuckLottery.h"
@@ -149,7 +150,7 @@ TEST_F(Player, VipTimeRunsOutOnce) {
     EXPECT_TRUE(PD::user.isVip);
     EXPECT_TRUE(house.takeSent("changeVipState*\"isVip\":true,\"vipTime\":2,\"showVipEntrance\":1"));
     take();
-    driver.wait(2.1);
+    driver.wait(0.9);
     EXPECT_TRUE(PD::user.isVip);
     EXPECT_THAT(take(), IsEmpty());
     driver.wait(5);
@@ -161,7 +162,7 @@ TEST_F(Player, VipTimeRunsOutOnce) {
     PD::setVipTime(-1, true);
     PD::setVipTime(86400, true);
     driver.wait(2);
-    EXPECT_EQ(PD::user.vipTime, -1);
+    EXPECT_EQ(PD::secondsTo(PD::user.vipEnds), -1);
     EXPECT_TRUE(PD::user.isVip);
     EXPECT_EQ(sent("changeVipState"), 3);
 }

@@ -97,7 +97,7 @@ TEST_F(ReviveShopTest, OffersFollowTheirLimitsAndTheirClock) {
     EXPECT_FALSE(MainScene::root()->find("offer_3"));
     EXPECT_LT(MainScene::root()->find("offer_4")->x(), MainScene::root()->find("offer_1")->x());
     sent();
-    driver.wait(63);
+    driver.wait(61.5);
     EXPECT_EQ(sent()["link getConf"], 0);
     driver.wait(1.5);
     EXPECT_EQ(sent()["link getConf"], 1);

@@ -46,7 +46,8 @@ struct Json::Body {
         return members.back()->second;
     }
     void erase(std::string_view key) {
-        std::erase_if(members, [key](const auto& m) { return m->first == key; });
+        std::erase_if(members,
+                      [key = std::string(key)](const auto& m) { return m->first == key; });  // it may be m's own
         notePlaces();
     }
 

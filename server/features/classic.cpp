@@ -90,6 +90,7 @@ Json powerInfo(Call& call) {
 
 Json claimPower(Call& call) {
     const Json free = nextFree(call);
+    if (!free.exists()) return refused(notDue, "今天的时间已过");
     if (free["status"].integer() != 1) return refused(notDue, "还没到领取的时间");
     recordOf(call.account).set("freeDay", gameDay(call.server.now()));
     return ok({{"power", powerOf(call).add("now", free["power"].integer())["now"]}});
@@ -99,10 +100,11 @@ Json buyPower(Call& call) {
     const int times = boughtToday(call);
     const auto rules = numbersIn(config("buyPram").text());
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
-    if (std::string why = charge(call.account, {.diamonds = powerPrice(times)}); !why.empty())
-        return refused(tooLittle, why);
+    const int64_t price = powerPrice(times);
+    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
-    return ok({{"power", powerOf(call).add("now", rules[1])["now"]},
+    return ok({{"spend", price},
+               {"power", powerOf(call).add("now", rules[1])["now"]},
                {"next", {{"power", rules[1]}, {"price", powerPrice(times + 1)}, {"buyTimes", times + 1}}}});
 }
 

@@ -15,6 +15,7 @@ struct CountDown {
 Remembered<CountDown> running;
 
 std::string wording(int64_t left, const CountDownPara& para) {
+    if (para.words) return para.words(left);
     auto time = double(left);
     if (para.notSimple) return AM::fromatHHMMSS(time);
     if (para.formatType == 1 || para.formatType == 2) return AM::fromatDDHHMMSS(time, false, *para.formatType);

@@ -88,6 +88,7 @@ public:
             {.host = node("scroll"), .layout = "addstarAward/item.csb", .silent = true, .empty = node("default")},
             [this](ListCell& cell, const Step& step) { show(cell, step); });
         setVisible("default", false);
+        onNewDay([this] { ask(); });
         ask();
     }
 

@@ -25,6 +25,7 @@
 #include "src/app/Player/LuckLottery.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/PopUps.h"
+#include "src/app/Player/Shop.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Player/Treasure.h"
 #include "src/app/Player/User.h"
@@ -123,6 +124,15 @@ void HallPanel::beginDay() {
     PM.isFirstToHall = false;  // what the new day brings, the login has not counted
     refresh.quietly();
     SignDataMg::requestData();
+    AM::getSpecialGiftBag();
+    Events::dispatch(TM::UPDATE_REVIVE_CARD);
+    lookAround();
+}
+
+// What time alone may have opened or brought.
+void HallPanel::lookAround() {
+    AM::checkFuncLockState();
+    AM::checkHaveNewMail();
 }
 
 void HallPanel::listenMsg() {
@@ -142,9 +152,9 @@ void HallPanel::listenMsg() {
     onForeground([this](int64_t) {
         PD::isMoneyPoster = true;
         pops.checkMoneyPoster();
-        AM::checkHaveNewMail();
+        lookAround();
     });
-    onNewDay([this] { beginDay(); });
+    listen(TM::NEW_DAY, [this] { beginDay(); });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });
     listen(TM::UPDATE_FUNC_LOCK_STATE,
            [this](const Event& event) { locks.updateLockState(int(event.value.integer())); });

@@ -50,13 +50,15 @@ public:
     bool bagSeen = false;                         // the dot on the bag has led there
     void showDay7();
     void showBlackHoleSeason(const Json& id);
-    void countOneYuan(std::optional<int64_t> seconds);  // none: it has been bought
+    void countOneYuan(std::optional<int64_t> ends);  // by the server's clock; none: it has been bought
+    void showSeason();                               // of the ranked teams
 
 private:
     // The shell
     void initHall();
     void listenMsg();
     void beginDay();
+    void lookAround();
     void takeSettings(const Json& told);
     void flyBox();
 
@@ -84,6 +86,6 @@ private:
     SkinOnShow skin{*this};
     FamilyEventEntrance familyEvent{*this};
     int endlessDailyReward_ = 0, liveDailyReward_ = 0;
-    int oneYuanTimer_ = 0, shields_ = 0, familyDot_ = 0;
+    int shields_ = 0, familyDot_ = 0;
     bool day7Told_ = false;
 };

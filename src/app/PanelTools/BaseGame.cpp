@@ -122,4 +122,17 @@ void BaseGame::onForeground(std::function<void(int64_t)> fn) {
            [fn = std::move(fn)](const Event& event) { fn(std::llround(event.value.number())); });
 }
 
-void BaseGame::onNewDay(std::function<void()> fn) { listen(TM::NEW_DAY, std::move(fn)); }
+void BaseGame::onNewDay(std::function<void()> fn, std::function<bool()> busy) {
+    constexpr double kLooksAgain = 0.5;
+    auto waiting = std::make_shared<int>(0);
+    auto look = [this, fn = std::move(fn), busy = std::move(busy), waiting] {
+        if (busy && busy()) return;
+        cancel(std::exchange(*waiting, 0));
+        fn();
+    };
+    auto begin = [this, look, waiting] {
+        if (!*waiting) *waiting = every(kLooksAgain, [look](double) { look(); });
+        look();
+    };
+    for (const char* reason : {TM::NEW_DAY, TM::REFUSED}) listen(reason, begin);
+}

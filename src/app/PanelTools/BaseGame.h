@@ -61,9 +61,10 @@ protected:
     // The app went to the background, and came back after so many seconds (0 when no start is known).
     void onBackground(std::function<void()> fn);
     void onForeground(std::function<void(int64_t away)> fn);
-    // The server has begun a new day, and with it perhaps a week, month, round or season (Player/GameDay.h): what the
-    // screen shows of them is loaded again. What is typed, chosen or running stays.
-    void onNewDay(std::function<void()> fn);
+    // What the screen shows no longer holds: the server has begun a new day, and with it perhaps a week, month, round or
+    // season (Player/GameDay.h); or it has refused a claim or a purchase, or not answered. `fn` loads afresh; what is
+    // typed, chosen or running stays: as long as `busy` says so, it waits.
+    void onNewDay(std::function<void()> fn, std::function<bool()> busy = {});
 
 private:
     Ref<Node> view_;

@@ -1,6 +1,7 @@
 #include "src/app/Player/Catalogues.h"
 
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
@@ -52,9 +53,8 @@ private:
 
 // With the moment at which each entry runs out.
 std::vector<Json> timed(const Json& list, const char* secondsLeft) {
-    const double now = double(PD::getServerTime()) / 1000;
     std::vector<Json> all;
-    for (Json entry : list) all.push_back(entry.set("endTime", now + entry[secondsLeft].number()));
+    for (Json entry : list) all.push_back(entry.set("endTime", PD::momentIn(entry[secondsLeft].integer())));
     return all;
 }
 
@@ -70,8 +70,7 @@ Catalogue gifts("giftList", [](const Json& data) {
 });
 
 Catalogue bag("git_packet", [](const Json& data) {
-    PD::bagGiftData.clear();
-    for (const Json& gift : data["list"]) PD::bagGiftData.push_back(gift);
+    PD::bagGiftData = timed(data["list"], "surplus_time");
     MainAssist::checkBagGiftLeftTime();
 });
 

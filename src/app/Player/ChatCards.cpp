@@ -10,6 +10,7 @@
 #include "src/app/Net/SystemService.h"
 #include "src/app/Player/ChatEntry.h"
 #include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
@@ -93,7 +94,7 @@ ChatTitle::ChatTitle(const Json& row)
       getWay(row["getWay"].text()),
       owned(row["owned"].flag()),
       inuse(row["inuse"].flag()),
-      surplusTime(row["surplus_time"].integer(-1)),
+      ends(PD::momentIn(row["surplus_time"].integer(-1))),
       dressNum(row["dressNum"].integer()) {}
 
 ChatPlayer::ChatPlayer(const Json& card)

@@ -23,8 +23,8 @@ struct ChatTitle {
     // Of the player's own list:
     std::string name, getWay;
     bool owned = false, inuse = false;
-    int64_t surplusTime = -1;  // seconds; -1: for good
-    int64_t dressNum = 0;      // what it adds to the dress value
+    int64_t ends = -1;     // by the server's clock; -1: never
+    int64_t dressNum = 0;  // what it adds to the dress value
 };
 
 struct ChatPlayer {

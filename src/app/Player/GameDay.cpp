@@ -1,5 +1,7 @@
 #include "src/app/Player/GameDay.h"
 
+#include <algorithm>
+
 #include "engine/scene/Events.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/MainAssist.h"
@@ -48,6 +50,8 @@ MainAssist::OnGameConnected again(100, [] {
 namespace PD {
 LocalTime gameTime() { return Clock::inZone(getServerTime_Sec(), zone * 60); }
 int64_t gameDay() { return dayAt(getServerTime_Sec()); }
+int64_t momentIn(int64_t secondsLeft) { return secondsLeft > 0 ? getServerTime_Sec() + secondsLeft : secondsLeft; }
+int64_t secondsTo(int64_t moment) { return moment < 0 ? moment : std::max<int64_t>(0, moment - getServerTime_Sec()); }
 void beginDays(const Json& hoursEastOfUtc) {
     zone = int(hoursEastOfUtc.integer(kChina));
     known = gameDay();

@@ -11,7 +11,11 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-LocalTime gameTime();                        // now, by the server's clock and zone
-int64_t gameDay();                           // counts the days
+LocalTime gameTime();  // now, by the server's clock and zone
+int64_t gameDay();     // counts the days
+// What the server tells as seconds left, as a moment of its clock, in seconds: it holds while the app is away, too. 0 and
+// -1 (nothing left, for ever) stay as they are.
+int64_t momentIn(int64_t secondsLeft);
+int64_t secondsTo(int64_t moment);           // and back: never less than 0, but -1 for ever
 void beginDays(const Json& hoursEastOfUtc);  // by the login, which brings all of today's; absent: China's zone
 }  // namespace PD

@@ -48,5 +48,8 @@ void setSkinTips(const Json& tips) {
     skinTips.pendant = tips["pendant"].flag();
 }
 
-void setLengthActData(const Json& data) { lengthActData = data.given() ? data : Json(); }
+void setLengthActData(const Json& data) {
+    lengthActData = data.given() ? data : Json();
+    Events::dispatch(TM::UPDATE_LENGTH_ACT);
+}
 }  // namespace PD

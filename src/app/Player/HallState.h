@@ -7,6 +7,10 @@
 
 #include "engine/io/Json.h"
 
+namespace TM {
+inline constexpr const char* UPDATE_LENGTH_ACT = "UPDATE_LENGTH_ACT";  // PD::lengthActData has come afresh
+}
+
 namespace PD {
 struct Entrance {
     bool onoff = false, tips = false;  // shown; with a red dot

@@ -1,5 +1,6 @@
 #include "src/app/Player/LuckLottery.h"
 
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
@@ -31,8 +32,8 @@ LuckLotteryPool poolOf(const Json& row) {
 namespace PD {
 void setLuckLotteryConfig(const Json& config) {
     if (!config.given()) return;
-    luckLotteryConfig = {.status = int(config["status"].integer()),
-                         .popupStatus = int(config["popupStatus"].integer())};
+    luckLotteryConfig.status = int(config["status"].integer());
+    luckLotteryConfig.popupStatus = int(config["popupStatus"].integer());
     if (luckLotteryConfig.popupStatus != 1) return;
     const Json& info = config["info"];
     luckLotteryConfig.popupData = {.text = info["text"].text(),
@@ -43,7 +44,7 @@ void setLuckLotteryConfig(const Json& config) {
 }
 
 void setLuckLotteryData(const Json& data) {
-    luckLotteryData = {.surplusTime = data["surplusTime"].integer(), .name = data["name"].text()};
+    luckLotteryData = {.ends = momentIn(data["surplusTime"].integer()), .name = data["name"].text()};
     for (const Json& row : data["list"]) luckLotteryData.list.push_back(poolOf(row));
 }
 }  // namespace PD

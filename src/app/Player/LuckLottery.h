@@ -10,7 +10,7 @@
 struct LuckLotteryConfig {
     int status = 0;       // 1: open
     int popupStatus = 0;  // 1: with a poster
-    struct {
+    struct {              // the last one that there was: it may still wait to be shown
         std::string text, title;
         int64_t id = 0;  // the pool that it shows
         std::vector<int64_t> props, centerProps;
@@ -28,7 +28,7 @@ struct LuckLotteryPool {
 };
 
 struct LuckLotteryData {
-    int64_t surplusTime = 0;
+    int64_t ends = 0;  // a moment of the server's clock
     std::string name;
     std::vector<LuckLotteryPool> list;
 };

@@ -16,7 +16,7 @@ inline WatchedAds todayWatchAd;
 void loadWatchAdTimes();
 void addWatchAdTime();
 
-inline std::vector<Json> bagGiftData;  // gifts in the bag; `surplus_time`: the seconds left
+inline std::vector<Json> bagGiftData;  // gifts in the bag; `endTime`: when one runs out; -1: never
 
 // Props that are bought where they are used.
 struct PropPrice {

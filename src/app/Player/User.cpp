@@ -4,6 +4,7 @@
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -217,20 +218,21 @@ void updateInviteData(const Json& shield) {
 void updateGongData(const Json& gong) {
     if (!gong.given()) user.gongData = {};
     user.gongData.id = int(gong["id"].integer());
-    if (gong["surplusTime"].exists()) user.gongData.surplusTime = gong["surplusTime"].integer();
     if (gong["show"].exists()) user.gongData.show = gong["show"].flag();
 }
 
 // --- VIP time
 
 void setVipTime(int64_t time, bool add) {
-    if (!add || time == kForEver) user.vipTime = time;
-    else if (user.vipTime != kForEver) user.vipTime += time;
-    user.isVip = user.vipTime > 0 || user.vipTime == kForEver;
+    const int64_t left = secondsTo(user.vipEnds);
+    if (!add || time == kForEver) user.vipEnds = momentIn(time);
+    else if (left != kForEver) user.vipEnds = momentIn(left + time);
+    user.isVip = user.vipEnds != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
-    Machine::requestMsg("changeVipState",
-                        {{"isVip", user.isVip}, {"vipTime", user.vipTime}, {"showVipEntrance", showVipEntrance}}, {},
-                        {.withAnimi = false});
+    Machine::requestMsg(
+        "changeVipState",
+        {{"isVip", user.isVip}, {"vipTime", secondsTo(user.vipEnds)}, {"showVipEntrance", showVipEntrance}}, {},
+        {.withAnimi = false});
 }
 }  // namespace PD

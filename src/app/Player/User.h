@@ -47,14 +47,13 @@ struct User {
     double topScoreInDJ = 0, topScoreInSC = 0;
     int endlessPlayCount = 0, teamTotalMatchTimes = 0;
 
-    int64_t vipTime = 0;  // seconds of ad-free VIP left; -1: permanent
+    int64_t vipEnds = 0;  // the ad-free VIP, by the server's clock (GameDay.h); -1: permanent, 0: none
     bool isVip = false;
     int vipPanelShowState = 0, vipPanelBuyWeekType = 0, vipPanelBuyMonthType = 0;
     double charmVal = 0, guardVal = 0;
     std::vector<double> charmLev;
     struct Gong {
         int id = 0;
-        int64_t surplusTime = -1;
         bool show = false;
     } gongData;
     bool unReceiveInvited = false, unReceiveUnFriendInvited = false;

@@ -126,6 +126,7 @@ struct Flight {
         const bool told = reply["repeated"].flag() && booking.bagAsked > 0 && BD::loads() > booking.bagAsked;
         told ? withPurseAsItIs([&] { callback(reply); }) : callback(reply);
         if (!para.books) return;
+        if (!reply.ok() && !reply.done() && !para.asksAfresh) Events::dispatch(TM::REFUSED);
         // What nobody answered may have been done, and shown since. An answer to the same, asked again, tells of it once more.
         static std::set<std::string> unsure;
         if (reply.unanswered()) unsure.insert(link), BD::loadWhenCalm();
@@ -288,7 +289,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                        if (para.book) para.book(reply);
                        if (para.show && there(screen)) para.show(reply);
                    },
-                   {.withAnimi = para.withAnimi, .books = true});
+                   {.withAnimi = para.withAnimi, .books = true, .asksAfresh = para.asksAfresh});
     };
     setDead(true);
     // For what nobody answered the advert has been seen.

@@ -31,6 +31,7 @@ struct RequestPara {
     // It charges or grants: called back as above, and what the player holds is asked for afresh when no answer comes. It
     // carries a number (`requestId`), and the same asked again after silence carries that one: it is done once.
     bool books = false;
+    bool asksAfresh = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
     bool anyLogin = false;  // also when a new login has begun: the answer does not concern the player's record
 };
 
@@ -53,6 +54,7 @@ struct ClaimPara {
     // Dead meanwhile, too, with all that is in it: other ways to the same goods. Of a row in a list, the list: then the
     // claim goes on although the row has been made anew.
     Node* others = nullptr;
+    bool asksAfresh = false;  // as above
     // An advert comes first, by its placement, but not once more where nobody answered. `watched` runs when it was seen to
     // its end; else the player reads why not, and nothing is claimed.
     std::string ad;

@@ -63,7 +63,6 @@ void listenMsg() {
     hearLogin();
     hearErrors();
     hearTeams();
-    hearTimeAway();
     hearSwitches();
     hearChat();
     hearFightServer();

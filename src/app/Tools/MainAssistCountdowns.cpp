@@ -1,5 +1,8 @@
 // The hub's countdowns: each runs once a second on the root view, and is started afresh by whoever sets a new time.
 
+#include <algorithm>
+
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -32,33 +35,22 @@ private:
 };
 Countdown frame, avatar, gifts, vip;
 
-bool passed(int64_t moment) { return double(moment) - double(PD::getServerTime()) / 1000 <= 0; }
-
-bool giftsLast() {
-    for (const Json& gift : PD::bagGiftData) {
-        if (gift["surplus_time"].number() > 0) return true;
-    }
-    return false;
-}
+bool runs(int64_t moment) { return PD::secondsTo(moment) > 0; }
+bool runsOut(const Json& gift) { return runs(gift["endTime"].integer(-1)); }
 
 bool stepGifts() {
-    size_t before = PD::bagGiftData.size();
-    for (Json& gift : PD::bagGiftData) {
-        double left = gift["surplus_time"].number(-1);
-        if (left > 0) gift.set("surplus_time", std::max(0.0, left - 1));
-    }
-    std::erase_if(PD::bagGiftData, [](const Json& gift) { return gift["surplus_time"].number(-1) == 0; });
-    if (PD::bagGiftData.size() != before) Events::dispatch(TM::UPDATE_BAG_GIFT_LIST);
-    return giftsLast();
+    const size_t gone = std::erase_if(PD::bagGiftData,
+                                      [](const Json& gift) { return PD::secondsTo(gift["endTime"].integer(-1)) == 0; });
+    if (gone) Events::dispatch(TM::UPDATE_BAG_GIFT_LIST);
+    return std::ranges::any_of(PD::bagGiftData, runsOut);
 }
 
 bool stepVip() {
-    if (PD::user.vipTime > 0) return --PD::user.vipTime, true;
-    if (PD::user.vipTime == 0) {
-        PD::setVipTime(0);
-        Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
-        AM::askVipTime();  // a subscription renews itself
-    }
+    if (runs(PD::user.vipEnds)) return true;
+    if (PD::user.vipEnds < 0) return false;
+    PD::setVipTime(0);
+    Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
+    AM::askVipTime();  // a subscription renews itself
     return false;
 }
 }  // namespace
@@ -66,9 +58,9 @@ bool stepVip() {
 namespace MainAssist {
 void checkHeadBoxLeftTime() {
     frame.stop();
-    if (passed(PD::user.headBoxTime)) return;
+    if (!runs(PD::user.headBoxTime)) return;
     frame.start([] {
-        if (!passed(PD::user.headBoxTime)) return true;
+        if (runs(PD::user.headBoxTime)) return true;
         PD::setHeadBox(PM.defaultPicFrameId, -1);
         return false;
     });
@@ -76,9 +68,9 @@ void checkHeadBoxLeftTime() {
 
 void checkHeadTime() {
     avatar.stop();
-    if (passed(PD::user.headUrl_time)) return;
+    if (!runs(PD::user.headUrl_time)) return;
     avatar.start([] {
-        if (!passed(PD::user.headUrl_time)) return true;
+        if (runs(PD::user.headUrl_time)) return true;
         PD::setHeadUrl(SET::host + PM.defaultHeadId, -1);
         return false;
     });
@@ -86,11 +78,11 @@ void checkHeadTime() {
 
 void checkBagGiftLeftTime() {
     gifts.stop();
-    if (giftsLast()) gifts.start(stepGifts);
+    if (std::ranges::any_of(PD::bagGiftData, runsOut)) gifts.start(stepGifts);
 }
 
 void checkVipLeftTime() {
     vip.stop();
-    if (PD::user.vipTime > 0) vip.start(stepVip);
+    if (runs(PD::user.vipEnds)) vip.start(stepVip);
 }
 }  // namespace MainAssist

@@ -6,7 +6,6 @@
 void hearLogin();
 void hearErrors();
 void hearTeams();
-void hearTimeAway();
 void hearSwitches();
 void hearChat();
 void hearFightServer();

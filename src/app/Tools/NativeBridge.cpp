@@ -10,6 +10,7 @@
 #include "src/app/Net/Handlers.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Permission.h"
@@ -232,7 +233,7 @@ void onNativeEvent(int key, const std::string& value) {
 int64_t onNativeQueryInt(int key, const std::string&) {
     switch (key) {
         case Key::checkVipState:
-            return PD::user.vipTime;
+            return PD::secondsTo(PD::user.vipEnds);
         case Key::vipRatio: {
             const PlainRow* level = GD::vipRebirth[PD::VIPConfigInfo["lv"].integer()];
             return level ? (*level)["ratio"].integer(100) : 100;

@@ -1,6 +1,7 @@
 #include "src/app/Tools/PayManage.h"
 
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Events.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -91,6 +92,7 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
         if (result == kBindsFirst || (para.subscribes && result == kSubscribed)) return;
         if (para.told) para.told(PMG::PayStep::failed, type);
         if (para.unsure && reply.unanswered()) para.unsure();
+        else Events::dispatch(TM::REFUSED);
         screen->after(kWhyNotPaid, [why = para.failure] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);

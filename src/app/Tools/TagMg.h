@@ -144,6 +144,7 @@ inline constexpr const char* ClosePanel = "ClosePanel";
 inline constexpr const char* GET_COMMON_MSG = "GET_COMMON_MSG";
 inline constexpr const char* GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
 inline constexpr const char* NEW_DAY = "NEW_DAY";          // Player/GameDay.h
+inline constexpr const char* REFUSED = "REFUSED";          // a claim or a purchase failed, or nobody answered it
 inline constexpr const char* LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
 inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";  // the old state's panel is gone, the new one is not there yet
 inline constexpr const char* SEND_GIFT_SUCCESS = "SEND_GIFT_SUCCESS";

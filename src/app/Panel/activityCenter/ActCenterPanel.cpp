@@ -108,19 +108,39 @@ void ActCenterPanel::onEnter() {
         if (found != tabs_.end()) clickLeft(size_t(found - tabs_.begin()));
     });
 
-    auto answered = [this] {
-        if (--loading_ == 0) updateDataList();
-    };
-    Machine::requestMsg("limited_activity_tips", {}, alive(this, [answered](const Reply& reply) {
-                            if (const Json& tips = reply.data()["carnivalSeasonTips"]; tips.isObject())
-                                PD::activityTips = tips;
-                            answered();
-                        }));
-    Machine::requestMsg("activity_activity_list", {}, alive(this, [answered](const Reply& reply) {
-                            if (reply.ok()) PD::setActivityData2(reply.data()["temporaryActivities"]);
-                            answered();
-                        }));
+    listen(TM::NEW_DAY, [this] { ask(false); });
+    ask(true);
     if (firstTime) after(kGuideAfter, [this] { guide(); });
+}
+
+void ActCenterPanel::end(int64_t activity) {
+    over_.insert(activity);
+    updateDataList();
+    ask(false);
+}
+
+void ActCenterPanel::ask(bool withAnimi) {
+    auto answered = [this, missing = std::make_shared<int>(2)] {
+        if (--*missing > 0) return;
+        told_ = true;
+        updateDataList();
+    };
+    Machine::requestMsg("limited_activity_tips", {},
+                        alive(this,
+                              [answered](const Reply& reply) {
+                                  const Json& tips = reply.data()["carnivalSeasonTips"];
+                                  if (tips.isObject()) PD::activityTips = tips;
+                                  answered();
+                              }),
+                        {.withAnimi = withAnimi});
+    Machine::requestMsg("activity_activity_list", {},
+                        alive(this,
+                              [this, answered](const Reply& reply) {
+                                  if (reply.ok()) PD::setActivityData2(reply.data()["temporaryActivities"]);
+                                  for (int64_t id : over_) PD::setActivityData2End(id);
+                                  answered();
+                              }),
+                        {.withAnimi = withAnimi});
 }
 
 void ActCenterPanel::onExit() { storeTips(); }
@@ -132,6 +152,7 @@ void ActCenterPanel::guide() {
 }
 
 void ActCenterPanel::setTouchShow(bool show) { setVisible("touchBtn", show); }
+bool ActCenterPanel::touchShown() const { return node("touchBtn")->visible(); }
 void ActCenterPanel::offerReload(const BaseGame* page, bool offers) {
     if (selIndex_ < tabs_.size() && tabs_[selIndex_].page == page) setVisible("again", offers);
 }
@@ -139,9 +160,17 @@ void ActCenterPanel::offerReload(const BaseGame* page, bool offers) {
 // --- The tabs
 
 void ActCenterPanel::updateDataList() {
-    setTouchShow(false);  // a page that goes can't lift what it laid over everything
+    const BaseGame* open = selIndex_ < tabs_.size() ? tabs_[selIndex_].page : nullptr;
     takeTips();
     findTabs();
+    const auto stays = std::ranges::find_if(tabs_, [open](const Tab& tab) { return open && tab.page == open; });
+    if (stays != tabs_.end()) {
+        selIndex_ = size_t(stays - tabs_.begin());
+        showLeft();
+        for (size_t i = 0; i < tabs_.size(); ++i) showTab(i);
+        return moveLight(false);
+    }
+    setTouchShow(false);  // a page that has gone can't lift what it laid over everything
     if (selType_.given()) {
         const int type = int(selType_.integer());
         const auto found = std::ranges::find(tabs_, type, &Tab::type);
@@ -155,10 +184,9 @@ void ActCenterPanel::updateDataList() {
 }
 
 // As the server lists them; the shops of the time shop are one tab, where the last of them stands. Two are always there.
+// The pages of those that were there before stay.
 void ActCenterPanel::findTabs() {
-    for (Tab& tab : tabs_)
-        if (tab.page) tab.page->remove();
-    tabs_.clear();
+    const std::vector<Tab> before = std::exchange(tabs_, {});
     bool limited = false, shop = false;
     for (size_t i = PD::activityData2.size(); i-- > 0;) {
         const Activity& activity = PD::activityData2[i];
@@ -177,6 +205,12 @@ void ActCenterPanel::findTabs() {
         tabs_.insert(tabs_.begin(), {ActKind::limited, PD::activityData.actId, PD::activityData.title});
     tabs_.push_back({ActKind::goldDraw, kNoActivity, LG::actCenter::goldDraw});
     tabs_.push_back({ActKind::dressValue, kNoActivity, LG::actCenter::dressValue});
+    for (const Tab& old : before) {
+        const auto now =
+            std::ranges::find_if(tabs_, [&old](const Tab& tab) { return tab.type == old.type && tab.id == old.id; });
+        if (now != tabs_.end()) now->page = old.page;
+        else if (old.page) old.page->remove();
+    }
 }
 
 void ActCenterPanel::showLeft() {
@@ -306,7 +340,7 @@ void ActCenterPanel::showDot(int slot, bool on) {
 
 // What other screens read of it until the server tells again.
 void ActCenterPanel::storeTips() {
-    if (loading_ > 0) return;
+    if (!told_) return;
     for (const std::string& key : PD::activityConfigTips) PD::activityTips.erase(key);
     auto flag = [this](int type) { return Json::list({dots_[actKind(type)->slot]}); };
     PD::activityTips.set("3", flag(ActKind::goldDraw)).set("4", flag(ActKind::dressValue));

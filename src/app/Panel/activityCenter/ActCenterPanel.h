@@ -3,6 +3,7 @@
 // Pages talk to it through ActPage.
 
 #include <map>
+#include <set>
 #include <vector>
 
 #include "src/app/PanelTools/BaseGame.h"
@@ -13,8 +14,10 @@ public:
     void onEnter() override;
     void onExit() override;
 
-    void updateDataList();         // the tabs afresh, with pages made anew: the caller's, too
+    void updateDataList();         // the tabs afresh; a page whose event has ended goes, the caller's, too
+    void end(int64_t activity);    // the server says so: its tab goes. Others may have begun
     void setTouchShow(bool show);  // while a draw plays, nothing can be touched
+    bool touchShown() const;
     void offerReload(const BaseGame* page, bool offers);
     Node* popPanel() const { return popPanel_; }
     Json& kept(int64_t activity) {
@@ -29,6 +32,7 @@ private:
         Node* node = nullptr;
         BaseGame* page = nullptr;  // made when it is first chosen
     };
+    void ask(bool withAnimi);  // which events there are, and what waits in them; then the tabs afresh
     void findTabs();
     void showLeft();
     void showTab(size_t index);
@@ -47,7 +51,8 @@ private:
     std::vector<Tab> tabs_;
     std::map<int, bool> dots_;  // by slot
     std::map<int64_t, Json> kept_;
+    std::set<int64_t> over_;
     Node* popPanel_ = nullptr;
     Ref<Node> itemLeft_;
-    int loading_ = 2;  // the list and the dots
+    bool told_ = false;  // the list and the dots are there
 };

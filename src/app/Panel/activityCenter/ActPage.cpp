@@ -60,6 +60,18 @@ const ActKind* actKind(int type) {
     return found == std::end(kKinds) ? nullptr : found;
 }
 
+ActPage::ActPage(const Json& para, BackKey backKey)
+    : BaseGame(backKey),
+      actType_(int(para["actType"].integer())),
+      activityId_(para["activityid"].integer()),
+      listed_(para["fromList"].flag()) {
+    onNewDay(
+        [this] {
+            if (visible()) reload();  // else when it is chosen again
+        },
+        [this] { return centre() && centre()->touchShown(); });
+}
+
 ActCenterPanel* ActPage::centre() {
     for (Node* up = parent(); up && !centre_; up = up->parent()) centre_ = dynamic_cast<ActCenterPanel*>(up);
     return centre_ && centre_->there() ? centre_.get() : nullptr;
@@ -124,7 +136,7 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
                               [this, then = std::move(then)](const Reply& reply) {
                                   if (accept(reply, true)) then(reply.data());
                               }),
-                        {.withAnimi = withAnimi});
+                        {.withAnimi = withAnimi && blank()});
 }
 
 void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
@@ -143,7 +155,7 @@ bool ActPage::accept(const Reply& reply, bool asked) {
     const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));
     if (reply["code"].integer() != kOver || stays) return false;
     over();
-    if (centre()) centre()->updateDataList();
+    if (centre()) centre()->end(activityId_);
     return false;
 }
 

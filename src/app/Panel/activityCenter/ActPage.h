@@ -59,17 +59,11 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 
 class ActPage : public BaseGame {
 public:
-    explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored)
-        : BaseGame(backKey),
-          actType_(int(para["actType"].integer())),
-          activityId_(para["activityid"].integer()),
-          listed_(para["fromList"].flag()) {}
-    virtual bool blank() { return false; }  // what it shows hasn't come yet
-    virtual void reload() {}                // asks for that
-    virtual void chosenAgain() {            // after another tab
-        if (blank()) reload();
-    }
-    virtual void over();  // the server says that the activity has ended
+    explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored);
+    virtual bool blank() { return false; }    // what it shows hasn't come yet
+    virtual void reload() {}                  // asks for all that it shows; what is known stays until then
+    virtual void chosenAgain() { reload(); }  // after another tab, where one may have paid or won something
+    virtual void over();                      // the server says that the activity has ended
 
 protected:
     int actType() const { return actType_; }
@@ -93,7 +87,8 @@ protected:
     Json* waiting() const;
     void toGoldDraw();
 
-    // What the page shows, asked for under its activity's id. Failures are told; nobody is called then.
+    // What the page shows, asked for under its activity's id. Failures are told; nobody is called then. The player waits
+    // only while the page is blank.
     void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
     // A button that claims or buys, under the activity's id. Its end is told as `accept` does.
     void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);

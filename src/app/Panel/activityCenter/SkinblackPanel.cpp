@@ -80,7 +80,7 @@ private:
             setText("tip/time", data["startTime"].text() + "-" + data["endTime"].text());
             then();
         };
-        Machine::requestMsg("Skin_black_getActInfo", {}, alive(this, took));
+        Machine::requestMsg("Skin_black_getActInfo", {}, alive(this, took), {.withAnimi = blank()});
     }
 
     // Lanterns one below the other, centred on their string.

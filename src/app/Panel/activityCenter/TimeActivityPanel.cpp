@@ -92,7 +92,10 @@ public:
     void onExit() override { Pictures::drop("snowmarket/back"); }
 
     bool blank() override { return lists_[tab_].title.empty() && lists_[tab_].rows.empty(); }
-    void reload() override { clickTop(tab_, true); }
+    void reload() override {
+        std::ranges::fill(old_, true);
+        for (int tab = 0; tab < kTabs; ++tab) request(tab, tab != tab_);
+    }
     void chosenAgain() override {
         std::ranges::fill(old_, true);
         clickTop(exchange, true);

@@ -12,6 +12,7 @@
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -196,6 +197,9 @@ public:
         onTap("btn_rules", [this] { showRules(popups(), "时光小屋", LG::actCenter::cabinRules); });
         setText("time", LG::actCenter::time + period(" - "));
         setVisible("timePanel", false);
+        every(1, [this](double) {
+            if (next_ > 0 && !PD::secondsTo(next_)) next_ = 0, request();
+        });
         request();
     }
     void onExit() override { Pictures::drop("clock/back"); }
@@ -216,16 +220,11 @@ private:
                                       setVisible("timePanel", days != kAlwaysOpen);
                                       setText("timePanel/text", "还剩" + std::to_string(days) + "天");
                                       show(data);
-                                      if (data["autoRefreshed"].integer(1) == 0)
-                                          waitForNext(data["autoRefreshSurplys"].number());
+                                      next_ = data["autoRefreshed"].integer(1) == 0
+                                                  ? PD::momentIn(data["autoRefreshSurplys"].integer())
+                                                  : 0;
                                   }),
-                            {.forceCallBack = true});
-    }
-
-    // The server deals new wares by itself then.
-    void waitForNext(double seconds) {
-        cancel(timer_);
-        if (seconds > 0) timer_ = after(seconds, [this] { request(); });
+                            {.withAnimi = blank(), .forceCallBack = true});
     }
 
     // Also after a refresh, which says nothing of the coins.
@@ -316,7 +315,7 @@ private:
 
     Json refreshId_;
     int64_t coins_ = 0, used_ = 0, price_ = 0;
-    int timer_ = 0;
+    int64_t next_ = 0;  // when the server deals new wares by itself; 0: it doesn't
     ListOf<Ware> wares_;
     Weak<Detail> detail_;
 };

@@ -130,7 +130,7 @@ public:
     }
     void onExit() override { Pictures::drop("clock/back"); }
     bool blank() override { return !shops_.empty() && shops_[tab_].wares.empty(); }
-    void reload() override { request(true); }
+    void reload() override { request(blank()); }
 
 private:
     struct Shop {
@@ -177,7 +177,7 @@ private:
             showAgain();
         };
         Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity}}, alive(this, answered),
-                            {.forceCallBack = true});
+                            {.withAnimi = blank(), .forceCallBack = true});
     }
 
     // The open detail goes on with what is left to buy.

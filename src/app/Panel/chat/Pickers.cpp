@@ -10,6 +10,7 @@
 #include "src/app/Player/ChatEntry.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Effects.h"
@@ -36,7 +37,7 @@ struct Look {
           getWay(row["getWay"].text()),
           dressNum(row["dressNum"].integer()),
           owned(row["owned"].flag()),
-          ends(endOf(row["surplus_time"].integer(-1))) {}
+          ends(PD::momentIn(row["surplus_time"].integer(-1))) {}
     explicit Look(const ChatTitle& title)
         : id(title.id),
           name(AM::plainName(title.name)),
@@ -44,13 +45,12 @@ struct Look {
           getWay(title.getWay),
           dressNum(title.dressNum),
           owned(title.owned),
-          ends(endOf(title.surplusTime)) {}
-    static int64_t endOf(int64_t left) { return left > 0 ? PD::getServerTime() / 1000 + left : 0; }
+          ends(title.ends) {}
     int64_t id;
     std::string name, icon, getWay;
     int64_t dressNum;
     bool owned;
-    int64_t ends;  // 0: never
+    int64_t ends;  // by the server's clock; -1: never
 };
 
 class Looks {

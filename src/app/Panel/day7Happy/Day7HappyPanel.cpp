@@ -99,6 +99,7 @@ public:
         onTap("btn_close", [this] { leave(); });
         onTap("box", [this] { tapBox(); });
         AM::placeMusic(this, "fair");
+        onNewDay([this] { ask(); });
         ask();
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("top"), {0, 1});

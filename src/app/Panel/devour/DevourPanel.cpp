@@ -143,6 +143,7 @@ private:
             Machine::pageDot(kStartPage, GPD::TYPE_CLICK, "4");
             openTeam();
         });
+        onNewDay([this] { load(); }, [this] { return matching_.running(); });
         wireShields(this, holeShieldDot);
         watchFinger();
     }
@@ -174,7 +175,7 @@ private:
         setText("txt_season", "S" + season_.id.text() + "sj");
         setText("txt_dates", season_.begins + "~" + season_.ends);
         const Json& last = data["lastSeasonInfo"];
-        if (last["reward"].exists()) {
+        if (last["reward"].exists() && !child("MatchSettle")) {
             BaseGame* settle = Panels::open("MatchSettle", {{"gameType", 2}, {"data", last}, {"isJump", false}}, this);
             settle->whenDecided([this](const Json& paid) {
                 if (paid.flag()) load();  // the new season

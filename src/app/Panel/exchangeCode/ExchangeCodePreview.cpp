@@ -55,7 +55,7 @@ private:
     }
 
     void showState() {
-        const auto [expireAt, remain] = std::pair(gift_.expireAt, gift_.remain);
+        const auto [expireAt, remain] = std::pair(PD::secondsTo(gift_.ends), gift_.remain);
         constexpr int64_t kForEver = GiftCode::kUnlimited;
         for (const char* tip : {"Node_enough", "tip_timeout", "tip_out_of_stock"}) setVisible(tip, false);
         if (gift_.received) {

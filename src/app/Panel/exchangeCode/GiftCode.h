@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "src/app/Player/GameDay.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/Machine.h"
 
@@ -14,15 +15,16 @@ struct GiftCode {
           needsAd(record["visitAdRequired"].flag()),
           received(record["received"].flag()),
           uniqueId(record["uniqueId"].given() ? record["uniqueId"] : Json("")),
-          expireAt(record["expireAt"].integer()),
-          remain(record["remain"].integer()),
-          cooldown(record["cd"].integer()) {}
+          ends(PD::momentIn(record["expireAt"].integer())),
+          again(PD::momentIn(record["cd"].integer())),
+          remain(record["remain"].integer()) {}
 
     static constexpr int64_t kUnlimited = -1;
     std::string props;  // "6,500|4,20"
     bool needsAd, received;
-    Json uniqueId;                       // the server's own, sent back with the claim
-    int64_t expireAt, remain, cooldown;  // seconds and codes left
+    Json uniqueId;        // the server's own, sent back with the claim
+    int64_t ends, again;  // by the server's clock: it runs out; the player may claim one again
+    int64_t remain;       // codes left
 };
 
 namespace GiftCodes {

@@ -85,6 +85,7 @@ public:
         if (auto* list = members_.list().get()) list->table().setBounce(false);
         hearAll();
         every(kAskAgain, [](double) { c2sFamilyMyFamily(); });
+        onNewDay([this] { c2sFamilyMyFamily(), c2sFamilyActivityInfo(); });
         c2sFamilyMyFamily();
         c2sFamilyActivityInfo();
         showEvent();

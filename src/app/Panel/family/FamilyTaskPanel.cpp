@@ -65,6 +65,7 @@ public:
         });
         every(1, [this](double) { countSeason(); });
         countSeason();
+        onNewDay([this] { c2sFamilyTaskList(tab_); });
         choose(1);
         show();
     }

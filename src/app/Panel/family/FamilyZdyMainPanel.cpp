@@ -98,6 +98,7 @@ public:
         const double period =
             Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
         every(std::max(kLeastPause, period), [](double) { ask(); });
+        onNewDay([this] { ask(); });
         ask();
         show();
     }

@@ -160,6 +160,7 @@ public:
         }
         tasks_.build({.host = node("list"), .layout = "moonActivity/task.csb"},
                      [this](ListCell& cell, const Task& task) { showTask(cell, task); });
+        onNewDay([this] { request(); }, [this] { return ::there(flying_); });
         request();
         if (!first) return;
         if (auto* guide = AM::createGuide({.parent = this, .showFade = true, .noTargetTipStr = LG::moonData::tip}))

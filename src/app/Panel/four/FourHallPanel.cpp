@@ -47,6 +47,8 @@ public:
         setDiamond();
         showChapter();
         openGuide(false);
+        onNewDay([] { FourPlayer::requestChapter(FourPlayer::chapter); });
+        onForeground([](int64_t) { FourPlayer::requestChapter(FourPlayer::chapter); });  // stamina has grown
         after(0, [this] { requestLayer(); });
     }
 

@@ -51,10 +51,15 @@ private:
     }
 
     void start() {
-        if (stage_.startCost() > FourPlayer::power) {
-            Panels::open("FourPowerPanel", {}, this);
-            return;
-        }
+        if (stage_.startCost() > FourPlayer::power)  // it may have grown meanwhile
+            return FourPlayer::requestChapter(
+                FourPlayer::known.id, alive(this, [this](bool) {
+                    stage_.startCost() > FourPlayer::power ? void(Panels::open("FourPowerPanel", {}, this)) : begin();
+                }));
+        begin();
+    }
+
+    void begin() {
         node("bg")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kDeep})),  // into the slot
                                        Act::ease(Ease::out2, Act::moveBy(2 * kDrops, {0, kDeep}))}));
         FourUtils::requestStart(node("btn_start"), stage_.id, [] { MiniPanel::gotoScene(MiniPanel::fight); });

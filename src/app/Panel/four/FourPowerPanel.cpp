@@ -23,6 +23,7 @@ public:
         node("btn_free")->onClick([this] { claim(); });
         node("btn_buy")->onClick([this] { buy(); });
         listen(TM::UPDATE_POWER, [this] { updateUI(); });
+        onNewDay([] { FourPlayer::requestChapter(FourPlayer::known.id); });
         updateUI();
     }
 
@@ -68,7 +69,7 @@ private:
         Four::dot(kPage, buys);
         ask("btn_buy", "classic_buy_power", LG::four::powerBought, [price](const Json& data) {
             Four::dot(kPage, bought);
-            PD::setDiamond(-double(price), true);
+            PD::setDiamond(-data["spend"].number(double(price)), true);
             FourPlayer::PowerInfo& info = FourPlayer::powerDes;
             info.buyPower = data["next"]["power"].integer();
             info.price = data["next"]["price"].integer();

@@ -26,11 +26,8 @@ public:
           teamId_(invitation["teamId"]),
           model_(Rooms::modelOf(invitation["gameModel"].text())),
           self_(Rooms::ownRecord(model_)) {
-        listen("APP_ENTER_BACKGROUND_EVENT", [this] { away_ = Clock::seconds(); });
-        listen("APP_ENTER_FOREGROUND_EVENT", [this] {
-            if (!away_) return;
-            left_ = std::max<int64_t>(0, left_ - std::max<int64_t>(0, Clock::seconds() - *away_));
-            away_.reset();
+        onForeground([this](int64_t away) {
+            left_ = std::max<int64_t>(0, left_ - away);
             showLeft();
         });
     }
@@ -99,7 +96,6 @@ private:
     const Rooms::Model& model_;
     const Json self_;
     int64_t left_ = kAnswerSeconds;
-    std::optional<int64_t> away_;  // since when the app is in the background
     bool ticked_ = false;
 };
 

@@ -32,6 +32,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 
 namespace {
 constexpr int kPopLayer = 100;
@@ -170,14 +171,17 @@ void HallPanel::showModes() {
     }
     if (Node* more = bg.maybe("modeMore")) more->onClick([] { Panels::open("MorePanel"); });
 
-    const std::string season = LG::hallTip::di + std::to_string(PD::matchStage) + LG::hallTip::saiji;
-    for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
+    showSeason();
     AM::reqDevourInfo(this, [this](const Reply& reply) {
         if (reply.ok()) showBlackHoleSeason(reply.data()["seasonId"]);
     });
     showLenBox();
 }
 
+void HallPanel::showSeason() {
+    const std::string season = LG::hallTip::di + std::to_string(PD::matchStage) + LG::hallTip::saiji;
+    for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
+}
 void HallPanel::showBlackHoleSeason(const Json& id) {
     if (id.given()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {id}));
 }
@@ -320,18 +324,14 @@ void HallPanel::showDay7() {
     if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
 }
 
-void HallPanel::countOneYuan(std::optional<int64_t> seconds) {
-    cancel(std::exchange(oneYuanTimer_, 0));
-    button("btn_oneYuan").setVisible("timeBg", seconds.has_value());
-    if (!seconds) return;
-    auto tell = [this](int64_t left) { button("btn_oneYuan").setText("timeText", AM::fmTime2(double(left))); };
-    tell(*seconds);
-    oneYuanTimer_ = every(1, [this, tell, left = *seconds](double) mutable {
-        tell(std::max<int64_t>(0, --left));
-        if (left > 0) return;
-        button("btn_oneYuan").setVisible("timeBg", false);
-        cancel(std::exchange(oneYuanTimer_, 0));
-    });
+void HallPanel::countOneYuan(std::optional<int64_t> ends) {
+    const ByName offer = button("btn_oneYuan");
+    offer.setVisible("timeBg", ends.has_value());
+    auto* time = offer.node<Text>("timeText").get();
+    if (!ends) return stopCountDown(time);
+    startCountDown(time, *ends,
+                   {.callback = [offer] { offer.setVisible("timeBg", false); },
+                    .words = [](int64_t left) { return AM::fmTime2(double(left)); }});
 }
 
 void HallPanel::showVipPrivilege() {

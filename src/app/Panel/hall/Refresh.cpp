@@ -65,6 +65,7 @@ void blackHoleSeason(HallPanel& hall, const Json& data) {
 }
 
 void tier(HallPanel& hall, const Json&) {
+    hall.showSeason();
     constexpr int kFew = 3, kMany = 5;
     const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
     const int stars = PD::user.star;
@@ -130,8 +131,8 @@ void blindBox(HallPanel& hall, const Json& data) {
 
 void dailyLength(HallPanel& hall, const Json& data) {
     const int endless = int(data["endlessDailyReward"].integer()), live = int(data["liveDailyReward"].integer());
-    if ((endless != kOn && live != kOn) || std::exchange(hall.haveShowPopAward, true)) return;
     hall.setDailyRewards(endless, live);
+    if ((endless != kOn && live != kOn) || std::exchange(hall.haveShowPopAward, true)) return;
     hall.pops.addPopQueueLayer(Pop::TotalLenAward, {{"endlessState", endless}, {"surviveState", live}});
 }
 
@@ -268,7 +269,7 @@ void oneYuan(HallPanel& hall, const Json& data) {
     if (!open) return;
     hall.showDot("btn_oneYuan", isOn(offer["tips"]));
     if (offer["popup"].given()) hall.pops.addPopQueueLayer(Pop::OneRechange);
-    hall.countOneYuan(offer["unlock"].given() ? std::nullopt : std::optional(offer["surplus"].integer()));
+    hall.countOneYuan(offer["unlock"].given() ? std::nullopt : std::optional(PD::momentIn(offer["surplus"].integer())));
 }
 
 void luckyDraw(HallPanel& hall, const Json& data) {

@@ -1,7 +1,10 @@
 #include "src/app/Panel/hall/ReviveCards.h"
 
+#include <algorithm>
+
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Machine.h"
@@ -35,28 +38,27 @@ void ReviveCards::getReviveConf(bool again) {
 
 void ReviveCards::show(const Json& offers) {
     bool open = false, free = false;
-    std::vector<int64_t> cooling;
+    int64_t next = 0;
     for (const Json& offer : offers) {
         if (offer["isOpen"].text() != "1") continue;
         open = true;
         if (!offer["exchangeTime"].given() || !claimsLeft(offer)) continue;
-        const int64_t left = offer["exchangeTime"].integer();
-        if (left > 0) cooling.push_back(left);
+        const int64_t again = PD::momentIn(offer["exchangeTime"].integer());
+        if (again > 0) next = next ? std::min(next, again) : again;
         else if (offer["type"].integer() == kForAdvert) free = true;
     }
     hall_.showDot("btn_reviveCard", free);
-    if (!cooling.empty()) reviveDownTime(std::move(cooling));
+    awaitNext(next);
     hall_.bg.setVisible("btn_reviveCard", open && PD::isReviveCard);
     hall_.sortBtns();
 }
 
-void ReviveCards::reviveDownTime(std::vector<int64_t> left) {
-    hall_.cancel(timer_);
-    timer_ = hall_.every(1, [this, left = std::move(left)](double) mutable {
-        for (int64_t& seconds : left) {
-            if (--seconds > 0) continue;
-            hall_.cancel(std::exchange(timer_, 0));
-            return getReviveConf();
-        }
+void ReviveCards::awaitNext(int64_t moment) {
+    hall_.cancel(std::exchange(timer_, 0));
+    if (!moment) return;
+    timer_ = hall_.every(1, [this, moment](double) {
+        if (PD::secondsTo(moment) > 0) return;
+        hall_.cancel(std::exchange(timer_, 0));
+        getReviveConf();
     });
 }

@@ -2,7 +2,6 @@
 // The entrance to the revive cards. A red dot tells of a free one, and the hall counts down to the next.
 
 #include <cstdint>
-#include <vector>
 
 class HallPanel;
 class Json;
@@ -15,7 +14,7 @@ public:
 private:
     void getReviveConf(bool again = false);  // beside the play, after a failure
     void show(const Json& offers);
-    void reviveDownTime(std::vector<int64_t> left);  // seconds until each can be claimed again
+    void awaitNext(int64_t moment);  // at which one can be claimed again; 0: none will
 
     HallPanel& hall_;
     int timer_ = 0;

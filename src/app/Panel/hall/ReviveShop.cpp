@@ -9,6 +9,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/hall/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
@@ -22,6 +23,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 
 namespace {
 constexpr int kPage = 1660001;
@@ -38,7 +40,8 @@ struct Offer {
           limited(record["limit"].integer(kUnlimited) != kUnlimited),
           left(record["limit"].integer() - record["exchangeNum"].integer()),
           cost(record["cost"].number()),
-          wait(record["exchangeTime"].integer() - 1),
+          cooling(record["exchangeTime"].integer() > 1),
+          again(PD::getServerTime_Sec() + record["exchangeTime"].integer() - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
         if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
@@ -47,14 +50,15 @@ struct Offer {
     }
     static Kind kindOf(int64_t type) { return type == advert || type == diamonds ? Kind(type) : money; }
     bool usedUp() const { return limited && left <= 0; }
-    bool cools() const { return kind == advert && !usedUp() && wait > 0; }
+    bool cools() const { return kind == advert && !usedUp() && cooling; }
 
     Json id;
     Kind kind;
     bool limited;
-    int64_t left;  // today
-    double cost;   // diamonds
-    int64_t wait;  // seconds until the next advert
+    int64_t left;   // today
+    double cost;    // diamonds
+    bool cooling;   // the next advert can't be seen yet,
+    int64_t again;  // but then, by the server's clock
     Json product;
     int64_t item = 0, count = 0;
 };
@@ -85,6 +89,7 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showHeld(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showHeld(); });
         onForeground([this](int64_t) { request(); });
+        onNewDay([this] { request(); });
         showHeld();
         request();
     }
@@ -98,8 +103,6 @@ private:
     // --- The offers
 
     void request() {
-        cancel(timer_);
-        cooling_.clear();
         auto answered = [this, number = ++asked_](const Reply& reply) {
             if (number != asked_) return;
             if (!reply.ok()) return TipMg::showTip(reply.message());
@@ -126,7 +129,6 @@ private:
         }
         const double inset = std::max(kGap, (list->width() - width) / 2);
         list->setMargins(inset, inset);
-        if (!cooling_.empty()) timer_ = every(1, [this](double) { countDown(); });
     }
 
     void fill(Node* tile, const Offer& offer) {
@@ -147,30 +149,16 @@ private:
         view.setVisible("note", !open && offer.kind != Offer::money);
         view.setText("noteText", words.usedUp);
         AM::playAction(tile, kOffer, {.actionName = open ? "opens" : "closed", .autoRemove = false});
-        if (offer.cools()) {
-            cooling_.push_back({tile, offer.wait - 1});
-            tellWait(cooling_.back());
-        }
+        if (offer.cools())
+            startCountDown(view.node<Text>("noteText"), offer.again,
+                           {.callback = [this] { request(); },
+                            .words = [](int64_t left) { return AM::fmTime2(double(left)) + LG::reviveShop::later; }});
         AM::checkAdState(view.node("btn_ad/icon"), [](Node* mark) { mark->setScale(kVipMark); });
         view.setText("cost", AM::formatValue(offer.cost));
         const bool sold = offer.product["id"].integer() != 0;
         if (sold) view.setText("price", offer.product["price"].text() + LG::reviveShop::yuan);
         view.node("btn_money")->setEnabled(sold);
         view.onTap(words.button, [this, tile, offer] { take(ByName(tile).node(wordsOf(offer.kind).button), offer); });
-    }
-
-    // --- The time until the next advert
-
-    struct Cooling {
-        Node* tile;
-        int64_t left;
-    };
-    static void tellWait(const Cooling& one) {
-        ByName(one.tile).setText("noteText", AM::fmTime2(double(one.left)) + LG::reviveShop::later);
-    }
-    void countDown() {
-        if (std::ranges::any_of(cooling_, [](const Cooling& one) { return one.left <= 0; })) return request();
-        for (Cooling& one : cooling_) --one.left, tellWait(one);
     }
 
     // --- Taking one. Nothing else can be taken until that has ended.
@@ -200,8 +188,7 @@ private:
     }
     static void dot(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
 
-    std::vector<Cooling> cooling_;
-    int timer_ = 0, asked_ = 0;
+    int asked_ = 0;
 };
 
 Panels::Entry entry("revivePanel", [](const Json&) { return make<ReviveShop>(); });

@@ -54,14 +54,14 @@ void SkinOnShow::watch(bool listed) {
     if (PD::getSkinIsLimit(PD::user.skinID) == PD::skinType::permanent) return;  // also as another one has evolved
     auto owned = PD::skinDatas.find(PD::user.skinID);
     if (owned == PD::skinDatas.end()) return listed ? reset() : void();
-    const int64_t left = owned->second.overTimestamp - Clock::seconds();
-    if (left <= 0) return reset();
     hall_.cancel(skinAction_);
-    skinAction_ = hall_.after(double(left), [this] { reset(); });
+    skinAction_ = hall_.every(1, [this, ends = owned->second.overTimestamp](double) {
+        if (Clock::seconds() >= ends) reset();
+    });
 }
 
 void SkinOnShow::reset() {
-    skinAction_ = 0;
+    hall_.cancel(std::exchange(skinAction_, 0));
     Machine::requestMsg("set_skin", {{"skinId", kFirstSkin}, {"type", kSnakeSkin}}, [](const Reply& reply) {
         if (reply.ok()) PD::setSkinID(kFirstSkin);
         else TipMg::showTip(reply.message());

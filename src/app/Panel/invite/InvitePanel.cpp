@@ -16,6 +16,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/Share.h"
+#include "src/app/Tools/TagMg.h"
 
 namespace LG {
 namespace invite {
@@ -47,6 +48,12 @@ public:
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("invite/inviteClose.csb");
+        listen(TM::NEW_DAY, [this] { request(); });
+        request();
+    }
+
+private:
+    void request() {
         auto answered = [this](const Reply& reply) {
             const bool ended = reply.ok() && reply.data()["open"].integer(1) == 0;
             if (reply.ok() && !ended) return showContent(reply.data());
@@ -56,7 +63,6 @@ public:
         Machine::requestMsg("invite_activity", Json::object(), alive(this, answered));
     }
 
-private:
     void showContent(const Json& data) {
         load("invite/invite.csb");
         AM::fitBg(node("bgImg"));

@@ -59,6 +59,7 @@ public:
         listen(FM::CONNECTED, [this] {
             if (shopType_.exists()) c2sItemShopList(shopType_);
         });
+        onNewDay([this] { c2sItemShopList(shopType_); });
         showCoins();
         TabPara tabs{.rootPanel = node("tabs"),
                      .tabCellCsb = "itemShop/ItemShopTab.csb",

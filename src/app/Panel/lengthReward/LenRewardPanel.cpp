@@ -120,6 +120,9 @@ public:
             buildPage(mode);
             request(mode);
         }
+        onNewDay([this] {
+            for (int mode : {kEndless, kSurvival}) request(mode);
+        });
         choose(mode_);
     }
 

@@ -9,6 +9,7 @@
 #include "src/app/Panel/lengthReward/Texts.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/HallState.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -53,6 +54,11 @@ public:
         onTap("btn_left", [this] { moveTo(selectDay_ - 1); });
         onTap("btn_right", [this] { moveTo(selectDay_ + 1); });
         rewards_->onScroll([this](ScrollView::Event event) { scrolled(event); });
+        listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has heard of a new day
+            act_ = PD::lengthActData;
+            loginDays_ = int(act_["loginDays"].integer());
+            act_["status"].integer() == 1 ? build() : close();
+        });
         build();
         moveTo(std::min(loginDays_, waves()));
     }

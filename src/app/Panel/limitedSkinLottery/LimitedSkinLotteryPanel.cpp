@@ -23,6 +23,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 
 namespace {
 constexpr int kPage = 1600301, kOver = -70001;
@@ -80,6 +81,7 @@ public:
         AM::playAction(node("FileNode_1"), "limitedSkinLottery/limitedSkinLottery.csb",
                        {.loop = true, .actionName = "float"});
 
+        onNewDay([this] { ask(); }, [this] { return wishing_; });
         show(PD::limitedSkinLotteryMainData);
         ask();
     }
@@ -88,10 +90,9 @@ private:
     void ask() {
         AM::getLimitedSkinLotteryData(alive(this, [this](bool loaded, const Json& data) {
             if (!loaded && data.integer() == kOver) return leave();
-            if (!loaded) return;
+            if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
             if (std::exchange(runs_, true)) return;
-            every(1, [this](double) { --left_, showTime(); });
             every(kTurn, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) turn(site, false);
             });
@@ -109,8 +110,7 @@ private:
         const WishPool pool(data);
         if (pool.texts.size() < 3) return;
         showLine(pool.texts);
-        left_ = pool.secondsLeft;
-        showTime();
+        startCountDown(node<Text>("Text_leftTime"), pool.ends, {.words = AM::eventTimeLeft});
         cost_ = pool.cost;
         setText("Button_chou1/line/Text_cost", Json(cost_).text());
         setText("Button_chou10/line/Text_cost", Json(cost_ * 10).text());
@@ -165,8 +165,6 @@ private:
         host->setSize({std::max(host->width(), line->width() + 40), host->height()});
         line->setPosition({host->width() / 2, host->height() / 2});
     }
-
-    void showTime() { setText("Text_leftTime", AM::eventTimeLeft(left_)); }
 
     // --- The great prizes take turns
 
@@ -321,10 +319,9 @@ private:
         Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}}, answered, {.books = true});
     }
 
-    int64_t left_ = -1;
     double cost_ = 0;
     int wishes_ = 0, top_ = 0;             // top: the wishes at which the moon is whole
-    bool wishing_ = false, runs_ = false;  // runs: the time, and the great prizes' turns
+    bool wishing_ = false, runs_ = false;  // runs: the great prizes take turns
     Next next_;
     std::vector<WishPool::Milestone> milestones_;
     GreatBubble skins_, special_;

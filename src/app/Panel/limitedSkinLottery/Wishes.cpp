@@ -7,7 +7,7 @@
 #include "src/ui_extends/ByName.h"
 
 WishPool::WishPool(const Json& data)
-    : secondsLeft(data["surplus_seconds"].integer()), cost(data["cost"].number()), wishes(int(data["num"].integer())) {
+    : ends(data["ends"].integer()), cost(data["cost"].number()), wishes(int(data["num"].integer())) {
     for (const Json& text : data["text"]) texts.push_back(text.text());
     for (const Json& prize : data["special_reward_setting"])
         milestones.push_back(

@@ -19,7 +19,7 @@ struct WishPool {
     explicit WishPool(const Json& data);
 
     std::vector<std::string> texts;
-    int64_t secondsLeft;
+    int64_t ends;  // a moment of the server's clock
     double cost;
     int wishes;
     std::vector<Milestone> milestones;

@@ -62,11 +62,7 @@ public:
         showExclusive();
         showGoods();
         showState();
-        every(1, [this](double) {
-            if (gift_.expireAt > 0) --gift_.expireAt;  // GiftCode::kUnlimited stays
-            gift_.cooldown = std::max<int64_t>(0, gift_.cooldown - 1);
-            showState();
-        });
+        every(1, [this](double) { showState(); });
     }
 
 private:
@@ -159,7 +155,8 @@ private:
 
     void showState() {
         const std::string who = official() ? "官方" : "主播";
-        const bool over = gift_.expireAt == 0, gone = gift_.remain == 0, waits = gift_.cooldown > 0;
+        const int64_t wait = PD::secondsTo(gift_.again);
+        const bool over = PD::secondsTo(gift_.ends) == 0, gone = gift_.remain == 0, waits = wait > 0;
         for (int i = 1; i <= kTitles; ++i)
             setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
         setVisible("giftNode/giftTime", false);
@@ -169,7 +166,7 @@ private:
         if (over) why = "该礼包码已失效！\n请联系" + who + "以获得更多奖励！";
         else if (gone)
             why = "当前" + record_["allremain"].text("0") + "个礼包码已全部领完，\n请联系" + who + "以获得更多的奖励！";
-        else if (waits && !hideCd_) why = cooldownText(gift_.cooldown);
+        else if (waits && !hideCd_) why = cooldownText(wait);
         const bool ready = !over && !gone && !waits;
         setVisible("Button_double", ready);
         setVisible("img_State", !why.empty());
@@ -206,7 +203,7 @@ private:
                                    gift_ = GiftCode(record_);
                                    return;
                                }
-                               gift_.cooldown = kDay;
+                               gift_.again = PD::momentIn(kDay);
                                hideCd_ = reply["code"].integer() == kAlreadyHis;
                                if (!hideCd_) TipMg::showTip(reply.message());
                            }));

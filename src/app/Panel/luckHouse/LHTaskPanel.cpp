@@ -40,6 +40,11 @@ void LHTaskPanel::onEnter() {
     onTap("Button_close", [this] { close(); });
     setVisible("Image_item", false);
     build(int(PD::divinationTaskList.size()));
+    ask();
+    onNewDay([this] { ask(); });
+}
+
+void LHTaskPanel::ask() {
     AM::getDivinationTaskData(alive(this, [this] { reloaded(); }));
 }
 
@@ -108,7 +113,7 @@ void LHTaskPanel::tapped(int index) {
     auto show = [this](const Reply& reply) {
         if (reply.ok()) return refreshAll();
         TipMg::showTip(reply.message());
-        if (reply.unanswered()) AM::getDivinationTaskData(alive(this, [this] { reloaded(); }));
+        if (reply.unanswered()) ask();
     };
     Machine::claim(ByName(cells_[size_t(index)]).node("Button_get"), "divination_task_reward", {{"taskId", task["id"]}},
                    {.book = book, .show = show, .others = node("ListView_1")});

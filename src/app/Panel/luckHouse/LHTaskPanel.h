@@ -15,6 +15,7 @@ public:
 
 private:
     void build(int count);
+    void ask();
     void reloaded();
     void refreshAll();
     void show(int index);

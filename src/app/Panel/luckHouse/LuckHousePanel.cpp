@@ -69,6 +69,7 @@ public:
         loadProps();
         updateZhanbuBtnState();
         after(2 * kFrame, [this] { shakeButton(); });
+        onNewDay([this] { updateMainData(); });
         updateMainData();
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
     }

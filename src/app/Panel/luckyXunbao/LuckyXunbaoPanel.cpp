@@ -27,6 +27,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 #include "src/ui_extends/PrizeWheel.h"
 
 namespace {
@@ -84,15 +85,8 @@ public:
         AM::placeMusic(this, "evening");
         build();
         showPools();
-        AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
-            if (loaded) {
-                showPools();
-                every(1, [this](double) { --left_, showTime(); });
-            } else if (data.integer() == kOver) {
-                HallPanel::setEntrance("btn_luckyXunbao", false, false);
-                after(1, [this] { close(); });
-            }
-        }));
+        onNewDay([this] { ask(); }, [this] { return drawing_; });
+        ask();
     }
     void onExit() override {
         AM::showOnTheWayOut(std::exchange(show_, {}));
@@ -100,6 +94,18 @@ public:
     }
 
 private:
+    void ask() {
+        AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
+            if (drawing_) return;
+            if (loaded) {
+                showPools();
+            } else if (data.integer() == kOver) {
+                HallPanel::setEntrance("btn_luckyXunbao", false, false);
+                after(1, [this] { close(); });
+            }
+        }));
+    }
+
     void build() {
         AM::setPos(node("leftTop"), {-1, 1});
         AM::setPos(node("rightTop"), {1, 1});
@@ -128,23 +134,22 @@ private:
     static std::vector<LuckLotteryPool>& pools() { return PD::luckLotteryData.list; }
 
     void showPools() {
-        left_ = PD::luckLotteryData.surplusTime;
         if (pools().empty()) return;
-        showTime();
+        startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.ends,
+                       {.callback = [this] { end(); }, .words = AM::eventTimeLeft});
         const bool two = pools().size() == 2;
-        choose(two && asked_ != -1 && pools()[1].id == asked_ ? 1 : 0);
+        const int64_t wanted = pool_.id ? pool_.id : asked_;
+        choose(two && pools()[1].id == wanted ? 1 : 0);
         setVisible("tabNode", true);
         setVisible("tab2", two);
         node("tab1")->setX(pools().size() == 1 ? 300 : 130);
         showPool(false);
     }
 
-    void showTime() {
-        setText("Text_leftTime", AM::eventTimeLeft(left_));
-        if (left_ > 0) return;
+    void end() {
         PD::luckLotteryConfig.status = 0;
         Events::dispatch(TM::UPDATE_LUCKYXUNBAO_OPEN_STATE);
-        after(0, [this] { close(); });
+        close();
     }
 
     void tapTab(int tab) {
@@ -427,7 +432,6 @@ private:
 
     int64_t asked_;  // the pool that the caller wanted; -1: any
     bool skips_, drawing_ = false, hidesMoney_ = false, switches_ = false;
-    int64_t left_ = 0;
     int tab_ = 0;
     LuckLotteryPool pool_;  // as it is shown: results that are still to be seen are not in it
     Json great_;            // the prizes in the sail

@@ -58,6 +58,7 @@ public:
         rows_.onClick([this](const PD::Mail&, int index) {
             if (index != shown_) choose(index);
         });
+        onNewDay([this] { reload(); });
         choose(0);
         reload();
     }
@@ -67,7 +68,10 @@ private:
     // --- The list
 
     void reload() {
-        AM::reqMailList(alive(this, [this] { choose(chosen_); }));
+        AM::reqMailList(alive(this, [this, key = mail_.key] {
+            const auto same = std::ranges::find(PD::mailList, key, &PD::Mail::key);  // new ones may lie above it
+            choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
+        }));
     }
 
     // A new mail is shown once the server knows that it was read, or has failed to say so.

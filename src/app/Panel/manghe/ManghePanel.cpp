@@ -54,6 +54,7 @@ public:
         listen(TM::UPDATE_TICKET, [this] { setText("tickets/count", amount(PD::packet.ticket)); });
         onForeground([this](int64_t) { drawing_ = false; });
         for (const char* ad : {TM::AD_VIDMHMFHQ, TM::AD_VIDMHMFCPF}) AM::preloadAd(ad);
+        onNewDay([this] { ask(); }, [this] { return drawing_ || ::there(results_); });
         showBoxes();
         ask([this] { dot(GPD::TYPE_SHOW); });
         every(kShadowEvery, [this](double) { changeShadow(); });

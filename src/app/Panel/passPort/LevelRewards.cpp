@@ -63,6 +63,7 @@ void LevelRewards::build(Look look) {
     });
     listen(TM::UPDATE_TXZ_UNLOCK, [this] { showUnlocked(); });
     listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { setVisible("redpoint", !claimableLevels().empty()); });
+    onNewDay([this] { reload(false); });
     every(0, [this](double) {
         const double left = -table().offset().x;
         if (std::exchange(left_, left) != left) follow(left);

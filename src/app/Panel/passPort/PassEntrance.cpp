@@ -50,6 +50,7 @@ public:
             const std::string from = event.value.text();
             if (from == "manghe" || from == "actCenter") request(false);
         });
+        listen(TM::NEW_DAY, [this] { request(false); });
         showKing();
         showTasks();
         after(0, [] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });
@@ -63,6 +64,7 @@ private:
         Machine::requestMsg("txz_task_list", Json::object(),
                             alive(this,
                                   [this, first](const Reply& reply) {
+                                      if (!first && reply.ok() && !Pass::isSound(reply)) return AM::nextPassPort();
                                       if (reply.ok()) {
                                           PD::passTaskList = reply.data();
                                           return showTasks();

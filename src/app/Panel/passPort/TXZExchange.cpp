@@ -85,6 +85,7 @@ public:
             flower_.show();
         });
         listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
+        onNewDay([this] { request(); });
         after(0, [this] {
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
             request();

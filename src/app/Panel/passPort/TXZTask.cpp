@@ -77,6 +77,7 @@ public:
         });
         listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
         showKing();
+        onNewDay([this] { request(); });
         after(0, [this] {
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
             request();

@@ -41,6 +41,15 @@ void fillCounters(const Json& data) {
     boxData.superBoxOpenCost = int(super["foodvalue_cost"].integer());
 }
 
+// What begins anew each day.
+void fillDay(const Json& data) {
+    speedUpData.adLeftTimes = left(data["speed_time"], "video_max", "video");
+    speedUpData.foodLeftTimes = left(data["speed_time"], "food_value_max", "food_value");
+    autoHcData.leftTimes = left(data["auto_merge"], "max", "times");
+    taskData.buyFoodLeftTimes = int(data["daily_task"]["sur_buy_food"].integer());
+    taskData.hcFoodLeftTimes = int(data["daily_task"]["sur_compose_food"].integer());
+}
+
 std::map<int, int> counts(const Json& boxes) {
     std::map<int, int> all;
     for (const Json& box : boxes) all[int(box[0].integer())] += int(box[1].integer());
@@ -63,6 +72,7 @@ void takeLost(const Json& data) {
         if (count > 0) addDropBox(grade, count);
     }
     fillCounters(data);
+    fillDay(data);
     setFoodMoney(data["food_value"].integer() - heldFoodMoney);
     pigInfoData.set("handbook", data["handbook"]);
     Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
@@ -123,18 +133,14 @@ void fill(const Json& data) {
         allBuyData.buyTimes[size_t(grade)] = data["buy_times"][grade - 1].integer();
     allBuyData.buyByFoodLvels = data["fv_foods"];
     fillCounters(data);
+    fillDay(data);
     speedUpData.leftTime = speed["surplus"].integer();
     speedUpData.isInSpeedUp = speedUpData.leftTime > 0;
-    speedUpData.adLeftTimes = left(speed, "video_max", "video");
-    speedUpData.foodLeftTimes = left(speed, "food_value_max", "food_value");
     autoHcData.leftTime = merge["surplus"].integer();
     autoHcData.isInAutoHc = autoHcData.leftTime > 0;
-    autoHcData.leftTimes = left(merge, "max", "times");
     offlineData.haveAward = offline["offline_remind"].integer() == 1;
     offlineData.totalAward = offline["gold_offline"].integer();
     boxData.waitDropList.clear();
-    taskData.buyFoodLeftTimes = int(data["daily_task"]["sur_buy_food"].integer());
-    taskData.hcFoodLeftTimes = int(data["daily_task"]["sur_compose_food"].integer());
 }
 
 int savedGrade(int index) {

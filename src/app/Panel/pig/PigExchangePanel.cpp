@@ -66,6 +66,7 @@ public:
         setVisible("detail", false);
         onTap("btn_rule", [this] { showRules(); });
         onTap("detail/btn_exchange", [this] { exchange(node("detail/btn_exchange")); });
+        onNewDay([this] { request(); });
         after(0, [this] { request(); });
     }
 

@@ -60,6 +60,7 @@ public:
         });
         onTap("btn_food", [this] { ask(forFood); });
         onTap("btn_free", [this] { ask(forNothing); });
+        onNewDay([this] { request(); }, [this] { return spinning(); });
         request();
     }
 

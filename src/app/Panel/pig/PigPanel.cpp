@@ -160,6 +160,7 @@ void PigPanel::hearData() {
         DialogMg::showDialog(LG::pig::activeEnd, {.showType = DialogMg::okOnly,
                                                   .func = alive(this, [this] { after(0, [this] { close(); }); })});
     });
+    listen(TM::NEW_DAY, [this] { awaitsGold_ ? void(dayBegan_ = true) : PigData::askAfresh(); });
     onBackground([] { PigData::inHome = false; });
     onForeground([this](int64_t away) {
         PigData::calculateTimeOffset(double(away), true);

@@ -46,9 +46,16 @@ void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFo
 void PigPanel::checkHcFoodTask() { reportOwed(merge, PigData::taskData.hcFoodLeftTimes); }
 void PigPanel::watchAdNotifyServer() { report(watchedAd); }
 
+// What was earned while the app was away comes before all else that the server has to tell, or it is lost.
 void PigPanel::checkOfflineAward() {
+    awaitsGold_ = true;
+    auto answered = alive(this, [this] {
+        awaitsGold_ = false;
+        if (std::exchange(dayBegan_, false)) PigData::askAfresh();
+    });
     Machine::requestMsg("offlineGold", {},
-                        [](const Reply& reply) {
+                        [answered](const Reply& reply) mutable {
+                            answered();
                             if (!reply.ok()) return PigTool::checkActiveOver(reply);
                             const int64_t gold = reply.data()["gold_offline"].integer();
                             if (reply.data()["offline_remind"].integer() != 1) return;

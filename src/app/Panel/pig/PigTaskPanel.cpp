@@ -48,6 +48,7 @@ public:
         build("pig/pigTask.csb", kPage);
         wide_ = node("wide")->detach();
         short_ = node("short")->detach();
+        onNewDay([this] { request(); });
         request();
     }
 

@@ -74,6 +74,7 @@ public:
         tellPage(kPage);
         onTap("whBtn", [this] { showRewards(); });
         onTap("jtBtn", [this] { Panels::open("RankchangeAreaPanel", {{"area", region_}}, this); });
+        listen(TM::NEW_DAY, [this] { changed(true); });
         buildMenu();
         buildTabs();
         showBoard(choice_.board);

@@ -66,15 +66,20 @@ public:
         card_ = take("difficultyItem");
         reward_ = take("rewardItem");
         tellPage(kPage, "btn_Close");
+        onNewDay([this] { request(); }, [this] { return starting_; });
+        request();
+        listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });  // the rules came late
+    }
+
+private:
+    void request() {
         Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 progress_ = reply.data();
                                 show();
                             }));
-        listen(TM::UPDATE_BIGFIGHTBASICCONF, [this] { after(0, [this] { show(); }); });  // the rules came late
     }
 
-private:
     Ref<Node> take(const char* name) {
         Ref<Node> sample = node(name)->clone();
         sample->setVisible(true);

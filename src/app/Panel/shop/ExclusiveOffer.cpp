@@ -63,10 +63,15 @@ public:
             leave();
         });
         onTap("Button_buy", [this] { buy(); });
-        AM::getSpecialGiftBag(alive(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+        listen(TM::NEW_DAY, [this] { request(); });
+        request();
     }
 
 private:
+    void request() {
+        AM::getSpecialGiftBag(alive(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+    }
+
     void leave() {
         close();
         AM::showNextPop();
@@ -83,6 +88,7 @@ private:
         sold_ = bag["commodity"];
         setText("BitmapFontLabel_money", "￥" + sold_["price"].text());
         auto list = node<ListView>("ListView_1");
+        list->clear();
         list->setBar(size_t(sold_["prop"].size()) > kFit);
         goods_.show(list, int(sold_["prop"].size()), [this](int index) { addGoods(sold_["prop"][index]); });
     }

@@ -65,6 +65,7 @@ public:
             for (const char* later : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(later, false);
             sway(node(kNests[i].name), kSwaySeconds[i]);
         }
+        onNewDay([this] { request(); });
         request();
     }
 

@@ -124,6 +124,7 @@ public:
         showTime();
         showChest(0);
         placeButtons();
+        onNewDay([this] { request(); });
         request();
     }
 
@@ -225,7 +226,7 @@ private:
     void showTime() {
         using namespace LG::vipData;
         auto place = node("Node_tipBg");
-        const int64_t left = PD::user.vipTime;
+        const int64_t left = PD::secondsTo(PD::user.vipEnds);
         place->removeChildren();
         auto text = AM::addRichText(place, {.width = kTipWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         auto write = [&](const std::string& words, Color ink = kInk, double size = kTipSize) {

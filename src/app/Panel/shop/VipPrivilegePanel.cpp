@@ -97,6 +97,7 @@ public:
         listen(TM::UPDATE_VIP_PRIVILEGE, [this](const Event& event) {
             if (event.value.text() == "pay" && PD::VIPConfigInfo.size() > 0) showAll();
         });
+        onNewDay([this] { request(chosen_); });
         request();
     }
 

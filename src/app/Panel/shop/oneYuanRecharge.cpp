@@ -72,6 +72,7 @@ public:
         days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
                     [this](ListCell& cell, const Day& day) { showDay(cell, day); });
         days_.list()->table().setBounce(false);
+        onNewDay([this] { request(); });
         request();
     }
 

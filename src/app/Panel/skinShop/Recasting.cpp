@@ -89,6 +89,7 @@ public:
         AM::nodeAction(node("bg"));
         node("btn_close")->onClick([this] { close(); });
         sample_ = node("comBtn")->detach();
+        onNewDay([this] { request(); });
         request();
     }
 

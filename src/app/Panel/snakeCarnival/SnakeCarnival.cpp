@@ -29,6 +29,15 @@ constexpr double kNoticeSize = 22, kNoticeSpeed = 50, kNoticeGap = 50;
 constexpr Color kNotice{255, 255, 255}, kHighlight{255, 231, 74};
 
 Panels::Entry entry("snakeCarnival", [](const Json&) { return make<SnakeCarnival>(); });
+
+struct Filled {
+    const char* link;
+    Ref<CarnivalPage> (*make)();
+};
+const std::map<int, Filled> kFilled{{SnakeCarnival::rank, {"carnival_reakPage", carnivalRank}},
+                                    {SnakeCarnival::shop, {"carnival_shopList", carnivalShop}},
+                                    {SnakeCarnival::task, {"carnival_taskList", carnivalTasks}},
+                                    {SnakeCarnival::wish, {"carnival_treviFountain", carnivalWishes}}};
 }  // namespace
 
 Found<SnakeCarnival> SnakeCarnival::of(Node* node) {
@@ -78,6 +87,7 @@ void SnakeCarnival::onEnter() {
     }
     setVisible("noticeBar", false);
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
+    onNewDay([this] { request(); });
     after(0, [this] { request(); });
     changeTab(home);
 }
@@ -106,8 +116,8 @@ void SnakeCarnival::request() {
     Machine::requestMsg("carnival_index", Json::object(), alive(this, [this](const Reply& reply) {
                             reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
                         }));
-    fill("carnival_treviFountain", wish, carnivalWishes());
-    fill("carnival_taskList", task, carnivalTasks());
+    for (int tab : {wish, task, rank, shop})  // the last two come when they are first chosen
+        if (tab == wish || tab == task || !pageOf(tab)->children().empty()) fill(tab);
 }
 
 void SnakeCarnival::countCoins() {
@@ -121,12 +131,16 @@ void SnakeCarnival::countCoins() {
         {.withAnimi = false});
 }
 
-void SnakeCarnival::fill(const char* link, int tab, const Ref<CarnivalPage>& page) {
-    Machine::requestMsg(link, Json::object(),
+void SnakeCarnival::fill(int tab) {
+    const Filled& kind = kFilled.at(tab);
+    const auto& old = pageOf(tab)->children();
+    const Ref<CarnivalPage> page = old.empty() ? kind.make() : Ref(dynamic_cast<CarnivalPage*>(old.front().get()));
+    if (tab == rank || tab == shop) addPage(tab, page);
+    Machine::requestMsg(kind.link, Json::object(),
                         alive(this,
-                              [this, link, tab, page](const Reply& reply) {
-                                  if (!reply.ok()) return AM::printLog(reply.message(), link);
-                                  if (!page->parent()) addPage(tab, page);
+                              [this, tab, page](const Reply& reply) {
+                                  if (!reply.ok()) return AM::printLog(reply.message(), kFilled.at(tab).link);
+                                  addPage(tab, page);
                                   page->loadData(reply.data());
                               }),
                         {.withAnimi = false});
@@ -136,13 +150,14 @@ void SnakeCarnival::showIndex(const Json& data) {
     PD::setSnakeCarnivalState({{"state", data["state"]}, {"frontCover", data["frontCover"]}});
     if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
     Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", data["carnivalCoin"].number()}});
-    for (const Json& record : data["exchangeRecord"])
+    for (const Json& record : noticeRuns_ ? Json() : data["exchangeRecord"])
         addNotice({record["nickname"].text(), record["tradeName"].text()});
     setVisible("noticeBar", data["exchangeRecord"].size() > 0);
     setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
                                    AM::getDate(data["beginTime"].integer()) + "-" +
                                    AM::getDate(data["exchangeTime"].integer()) + ")");
-    if (PD::carnival.state == Carnival::exchanging) changeTab(shop);
+    const int before = std::exchange(state_, PD::carnival.state);
+    if (before != state_ && state_ == Carnival::exchanging) changeTab(shop);
 }
 
 // --- Who has exchanged what: one line after the other moves through the strip, over and over again
@@ -177,6 +192,7 @@ void SnakeCarnival::startNotice(const Notice& notice) {
 Node* SnakeCarnival::pageOf(int tab) const { return node("Panel_" + std::to_string(tab)); }
 
 void SnakeCarnival::addPage(int tab, const Ref<BaseGame>& page) {
+    if (page->parent()) return;
     const Size gap = AM::getGapSize();  // it is as large as the screen, the window's layout stands in its middle
     page->setPosition({-gap.width, -gap.height});
     pageOf(tab)->addChild(page);
@@ -215,11 +231,7 @@ void SnakeCarnival::showPage() {
     for (int tab = home; tab <= kTabs; ++tab) pageOf(tab)->setVisible(tab == tab_);
     Node* page = pageOf(tab_);
     if (page->children().empty()) {
-        const Ref<CarnivalPage> filled = tab_ == rank ? carnivalRank() : tab_ == shop ? carnivalShop() : nullptr;
-        if (filled) {
-            addPage(tab_, filled);
-            fill(tab_ == rank ? "carnival_reakPage" : "carnival_shopList", tab_, filled);
-        }
+        if (tab_ == rank || tab_ == shop) fill(tab_);
         if (tab_ == orders) addPage(orders, carnivalOrders());
     }
     page->stopActions();

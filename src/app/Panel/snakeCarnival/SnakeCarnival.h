@@ -27,9 +27,8 @@ public:
     void onEnter() override;
     void changeTab(int tab);
     double happyCoin() const { return happyCoin_; }
-    void countCoins();  // afresh, when nobody knows whether something was paid
-    // The page appears there with its data, or stands there already and takes new ones.
-    void fill(const char* link, int tab, const Ref<CarnivalPage>& page);
+    void countCoins();   // afresh, when nobody knows whether something was paid
+    void fill(int tab);  // its page appears with its data, or stands there already and takes new ones
     Node* popPanel() const { return popPanel_; }
 
 private:
@@ -47,7 +46,7 @@ private:
     void addPage(int tab, const Ref<BaseGame>& page);
     void countDots();
 
-    int tab_ = home, wishes_ = 0, awards_ = 0;
+    int tab_ = home, wishes_ = 0, awards_ = 0, state_ = -1;
     double happyCoin_ = 0;
     bool noticeRuns_ = false;
     std::deque<Notice> notices_;  // those that wait

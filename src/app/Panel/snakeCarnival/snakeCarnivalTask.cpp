@@ -138,7 +138,7 @@ private:
         }
     }
 
-    void reqTaskList() { SnakeCarnival::of(this)->fill("carnival_taskList", SnakeCarnival::task, this); }
+    void reqTaskList() { SnakeCarnival::of(this)->fill(SnakeCarnival::task); }
 
     // Where it is done. The window closes in any case, so that only that place remains.
     void jumptoPanel(int type) {

@@ -104,7 +104,7 @@ private:
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
                 if (reply.unanswered())  // it may have been made
-                    SnakeCarnival::of(this)->fill("carnival_treviFountain", SnakeCarnival::wish, this);
+                    SnakeCarnival::of(this)->fill(SnakeCarnival::wish);
                 return;
             }
             TipMg::showTip(LG::carnival::thankForWish);

@@ -50,6 +50,7 @@ public:
         sample_ = node("card")->detach();
         sample_->setVisible(true);
         AM::setSize(node("cards"), 3, {2, 2});
+        onNewDay([this] { request(); });
         after(0, [this] { request(); });
     }
 

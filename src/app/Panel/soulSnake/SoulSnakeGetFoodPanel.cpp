@@ -39,10 +39,12 @@ public:
         tellPage(kPage);
         list_.build({.host = node("list"), .gap = {0, kRowGap}, .first = kListEnds, .last = kListEnds},
                     [this](ListCell& cell, const Source& source) { showSource(cell, source); });
+        onNewDay([this] { askAfresh(); });
         showSources();
     }
 
 private:
+    void askAfresh() { loadFoodSources(alive(this, [this] { showSources(); })); }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 
     void showSource(ListCell& cell, const Source& source) {
@@ -73,7 +75,7 @@ private:
         AM::claimAward(cell.node("btn_claim"), "snake_feed_video_food", {},
                        {.booked = booked,
                         .shown = [this] { showSources(); },
-                        .afresh = [this] { loadFoodSources(alive(this, [this] { showSources(); })); },
+                        .afresh = [this] { askAfresh(); },
                         .others = node("list"),
                         .ad = TM::AD_VIDHSLQSW});
     }

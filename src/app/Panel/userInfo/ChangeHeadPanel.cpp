@@ -10,6 +10,7 @@
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Catalogues.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Profile.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
@@ -61,17 +62,16 @@ struct Frame {
           dress(record["dressNum"].integer()),
           name(record["name"].text()),
           from(record["getWay"].text()),
-          left(record["surplus_time"].integer()),
-          owned(record["owned"].integer() == 1),
-          endTime(record["endTime"].integer(-1)) {}
+          endTime(record["endTime"].integer()),
+          left(PD::secondsTo(endTime)),
+          owned(record["owned"].integer() == 1) {}
     bool worn() const { return left != 0 && id == PD::user.picFrameId; }
     bool locked() const { return left == 0 && !owned; }
     bool expired() const { return left == 0 && owned; }
     int64_t id, dress;
     std::string name, from;
-    int64_t left;  // seconds; -1: for ever
+    int64_t endTime, left;  // by the server's clock, and the seconds until then; -1: never
     bool owned;
-    int64_t endTime;
 };
 Frame frameOf(int64_t id) {  // its `id` is 0 when the list has none
     auto found = std::ranges::find(PD::headBoxData, id, [](const Json& record) { return record["id"].integer(); });
@@ -88,18 +88,6 @@ void orderFrames() {
     };
     std::ranges::stable_sort(PD::headBoxData, std::greater(), rank);
 }
-// True when one of them has run out by that.
-bool passTime(int64_t seconds) {
-    bool ended = false;
-    for (Json& frame : PD::headBoxData) {
-        const int64_t left = frame["surplus_time"].integer();
-        if (left <= 0) continue;
-        frame.set("surplus_time", std::max<int64_t>(0, left - seconds));
-        ended |= left <= seconds;
-    }
-    return ended;
-}
-
 void fitAround(const ByName& in, const char* back, const char* text, double room, double least = 0) {
     const double wide = std::max(least, in.node(text)->width() + room);
     in.node(back)->setSize({wide, in.node(back)->height()});
@@ -269,20 +257,12 @@ private:
     // --- Frames
     void buildFrames() {
         orderFrames();
-        for (const Json& record : PD::headBoxData) {
-            const Frame frame(record);
-            hung_.insert(frame.id);
-            if (frame.left > 0) outlast(frame.id, frame.left);
-        }
+        for (const Json& record : PD::headBoxData) hung_.insert(record["id"].integer());
         frames_.build({.host = node("frames"), .layout = "userinfo/changeHead/frame.csb", .columns = kFrameColumns},
                       [this](ListCell& cell, int64_t id) { fillFrame(cell, id); });
         showFrameOrder();
         onTap("Button_use", [this] { setHeadBox(frame_); });
         listen(TM::UPDATE_HEAD_BOX, [this] { choose(PD::user.picFrameId); });
-        onForeground([this](int64_t away) {
-            passTime(away);
-            showFrame();
-        });
     }
     // Frames that have come since the wardrobe was opened hang there the next time.
     void showFrameOrder() {
@@ -337,18 +317,13 @@ private:
         setVisible("use_expired", frame.expired());
     }
     void countDown() {
-        if (passTime(1)) return showFrameOrder();
-        if (std::ranges::any_of(PD::headBoxData, [](const Json& one) { return one["surplus_time"].integer() > 0; }))
-            showFrame();
-    }
-    // The worn frame falls back to the usual one when its time is up, unless it was renewed meanwhile.
-    void outlast(int64_t id, int64_t seconds) {
-        after(double(seconds), [this, id] {
-            const int64_t left = frameOf(id).left;
-            if (left > 0) return outlast(id, left);
-            if (left == 0 && PD::user.picFrameId == id)
-                PD::setHeadBox(PM.defaultPicFrameId, frameOf(PM.defaultPicFrameId).endTime);
-        });
+        const auto running =
+            std::ranges::count_if(PD::headBoxData, [](const Json& one) { return Frame(one).left > 0; });
+        if (std::exchange(running_, running) == running) return running > 0 ? showFrame() : void();
+        const Frame worn = frameOf(PD::user.picFrameId);
+        if (worn.endTime > 0 && worn.expired())
+            PD::setHeadBox(PM.defaultPicFrameId, frameOf(PM.defaultPicFrameId).endTime);
+        showFrameOrder();
     }
     void setHeadBox(int64_t id) {
         auto book = [id](const Reply& reply) {
@@ -366,6 +341,7 @@ private:
     int avatar_ = kOwnSlot;  // the chosen one's place in the list
     int64_t frame_ = PD::user.picFrameId;
     std::set<int64_t> hung_;  // the frames that have a niche
+    int64_t running_ = 0;     // those that will run out
     ListOf<int> avatars_;     // places in the player's list, which may be replaced
     ListOf<int64_t> frames_;
 };

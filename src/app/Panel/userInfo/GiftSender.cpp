@@ -39,7 +39,7 @@ void putIntoBag(const Json& extra) {
     if (same != bag.end()) return void(same->add("num", extra["num"].integer()));
     const PlainRow* row = GD::giftData[id];
     if (!row) return;
-    Json entry{{"id", id}, {"end_time", 0}, {"surplus_time", -1}, {"num", extra["num"].integer()}};
+    Json entry{{"id", id}, {"end_time", 0}, {"endTime", -1}, {"num", extra["num"].integer()}};
     for (const char* field : {"costType", "pram", "charm", "guard"}) entry.set(field, (*row)[field]);
     bag.push_back(entry);
 }

@@ -11,6 +11,7 @@
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -42,13 +43,14 @@ struct Ware {  // a title or a gong
         : title(record),
           name(record["name"].text()),
           from(record["describe"].text()),
-          left(record["surplus_time"].integer()),
+          ends(PD::momentIn(record["surplus_time"].integer())),
           effect(record["effect"].integer() == 1),
           on(record["showtime"].integer() > 0 || record["inuse"].integer() == 1),
-          owned(record["owned"].integer() == 1 && left != 0),
-          runs(left > 0) {}
+          owned(record["owned"].integer() == 1 && ends != 0),
+          words(timeLeft()) {}
     std::string timeLeft() const {
         using namespace LG::userinfoTip;
+        const int64_t left = PD::secondsTo(ends);
         if (left < 0) return yongjiuYX;
         if (left == 0) return "";
         if (left < kHour) return xiaoyu1XS;
@@ -57,8 +59,9 @@ struct Ware {  // a title or a gong
     }
     Title title;
     std::string name, from;
-    int64_t left;  // seconds; below 0: for ever
-    bool effect, on, owned, runs;
+    int64_t ends;  // by the server's clock; below 0: never
+    bool effect, on, owned;
+    std::string words;  // of the time left, as last shown
 };
 std::string gongPicture(const Title& gong) { return "prop_" + std::to_string(gong.id) + ".png"; }
 
@@ -150,11 +153,11 @@ private:
     // The first one that is switched on announces the player, also one that this version can't draw.
     void takeGongs(const Json& list) {
         std::vector<Ware> drawn;
-        Json used{{"id", 0}, {"surplusTime", -1}};
+        Json used{{"id", 0}};
         for (const Json& record : list) {
             const Ware gong(record);
             if (used["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
-                used = {{"id", gong.title.id}, {"surplusTime", gong.left}};
+                used = {{"id", gong.title.id}};
             if (Files::exists(gongPicture(gong.title))) drawn.push_back(gong);
         }
         lists_[1].show(std::move(drawn));
@@ -162,7 +165,7 @@ private:
     }
 
     void fill(ListCell& cell, const Ware& ware, Tab tab) {
-        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.left > 0);
+        if (tab == kTitles) showTitle(cell.node("icon"), ware.title, ware.owned && ware.ends > 0);
         else cell.setPicture("icon", gongPicture(ware.title)), cell.setText("name", ware.name);
         cell.setText("time", ware.timeLeft());
         cell.node("icon")->setGrey(!ware.owned);
@@ -215,14 +218,9 @@ private:
         for (auto& list : lists_) {
             bool changed = false;
             for (Ware& ware : list.records()) {
-                if (!ware.runs) continue;
-                const std::string before = ware.timeLeft();
-                if (--ware.left < 0) {
-                    ware.left = 0;
-                    ware.runs = false;
-                    over = true;
-                }
-                changed |= ware.timeLeft() != before;
+                std::string words = ware.timeLeft();
+                over |= ware.ends > 0 && words.empty() && !ware.words.empty();
+                changed |= words != std::exchange(ware.words, words);
             }
             if (changed) list.refresh();
         }

@@ -7,6 +7,7 @@
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Catalogues.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -37,7 +38,7 @@ struct Gift {
           charm(row["charm"].integer()),
           name(row["name"].text()),
           price(row["pram"].number()),
-          timed(row["surplus_time"].number(-1) > 0) {}
+          timed(row["endTime"].integer(-1) > 0) {}
     bool same(const Gift& other) const { return id == other.id && timed == other.timed; }
     int64_t id, num;
     int costType;
@@ -51,8 +52,7 @@ struct Gift {
 std::vector<Gift> giftsInBag() {
     std::vector<Gift> rows;
     for (const Json& entry : PD::bagGiftData) {
-        const double left = entry["surplus_time"].number(-1);
-        if (left != -1 && left <= 0) continue;
+        if (PD::secondsTo(entry["endTime"].integer(-1)) == 0) continue;
         const Gift gift(entry);
         if (gift.timed && !rows.empty() && rows.back().same(gift)) rows.back().num += gift.num;
         else rows.push_back(gift);
@@ -63,7 +63,7 @@ std::vector<Gift> giftsInBag() {
 std::string timeLeft(int64_t id) {
     double least = 0;
     for (const Json& entry : PD::bagGiftData) {
-        const double left = entry["surplus_time"].number();
+        const auto left = double(PD::secondsTo(entry["endTime"].integer()));
         if (entry["id"].integer() == id && left > 0 && (least == 0 || left < least)) least = left;
     }
     return least >= kDay ? std::to_string(int(least / kDay)) + LG::day : AM::fmTime2(least);

@@ -80,6 +80,7 @@ public:
         });
         breathe();
         show();
+        onNewDay([this] { ask(); }, [this] { return turning_ || asking_; });
         ask();
     }
     void onExit() override { AM::showOnTheWayOut(std::exchange(show_, {})); }

@@ -218,6 +218,7 @@ void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwa
                     .show = show,
                     .withAnimi = para.withAnimi,
                     .others = para.others,
+                    .asksAfresh = bool(para.afresh),
                     .ad = para.ad,
                     .watched = para.watched});
 }

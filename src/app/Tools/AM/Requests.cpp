@@ -3,6 +3,7 @@
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/Lists.h"
@@ -115,9 +116,11 @@ void getHappyDoneList(int page, PageLoaded callback) {
 void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) {
     Machine::requestMsg("skin_lottery_index", {},
                         [callback](Reply reply) {
-                            if (reply.ok()) PD::limitedSkinLotteryMainData = reply.data();
+                            Json& pool = PD::limitedSkinLotteryMainData;
+                            if (reply.ok()) pool = reply.data();
+                            if (reply.ok()) pool.set("ends", PD::momentIn(pool["surplus_seconds"].integer()));
                             if (!callback) return;
-                            if (reply.ok()) return callback(true, reply.data());
+                            if (reply.ok()) return callback(true, pool);
                             callback(false, reply["code"]);
                             TipMg::showTip(reply.message());
                         },

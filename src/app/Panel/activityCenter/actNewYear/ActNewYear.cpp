@@ -124,6 +124,7 @@ void ActNewYear::onExit() { Pictures::drop("podium/night"); }
 
 void ActNewYear::request(std::function<void()> then) {
     ask("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+        if (drawing_) return;  // it may know of the prizes that are still to come, or not
         const bool first = !state.known;
         state = NewYearState(data);
         if (first) show();
@@ -193,6 +194,7 @@ void ActNewYear::draw(int count) {
 
 void ActNewYear::light(int count, std::function<void()> seen) {
     block(true);
+    drawing_ = true;
     auto sky = node("fireworks");
     for (int i = 0; i < count; ++i) {
         const Vec2 to = kSky[i % int(std::size(kSky))];
@@ -213,7 +215,9 @@ void ActNewYear::light(int count, std::function<void()> seen) {
     AM::playSound("sound/manghe/open.mp3");
     after(kSeen + count * kNext / 2, [this, seen = std::move(seen)] {
         block(false);
+        drawing_ = false;
         seen();
+        request();
     });
 }
 

@@ -37,9 +37,8 @@ public:
     explicit ActNewYear(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override;
     void onExit() override;
-    void chosenAgain() override {
-        if (!state.known) request();  // it failed
-    }
+    bool blank() override { return !state.known; }
+    void reload() override { request(); }
 
     NewYearState state;
     void freeIsTaken();
@@ -53,6 +52,7 @@ private:
     void draw(int count);
     void light(int count, std::function<void()> seen);
     void openGifts();
+    bool drawing_ = false;
 };
 
 Ref<BaseGame> newYearMarket(ActNewYear* page);

@@ -49,6 +49,7 @@ public:
         count_.limit(1, kUnlimited);
         count_.set(1);
         onTap("bg/exchange/btn_buy", [this] { swap(); });
+        onNewDay([this] { askAfresh(); });
         choose(daily);
     }
 
@@ -70,7 +71,6 @@ private:
 
     void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
 
-    // Nobody has answered: it may be done all the same.
     void askAfresh() {
         if (page()) page()->request(alive(this, [this] { showPacks(); }));
     }

@@ -32,6 +32,7 @@ public:
         showWares();
         listen(TM::UPDATE_FOURLEAFCLOVER, [this] { showClovers(); });
         showClovers();
+        onNewDay([this] { askAfresh(); });
     }
 
 private:
@@ -53,6 +54,14 @@ private:
     }
 
     // The server judges clovers and counts.
+    void askAfresh() {
+        if (!page()) return;
+        page()->request(alive(this, [this] {
+            showWares();
+            showClovers();
+        }));
+    }
+
     void swap(Node* button, const Ware& ware) {
         if (!page()) return close();
         auto booked = [ware, page = page_](const Json& data) {
@@ -62,16 +71,11 @@ private:
             page->state.gain(data["prop"]);
             Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
         };
-        auto afresh = [this] {
-            if (!page()) return;
-            page()->request(alive(this, [this] {
-                showWares();
-                showClovers();
-            }));
-        };
-        AM::claimAward(
-            button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
-            {.booked = booked, .shown = [this] { showWares(); }, .afresh = afresh, .others = node("bg/list")});
+        AM::claimAward(button, "newYear_exchangeReward", {{"id", ware.id}, {"actId", page()->activityId()}},
+                       {.booked = booked,
+                        .shown = [this] { showWares(); },
+                        .afresh = [this] { askAfresh(); },
+                        .others = node("bg/list")});
     }
 
     Weak<ActNewYear> page_;

@@ -83,6 +83,8 @@ public:
         listen(TM::UPDATE_PLAYGAME_ATTENTION, [this] { requestAll(); });
         requestAll();
     }
+    bool blank() override { return !loaded_; }
+    void reload() override { requestAll(); }
 
 private:
     Found<Node> slot(int index) { return node("slot_" + std::to_string(index + 1)); }

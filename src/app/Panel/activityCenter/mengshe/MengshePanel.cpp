@@ -105,6 +105,12 @@ public:
     }
 
     void onExit() override { Pictures::drop("themes/sky-2"); }
+    bool blank() override { return !asked_[size_t(tab_)]; }
+    void reload() override {
+        asked_[size_t(1 - tab_)] = false;
+        tab_ == exchange ? askSwaps() : askTasks();
+        if (node("box")->visible()) askBox();
+    }
 
 private:
     static std::string nameOf(int tab) { return "lists/jar_" + std::to_string(tab + 1); }

@@ -34,6 +34,7 @@ public:
                       .changed = [this](int count) { showPrice(count); },
                       .quick = true});
         onTap("bg/btn_buy", [this] { buy(); });
+        onNewDay([this] { askAfresh(); });
         show();
     }
 
@@ -54,6 +55,10 @@ private:
         setText("bg/num", "x" + std::to_string(count * state()->coinsASwap));
     }
 
+    void askAfresh() {
+        if (state()) page_->request(alive(this, [this] { show(); }));
+    }
+
     void buy() {
         if (!state()) return close();
         if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
@@ -70,14 +75,11 @@ private:
             Machine::pageDot(kPage, GPD::TYPE_CLICK);
             show();
         };
-        auto afresh = [this] {
-            if (state()) page_->request(alive(this, [this] { show(); }));
-        };
         AM::claimAward(node("bg/btn_buy"), "ni_skin_lottery_exchange",
                        {{"actId", page_->activityId()}, {"times", count}},
                        {.booked = booked,
                         .shown = shown,
-                        .afresh = afresh,
+                        .afresh = [this] { askAfresh(); },
                         .award =
                             [](const Json& data) {
                                 return Json{{"prop", Json::list({data["reward"]})}};

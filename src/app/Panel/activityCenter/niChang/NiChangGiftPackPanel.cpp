@@ -32,6 +32,7 @@ public:
         load("actCenter/niChang/giftPack.csb");
         AM::nodeAction(node("bg"));
         tellPage(kPage);
+        onNewDay([this] { askAfresh(); });
         show();
     }
 
@@ -47,7 +48,6 @@ private:
         }
     }
 
-    // Nobody has answered: it may be taken all the same.
     void askAfresh() {
         if (page()) page()->request(alive(this, [this] { show(); }));
     }

@@ -61,6 +61,12 @@ public:
         showDots();
         choose(0);
     }
+    bool blank() override { return !ladders_[size_t(chosen_)].exists(); }
+    void reload() override {
+        for (int i = 0; i < kLadders; ++i)
+            if (i != chosen_) ladders_[size_t(i)] = {};
+        request(chosen_);
+    }
     void chosenAgain() override {
         ladders_ = {};
         choose(0);

@@ -85,9 +85,8 @@ public:
         request();
     }
 
-    void chosenAgain() override {
-        if (wares_.records().empty()) request();  // it failed
-    }
+    bool blank() override { return wares_.records().empty(); }
+    void reload() override { request(); }
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:

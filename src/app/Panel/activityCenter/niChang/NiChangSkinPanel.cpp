@@ -33,9 +33,8 @@ public:
         request();
     }
 
-    void chosenAgain() override {
-        if (!tasks_.exists()) request();  // it failed
-    }
+    bool blank() override { return !tasks_.exists(); }
+    void reload() override { request(); }
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:

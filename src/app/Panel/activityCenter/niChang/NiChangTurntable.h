@@ -36,7 +36,8 @@ public:
     using ActPage::ActPage;
     void onEnter() override;
     void onExit() override;
-    void chosenAgain() override { request(); }
+    bool blank() override { return !state.known; }
+    void reload() override { request(); }
     void request(std::function<void()> then = {});
 
     WheelState state;

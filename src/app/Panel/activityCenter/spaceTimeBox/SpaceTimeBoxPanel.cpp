@@ -130,7 +130,7 @@ private:
             for (const Json& row : data["reward"]) boxes.emplace_back(row);
             boxes_.show(std::move(boxes));
         };
-        Machine::requestMsg("space_time_box", {}, alive(this, took), {.forceCallBack = true});
+        Machine::requestMsg("space_time_box", {}, alive(this, took), {.withAnimi = blank(), .forceCallBack = true});
     }
     void showKeys() {
         setText("corner/red/count", std::to_string(red_));
