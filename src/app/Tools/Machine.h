@@ -32,7 +32,7 @@ struct RequestPara {
     // carries a number (`requestId`), and the same asked again after silence carries that one: it is done once.
     bool books = false;
     bool asksAfresh = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
-    bool anyLogin = false;  // also when a new login has begun: the answer does not concern the player's record
+    bool anyLogin = false;    // also when a new login has begun: the answer does not concern the player's record
 };
 
 namespace Machine {

@@ -44,7 +44,9 @@ public:
     }
 
 private:
-    void askAfresh() { loadFoodSources(alive(this, [this] { showSources(); })); }
+    void askAfresh() {
+        loadFoodSources(alive(this, [this] { showSources(); }));
+    }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 
     void showSource(ListCell& cell, const Source& source) {
