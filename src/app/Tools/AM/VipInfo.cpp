@@ -2,6 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -30,7 +31,7 @@ void AM::askVipTime() {
                         [was = PD::user.isVip](const Reply& reply) {
                             if (!reply.ok() || PD::user.isVip != was) return;  // time that came since is newer
                             const int64_t left = reply.data()["vip_surplus_time"].integer();
-                            if (left != PD::user.vipTime) PD::setVipTime(left);
+                            if (left != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left);
                         },
                         {.withAnimi = false});
 }
