@@ -1,7 +1,7 @@
 // Matches that several players play together: all come to the same, whatever their lines do, and each is paid once.
 #include <gmock/gmock.h>
 
-#include "native/arena/Feed.h"
+#include "native/arena/Match.h"
 #include "native/Messages.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
@@ -272,6 +272,41 @@ TEST_F(TwoInARoom, TheServerPaysOnce) {
         near.enter();
         town.pass(1);
         EXPECT_EQ(near.entered["roomId"], 0);
+    }
+}
+
+// What is long past is told to nobody who comes back, but for the offer of a snake that still lies there.
+TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
+    meet("devour");
+    play(20);
+    near.vanish();
+    for (const bool dead : {true, false}) {
+        if (dead) Matches::of(town.server).play("200001", "die");
+        town.pass(dead ? 0.2 : 5);
+        std::vector<int> told;
+        std::unique_ptr<arena::Match> match;  // of a program that was just started
+        FrameReader frames;
+        const int line = town.server.open(
+            Channel::fight,
+            [&](const std::string& bytes) {
+                frames.add(bytes);
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
+                    if (match && frame.id == Messages::MatchTicks) match->heard(Json::parse(frame.body));
+            },
+            [] {});
+        const arena::Mode& mode = *arena::Mode::of(arena::devour);
+        const arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
+                               [](int, const std::string&) { return std::string("x"); }};
+        auto feed = std::make_unique<Feed>(mode, near.room, "200001", [&](int id, const std::string& body) {
+            town.after(0, [&town = town, line, bytes = writeFrame(id, 0, body)] { town.server.receive(line, bytes); });
+        });
+        match = std::make_unique<arena::Match>(mode, Json{{"accid", "200001"}}, game, std::move(feed), 0);
+        match->contestOver();
+        for (int tick = 0; tick < 30; ++tick) match->steer({}, false), match->tick(), town.pass(kFrame);
+        EXPECT_GT(match->played(), 15);
+        EXPECT_EQ(match->player().alive, !dead);
+        EXPECT_EQ(std::ranges::count(told, int(arena::showFuHuo)), dead);
+        town.server.closed(line);
     }
 }
 
