@@ -405,7 +405,9 @@ TEST_F(Chat, ARedEnvelopeIsOneEntry) {
     EXPECT_EQ(sent()["link chat_rece"], 1);  // the server knows that it arrived
 
     house.script("chat_package_list", {.body = Json::parse(R"({"code":0,"data":{"list":[
-        {"bizId":1005,"content":["早","e2","{\"accid\":\"6\",\"nickname\":\"友\"}"]},{"bizId":1005,"content":["坏","e3","{"]}]}})")});
+        {"bizId":1005,"content":["早","e2","{\"accid\":\"6\",\"nickname\":\"友\"}"]},
+        {"bizId":1005,"content":["嘿","e4","{\"accid\":\"5\"}"]},{"bizId":1005,"content":["坏","e3","{"]}]}})")});
+    ChatHistory::addToBlackList("5");
     ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
     driver.wait(0.5);
     EXPECT_EQ(talk(Group::Private, "6"), "mark|早");
@@ -478,6 +480,11 @@ TEST_F(Chat, ATitleIsPartOfTheOwnCard) {
     ChatHistory::sendData(Group::Server, ChatHistory::chatDefaultId,
                           {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
     EXPECT_TRUE(house.takeSent("chat 3003*48001*"));
+
+    house.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"inuse", 0}}})}})});
+    ChatHistory::reqChatAppellationList();  // its friend is one no more
+    driver.wait(1);
+    EXPECT_EQ(ChatHistory::getPlayerInfo(PD::user.accid).chatTitleData.id, ChatTitle().id);
 }
 
 // A stranger has a card at once, and the server is asked who it is, once.

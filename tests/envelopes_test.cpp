@@ -8,6 +8,7 @@
 #include "server/Residents.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatSending.h"
@@ -172,6 +173,7 @@ TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
 }
 
 TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
+    HallPanel::current()->pops.canDoPopLogic = false;  // it asks, too, as soon as there is one
     logInAs(PD::user.accid);
     for (const char* id : {"a", "b", "c"}) give(id);
     house.script(

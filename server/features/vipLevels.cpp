@@ -94,7 +94,8 @@ Json sendEnvelope(Call& call) {
     const int level = vipLevel(call.account);
     const int64_t now = call.server.now(), sent = envelopesToday(call.account, now);
     if (level < 1 || sent >= kEnvelopesADay) return refused(kNotDue, "今天的免费红包已经发过了");
-    if (call.params["splitNum"].integer() < 1) return refused(kNotDue, "请填写红包个数");
+    if (call.params["splitNum"].integer() < kLeastShares)
+        return refused(kNotDue, "红包至少分成" + std::to_string(kLeastShares) + "份");
     call.account.set("vipEnvelopes", {{"day", gameDay(now)}, {"num", sent + 1}});
     giveEnvelope(call.server, {.id = "vip" + call.accid + "-" + std::to_string(now),
                                .sender = call.accid,

@@ -61,12 +61,12 @@ void takeTitles(const Json& list) {
     for (const Json& row : list)
         if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
             ChatHistory::chatTitleData.emplace_back(row);
-    for (const ChatTitle& title : ChatHistory::chatTitleData) {
-        if (!title.inuse) continue;
-        ChatHistory::curChatTitleData = title;
-        ChatHistory::updateSelfInfo();
-        return Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, PD::user.accid);
-    }
+    const auto worn = std::ranges::find(ChatHistory::chatTitleData, true, &ChatTitle::inuse);
+    const bool none = worn == ChatHistory::chatTitleData.end();  // its friend is one no more
+    if (none && ChatHistory::curChatTitleData.id == ChatTitle().id) return;
+    ChatHistory::curChatTitleData = none ? ChatTitle() : *worn;
+    ChatHistory::updateSelfInfo();
+    Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, PD::user.accid);
 }
 
 void askForTitles(std::function<void()> loaded, int tries, int login) {
@@ -162,7 +162,7 @@ Json getSelfInfo() {
             {"groupName", extras().dump()}, {"updateTime", Clock::seconds()}};
 }
 
-void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo())); }
+void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo()), true); }
 
 void setChatbubble(std::optional<int> id) {
     curTalkBoxId = id.value_or(defaultTalkBoxId);

@@ -47,6 +47,7 @@ void takePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
     const std::string sender = profile["accid"].text(), envelope = pending["content"][1].text();
     if (!ChatHistory::isPartner(sender)) return;
+    if (ChatHistory::checkIsInBlackList(sender)) return ChatHistory::confirmRedEnvelope(envelope, true);
     const Json card{{"accid", sender},
                     {"nickname", profile["nickname"]},
                     {"headUrl", profile["figure_url"]},
@@ -174,9 +175,8 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 }
 
 void checkServerRedEnveloperState() {
-    if (std::exchange(checked, true)) return;
     const std::vector<std::string>& all = waiting[{Group::Server, chatDefaultId}];
-    if (all.empty()) return;
+    if (all.empty() || std::exchange(checked, true)) return;
     Json asked = Json::list();
     for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries)
         if (std::ranges::find(all, one.redEnvelopeId) != all.end())
