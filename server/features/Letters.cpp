@@ -50,5 +50,5 @@ void closeEnded(Call& call) {
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods) {
     if (goods.gold || goods.diamonds || !goods.props.empty())
-        addToMail(call, feature + "奖励", "“" + feature + "”已经结束，还没领的奖励都在这封信里。", goods);
+        addToMail(call, feature + "奖励", "“" + feature + "”还有没领的奖励，都在这封信里，随时来领。", goods);
 }
