@@ -9,9 +9,9 @@ constexpr int kHere = 2 * kTicksPerSecond;     // who does not turn says so ofte
 constexpr int kAnswers = 3 * kTicksPerSecond;  // then the match is asked for again
 constexpr int kLongestWay = 20;                // ticks that it looks ahead at first, at most
 constexpr int kMostAhead = 45;                 // ticks; then the picture stands
-constexpr int kAtOnce = 2,
-              kJudges = 8;  // ticks by which it changes; orders that came early, before it runs less far ahead
-constexpr int kMends = 2;   // times a match; then there is no help
+constexpr int kAtOnce = 2;                     // ticks by which it looks further ahead, or less far
+constexpr int kJudges = 8;                     // orders that all came early, before it is less
+constexpr int kMends = 2;                      // times a match; then there is no help
 
 int stepsOf(double heading) { return int(std::floor(heading / (2 * kPi) * Order::kTurn + 0.5)) & (Order::kTurn - 1); }
 }  // namespace

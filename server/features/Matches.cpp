@@ -8,8 +8,8 @@
 using arena::Order;
 
 namespace {
-constexpr int64_t kPreparation =
-    12'000;  // milliseconds until the match of a new room begins: line-up and dress contest are over
+// Milliseconds. By then line-up and dress contest are over.
+constexpr int64_t kPreparation = 12'000;
 constexpr double kFrame = 0.05, kKept = 60;         // seconds between two words; that one can still read the results
 constexpr int64_t kSilent = 5000;                   // milliseconds: each game says every 2 s that it is there
 constexpr int kMostAhead = arena::kTicksPerSecond;  // ticks that an order may be early
@@ -30,6 +30,7 @@ std::string newKey() {
 }  // namespace
 
 void Matches::open(const Json& room, const std::vector<std::string>& players) {
+    if (!server_.options().later) return;  // a server without time leads none
     const int64_t id = room["id"].integer(), now = server_.now();
     Match& match = matches_[id] = {.room = room, .begins = now + kPreparation, .seed = (now + id) % 1'000'000'007};
     const arena::Mode& mode = *arena::Mode::of(room["model"] == "devour" ? arena::devour : arena::team);
