@@ -1,8 +1,13 @@
 // A new day, by the server's clock: who hears of it, and when.
 
+#include <regex>
+#include <set>
+
 #include "engine/Engine.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"
 #include "tests/logged_in.h"
@@ -53,6 +58,85 @@ TEST_F(NewDay, ReachesWhoComesBackAndWhoHadNoLine) {
     driver.wait(100);
     drop(Channel::game);
     EXPECT_EQ(heardIn(5), 0);
+}
+
+namespace {
+// All that the window says, without clocks that run.
+void read(const Node& node, const std::string& place, std::multiset<std::string>& words) {
+    static const std::regex kRuns(R"(\d+:\d\d(:\d\d)?|\d+秒|\d+分|\d+天前)");
+    if (!node.visible()) return;
+    const auto* text = dynamic_cast<const Text*>(&node);
+    if (text && !text->text().empty()) words.insert(place + ": " + std::regex_replace(text->text(), kRuns, "-"));
+    for (const auto& child : node.children()) read(*child, child->name().empty() ? place : child->name(), words);
+}
+
+// What is free or limited each day, so that yesterday's numbers are others.
+void useUpTheDay() {
+    const std::pair<const char*, Json> daily[] = {{"vip_daily_reward", {}},
+                                                  {"edenParkSeek", {{"type", 1}, {"isVideo", 0}}},
+                                                  {"manghe_choujiang", {{"themeId", 1}, {"type", 1}, {"lotType", 2}}},
+                                                  {"manghe_freeGold", {}},
+                                                  {"seeAdExchange", {}},
+                                                  {"classic_buy_power", {{"chapter", 1}}},
+                                                  {"refresh_goods", {}},
+                                                  {"newYear_dailyFree", {}},
+                                                  {"ni_skin_lottery_free_coin", {}},
+                                                  {"divination_draw", {{"isVideo", 0}, {"divinationId", 0}}}};
+    for (const auto& [link, params] : daily)
+        Machine::requestMsg(link, params, {}, {.withAnimi = false, .asksAfresh = true});
+}
+}  // namespace
+
+// Each window is left open over midnight, and then says the same as one that is opened on the new day.
+TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
+    // Chance and other people's doings, what turns by itself, and what is no window of the hall.
+    const std::set<std::string> others{"Arena",
+                                       "ApplyFamilyPanel",
+                                       "Classic",
+                                       "DevourMatchingPanel",
+                                       "FamilyZdyRankPanel",
+                                       "FourHallPanel",
+                                       "Gallery",
+                                       "GroupPanel",
+                                       "HeadFromTIpPanel",
+                                       "LimitedSkinLotteryPanel",
+                                       "MatchSettle",
+                                       "PigPanel",
+                                       "PigSkipPanel",
+                                       "RankPanel",
+                                       "UserInfoPanel",
+                                       "ValidationRedBagPanel"};
+    Node* windows = MainScene::panel(MainScene::hall)->child("popPanel");
+    auto clear = [&] {
+        for (int i = 0; i < 3; ++i) windows->removeChildren(), driver.wait(0.3);
+    };
+    auto words = [&] {
+        std::multiset<std::string> all;
+        if (!windows->children().empty()) read(*windows->children().front(), "", all);
+        return all;
+    };
+    ASSERT_EQ(play("account allEvents true"), "");
+    ASSERT_EQ(play("account wallet.diamonds 100000"), "");
+    for (const std::string& name : Panels::names()) {
+        if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
+        const int64_t intoDay = (PD::getServerTime_Sec() + 8 * 3600) % 86400;
+        Clock::advance(double(86400 - intoDay - 15));
+        driver.wait(1);
+        useUpTheDay();
+        driver.wait(1);
+        clear();
+        if (!play("open " + name).empty()) continue;
+        driver.wait(kAll + 15);
+        const auto open = words();
+        EXPECT_LE(windows->children().size(), 1u) << name;
+        if (open.empty()) continue;  // it has gone by itself
+        clear();
+        play("open " + name);
+        driver.wait(3);
+        for (const std::string& word : words()) EXPECT_TRUE(open.contains(word)) << name << ": " << word;
+        clear();
+        ASSERT_EQ(house.state(), "hall") << name;
+    }
 }
 
 TEST(Engine, AMachineThatSleptWasAway) {

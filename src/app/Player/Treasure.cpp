@@ -11,9 +11,8 @@ PD::Topic topic([] { PD::treasureData = {}; });
 
 void PD::setTreasureBaseData(const Json& list) {
     if (list.size() == 0) return;
-    const bool first = !treasureData.baseData.exists();
-    const Json base = treasureData.baseData = *list.begin();
-    if (first) AM::getTreasureData();
+    const Json before = treasureData.baseData["activity_id"], base = treasureData.baseData = *list.begin();
+    if (before != base["activity_id"]) AM::getTreasureData();
     Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
     Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE,
                      base["treasureSurplus"].number() > 0 || base["reward"].number() > 0);
@@ -23,6 +22,10 @@ void AM::getTreasureData(std::function<void()> callback) {
     const Json& base = PD::treasureData.baseData;
     if (!base.exists()) return;
     loadData(
-        "treasure_index", {{"actId", base["activity_id"]}}, [](const Json& data) { PD::treasureData.data = data; },
+        "treasure_index", {{"actId", base["activity_id"]}},
+        [hunt = base["activity_id"]](const Json& data) {
+            PD::treasureData.data = data;
+            PD::treasureData.data.set("activity_id", hunt);
+        },
         std::move(callback));
 }

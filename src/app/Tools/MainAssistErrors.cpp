@@ -25,6 +25,8 @@
 namespace {
 constexpr double kLogoutTakes = 20;
 constexpr int kBusinessErrors = 400;  // from here on the server words them
+constexpr int kClaims[] = {Messages::TASK_RECEIVE_REWARDS, Messages::ITEM_SHOP_BUY, Messages::FAMILY_ACT_BOX_RECV,
+                           Messages::FAMILY_MILESTONE_RECV};
 constexpr const char* kAdSeen = "1301";
 constexpr const char* kRevived = "1113";
 
@@ -159,6 +161,7 @@ void complained(const Json& message) {
     auto found = reactions().find(it.code);
     if (found != reactions().end()) found->second(it);
     else if (it.code >= kBusinessErrors) TipMg::showTip(it.info.empty() ? it.words() : it.info);
+    if (std::ranges::count(kClaims, it.message["cmdIndex"].integer())) Events::dispatch(TM::REFUSED);
 }
 }  // namespace
 

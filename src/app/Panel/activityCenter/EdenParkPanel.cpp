@@ -72,12 +72,14 @@ private:
     static void tapped(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
     void rest() { AM::playAction(node("tree"), kTree, {.loop = true}); }
 
-    void request() {
-        ask("edenParkMain", {}, [this](const Json& data) {
+    void request(std::function<void()> then = {}) {
+        ask("edenParkMain", {}, [this, then = std::move(then)](const Json& data) {
             kept() = data;
             Events::dispatch(TM::UPDATE_EDENPARK_MAIN, "");
+            if (then) then();
         });
     }
+    int64_t priceOf(Kind kind) const { return kind == once ? prices_.one : kind == tenTimes ? prices_.ten : 0; }
     void take(const Json& data) {
         prices_ = Prices(data);
         day_ = AM::today();
@@ -104,8 +106,15 @@ private:
         if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
         if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
         if (!AM::getButtonState()) return;
-        if (day_ != AM::today()) return request();  // a new day's draw is free
-        const int64_t price = kind == once ? prices_.one : kind == tenTimes ? prices_.ten : 0;
+        if (day_ == AM::today()) return pay(kind);
+        request([this, kind, agreed = priceOf(kind)] {  // a new day's draw is free
+            const Kind now = kind == once && prices_.free ? freeDraw : kind;
+            if (priceOf(now) <= agreed && (now != freeDraw || prices_.free)) pay(now);
+        });
+    }
+
+    void pay(Kind kind) {
+        const int64_t price = priceOf(kind);
         if (AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, double(price), this)) return;
         auto book = [this, price, here = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;

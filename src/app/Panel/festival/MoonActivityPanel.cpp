@@ -202,10 +202,11 @@ private:
     void request() {
         Machine::requestMsg("zq_task", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const bool first = nights_.empty();
+                                const bool follows =
+                                    nights_.empty() || chosen_ == newest();  // else the player looks back
                                 nights_.clear();
                                 for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
-                                if (first) chosen_ = newest();
+                                if (follows) chosen_ = newest();
                                 choose(chosen_);
                                 tellHall();
                             }));

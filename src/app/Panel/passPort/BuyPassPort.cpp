@@ -42,7 +42,11 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
-        setText("terms", AM::fill(LG::txzData::kingTerms, {pass.upgradeLevel, pass.kExperienceAdd, daysLeft()}));
+        auto tellTerms = [this, &pass] {
+            setText("terms", AM::fill(LG::txzData::kingTerms, {pass.upgradeLevel, pass.kExperienceAdd, daysLeft()}));
+        };
+        listen(TM::NEW_DAY, tellTerms);
+        tellTerms();
         listen(TM::UPDATE_TXZ_KING, [this] { showBuyable(); });
         showBuyable();
         showPrize(GD::items[pass.leftRewardPropId]);

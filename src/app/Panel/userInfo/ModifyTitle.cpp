@@ -96,6 +96,7 @@ public:
         }
         showSlots();
         every(1, [this](double) { countDown(); });
+        listen(TM::NEW_DAY, [this] { ask(tab_); });
         chaseBulbs();
         changeTab(tab_);
     }

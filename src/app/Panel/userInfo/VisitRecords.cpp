@@ -10,6 +10,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -73,7 +74,11 @@ public:
             setText("text2", reply.data()["yesterdayTimes"].text("0"));
             setText("text3", reply.data()["totalTimes"].text("0"));
         };
-        Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+        auto ask = [this, answered] {
+            Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+        };
+        listen(TM::NEW_DAY, ask);
+        ask();
     }
 
 private:
@@ -103,7 +108,11 @@ public:
             if (reply.ok()) guards_.show(visitsIn(reply.data()));
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+        auto ask = [this, answered] {
+            Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+        };
+        listen(TM::NEW_DAY, ask);
+        ask();
     }
 
 private:

@@ -78,6 +78,9 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
             draw();
         });
+        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has heard of a hunt
+            if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) ask();
+        });
         breathe();
         show();
         onNewDay([this] { ask(); }, [this] { return turning_ || asking_; });
@@ -193,7 +196,7 @@ private:
             }
             turned(reply);
         };
-        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.baseData["activity_id"]}}, answered,
+        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, answered,
                             {.books = true});
     }
 
@@ -307,7 +310,7 @@ private:
             if (reply.unanswered()) ask();
         };
         Machine::claim(cell, "treasure_cumulative",
-                       {{"actId", PD::treasureData.baseData["activity_id"]}, {"num", chest.value}},
+                       {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},
                        {.book = book, .show = show, .ad = chest.forAdvert ? TM::AD_VIDXBLJJL : ""});
     }
 
