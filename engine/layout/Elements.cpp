@@ -137,6 +137,7 @@ Ref<Node> makeText(const Attributes& a) {
     text->setAnchor(anchorFor(across, down));
     text->setLineGap(a.number("linegap"));
     text->setShrink(a.flag("shrink"));
+    text->setOnPaper(a.flag("paper"));
     text->setText(a.content);
     return text;
 }

@@ -395,6 +395,21 @@ Pixels Fonts::written(std::string_view text, const TextStyle& style, double pixe
     return result;
 }
 
+double Fonts::lightness(Color color) {
+    const double r = color.r / 255.0, g = color.g / 255.0, b = color.b / 255.0;
+    return 0.21 * r * r + 0.72 * g * g + 0.07 * b * b;
+}
+
+Color Fonts::onPaper(Color color) {
+    constexpr double kReadable = 0.22, kDark = 0.18;  // at most; what is paler becomes so dark: 4.5 : 1 on white
+    constexpr double kWhite = 0.7;  // what is taken out of it, so that a pale colour becomes a clear one
+    if (lightness(color) <= kReadable) return color;
+    const int white = int(kWhite * std::min({color.r, color.g, color.b}));
+    const Color clear{uint8_t(color.r - white), uint8_t(color.g - white), uint8_t(color.b - white)};
+    auto part = [by = std::sqrt(kDark / lightness(clear))](uint8_t of) { return uint8_t(std::min(255.0, of * by)); };
+    return {part(clear.r), part(clear.g), part(clear.b), color.a};
+}
+
 Fonts::Painting Fonts::emoji(std::string_view text, int pixelsHigh) {
     Sign* sign = text.empty() ? nullptr : emojiSign(text);
     return sign ? emojiOf(*sign, pixelsHigh) : Painting();

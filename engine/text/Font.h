@@ -31,6 +31,8 @@ double ascent(
     const TextStyle& style);  // from a line's top to its baseline; Chinese and digits then stand in its middle
 double lineHeight(const TextStyle& style);
 void draw(Canvas&, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style);
+double lightness(Color color);  // 0 to 1, as the eye sees it
+Color onPaper(Color color);     // no paler than can be read on white
 
 // For pictures that are drawn from data. The line is centred in its pixels as it is in its line height.
 Pixels written(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);

@@ -18,6 +18,7 @@ constexpr double kLinkReach = 6;                                              //
 constexpr Color kLinkColor = Color::hex(0x2B78D6);
 constexpr double kGlowWidths[] = {4, 2.5};  // layers of light, in points
 constexpr uint8_t kGlowOpacity = 90;
+constexpr double kInk = 0.22;  // of lightness, at most
 
 bool linksActive = false;
 
@@ -125,6 +126,7 @@ struct RichText::Body {
 
     Fonts::Line letters;  // of all parts
     std::vector<Run> runs;
+    bool paper = false, onPaper = false;  // said so; or some of it is written in ink, so the ground is pale
 
     std::vector<Element> read(const std::string& markup) const;
     Size placeRuns();
@@ -156,6 +158,9 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
 Size RichText::Body::placeRuns() {
     letters.clear();
     runs.clear();
+    onPaper = paper || std::ranges::any_of(parts, [](const auto& part) {
+                  return part->element.kind == Kind::text && Fonts::lightness(part->element.color) < kInk;
+              });
     if (parts.empty()) return {box.width, 0};
     for (const auto& part : parts) letters.insert(letters.end(), part->letters.begin(), part->letters.end());
     std::vector<TextLine> lines =
@@ -271,6 +276,11 @@ void RichText::setAlign(Align align) {
     place();
 }
 
+void RichText::setOnPaper() {
+    body_->paper = true;
+    place();
+}
+
 void RichText::setLineGap(double points) {
     body_->lineGap = points;
     place();
@@ -332,7 +342,9 @@ void RichText::draw(Canvas& canvas) {
                 Fonts::draw(canvas, run.letters, pen, light);
             }
         }
-        Fonts::draw(canvas, run.letters, pen, part.style);
+        TextStyle style = part.style;
+        if (body_->onPaper && style.outlineWidth == 0) style.color = Fonts::onPaper(style.color);
+        Fonts::draw(canvas, run.letters, pen, style);
     }
 }
 

@@ -51,6 +51,7 @@ public:
     void setBox(Size box);  // width 0: one line; height is always free
     void setWrap(Wrap wrap);
     void setAlign(Align align);
+    void setOnPaper();  // colours too pale for it are drawn darker; where some text is dark, it knows by itself
     void setLineGap(double points);                                     // default 2.5
     void setDefaults(double size, Color color, std::string font = {});  // for markup; default 20, white
     void onLink(std::function<void(const std::string& url)> fn);

@@ -152,6 +152,7 @@ void Text::draw(Canvas& canvas) {
     if (shape.lines.empty()) return;
     TextStyle style = style_;
     style.size *= shape.scale;
+    if (onPaper_) style.color = Fonts::onPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
     double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
@@ -177,5 +178,6 @@ void Text::copyLook(const Node& from, bool handlers) {
     lineGap_ = other.lineGap_;
     lineHeight_ = other.lineHeight_;
     shrink_ = other.shrink_;
+    onPaper_ = other.onPaper_;
     *shape_ = *other.shape_;
 }

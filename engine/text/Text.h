@@ -45,7 +45,8 @@ public:
     void setLineHeight(double points);  // 0: the font's own
     double lineHeight() const;
     int lineCount() const;
-    void setShrink(bool on);  // a text too wide for its box is drawn smaller, down to half its size
+    void setShrink(bool on);                     // a text too wide for its box is drawn smaller, down to half its size
+    void setOnPaper(bool on) { onPaper_ = on; }  // a colour too pale for that is drawn darker
 
     void setSize(Size s) override { setBox(s); }
     void draw(Canvas&) override;
@@ -67,6 +68,6 @@ private:
     Align align_ = Align::left;
     VAlign vAlign_ = VAlign::top;
     double lineGap_ = 0, lineHeight_ = 0;
-    bool shrink_ = false;
+    bool shrink_ = false, onPaper_ = false;
     std::unique_ptr<Shape> shape_;
 };

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/TableViewFactory.h"
 
@@ -80,10 +81,21 @@ struct RecordList::Body {
     }
 
     TableViewPara tablePara();
+    void widen();
 };
+
+void RecordList::Body::widen() {
+    const double more = AM::getGapSize().width, cell = sample->width() + para.gap.x;
+    Node& host = *para.host;
+    host.setSize({host.width() + more, host.height()});
+    host.setX(host.x() + host.anchor().x * more);
+    para.columns += int(more / cell);
+    para.gap.x += std::fmod(more, cell) / para.columns;
+}
 
 // Measures such that the cells stand in the middle of the host, with gaps between them only.
 TableViewPara RecordList::Body::tablePara() {
+    if (para.widens) widen();
     const Size cell = sample->size(), room = para.host->size();
     const Vec2 gap = para.gap;
     TableViewPara table{.host = para.host, .isVertical = para.isVertical};
@@ -140,11 +152,19 @@ void RecordList::build(ListPara para, Fill fill) {
     body.list = made;
 }
 
+void RecordList::fitWindow(int count) const {
+    const ListPara& para = body_->para;
+    const double rows = std::ceil(double(count) / para.columns), row = body_->sample->height() + para.gap.y;
+    const double filled = para.first + rows * row - para.gap.y + para.last;
+    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : filled);
+}
+
 // What is on top stays there, also when more records follow below.
 void RecordList::show(int count, UpdatePara para) {
     TableViewEx* view = list();
     if (!view) return;
     if (body_->empty) body_->empty->setVisible(count == 0);
+    if (body_->para.window && body_->para.host->shown()) fitWindow(count);
     body_->asked = -kAsksAgain;
     if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows
     if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {

@@ -23,11 +23,13 @@ struct ListPara {
     Node* sample = nullptr;  // a node that they are copies of; without one it is the first thing in the host
     int columns = 1;
     bool isVertical = true;
+    bool widens = false;            // on a wide screen it goes on to the right, with more columns or more room between
     Vec2 gap;                       // between cells
     double first = 0, last = 0;     // space before the first and after the last one
     bool chooses = false;           // a tap chooses the cell, which shows its node "chosen"
     bool silent = false;            // a tap makes no sound
     Node* empty = nullptr;          // shown while there is nothing to list
+    Node* window = nullptr;         // around it: as low as the rows allow
     std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
 };
 
@@ -47,6 +49,7 @@ protected:
     void show(int count, UpdatePara para);
 
 private:
+    void fitWindow(int count) const;
     struct Body;
     std::shared_ptr<Body> body_;
 };

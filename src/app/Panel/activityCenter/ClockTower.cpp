@@ -15,7 +15,7 @@ constexpr Color kDim{150, 150, 150};
 
 namespace ClockTower {
 ListPara domes(Node* host, const char* layout) {
-    return {.host = host, .layout = layout, .columns = 3, .last = 12, .silent = true};
+    return {.host = host, .layout = layout, .columns = 3, .widens = true, .last = 12, .silent = true};
 }
 
 void showWare(const ByName& cell, int64_t item, bool bought) {

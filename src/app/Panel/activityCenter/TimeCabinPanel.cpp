@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
@@ -31,7 +32,7 @@ namespace {
 enum Money { diamonds = 1, timeCoins };
 enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
 constexpr int kAlwaysOpen = -1;
-constexpr double kPreview = 1.6, kThing = 1.8, kTextSize = 20;
+constexpr double kPreview = 1.6, kThing = 1.8, kAlone = 620, kDressAlone = 96, kTextSize = 20;
 constexpr Color kInk{90, 95, 128};
 
 void dot(int page, const std::string& what, const std::string& material = {}) {
@@ -127,7 +128,13 @@ public:
         setVisible("dress", ware_.dress > 0);
         setText("dress/num", std::to_string(ware_.dress));
         setVisible("pieces", piece);
-        if (!piece) node("stage")->setX(node("bg")->width() / 2);
+        if (!piece) {  // the stage is alone
+            auto window = node("bg");
+            window->setSize({kAlone, window->height()});
+            Layouts::refresh(*window);
+            for (const char* middle : {"stage", "state"}) node(middle)->setX(kAlone / 2);
+            node("dress")->setX(kDressAlone);
+        }
         setVisible("stage/caption", piece);
         setVisible("state", false);
         setVisible("pieces/progress", false);

@@ -29,7 +29,7 @@ namespace {
 constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
 constexpr double kSnake = 0.62;
-constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22}, kRim{0, 84, 30};
+constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
 
 void dot(int page, const std::string& action, const std::string& what = {}) {
     Machine::uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, what, action);
@@ -106,12 +106,7 @@ private:
             AM::addRichText(line, {.width = kCountWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         const std::string count = std::to_string(total()) + "/" + std::to_string(owned_);
         text->push({.color = kInk, .text = LG::backPack::chooseAmong, .size = kCountSize});
-        text->push({.color = kNumbers,
-                    .text = count,
-                    .size = kCountSize,
-                    .flags = RichText::outline,
-                    .outlineColor = kRim,
-                    .outlineWidth = 2});
+        text->push({.color = kNumbers, .text = count, .size = kCountSize});
         text->push({.color = kInk, .text = LG::backPack::pieces, .size = kCountSize});
     }
 

@@ -17,6 +17,7 @@
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -115,6 +116,7 @@ private:
         BaseGame::load("devour/devour.csb");
         AM::nodeAction(view(), 4);
         AM::placeMusic(this, "blackhole");
+        AM::keepNoticesAbove(this);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         matching_.build(this, {.own = true, .changed = [this] {
                                    setVisible("plate", !matching_.running());

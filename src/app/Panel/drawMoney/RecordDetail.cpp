@@ -9,6 +9,7 @@
 #include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
@@ -37,7 +38,9 @@ public:
             view->setSize({view->width(), view->height() - kNote});
             view->setY(view->y() + kNote / 2);
         }
-        view->setInnerSize({view->width(), std::max(view->height(), double(rows_.size()) * node("bg/row")->height())});
+        const double filled = double(rows_.size()) * node("bg/row")->height();
+        AM::fitWindow(node("bg"), view, rows_.empty() ? view->height() : filled);
+        view->setInnerSize({view->width(), std::max(view->height(), filled)});
         view->setDraggable(int(rows_.size()) > kAtOnce);
         const int first = std::min(kAtOnce, int(rows_.size()));
         for (int i = 0; i < first; ++i) addRow(i);

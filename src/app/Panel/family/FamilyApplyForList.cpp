@@ -32,7 +32,8 @@ public:
                      .layout = "family/familyApplyForListTemplate.csb",
                      .gap = {0, 8},
                      .silent = true,
-                     .empty = node("nullText")},
+                     .empty = node("nullText"),
+                     .window = node("bg")},
                     [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
         tellPage(kPage);
         onTap("btn_ignore", [] { answerAll(false); });

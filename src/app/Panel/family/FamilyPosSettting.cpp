@@ -46,7 +46,8 @@ public:
                      .layout = "family/familyMemberPosTemplate.csb",
                      .gap = {0, 5},
                      .silent = true,
-                     .empty = node("nullText")},
+                     .empty = node("nullText"),
+                     .window = node("bg")},
                     [this](ListCell& cell, const FamilyMemberVO& member) { showRow(cell, member); });
         listen(FM::MMFAMILY_UPDATE, [this] { show(); });
         show();

@@ -15,6 +15,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
+#include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -60,6 +61,7 @@ public:
         load("group/csb/group.csb");
         AM::nodeAction(view(), 4);
         AM::placeMusic(this, "boat");
+        AM::keepNoticesAbove(this);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         bar_.build(node("matching"), kMatching, [] {
             Rooms::send(Messages::CancleMatching, {{"rankId", PD::getRankId()}}, "取消匹配");

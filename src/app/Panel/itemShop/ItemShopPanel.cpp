@@ -49,6 +49,7 @@ public:
         goods_.build({.host = node("list"),
                       .layout = "itemShop/ItemShopCell.csb",
                       .columns = kColumns,
+                      .widens = true,
                       .gap = {8, 14},
                       .first = 12,
                       .last = 20,

@@ -85,7 +85,9 @@ private:
         setText("giftNode/giftId", "");
         line_ = AM::addRichText(node("giftNode/giftId"),
                                 {.width = kCodeWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
-        if (line_) line_->push({.color = kCodeColor, .text = "礼包码  " + code_, .size = kCodeSize});
+        if (!line_) return;
+        line_->setOnPaper();
+        line_->push({.color = kCodeColor, .text = "礼包码  " + code_, .size = kCodeSize});
     }
 
     void showButton() {

@@ -22,7 +22,7 @@
 
 namespace {
 constexpr double kHeaderWidth = 590, kHeaderSize = 26;
-constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22}, kRim{0, 84, 30};
+constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
 
 int kindOf(int64_t id) {
     const Item* item = GD::items[id];
@@ -127,12 +127,7 @@ protected:
         RichText* text =
             AM::addRichText(line, {.width = kHeaderWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
         for (size_t i = 0; text && i < pieces.size(); ++i)
-            text->push({.color = i % 2 ? kNumbers : kInk,
-                        .text = pieces[i],
-                        .size = kHeaderSize,
-                        .flags = i % 2 ? RichText::outline : 0,
-                        .outlineColor = kRim,
-                        .outlineWidth = 2});
+            text->push({.color = i % 2 ? kNumbers : kInk, .text = pieces[i], .size = kHeaderSize});
     }
     std::string progress() const { return std::to_string(total()) + "/" + std::to_string(chest_.num); }
 

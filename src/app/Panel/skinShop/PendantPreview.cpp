@@ -109,7 +109,7 @@ private:
         for (size_t i = 0; i < snake_.size(); ++i) {
             const PathPoint& point = pointAgo(int(i) * apart);
             snake_[i]->setPosition(point.at);
-            snake_[i]->setRotation(point.angle);
+            snake_[i]->setRotation(i == 0 ? AM::headTurned(*skin_, point.angle) : point.angle);
         }
         for (size_t i = 0; i < parts_.size(); ++i) follow(i);
     }

@@ -22,6 +22,7 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
                                    .layout = layout,
                                    .silent = true,
                                    .empty = empty,
+                                   .window = in.maybe("bg"),
                                    .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->page + 1); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
         in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
@@ -56,6 +57,7 @@ void TwoLists::choose(int chosen) {
         in_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
         in_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
     }
+    show(chosen);
     const PagedList& list = *sources_[size_t(chosen)].list;
     if (list.page == 0 && !list.isLoading) load(chosen, 1);  // it has failed to come
 }

@@ -156,7 +156,10 @@ private:
             places.push_back(index);
             if (avatarAt(index).worn()) avatar_ = index;
         }
-        avatars_.build({.host = node("avatars"), .layout = "userinfo/changeHead/avatar.csb", .columns = kAvatarColumns},
+        avatars_.build({.host = node("avatars"),
+                        .layout = "userinfo/changeHead/avatar.csb",
+                        .columns = kAvatarColumns,
+                        .widens = true},
                        [this](ListCell& cell, int index) { fillAvatar(cell, index); });
         avatars_.show(std::move(places));
         setText("tip", LG::changeHeadTip);
@@ -258,7 +261,10 @@ private:
     void buildFrames() {
         orderFrames();
         for (const Json& record : PD::headBoxData) hung_.insert(record["id"].integer());
-        frames_.build({.host = node("frames"), .layout = "userinfo/changeHead/frame.csb", .columns = kFrameColumns},
+        frames_.build({.host = node("frames"),
+                       .layout = "userinfo/changeHead/frame.csb",
+                       .columns = kFrameColumns,
+                       .widens = true},
                       [this](ListCell& cell, int64_t id) { fillFrame(cell, id); });
         showFrameOrder();
         onTap("Button_use", [this] { setHeadBox(frame_); });

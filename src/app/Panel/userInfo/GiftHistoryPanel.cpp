@@ -27,7 +27,8 @@ public:
                       .gap = {0, 8},
                       .first = 10,
                       .last = 10,
-                      .empty = node("Image_nullList")},
+                      .empty = node("Image_nullList"),
+                      .window = node("bg")},
                      [](ListCell& cell, const Json& gift) {
                          const Item* item = GD::items[gift["propId"].integer()];
                          AM::showPlayer(cell, AM::PlayerCard(gift));

@@ -19,7 +19,8 @@ public:
         guards_.build({.host = node("list"),
                        .layout = "userinfo/homePage/guardRow.csb",
                        .gap = {0, 10},
-                       .empty = node("Image_nullList")},
+                       .empty = node("Image_nullList"),
+                       .window = node("bg")},
                       [](ListCell& cell, const Json& guard) {
                           showGuard(cell, guard);
                           AM::showPlace(cell, cell.idx + 1);

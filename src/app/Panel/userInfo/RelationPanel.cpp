@@ -53,7 +53,8 @@ public:
                      .layout = "userinfo/relation/showRow.csb",
                      .gap = {0, kRowGap},
                      .silent = true,
-                     .empty = node("Panel_null")},
+                     .empty = node("Panel_null"),
+                     .window = node("bg")},
                     [this](ListCell& cell, const Json& row) {
                         AM::showPlayer(cell, AM::PlayerCard(row));
                         Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));

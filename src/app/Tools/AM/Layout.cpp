@@ -5,6 +5,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/ui_extends/Remembered.h"
 
 namespace {
 const Vec2 kDesignCentre{Stage::kDesign.width / 2, Stage::kDesign.height / 2};
@@ -183,6 +184,21 @@ void makeRoom(Node* card, double needed, double room) {
     if (!card || needed <= room) return;
     card->setSize({card->width(), card->height() + needed - room});
     Layouts::refresh(*card);
+}
+
+void fitWindow(Node* window, const Node* list, double filled) {
+    constexpr double kLowest = 340;
+    static Remembered<double> heights;  // as the layouts have them
+    if (!window || !list) return;
+    double& whole = heights.of(window);
+    if (whole == 0) whole = window->height();
+    const double spare = std::clamp(list->height() - filled, 0.0, std::max(0.0, whole - kLowest));
+    const double by = whole - spare - window->height(), end = window->ownPoint(list->worldPoint({0, 0})).y;
+    if (by == 0) return;
+    window->setSize({window->width(), window->height() + by});
+    for (const Ref<Node>& child : window->children()) {
+        if (child->box().y >= end - 1) child->setY(child->y() + by);
+    }
 }
 
 Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff) {

@@ -56,6 +56,10 @@ void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double
 // A card becomes higher when its text needs more than the room it has there.
 void makeRoom(Node* card, double needed, double room);
 
+// A window is as low as its list allows, whose rows take `filled` points: what lies above the list's end moves along.
+// May be asked again, when there are more rows or fewer.
+void fitWindow(Node* window, const Node* list, double filled);
+
 // Angles count clockwise in degrees; straight up is -90.
 double getLineSize(Vec2 from, Vec2 to);
 double getPointAngle(Vec2 from, Vec2 to);  // -180 to 180; 0 for equal points

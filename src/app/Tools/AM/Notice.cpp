@@ -26,6 +26,10 @@ enum Tags { giftBanner = 10001, onlineBanner };
 constexpr Color kNameColor{255, 234, 97};
 constexpr double kTextSize = 26, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
+constexpr Vec2 kBanner{350, 100};
+
+Weak<Node> room;  // that has its buttons where banners stand
+Vec2 aboveRoom() { return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2}; }
 
 PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
@@ -100,7 +104,7 @@ void playEffect(const PlainRow& row, std::function<void()> end = {}) {
 void playBanner(const Json& data, const Json& row, const std::function<void()>& callback) {
     const std::string id = data["giftId"].text();
     Skeleton* banner = AM::addSpine(MainScene::root(), row["animiPath"].text(),
-                                    {.playName = row["littleName"].text(), .pos = Vec2{350, 100}});
+                                    {.playName = row["littleName"].text(), .pos = there(room) ? aboveRoom() : kBanner});
     if (!banner) return callback();
     banner->setTag(giftBanner);
     banner->setOrder(TM::tier::tip);
@@ -195,6 +199,8 @@ void addNoticeMsg(const Json& record) {
     PD::onlineMsgQueue.data.push_back(record);
     showNextOnlineNotice();
 }
+
+void keepNoticesAbove(Node* panel) { room = Weak<Node>(panel); }
 
 void showNextGiftNotice() {
     const PD::NoticeQueue& queue = PD::giftTipMsgQueue;

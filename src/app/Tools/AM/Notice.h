@@ -7,9 +7,12 @@
 
 #include "engine/io/Json.h"
 
+class Node;
+
 namespace AM {
 void sendNoticeMsg(int type, const std::vector<std::string>& accids, const Json& msg);
 void addNoticeMsg(const Json& record);
+void keepNoticesAbove(Node* panel);  // as long as it is there: its buttons are where banners stand
 void showNextGiftNotice();
 void showNextOnlineNotice();
 void playGiftTip(const Json& data, std::function<void()> callback);

@@ -150,6 +150,10 @@ const SkinClient* shownSkin(int64_t skinID) {
 }
 
 int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
+double headTurned(const SkinClient& skin, double heading) {
+    constexpr double kLeans = 25;  // at most, as in a match
+    return directionOf(skin) + kLeans * std::cos(heading * kPi / 180);
+}
 
 Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd) {
     const std::string art = FightTool::getSkinImg(skinID, index, isEnd);

@@ -38,6 +38,8 @@ void hangPendant(Node* head, int64_t pendantID);  // on a snake that is laid out
 
 const SkinClient* shownSkin(int64_t skinID);  // the default skin for an unknown one; null only without any
 int directionOf(const SkinClient& skin);      // where its previews look: 90 down, 270 up
+// The rotation of a head that goes there: a face stays a face, and only leans that way.
+double headTurned(const SkinClient& skin, double heading);
 
 // One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
 // missing, it is empty.

@@ -111,7 +111,8 @@ private:
     void place(size_t segment) {
         const Point& point = track_[pointOf(segment)];
         segments_[segment]->setPosition(point.at);
-        segments_[segment]->setRotation(point.heading);
+        const SkinClient* skin = segment == 0 ? AM::shownSkin(skin_) : nullptr;
+        segments_[segment]->setRotation(skin ? AM::headTurned(*skin, point.heading) : point.heading);
     }
 
     // Near an edge it turns back inwards, and then looks at no edge for a moment.

@@ -96,6 +96,7 @@ public:
         boxes_.build({.host = toLowerEdge("listItem"),
                       .layout = "actCenter/spaceTimeBox/box.csb",
                       .columns = 3,
+                      .widens = true,
                       .last = 10,
                       .silent = true},
                      [this](ListCell& cell, const Box& box) { fill(cell, box); });
