@@ -6,6 +6,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
+#include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 
@@ -159,9 +160,12 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
 
 void PhonePages::settings(const Json& now, std::function<void(const Json&)> done, SettingsWays ways) {
     auto changed = std::make_shared<Json>(Json::object());
+    auto music = std::make_shared<std::string>();
+    const bool first = !page_;
     open(
         "phone/settings",
         [=, this](Node& page) {
+            *music = Sound::music();
             int row = 0;
             for (const Switch& one : kSwitches) {
                 auto line = page.find("row_" + std::to_string(++row));
@@ -169,7 +173,11 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                 auto box = line->find<CheckBox>("switch");
                 bool number = now[one.key].isNumber();
                 box->setTicked(now[one.key].flag());
-                box->onChange([=](bool on) { changed->set(one.key, number ? Json(int(on)) : Json(on)); });
+                box->onChange([=](bool on) {
+                    changed->set(one.key, number ? Json(int(on)) : Json(on));
+                    if (one.key == kSwitches[1].key) Sound::setEffectsOn(on);
+                    if (one.key == kSwitches[0].key) Sound::setMusicOn(on), Sound::playMusic(*music);
+                });
             }
             closesBy(page, "close", [=] { done(*changed); });
             for (const auto& [button, way] :
@@ -182,6 +190,7 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
                 });
         },
         [=] { done(*changed); });
+    if (first) Sound::pause(false);  // one hears what a switch does
 }
 
 void PhonePages::feedAd(Rect part) {

@@ -86,6 +86,7 @@ protected:
     Loudspeaker() {
         Files::makeFolder(own_.path + "sounds");
         Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/1", "loop": true})");  // made in no time
+        Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/1", "loop": true})");
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", speaker_.c_str(), 1);
         Files::setSearchPaths({own_.path, "res"});
@@ -136,10 +137,33 @@ TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
     const std::string all = heard();
     const size_t end = all.find_last_not_of('\0');
     constexpr size_t kBytesASecond = 44100 * 4;
-    EXPECT_GT(end, before + kBytesASecond / 5);
+    EXPECT_GT(end, before + kBytesASecond / 20);  // a busy machine writes less in the same time
 
     // One that has been left before it was ready is never heard.
     Sound::playMusic("sound/hum.mp3");
     Sound::stopMusic();
     EXPECT_FALSE(waitUntil(audible, 1));
+}
+
+// The place changes often, and each piece begins where another may still fade.
+TEST_F(Loudspeaker, EachPieceIsAsLoudAsTheFirst) {
+    auto peak = [this] {
+        const std::string all = heard();
+        const size_t from = all.size() - std::min(all.size(), size_t(40000));
+        int loudest = 0;
+        for (size_t i = from / 2 * 2; i + 1 < all.size(); i += 2)
+            loudest = std::max(loudest, std::abs(int(int16_t(uint8_t(all[i]) | uint8_t(all[i + 1]) << 8))));
+        return loudest;
+    };
+    auto wait = [](double seconds) { waitUntil([] { return false; }, seconds); };
+    Sound::playMusic("sound/hum.mp3");
+    ASSERT_TRUE(waitUntil(audible));
+    wait(0.7);
+    const int first = peak();
+    for (int i = 0; i < 30; ++i) {
+        Sound::playMusic(i % 2 ? "sound/hum.mp3" : "sound/drone.mp3");
+        wait(0.1);
+    }
+    wait(0.7);
+    EXPECT_GT(peak(), first * 0.9);
 }

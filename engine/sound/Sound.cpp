@@ -26,6 +26,8 @@ std::string declaration(const std::string& name) {
     return "sounds/" + std::filesystem::path(inside).replace_extension(".json").string();
 }
 
+int volumeOf(double share) { return int(std::lround(share * MIX_MAX_VOLUME)); }
+
 // A whole sound in memory.
 class Clip {
 public:
@@ -97,7 +99,10 @@ private:
     void play(const std::vector<int16_t>& samples) {
         if (over_) return;
         notes_ = std::make_unique<Clip>(samples);
-        if (notes_->chunk()) Mix_PlayChannel(channel_, notes_->chunk(), turns_);
+        if (!notes_->chunk()) return;
+        Mix_HaltChannel(channel_);  // it may still fade, and would stay as low as it is by then
+        Mix_Volume(channel_, volumeOf(Sound::musicVolume()));
+        Mix_PlayChannel(channel_, notes_->chunk(), turns_);
     }
 
     std::string name_;
@@ -123,8 +128,6 @@ struct Player {
     int lastEffect = 0;
 };
 Player player;
-
-int volumeOf(double share) { return int(std::lround(share * MIX_MAX_VOLUME)); }
 
 std::unique_ptr<Clip> load(const std::string& name) {
     for (std::string path = Files::fullPath(name); !path.empty(); path = Files::instead(path)) {
