@@ -494,6 +494,7 @@ TEST_F(HallTest, FriendsAreAskedForInTens) {
 
 // --- What the hall asks for
 TEST_F(HallTest, ANewDayBringsNews) {
+    PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
     driver.wait(1.5);
     house.sent();
@@ -501,7 +502,8 @@ TEST_F(HallTest, ANewDayBringsNews) {
     EXPECT_FALSE(house.takeSent("refresh_hall"));
     driver.wait(30);
     EXPECT_TRUE(house.takeSent("refresh_hall"));
-    EXPECT_TRUE(house.takeSent("sign_index"));
+    for (const char* news : {"sign_index", "guide_unlock_status", "mail_tips", "getConf", "txz_task_list"})
+        EXPECT_TRUE(house.takeSent(news)) << news;
     EXPECT_FALSE(house.takeSent("refresh_hall"));
 }
 

@@ -179,7 +179,7 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
         server.account(PD::user.accid).set("bag", Json::object());
         server.account(PD::user.accid).set("timedItems", Json::list());
     });
-    AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
+    AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     BD::rquestBackPackData();  // no cards
     driver.wait(0.5);
     PD::user.noAdTime = 0;
@@ -231,7 +231,7 @@ TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
 
 // The revives that the arena still grants, and what each way of coming back tells it.
 TEST_F(Match, RevivesCostWhatTheServerTakes) {
-    AM::saveLocalData("Skip_Use_Diamond_Notice", 0);
+    AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     house.server([](LocalServer& server) {

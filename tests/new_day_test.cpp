@@ -6,6 +6,7 @@
 #include "engine/Engine.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
+#include "server/Money.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -72,6 +73,7 @@ void read(const Node& node, const std::string& place, std::multiset<std::string>
 
 // What is free or limited each day, so that yesterday's numbers are others.
 void useUpTheDay() {
+    constexpr int kMost = 5;  // of each, a day
     const std::pair<const char*, Json> daily[] = {{"vip_daily_reward", {}},
                                                   {"edenParkSeek", {{"type", 1}, {"isVideo", 0}}},
                                                   {"manghe_choujiang", {{"themeId", 1}, {"type", 1}, {"lotType", 2}}},
@@ -82,8 +84,9 @@ void useUpTheDay() {
                                                   {"newYear_dailyFree", {}},
                                                   {"ni_skin_lottery_free_coin", {}},
                                                   {"divination_draw", {{"isVideo", 0}, {"divinationId", 0}}}};
-    for (const auto& [link, params] : daily)
-        Machine::requestMsg(link, params, {}, {.withAnimi = false, .asksAfresh = true});
+    for (int i = 0; i < kMost; ++i)
+        for (const auto& [link, params] : daily)
+            Machine::requestMsg(link, params, {}, {.withAnimi = false, .asksAfresh = true});
 }
 }  // namespace
 
@@ -116,7 +119,9 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
         return all;
     };
     ASSERT_EQ(play("account allEvents true"), "");
-    ASSERT_EQ(play("account wallet.diamonds 100000"), "");
+    ASSERT_EQ(play("account wallet.diamonds 1000000"), "");
+    house.server([](LocalServer& server) { addVip(server.account(PD::user.accid), server.now(), -1); });
+    PD::setVipTime(-1);
     for (const std::string& name : Panels::names()) {
         if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
         const int64_t intoDay = (PD::getServerTime_Sec() + 8 * 3600) % 86400;

@@ -3,6 +3,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/TagMg.h"
@@ -10,6 +11,9 @@
 namespace {
 constexpr const char *kDay = "Use_Diamond_Notice_today", *kSkip = "Skip_Use_Diamond_Notice",
                      *kTicked = "Use_Diamond_Notice_today_Select";
+
+// Each account of a device chooses for itself.
+std::string own(const char* key) { return std::string(key) + "_" + PD::user.accid; }
 
 class UseDiamondNotice : public BaseGame {
 public:
@@ -23,7 +27,7 @@ public:
         setText("diamondNum", Json(amount_).text());
         box_ = node<CheckBox>("CheckBox");
         if (box_) {
-            box_->setTicked(AM::getLocalData(kTicked, "1") == "1");
+            box_->setTicked(AM::getLocalData(own(kTicked), "1") == "1");
             box_->onChange([](bool) { AM::playSound(TM::CLICK_BUT); });
         }
         if (Node* confirm = node("btn_confirm")) confirm->onClick([this] { accept(); });
@@ -36,8 +40,8 @@ private:
     void accept() {
         Ref<Node> hold(this);
         const char* ticked = box_ && box_->ticked() ? "1" : "0";
-        AM::saveLocalData(kSkip, ticked);
-        AM::saveLocalData(kTicked, ticked);
+        AM::saveLocalData(own(kSkip), ticked);
+        AM::saveLocalData(own(kTicked), ticked);
         if (callback_) callback_();
         close();
     }
@@ -49,13 +53,13 @@ private:
 }  // namespace
 
 Node* AM::showUseDiamondNotice(double amount, std::function<void()> callback) {
-    auto [same, today] = isSameDay(getLocalData(kDay, "0_0_0"));
+    auto [same, today] = isSameDay(getLocalData(own(kDay), "0_0_0"));
     if (!same) {
-        saveLocalData(kSkip, "0");
-        saveLocalData(kDay, today);
-        saveLocalData(kTicked, "1");
+        saveLocalData(own(kSkip), "0");
+        saveLocalData(own(kDay), today);
+        saveLocalData(own(kTicked), "1");
     }
-    if (getLocalData(kSkip, "0") != "0" || amount <= 0) {
+    if (getLocalData(own(kSkip), "0") != "0" || amount <= 0) {
         if (callback) callback();
         return nullptr;
     }
