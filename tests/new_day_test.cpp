@@ -7,6 +7,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "server/Money.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -142,6 +143,60 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
         clear();
         ASSERT_EQ(house.state(), "hall") << name;
     }
+}
+
+// A refusal says that the screen is out of date; so may silence.
+TEST_F(NewDay, WhatIsShownIsLoadedAgainWhenAClaimFailsButNotWhileADrawRuns) {
+    struct Screen : BaseGame {
+        using BaseGame::onNewDay;
+    };
+    int loads = 0;
+    bool draws = true;
+    MainScene::root()->add<Screen>()->onNewDay([&] { ++loads; }, [&] { return draws; });
+    auto claim = [&](bool asksAfresh = false) {
+        Machine::requestMsg("vip_daily_reward", {}, [](const Reply&) {}, {.books = true, .asksAfresh = asksAfresh});
+    };
+    house.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
+    claim();
+    driver.wait(2);
+    EXPECT_EQ(loads, 0);
+    draws = false;
+    driver.wait(2);
+    EXPECT_EQ(loads, 1);
+    claim(true);  // whoever asks so does it alone
+    driver.wait(2);
+    EXPECT_EQ(loads, 1);
+    house.script("vip_daily_reward", {.what = Script::What::drop});
+    claim();
+    driver.wait(60);
+    EXPECT_EQ(loads, 2);
+    house.script("vip_daily_reward", {.body = {{"code", 0}, {"data", Json::object()}}});
+    claim();
+    driver.wait(2);
+    EXPECT_EQ(loads, 2);
+}
+
+TEST_F(NewDay, TimesRunOnWhileTheAppIsAway) {
+    ASSERT_EQ(play("account allEvents true"), "");
+    for (const char* draw : {"LuckyXunbaoPanel", "LimitedSkinLotteryPanel"}) {
+        Panels::open(draw);
+        driver.wait(1);
+        const std::string before = driver.text("Text_leftTime");
+        driver.background(7200);
+        driver.wait(1);
+        const std::string after = driver.text("Text_leftTime");
+        EXPECT_NE(after, before);
+        driver.node(draw)->remove();
+        driver.wait(0.5);
+        Panels::open(draw);
+        driver.wait(1);
+        EXPECT_EQ(driver.text("Text_leftTime"), after);
+        driver.node(draw)->remove();
+    }
+    HallPanel::current()->countOneYuan(PD::momentIn(7200));
+    driver.background(3600);
+    driver.wait(1);
+    EXPECT_TRUE(driver.text("btn_oneYuan/timeText").starts_with("00:59:")) << driver.text("btn_oneYuan/timeText");
 }
 
 TEST(Engine, AMachineThatSleptWasAway) {
