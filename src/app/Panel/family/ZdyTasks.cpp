@@ -28,6 +28,7 @@ constexpr int kPage = 1630018, kAcceptDot = 1630023, kRefreshDot = 1630024, kTip
 constexpr const char* kOver = "活动已结束";
 constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
 constexpr int kQualities = 5;
+constexpr Color kInk{42, 50, 87};
 constexpr double kAcceptBeside = 470, kAcceptAlone = 350;
 
 // `taskId`: of the task that led here; only that is counted. "": none.
@@ -122,7 +123,7 @@ private:
         AM::addRichTextWithXml(place,
                                AM::fill("%s\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
                                         {RichText::escaped(task_.desc), AM::fmTime3(double(task_.taskTime))}),
-                               {.size = 22, .color = {0, 0, 0}, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 400});
+                               {.size = 24, .color = kInk, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
     }
 
     void accept() {

@@ -49,7 +49,7 @@ const ResultsRow kDomination = rowOf(TM::AD_bpend, TM::AD_bpbigend, TM::AD_vidbp
 const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 1610003);
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
 constexpr int kNoMorePay = -6008;
-constexpr double kSnakeScale = 1.6, kSnakeDown = -16;
+constexpr double kSnakeScale = 1.6, kSnakeLength = 0.7, kSnakeDown = -16;
 constexpr Vec2 kFeedCorner{680, 596};
 
 class FinishPanel8 : public ResultsPanel {
@@ -90,6 +90,7 @@ private:
                        .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
                        .pos = {0, kSnakeDown},
                        .scale = kSnakeScale,
+                       .countScale = kSnakeLength,
                        .pendantID = PD::user.pendantID});
         setText("text_area", finish_["area"].text("0") + "%");
         setText("text_kill", finish_["kill"].text("0"));

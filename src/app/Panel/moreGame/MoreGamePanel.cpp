@@ -4,6 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -13,10 +14,11 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/OneByOne.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1601201, kLandscape = 2;
-constexpr double kGap = 50;
+constexpr double kGap = 50, kSnake = 1.05;
 
 class MoreGamePanel : public BaseGame {
 public:
@@ -28,6 +30,7 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
+        seatSnake(node("snake"), PD::user.skinID, kSnake);
         auto list = node<ListView>("ListView_1");
         AM::setSize(list, 3, {2, 2});
         list->setBounce(false);
@@ -45,6 +48,7 @@ private:
         Ref<Node> card = sample_->clone();
         card->setVisible(true);
         card->setTouchEnabled(index < games_.size());
+        ByName(card).setVisible("soon", index >= games_.size());
         if (index < games_.size()) fill(card.get(), games_[index]);
         node<ListView>("ListView_1")->push(card);
     }

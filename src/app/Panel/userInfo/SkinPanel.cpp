@@ -11,16 +11,16 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnake = 0.62;  // it hangs from the rail
+constexpr double kSnake = 0.8;
 constexpr const char* kLink = "userinfo_skin_list";
 constexpr Color kChosen{255, 255, 255}, kOther{106, 108, 165};
 
@@ -112,11 +112,7 @@ private:
     static void fill(ListCell& cell, const Piece& piece, Section section) {
         cell.setText("dressV", std::to_string(piece.dress));
         if (section == skins || section == themed)
-            AM::showSnake({.parent = cell.node("Panel_skin"),
-                           .skinID = piece.id,
-                           .scale = kSnake,
-                           .stop = section == skins,
-                           .swingStateLoop = true});
+            seatSnake(cell.node("Panel_skin"), piece.id, kSnake, section == skins);
         if (section == themed)
             return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"),
                                   cell.node<Text>("Text_name"), piece.id);
