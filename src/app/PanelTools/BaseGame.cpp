@@ -122,17 +122,17 @@ void BaseGame::onForeground(std::function<void(int64_t)> fn) {
            [fn = std::move(fn)](const Event& event) { fn(std::llround(event.value.number())); });
 }
 
+// A moment later: the hall has closed the old day by then, and several reasons are one.
 void BaseGame::onNewDay(std::function<void()> fn, std::function<bool()> busy) {
-    constexpr double kLooksAgain = 0.5;
+    constexpr double kLater = 0.5;
     auto waiting = std::make_shared<int>(0);
-    auto look = [this, fn = std::move(fn), busy = std::move(busy), waiting] {
+    auto look = [this, fn = std::move(fn), busy = std::move(busy), waiting](double) {
         if (busy && busy()) return;
         cancel(std::exchange(*waiting, 0));
         fn();
     };
-    auto begin = [this, look, waiting] {
-        if (!*waiting) *waiting = every(kLooksAgain, [look](double) { look(); });
-        look();
-    };
-    for (const char* reason : {TM::NEW_DAY, TM::REFUSED}) listen(reason, begin);
+    for (const char* reason : {TM::NEW_DAY, TM::REFUSED})
+        listen(reason, [this, look, waiting] {
+            if (!*waiting) *waiting = every(kLater, look);
+        });
 }
