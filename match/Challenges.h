@@ -116,8 +116,11 @@ public:
     std::vector<int> titles(const Snake& snake) const override;
 
 private:
+    void teach();
     std::set<int> fallen_, tons_;  // snakes that have died; that have been told of their weight
     const bool still_;             // for whoever plays for the first time
+    int taught_ = 0;               // of the words that such a one reads
+    bool pulled_ = false, sank_ = false;
     bool last_ = false;
 };
 }  // namespace arena

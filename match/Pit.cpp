@@ -9,6 +9,10 @@ namespace {
 constexpr double kSmall = 150, kLarge = 600;  // radius, as the match begins and ends
 constexpr double kReach = 400, kPull = 90, kFed = 0.4;
 constexpr double kTon = 1e6, kLastSeconds = 20;
+constexpr struct {
+    double at;  // seconds
+    const std::string* words;
+} kLessons[] = {{8, &texts::kBestSweets}, {18, &texts::kWeightWins}};
 enum Title { heaviest = 6, deadliest, unhurt, tons };
 }  // namespace
 
@@ -22,12 +26,27 @@ Pit::Pit(Field& field, uint64_t seed) : Challenge(field, seed), still_(field.sta
 
 void Pit::tick() {
     for (const Death& death : world().deaths) fallen_.insert(death.snake);
-    if (still_) return;
+    if (still_) return teach();
     world().hole.radius = kSmall + (kLarge - kSmall) * std::min(1.0, seconds() / field_.mode().seconds);
     for (const Player& one : field_.players()) {
         if (field_.scoreOf(field_.snakeOf(one)) >= kTon && tons_.insert(one.snake).second) say(texts::kTon, one.snake);
     }
     if (!last_ && field_.secondsLeft() <= kLastSeconds) last_ = true, say(texts::kLastFeast);
+}
+
+// What the first match teaches: two things by the clock, two when they happen.
+void Pit::teach() {
+    const Hole& hole = world().hole;
+    const double away = player().head.length() - hole.radius;
+    if (!sank_ && !player().alive && away <= 0) {
+        sank_ = true;
+        say(texts::kLighter);
+    } else if (!pulled_ && player().alive && away < hole.reach) {
+        pulled_ = true;
+        say(texts::kHolePulls);
+    } else if (taught_ < int(std::size(kLessons)) && seconds() >= kLessons[taught_].at) {
+        say(*kLessons[taught_++].words);
+    }
 }
 
 std::vector<int> Pit::titles(const Snake& snake) const {

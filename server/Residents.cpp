@@ -113,13 +113,14 @@ double valueAt(const Board& board, double place) {
     return board.first * std::pow(place, -std::log(board.first / board.hundredth) / std::log(100.));
 }
 
-// The place that a resident holds over all time. Clothes go by the number itself.
+// The place that a resident holds over all time. Clothes go by the number itself; and who is strong in one thing is so in
+// others: the same few share the first places of all boards, others those below, and so on.
 int placeOf(int number, std::string_view board) {
     if (board == "dress") return number;
-    int step = 7 + int(hash(board) % (kResidents - 7));
-    while (std::gcd(step, kResidents) != 1) ++step;
-    const int first = int(mixed(hash(board)) % kResidents);  // else the last resident would lead on every board
-    return 1 + int((int64_t(number) * step + first) % kResidents);
+    int first = 1, among = 30;
+    for (; number >= first + among; among *= 3) first += among;
+    among = std::min(among, kResidents + 1 - first);
+    return first + int((uint64_t(number - first) + hash(board) % uint64_t(among)) % uint64_t(among));
 }
 
 // The order of one period: that of all time, shaken, the more the shorter it is.

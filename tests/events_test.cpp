@@ -47,6 +47,9 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
     };
     const Json login{{"stage", "1"}, {"key", "1-1"}}, later{{"stage", "6"}, {"key", "6-1"}},
         unknown{{"stage", "1"}, {"key", "9-9"}};
+    travel("2026-12-14 10:00:00");
+    EXPECT_EQ(code("zq_task"), kOver) << "there is one Mid-Autumn a year";
+    travel("2027-09-04 10:00:00");
     EXPECT_EQ(unlocked(), 1);
     const int64_t pieces = held("bag.1005");
     EXPECT_EQ(code("zq_task_reward", login), 0);
@@ -59,7 +62,7 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
     set("festival.ahead", "20");
     EXPECT_EQ(code("zq_task"), kOver);
     EXPECT_EQ(code("zq_task_reward", later), kOver);
-    set("festival.ahead", "30");  // the next month's begins afresh
+    set("festival.ahead", "384");  // the next year's begins afresh
     EXPECT_EQ(code("zq_task_reward", login), 0);
 }
 

@@ -429,6 +429,14 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
 }
 
+TEST_F(FarmBoard, ABoxWithoutAnIntervalDoesNotFall) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    PigData::boxData.boxFoodDropEveryTime = 0;
+    PigData::boxData.boxFoodDropLeftTimes = 5;
+    driver.wait(4);
+    EXPECT_EQ(asked("foodValueDrop"), 0);
+}
+
 TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
     enter({{"site", Json::list({8, 8, 8, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
     play(R"(reply upgrade {"code":-1,"message":"busy"})");

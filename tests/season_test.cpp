@@ -97,6 +97,11 @@ TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     ASSERT_TRUE(rewards());
     EXPECT_EQ(rewards()->count(), 25);
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
+    std::vector<double> places;
+    for (const Ref<Node>& part : rewards()->row(24)->children())
+        if (part->find("num")) places.push_back(part->x());
+    EXPECT_FALSE(places.empty());
+    EXPECT_EQ(std::set(places.begin(), places.end()).size(), places.size()) << "another tier's goods lie below";
     tap("btn_close");
 
     const Json row{{"rank", "30103"}, {"diamonds", "5"}, {"gold", "0"}, {"propStr", "45001-1,45002-3"}};

@@ -94,7 +94,6 @@ void Hud::onEnter() {
         clock->setY(clock->y() - kHugeDown);
         text("time")->setColor(kGood);
     }
-    find("btn_skip")->setVisible(match_.skippable());
     find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
     find("btn_leave")->onClick([this] { match_.leave(); });
@@ -181,6 +180,7 @@ void Hud::burst(const Death& death) {
 
 void Hud::write() {
     find("filming")->setVisible(match_.filming());
+    find("btn_skip")->setVisible(match_.skippable());
     if (match_.mode().score != Score::share)
         text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
     writeRanking();
@@ -226,7 +226,9 @@ void Hud::writeRanking() {
         line->find("mine")->setVisible(mine);
         write("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
         write("name", match_.shortName(snake), mine ? kOwnRow : kRow);
-        write("points", match_.scoreText(snake), mine ? kOwnRow : kRow);
+        // With less than half of the land one has won: the shares of all would add up to more than a whole.
+        const bool told = mine || match_.mode().score != Score::share;
+        write("points", told ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
     }
 }
 

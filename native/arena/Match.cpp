@@ -12,6 +12,7 @@ namespace {
 constexpr double kWhole = 10000;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
+constexpr double kGuideKept = 0.8;  // of the weight, after a fall in the first black-hole match
 
 // In a room
 constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
@@ -78,7 +79,7 @@ void Match::tick() {
         phase_ = Phase::over;
         game_.notify(showHdGuideFinish, "");
     } else if (backTicks_ > 0 && --backTicks_ == 0) {
-        comeBack(1);
+        comeBack(kGuideKept);
     } else if (decided()) {
         report();
     }
@@ -256,17 +257,19 @@ void Match::report() {
 
 void Match::leave() {
     if (!leavable() || phase_ == Phase::over) return;
-    if (mode_.id != devour) return game_.notify(leaveAsked, "");
-    phase_ = Phase::over;
-    game_.notify(gameLog, log("2"));
-    game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
+    game_.notify(leaveAsked, "");
 }
 
-// It ends like any other, unless there is nothing yet to show.
+// A match played alone ends like any other, unless there is nothing yet to show.
 void Match::leaving(const std::string& word) {
     if (!leavable() || phase_ == Phase::over) return;
     leaveAsked_ = word == "ask";
     if (word != "go") return;
+    if (mode_.id == devour) {
+        phase_ = Phase::over;
+        game_.notify(gameLog, log("2"));
+        return game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
+    }
     if (player().length > firstLength_ || player().kills > 0) return report();
     if (filming_) film();
     phase_ = Phase::over;

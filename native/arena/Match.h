@@ -71,10 +71,10 @@ public:
     void revive();
     void finish();
     void guideStep(const std::string& word);
-    void leaving(const std::string& word);  // a match played alone: "ask", "stay" or "go"
+    void leaving(const std::string& word);  // "ask", "stay" or "go"
 
     // --- Asked for by the player
-    void leave();  // before the time is up; who plays alone is asked first
+    void leave();  // before the time is up: the game asks first
     void skipGuide();
     void touched();  // steers again after that
     void film();     // begins a film of the match, or ends it; the results offer to keep it

@@ -20,7 +20,7 @@ Status statusOf(const Json& task, const Json& done) {
 }
 
 Goods goodsOf(const Json& task, const char* what) {
-    return Economy::goods("family." + std::string(what) + "." + task["kind"].text());
+    return Economy::goods("family." + std::string(what) + "." + task["pays"].text(task["kind"].text()));
 }
 
 void showDots(Call& call);

@@ -1,6 +1,7 @@
-// The Mid-Autumn festival: each month, while the moon grows, six nights open one after the other. Their tasks bring
+// The Mid-Autumn festival: while the moon of the eighth month grows, six nights open one after the other. Their tasks bring
 // pieces of a skin. `account festival.ahead 5` in a play script moves it on by five days.
 
+#include <chrono>
 #include <cmath>
 
 #include "server/Economy.h"
@@ -23,9 +24,17 @@ int64_t monthOf(int64_t day) { return int64_t(std::floor(double(day - kNewMoon) 
 int dayOfMonth(int64_t day) {
     return int(double(day - kNewMoon) - std::floor(double(monthOf(day)) * kMonth + 0.5)) + 1;
 }
+// The eighth month's moon is full between 8 September and 7 October.
+bool inSeason(int64_t day) {
+    using namespace std::chrono;
+    const year_month_day full{sys_days{days{day - dayOfMonth(day) + 15}}};
+    const month_day date{full.month(), full.day()};
+    return date >= September / 8 && date <= October / 7;
+}
 bool runs(Call& call) {
-    const int day = dayOfMonth(todayOf(call));
-    return day >= kOpens[0] && day <= kLastDay;
+    const int64_t today = todayOf(call);
+    const int day = dayOfMonth(today);
+    return inSeason(today) && day >= kOpens[0] && day <= kLastDay;
 }
 
 // --- What a night asks for, and how far the player is

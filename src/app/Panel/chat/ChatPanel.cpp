@@ -284,7 +284,7 @@ private:
         });
         onTap("voiceBtn", [this] { speak(true); });
         onTap("writeBtn", [this] { speak(false); });
-        onTap("speakBtn", [] {});
+        onTap("speakBtn", [] { TipMg::showTip(LG::chat::noMicrophone); });
         onTap("bubbleBtn", [this] {
             if (tab_ != Group::Server || dressedForAll()) Panels::open("Bubble", {}, this);
             else refuseDress();

@@ -69,7 +69,8 @@ public:
             if (event != TextField::Event::ended) return;
             const bool some = !node<TextField>("input")->text().empty();
             node("btn_search")->setEnabled(some);
-            if (some) search();
+            if (some) return search();
+            if (std::exchange(searched_, invited_)) c2sFamilyList(1, false);  // all again
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });

@@ -108,7 +108,8 @@ private:
         const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT,
                    advert = task.advancedRecvStatus == Advert::FINISH;
         cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
-        cell.setText("desc", task.desc);
+        const bool counted = task.status == Status::UNFINISH && task.target > 0;
+        cell.setText("desc", counted ? AM::fill("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
         showRewards(cell, "reward_", task.rewards);
         showRewards(cell, "advert_", task.advertisementRewards);
         cell.setVisible("more", !task.advertisementRewards.empty());

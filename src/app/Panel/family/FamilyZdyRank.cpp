@@ -320,6 +320,10 @@ private:
             const int group = int(record["type"].integer());
             if (group < 1 || group > kGroups) continue;
             Group& own = groups_[size_t(group - 1)];
+            if (own.totems.empty()) {  // it opens at the one that is owned
+                const auto first = std::ranges::find_if(totems, &Totem::owned);
+                own.at = first == totems.end() ? 0 : int(first - totems.begin());
+            }
             own.totems = std::move(totems);
             setVisible(slot(group), true);
             for (const auto& [arrow, step] : {std::pair{"left", -1}, {"right", 1}})

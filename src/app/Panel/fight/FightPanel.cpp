@@ -136,6 +136,7 @@ void FightPanel::showFinish(const std::string& value) {
     // An offer that is still open, or on its way, would lie over the results.
     cancel(offer_);
     cancel(guidedRevive_);
+    if (::there(question_)) question_->remove();
     if (Node* revive = child("FuhuoPanel")) revive->remove();
     PM.forceNoShowNet = false;
 
@@ -187,15 +188,17 @@ void FightPanel::doGuideFuhuo(const std::string& value) {
     });
 }
 
-// The match waits for the answer. A revive offer has a way out of its own.
+// A match played alone waits for the answer. A revive offer has a way out of its own.
 void FightPanel::askToLeave() {
     if (finished_ || ::there(question_) || child("FuhuoPanel")) return;
     auto tellArena = [](const char* word) { native().call(NativeCommand::leaveFight, word); };
     tellArena("ask");
-    BaseGame* question = DialogMg::showDialog(LG::fightData::leave, {.showType = DialogMg::custom,
-                                                                     .func2 = [=] { tellArena("go"); },
-                                                                     .cofirmText = LG::fightData::stays,
-                                                                     .cancelText = LG::fightData::leaves});
+    BaseGame* question =
+        DialogMg::showDialog(PM.fightMode == fightMode_devour ? LG::fightData::flee : LG::fightData::leave,
+                             {.showType = DialogMg::custom,
+                              .func2 = [=] { tellArena("go"); },
+                              .cofirmText = LG::fightData::stays,
+                              .cancelText = LG::fightData::leaves});
     if (!question) return tellArena("stay");
     question_ = Weak<Node>(question);
     question->whenExited([=] { tellArena("stay"); });

@@ -24,7 +24,6 @@ const ReviveRow kSurvival{.cost = cost,
                           .freeAtFirst = false,
                           .seeAdFreeTime = kNoFreeTime,
                           .lastSeeAdFreeTime = lastAd,
-                          .layout = "finish/revive4/revivePanel4.csb",
                           .counts = 3,
                           .task = 2};
 

@@ -190,7 +190,7 @@ void GuidePanel::praise() {
     setVisible(hint.panel, false);
     setVisible("Image_commonTipBg", true);
     setText("Text_tip", hint.tip);
-    if (step_ != kill) after(kTipShown, [] { tellArena(kNext); });
+    if (step_ != kill) waiting_ = after(kTipShown, [] { tellArena(kNext); });
 }
 
 void GuidePanel::finish() {

@@ -127,7 +127,7 @@ void RevivePanel::showBonus() {
         setText("text_bonus" + std::to_string(i + 1), labels[i] + next[i]);
         all += AM::fill("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
     }
-    const bool before = costOf("addition_times") > 0;
+    const bool before = row_.cost.totalAddData != std::array<double, 3>{};
     setVisible("node_gained", before);
     if (before) AM::addRichTextWithXml(node("node_gained"), all, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
 }
@@ -142,7 +142,7 @@ void RevivePanel::showTip() { showDistance(offer_["len"].number(), PD::user.topS
 void RevivePanel::showDistance(double reached, double best) {
     if (reached > best) return showTipLine(LG::fuhuoData::alreadyOverMax);
     showTipLine(LG::fuhuoData::willOverMax[0] + std::string("%d") + LG::fuhuoData::willOverMax[1],
-                AM::formatValue(best - reached, {.type = AM::Rounding::up}));
+                AM::formatValue(std::max(1.0, best - reached), {.type = AM::Rounding::up}));
 }
 
 void RevivePanel::showTipLine(const std::string& words, const Json& number) {

@@ -50,6 +50,7 @@ const ResultsRow kPipe = rowOf(TM::AD_gdend, TM::AD_gdbidend, TM::AD_vidgdfb, 16
 constexpr const char* kLayout = "finish/finish8/finish8.csb";
 constexpr int kNoMorePay = -6008;
 constexpr double kSnakeScale = 1.6, kSnakeLength = 0.7, kSnakeDown = -16;
+constexpr double kNearly = 80;  // percent
 constexpr Vec2 kFeedCorner{680, 596};
 
 class FinishPanel8 : public ResultsPanel {
@@ -83,7 +84,7 @@ private:
                              .actentryid2 = GPD::ID(1615004),
                              .addData = {{"snakeLength", finish_["area"]}}});
         setVisible("place_pipe", isPipe());
-        setVisible("title", !won_);
+        setVisible("title", !won_ && finish_["area"].number() >= kNearly);
         if (won_) AM::addSpine(node("victory"), "spine/baping/bq_victory", {.loop = false});
         AM::addAction(node("node_pan"), Vec2{}, "common/snakeAni/pan.csb", {.loop = true});
         AM::showSnake({.parent = node("node_snake"),

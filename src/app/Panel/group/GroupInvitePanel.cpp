@@ -14,6 +14,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kPage = 1130013, kAnswerSeconds = 15, kShieldSeconds = 300;
@@ -51,6 +52,9 @@ public:
         });
         tellPage(kPage);
         onTap("btn_shield", [this] { showBox(!ticked_); });
+        listen(TM::SCENE_LEFT, [this] {  // a match begins
+            if (MainScene::status > MainScene::hall) refuse(0);
+        });
         every(1, [this](double) {
             if (left_ <= 0) return refuse(0);
             --left_;

@@ -128,9 +128,10 @@ private:
 
     void showList() {
         auto list = node<ListView>("rewards");
+        const Ref<Node> row = node("row").get(), item = node("item").get();  // the list's own have the same names
         int own = 1;
         for (const TierReward& reward : season_.rewards) {
-            list->push(filled(reward));
+            list->push(filled(reward, *row, *item));
             if (reward.id == season_.inView && own == 1) own = list->count();
         }
         list->arrange();
@@ -138,8 +139,8 @@ private:
         list->setOffset({0, std::min(raised, list->maxOffset().y)});
     }
 
-    Ref<Node> filled(const TierReward& reward) const {
-        Ref<Node> made = node("row")->clone();
+    Ref<Node> filled(const TierReward& reward, const Node& row, const Node& sample) const {
+        Ref<Node> made = row.clone();
         made->setVisible(true);
         const ByName cell(made.get());
         cell.setText("name", reward.tier.name);
@@ -151,7 +152,7 @@ private:
         }
         double x = season_.first;
         for (const AM::Goods& goods : reward.goods) {
-            Ref<Node> item = node("item")->clone();
+            Ref<Node> item = sample.clone();
             item->setVisible(true);
             item->setScale(season_.scale);
             item->setPosition({x, season_.height * made->height() / 2});

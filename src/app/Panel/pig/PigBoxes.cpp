@@ -39,7 +39,7 @@ void PigBoxes::queueDue() {
                  {food_, boxData.boxFoodDropEveryTime, PigData::boxFood},
                  {high_, rules.higherBoxDropCd, PigData::boxHigh}};
     for (const auto& kind : kinds) {
-        if (kind.seconds < kind.every) continue;
+        if (kind.every <= 0 || kind.seconds < kind.every) continue;  // none: this kind doesn't fall
         kind.seconds = 0;
         PigData::recordWaitDropBox(kind.box);
     }

@@ -72,7 +72,7 @@ void PigPanel::levelUp() {
     int announced = 0;
     std::vector<int> silent;
     for (auto& [number, feature] : PigData::featureUnlockData) {
-        if (feature.state || feature.level != PigData::maxCurGrade) continue;
+        if (feature.state || feature.level > PigData::maxCurGrade) continue;
         feature.state = true;
         if (feature.showPop) announced = number;
         else silent.push_back(number);
@@ -91,7 +91,7 @@ void PigPanel::levelUp() {
 
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
     if (!silent.empty()) updateBuyBtnShow();
-    if (!feature) return;
+    if (!feature) return updateBtnList();  // what an earlier level brought, whose answer was lost
     PigPopups::showFeatureUnlock(feature, alive(this, [this, feature] {
                                      updateBtnList();
                                      updateFreeFoodValue();

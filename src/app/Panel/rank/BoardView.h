@@ -19,6 +19,7 @@ public:
     void show(bool on) { panel_->setVisible(on); }
     void load();   // the next page, if there is one and none is on its way
     void reset();  // the tabs were changed: begins with the first page again. The old rows stay until it is there
+    int number() const { return number_; }
     bool dirty() const { return dirty_; }
     bool loading() const { return loading_; }
     const std::vector<Ranks::Row>& rows() { return rows_.records(); }

@@ -166,6 +166,8 @@ private:
         view().show(true);
         correctPeriod();
         node("regions")->setVisible(!kWithoutRegions.contains(number));
+        setVisible("jtBtn", !kWithoutRegions.contains(number));
+        setVisible("whBtn", number != Family);
         node("diffTab")->setVisible(number == Dld);
         node("bapingTab")->setVisible(number == Baping);
         for (int entry = 1; entry <= kBoards; ++entry) markEntry(entry, entry == number);
@@ -280,8 +282,9 @@ private:
     // --- The mountain: the first three, and how far up the player is
 
     void showNews(BoardView& board, bool paid) {
-        const std::pair key{choice_.board, choice_.period};
+        const std::pair key{board.number(), choice_.period};
         paid ? void(paid_.insert(key)) : void(paid_.erase(key));
+        if (board.number() != choice_.board) return;  // it came late: another is shown
         showTips();
         showClimbers(board);
     }

@@ -48,6 +48,7 @@ void ProfileGuards::build(BaseGame* page, const std::string& accid) {
 
 void ProfileGuards::show(const Json& guards) {
     view().setVisible("noGuards", guards.size() == 0);
+    if (accid_ == PD::user.accid) view().setText("noGuards", LG::userinfoTip::noOwnGuards);
     seats_.show(int(guards.size()), [&](Node* seat, int index) {
         const int nameWidth = seats_.step() < kClose ? kShortName : kGuardName;
         showGuard(ByName(seat), guards[size_t(index)], nameWidth);

@@ -37,7 +37,7 @@ inline constexpr Words spotGuardTip = "不能点亮自己的守护之心", shouh
 inline constexpr Words noLover = "拍档会自己出现在这里，先去亲密关系里找一位吧",
                        noEveryrelation = "还没有亲密关系，先去结识新人吧";
 inline constexpr Words cancelshowSucceed = "已取消展示", showSucceed = "展示成功";
-inline constexpr Words guardTitle = "守护值";
+inline constexpr Words guardTitle = "守护值", noOwnGuards = "还没有人守护你";
 inline constexpr Words shouhuzhiTip =
     "给玩家送礼物，或点亮TA的守护之心，都会提升你对TA的守护值。\n\n守护值最高的玩家会出现在TA的名片上。";
 inline constexpr Words yuyinBFL = "语音播放 ";
