@@ -4,6 +4,7 @@
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
+#include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/NativeArena.h"
 #include "native/DesktopNative.h"
@@ -208,6 +209,23 @@ Match60 minute(uint64_t seed) {
     return seen;
 }
 }  // namespace
+
+TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
+    arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                     [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, game, 1);
+    match.contestOver();
+    std::set<std::string> read;
+    for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
+        const Vec2 head = match.player().head;
+        match.steer(std::atan2(-head.y, -head.x), false);
+        match.tick();
+        read.insert(match.news.begin(), match.news.end());
+    }
+    using namespace arena::texts;
+    for (const std::string& lesson : {kHolePulls, kBestSweets, kWeightWins, kLighter})
+        EXPECT_TRUE(read.contains(lesson)) << lesson;
+}
 
 TEST_P(ArenaRoads, TellsTheGameInOrder) {
     vipTime = GetParam().vipTime;

@@ -25,7 +25,7 @@ constexpr int kPage = 1604001;
 constexpr int kRewardDot = 20000, kChapterDot = 1000, kStageDot = 1000;
 constexpr double kFirst = 120, kBetween = 100, kHigher = 40, kZigzag = 80;  // of the path
 constexpr int kFromStart = 4;  // the path scrolls when the newest open stage is so far on
-constexpr double kScrolls = 0.02, kCrawls = 0.5, kPops = 0.3;
+constexpr double kScrolls = 0.02, kCrawls = 0.5, kPops = 0.3, kCalls = 0.4;
 constexpr double kUpperHead = 0.5, kUpperHeadY = 136,
                  kApple = 80;  // the snake's head on an upper stage; the apple at the end of the way up
 constexpr int kNick = 8;       // its width
@@ -116,6 +116,21 @@ private:
         }
     }
 
+    // Once all stages are passed, the next chapter's tab calls.
+    void callOn() {
+        const auto& stages = FourPlayer::known.stages;
+        const bool done = !stages.empty() && std::ranges::all_of(stages, [](const FourPlayer::Stage& stage) {
+            return stage.status == FourPlayer::Stage::passed;
+        });
+        for (int chapter = 1; chapter <= int(FourData::classicChapter.size()); ++chapter) {
+            auto tab = node("chapter_" + std::to_string(chapter));
+            tab->stopActions();
+            tab->setScale(1);
+            if (!done || chapter != shown_ + 1) continue;
+            tab->run(Act::forever(Act::sequence({Act::scaleTo(kCalls, 1.1), Act::scaleTo(kCalls, 1)})));
+        }
+    }
+
     // The old path stays until the new one is known.
     void choose(int chapter) {
         const bool another = chapter != FourPlayer::chapter;
@@ -133,6 +148,7 @@ private:
                 shown_ = FourPlayer::known.id;
                 setVisible("btn_reward/dot", FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
                 showLayer();
+                callOn();
             }));
     }
 
