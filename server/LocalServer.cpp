@@ -78,6 +78,11 @@ Json refused(int code, const std::string& message) {
     return {{"code", code}, {"message", message}, {"data", Json::object()}};
 }
 
+Json outOfDate() {
+    constexpr int kOutOfDate = 409;
+    return refused(kOutOfDate, "这里刚刚更新啦，再看一眼吧");
+}
+
 Feature::Feature(const char* name, std::function<void(Replies&)> fill) { features().emplace(name, std::move(fill)); }
 
 struct LocalServer::Body {

@@ -52,12 +52,18 @@ struct Call {
     Json params;                // the request's parameters, or the message's body
     std::string nickname = {};  // that the caller's phone knows the player by; of a link only
     bool isGuest = false;       // as the phone says, of a link only
+    // What the player had on the screen, and the game sent along, is still so. True where it names nothing, as older games
+    // do. Else answer `outOfDate()`: the game then asks afresh.
+    bool stillSo(const char* shown, const Json& now) const {
+        return !params[shown].given() || params[shown].text() == now.text();
+    }
     void answer(int messageId, const Json& body);                          // to the caller's own connection
     void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection
 };
 
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
+Json outOfDate();
 
 using EnterList = std::function<void(const std::string& list, int64_t value)>;
 

@@ -86,6 +86,7 @@ void DesktopShell::Body::lookAtClock(double seconds) {
         over.push_back(number);
     }
     for (int number : over) finish(number, failed("网络超时，请稍后再试").dump());
+    if ((untilConfirmed -= seconds) <= 0) confirm();
 }
 
 // What the verification office found; the page that asked waits for this notice alone.

@@ -49,6 +49,7 @@ void PhoneAccounts::load() {
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
     for (const auto& [name, value] : kept["settings"].members()) settings_.set(name, value);
+    if (kept["orders"].isList()) orders_ = kept["orders"];
     current_ = size_t(kept["current"].integer());
     if (current_ >= accounts_.size()) current_ = 0;
 }
@@ -72,6 +73,6 @@ void PhoneAccounts::save() {
         accounts.push(
             {{"accid", one.accid}, {"token", one.token}, {"nickname", one.nickname}, {"visitor", one.visitor}});
     }
-    Json all{{"accounts", accounts}, {"current", int64_t(current_)}, {"settings", settings_}};
+    Json all{{"accounts", accounts}, {"current", int64_t(current_)}, {"settings", settings_}, {"orders", orders_}};
     if (!Files::write(file_, all.dump(1))) Log::warn("the phone's accounts could not be saved");
 }

@@ -21,6 +21,7 @@ public:
     const std::vector<Account>& all() const { return accounts_; }
     void choose(const std::string& accid);  // made when missing; "": a new one
     Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
+    Json& orders() { return orders_; }      // payments that the server has not confirmed yet: {accid, id, params}
     void save();
 
 private:
@@ -29,5 +30,5 @@ private:
     std::string file_;
     std::vector<Account> accounts_;
     size_t current_ = 0;
-    Json settings_;
+    Json settings_, orders_ = Json::list();
 };

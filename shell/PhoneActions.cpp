@@ -15,6 +15,7 @@ namespace {
 using Body = DesktopShell::Body;
 
 constexpr int kBookingTries = 3;
+constexpr double kBookingPause = 1, kConfirmsEvery = 20;
 constexpr int kAvatars = 12;        // that the server draws
 constexpr double kClipSeconds = 3;  // of a recording
 constexpr int kUntold = -1, kBindFirst = -2, kRepeated = -3, kNotPaid = 1;
@@ -63,11 +64,15 @@ PhoneAction payment() {
         return result(kBindFirst);
     };
     pay.work = [](Body& phone, const Json& params, Answer answer) {
-        Json purchase = params;
-        purchase.set("orderId", std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder));
-        phone.book(purchase, kBookingTries, std::move(answer));
+        if (!phone.openOrder(&params)) {
+            const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
+            phone.accounts.orders().push({{"accid", phone.accounts.current().accid}, {"id", id}, {"params", params}});
+            phone.accounts.save();
+        }
+        phone.book(*phone.openOrder(&params), kBookingTries, std::move(answer));
     };
     pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, Answer answer, std::function<void()> succeed) {
+        if (phone.openOrder(&params)) return succeed();  // it has been paid for
         phone.pages.payment(params["name"].text("商品"), params["price"].text(),
                             [=](bool paid) { paid ? succeed() : answer(refusal); });
     };
@@ -462,17 +467,41 @@ void DesktopShell::Body::bindAccount() {
     });
 }
 
+// An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new.
+const Json* DesktopShell::Body::openOrder(const Json* params) {
+    for (const Json& order : accounts.orders())
+        if (order["accid"] == accounts.current().accid && (!params || order["params"] == *params)) return &order;
+    return nullptr;
+}
+
 // The order's number makes it one purchase, however often it has to be told.
-void DesktopShell::Body::book(Json purchase, int tries, Answer answer) {
+void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
+    untilConfirmed = kConfirmsEvery;
+    Json purchase = order["params"];
+    purchase.set("orderId", order["id"]);
     request("{host}/link/pay", purchase, [=, this](const std::string& text) {
-        Json reply = Json::parse(text);
-        int64_t code = reply["code"].integer(kUntold);
-        if (code == kUntold && tries > 1) return book(purchase, tries - 1, answer);
+        const Json reply = Json::parse(text);
+        const int64_t code = reply["code"].integer(kUntold);
+        if (code == kUntold && tries > 1) return after(kBookingPause, [=, this] { book(order, tries - 1, answer); });
+        if (code != kUntold) {
+            accounts.orders().erase(accounts.orders().find("id", order["id"]));
+            accounts.save();
+        }
         const bool known = code == 0 || code == kRepeated || code == kUntold;
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
-        if (code == 0) outcome.set("orderId", purchase["orderId"]);
+        if (code == 0) outcome.set("orderId", order["id"]);
         answer(outcome);
     });
+}
+
+// Asks for what is still open, also after a restart, and tells the game once it is there.
+void DesktopShell::Body::confirm() {
+    untilConfirmed = kConfirmsEvery;
+    const Json* order = openOrder();
+    if (order)
+        book(*order, 1, [this](const Json& outcome) {
+            if (outcome["result"] == 0) self.push("paid", {{"orderId", outcome["orderId"]}});
+        });
 }
 
 void DesktopShell::Body::playClip(const Json& params, Answer answer) {

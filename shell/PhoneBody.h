@@ -30,7 +30,9 @@ struct DesktopShell::Body {
     void leave(double seconds);  // the player is in another app for so long
 
     void bindAccount();
-    void book(Json purchase, int tries, Answer answer);
+    const Json* openOrder(const Json* params = nullptr);  // of who plays; for this purchase, else the first
+    void book(const Json& order, int tries, Answer answer);
+    void confirm();
     void playClip(const Json& params, Answer answer);
 
     struct Waiting {
@@ -50,10 +52,11 @@ struct DesktopShell::Body {
     std::map<std::string, std::deque<PhoneScript>> scripts;
     Reply listener;  // "commonFunc"
     std::set<std::string> granted;
-    bool tracked = false;    // the player allowed it
-    std::string follows;     // the official account: the order under which the server thanks for it; "": no longer due
-    bool paysAgain = false;  // a payment waits for an account to be bound
-    bool offersVip = false;  // adverts have a way to days without them
+    bool tracked = false;  // the player allowed it
+    std::string follows;   // the official account: the order under which the server thanks for it; "": no longer due
+    double untilConfirmed = 5;  // seconds until open orders are asked for
+    bool paysAgain = false;     // a payment waits for an account to be bound
+    bool offersVip = false;     // adverts have a way to days without them
     std::shared_ptr<int> life = std::make_shared<int>(0);
 };
 

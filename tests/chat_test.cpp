@@ -42,6 +42,7 @@ protected:
         return list;
     }
     void theySay(const std::string& channel, const std::string& text) {
+        house.server([&](LocalServer& server) { server.account("friend").put("shouts").set("paid", 1); });
         other->send(Messages::SendChatMsg, {{"chatId", channel},
                                             {"msgId", "1001"},
                                             {"receiveUser", {{"accid", PD::user.accid}}},

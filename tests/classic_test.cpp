@@ -409,7 +409,6 @@ TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
     EXPECT_NE(FourPlayer::gameId, first);
     EXPECT_EQ(diamonds(), before);
     play("clear");
-    EXPECT_EQ(ask("classic_fail", {{"stage", 1}, {"gameId", first}, {"score", 0}, {"time", 1}})["code"].integer(), 1);
 
     // The server has taken the price, but its answer was lost: asked again, it takes nothing more.
     tap("btn_click");

@@ -311,6 +311,34 @@ TEST_F(Phone, APaymentIsBookedBeforeItsAnswer) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
+// The line breaks while the server books: it is confirmed later, also after a restart, and nobody pays twice.
+TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
+    start({.pages = true});
+    auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
+    const int64_t before = diamonds();
+    const Json pack{{"productId", 1}, {"name", "60钻石"}, {"price", "6"}, {"payType", 7}};
+    auto pay = [&](bool again) {
+        send("pay", pack);
+        engine.tick(3);
+        EXPECT_EQ(scene->find("pay") == nullptr, again);  // what has been paid for asks for no money
+        if (!again) tap("pay");
+        engine.tick(5 * 60);
+        return Json::parse(heard.back())["result"].integer(1);
+    };
+    server.script("pay", {Script::What::lose, {}, 0, 7});
+    EXPECT_EQ(pay(false), -1);
+    EXPECT_EQ(pay(true), -1);
+    EXPECT_EQ(diamonds(), before + 60);
+    start({.pages = true});
+    heard.clear();
+    send("commonFunc");
+    engine.tick(30 * 60);
+    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    EXPECT_EQ(diamonds(), before + 60);
+    EXPECT_EQ(pay(false), 0);
+    EXPECT_EQ(diamonds(), before + 120);
+}
+
 TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
     send("commonFunc");
     shell->setVisitor(true);

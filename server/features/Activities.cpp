@@ -14,6 +14,7 @@
 
 namespace {
 constexpr size_t kDaysKept = 100;
+constexpr const char* kEnded = "活动已结束";
 constexpr int kOver = -4001, kIds = 10'000;  // an id is the type and the round's first week
 
 // In which of eight weeks each event runs; then they begin again. Five or six run at a time, and two more tabs are always
@@ -169,7 +170,14 @@ Json CentreEvent::entry(Call& call) const {
 void CentreEvent::link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const {
     on.link(name, [this, answer = std::move(answer)](Call& call) { return runs(call) ? answer(call) : over(); });
 }
-Json CentreEvent::over() { return refused(kOver, "活动已结束"); }
+Json CentreEvent::over() { return refused(kOver, kEnded); }
+void CentreEvent::sell(Product product) const {
+    product.refuse = [this, more = std::move(product.refuse)](Call& call) -> std::string {
+        if (!runs(call)) return kEnded;
+        return more ? more(call) : "";
+    };
+    ::sell(std::move(product));
+}
 
 CentreTip::CentreTip(const char* key, std::function<Json(Call&)> flags) { tips()[key] = std::move(flags); }
 CentreTipsPart::CentreTipsPart(const char* field, std::function<Json(Call&)> value) {

@@ -13,7 +13,7 @@
 #include <functional>
 #include <string>
 
-#include "server/LocalServer.h"
+#include "server/Products.h"
 
 struct CentreEventPara {
     int type = 0;       // by the game's numbers
@@ -42,6 +42,7 @@ public:
     // A link of the event's: once it is over, all its links say so.
     void link(const Replies& on, const std::string& name, std::function<Json(Call&)> answer) const;
     static Json over();
+    void sell(Product product) const;  // for money, as long as it runs
     const CentreEventPara& para() const { return para_; }
 
 private:

@@ -41,19 +41,19 @@ std::vector<Prop> rewardIn(std::string_view text) {
     return all;
 }
 
-void sellPacks(const Json& packs, int firstProduct, void (*count)(Call&, const std::string&),
+void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct, void (*count)(Call&, const std::string&),
                std::string (*refuse)(Call&, const std::string&)) {
     for (const Json& pack : packs) {
         const std::string product = std::to_string(firstProduct);
-        sell({.id = firstProduct++,
-              .name = pack["name"].text(),
-              .price = int(pack["price"].integer()),
-              .give =
-                  [goods = goodsIn(pack["goods"].text()), count, product](Call& call) {
-                      if (count) count(call, product);
-                      reward(call.account, call.server.now(), goods);
-                  },
-              .refuse = [refuse, product](Call& call) { return refuse ? refuse(call, product) : ""; }});
+        event.sell({.id = firstProduct++,
+                    .name = pack["name"].text(),
+                    .price = int(pack["price"].integer()),
+                    .give =
+                        [goods = goodsIn(pack["goods"].text()), count, product](Call& call) {
+                            if (count) count(call, product);
+                            reward(call.account, call.server.now(), goods);
+                        },
+                    .refuse = [refuse, product](Call& call) { return refuse ? refuse(call, product) : ""; }});
     }
 }
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "server/features/Activities.h"
 #include "server/features/Prizes.h"
 
 // What a player has done since something began for them. `counts` is a figure of the account that only grows, such as
@@ -39,7 +40,8 @@ std::string itemName(int64_t item);  // without its kind, which stands behind it
 
 // An event's packs, as economy.json lists them ("name", "price", "goods"), are sold for money from this product on. `count`
 // and `refuse` get its number as text.
-void sellPacks(const Json& packs, int firstProduct, void (*count)(Call& call, const std::string& product) = nullptr,
+void sellPacks(const CentreEvent& event, const Json& packs, int firstProduct,
+               void (*count)(Call& call, const std::string& product) = nullptr,
                std::string (*refuse)(Call& call, const std::string& product) = nullptr);
 Json packRows(const Json& packs, int firstProduct);  // as the game lists them: id, index, name, price, prop
 

@@ -31,6 +31,7 @@ Json removePicture(Call& call) {
     Json& album = pictures(call.account);
     const int64_t place = call.params["albumIdx"].integer(-1);
     if (place < 0 || place >= int64_t(album.size())) return refused(kNoPicture, "没有找到这张照片");
+    if (!call.stillSo("img", album[int(place)]["url"])) return outOfDate();
     album.erase(size_t(place));
     return ok({{"list", listed(album, call.server.now())}});
 }

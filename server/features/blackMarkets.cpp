@@ -82,15 +82,16 @@ void sellGoods(const Market& market) {
     for (const Json& row : goodsOf(market.name)) {
         ++index;
         if (!row["yuan"].exists()) continue;
-        sell({.id = market.firstProduct + index,
-              .name = row["title"].text(),
-              .price = int(row["yuan"].integer()),
-              .give =
-                  [&market, &row, index](Call& call) {
-                      countOne(call, market, index);
-                      reward(call.account, call.server.now(), goodsIn(row["goods"].text()));
-                  },
-              .refuse = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
+        market.event.sell(
+            {.id = market.firstProduct + index,
+             .name = row["title"].text(),
+             .price = int(row["yuan"].integer()),
+             .give =
+                 [&market, &row, index](Call& call) {
+                     countOne(call, market, index);
+                     reward(call.account, call.server.now(), goodsIn(row["goods"].text()));
+                 },
+             .refuse = [&market, index](Call& call) { return soldOut(call, market, index) ? "已经售罄" : ""; }});
     }
 }
 

@@ -158,6 +158,7 @@ Json draw(Call& call) {
         record.add(used, 1);
     } else {
         price = priceOf(call, *box, draws);
+        if (!call.stillSo("tickets", price.props.empty() ? 0 : price.props.front().num)) return outOfDate();
         if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     }
 

@@ -35,8 +35,10 @@ bool isMuted(Call& call) {
 Json use(Call& call) {
     if (!isOneBugle(call)) return refused(kRefused, "该道具无法使用");
     if (isMuted(call)) return refused(kMuted, "你已被禁言");
-    std::string why = charge(call.account, {.props = {{ItemId::bugle, 1}}});
-    return why.empty() ? ok() : refused(kNone, why);
+    if (std::string why = charge(call.account, {.props = {{ItemId::bugle, 1}}}); !why.empty())
+        return refused(kNone, why);
+    call.account.put("shouts").add("paid", 1);
+    return ok();
 }
 
 UserInfoPart prices("propPriceConfig", [](Call&) {

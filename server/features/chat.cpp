@@ -83,6 +83,11 @@ void said(Call& call) {
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
         call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}});
     const std::string kind = call.params["msgId"].text();
+    if (channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) {
+        Json& shouts = call.account.put("shouts");  // a used bugle is good for one of them
+        if (shouts["paid"].integer() < 1) return;
+        shouts.add("paid", -1);
+    }
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
     if (channel == kFriendsChannel)
         return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "native/Messages.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
@@ -13,7 +14,7 @@
 namespace {
 enum Refusal { closed = 1, tooLittle, noSuchStage, notDue };
 enum Status { locked, open, passed };
-constexpr int64_t kMinute = 60'000;
+constexpr int64_t kMinute = 60'000, kUnheard = kMinute;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
 constexpr int64_t kPlaces = 100;     // that a board has
@@ -101,6 +102,7 @@ Json buyPower(Call& call) {
     const auto rules = numbersIn(config("buyPram").text());
     if (times >= rules[0]) return refused(notDue, "今日次数已用完");
     const int64_t price = powerPrice(times);
+    if (!call.stillSo("price", price)) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     recordOf(call.account).set("bought", {{"day", gameDay(call.server.now())}, {"times", times + 1}});
     return ok({{"spend", price},
@@ -233,11 +235,19 @@ std::string newRunId(Call& call) {
     return call.accid + "_" + std::to_string(number);
 }
 
-// The run that the request is about; null when it is over.
+// The run that the request is about; null when it is over. It answers to the id before its last revival, too: who ends it
+// under that one never heard of the revival, and gets back what it cost.
 Json* runOf(Call& call) {
     Json& run = recordOf(call.account).put("run");
-    const bool same = run["id"].exists() && run["id"] == call.params["gameId"] && run["stage"] == call.params["stage"];
-    return same ? &run : nullptr;
+    if (!run["id"].exists() || run["stage"] != call.params["stage"]) return nullptr;
+    if (run["id"] == call.params["gameId"]) return &run;
+    if (!run["before"].exists() || run["before"] != call.params["gameId"]) return nullptr;
+    if (call.server.now() - run["revivedAt"].integer() > kUnheard) return &run;
+    reward(call.account, call.server.now(), {.diamonds = run["spent"].integer()});
+    run.set("spent", 0);
+    const Json purse{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
+    call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({purse})}});
+    return &run;
 }
 Json runIsOver() { return refused(closed, "这一局已经结束"); }
 
@@ -292,7 +302,13 @@ Json revive(Call& call) {
     noteSpending(call);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
-    recordOf(call.account).put("run").set("before", call.params["gameId"]).set("id", id).set("revived", used + 1);
+    recordOf(call.account)
+        .put("run")
+        .set("before", call.params["gameId"])
+        .set("id", id)
+        .set("revived", used + 1)
+        .set("revivedAt", call.server.now())
+        .set("spent", price);
     return ok({{"gameId", id}, {"spend", price}});
 }
 

@@ -10,7 +10,7 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kGreatBuoy = 6;
+constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kOver = -70001, kGreatBuoy = 6;
 constexpr int kSurprise = 4;  // one of so many great prizes comes from another buoy
 
 const Json& poolAt(int64_t id) {
@@ -58,7 +58,10 @@ Json index(Call& call) {
                     {"rewardReplace", listed(prizesIn(pool["later"].text()), Json::list())}});
     }
     const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays);
-    return ok({{"surplusTime", (end - call.server.now()) / 1000}, {"name", "幸运夺宝"}, {"list", pools}});
+    return ok({{"round", roundOf(call.server.now())},
+               {"surplusTime", (end - call.server.now()) / 1000},
+               {"name", "幸运夺宝"},
+               {"list", pools}});
 }
 
 // One result, and what it brings.
@@ -96,6 +99,7 @@ Json draw(Call& call) {
     const Json& pool = poolAt(call.params["id"].integer());
     if (!pool.exists()) return refused(kWrong, "没有找到奖池");
     const int draws = call.params["type"].integer() == 2 ? 10 : 1;
+    if (!call.stillSo("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     const Goods price{.diamonds = Economy::amount(draws == 1 ? "draw.one" : "draw.ten")};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(kTooFew, why);
     std::vector<Prop> won;

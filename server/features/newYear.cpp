@@ -121,7 +121,7 @@ std::string refusePack(Call& call, const std::string& pack) {
 }
 
 Feature feature("newYear", [](Replies& on) {
-    sellPacks(rules()["packs"], kFirstPack, count, refusePack);
+    sellPacks(event, rules()["packs"], kFirstPack, count, refusePack);
     event.link(on, "newYearInfo", info);
     event.link(on, "newYear_lottery", draw);
     event.link(on, "newYear_dailyFree", free);

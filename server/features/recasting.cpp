@@ -67,6 +67,11 @@ Asked asked(Call& call) {
     const std::string slot = std::to_string(call.params["res"].integer(1));
     return {skin, slot, hasAlready(call.account, skin) ? entries(call, skin)[slot] : Json()};
 }
+// The player decides about the offer on the screen, or knows of none.
+bool sawOffer(const Call& call, const Asked& one) {
+    return call.stillSo("upgradeId", one.entry["upgradeId"].integer()) &&
+           call.stillSo("upgradePicture", one.entry["upgradePicture"].integer());
+}
 void keep(Call& call, const Asked& one, const Json& entry) {
     call.account.put("skins").put("holes").put(std::to_string(one.skin)).set(one.slot, entry);
 }
@@ -75,6 +80,7 @@ Json roll(Call& call) {
     Asked one = asked(call);
     if (Skins::owns(call, one.skin) && !hasAlready(call.account, one.skin)) return refused(kClosed, "体验皮肤不能进化");
     if (!one.entry.isObject()) return refused(kClosed, "解锁后才能洗练");
+    if (!sawOffer(call, one)) return outOfDate();
     const int64_t price =
         Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
     if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
@@ -90,6 +96,7 @@ Json roll(Call& call) {
 Json save(Call& call) {
     const Asked one = asked(call);
     if (!one.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
+    if (!sawOffer(call, one)) return outOfDate();
     const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}};
     auto dress = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
     raiseDress(call.account, std::max<int64_t>(0, dress(entry["id"]) - dress(one.entry["id"])));

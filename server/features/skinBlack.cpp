@@ -55,12 +55,12 @@ void give(Call& call, const Json& pack) {
 Feature feature("skinBlack", [](Replies& on) {
     int id = kFirst;
     for (const Json& pack : packs())
-        sell({.id = id++,
-              .name = itemName(int(pack["item"].integer())),
-              .price = int(pack["price"].integer()),
-              .give = [&pack](Call& call) { give(call, pack); },
-              .refuse = [item = int(pack["item"].integer())](
-                            Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
+        event.sell({.id = id++,
+                    .name = itemName(int(pack["item"].integer())),
+                    .price = int(pack["price"].integer()),
+                    .give = [&pack](Call& call) { give(call, pack); },
+                    .refuse = [item = int(pack["item"].integer())](
+                                  Call& call) { return hasAlready(call.account, item) ? "已经拥有啦" : ""; }});
     event.link(on, "Skin_black_getActInfo", page);
 });
 }  // namespace

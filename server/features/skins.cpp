@@ -168,6 +168,7 @@ int familyOf(int skin) {
 
 Json evolve(Call& call, int skin) {
     const int level = levelOf(call.account, skin);
+    if (!call.stillSo("lv", level)) return outOfDate();
     if (level >= mostLevels()) return refused(kGrown, "已进化到最高级");
     if (std::string why = charge(call.account, costOf(skin, level)); !why.empty()) return refused(kTooFew, why);
     call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
@@ -177,6 +178,7 @@ Json evolve(Call& call, int skin) {
 
 Json makeOfPieces(Call& call, int item) {
     if (hasAlready(call.account, item)) return refused(kOwned, "已经拥有啦");
+    if (!call.stillSo("lv", 0)) return outOfDate();
     const Goods price{.props = {{piecesOf(item), piecesFor(item)}}};
     if (!charge(call.account, price).empty()) return refused(kTooFew, "碎片不足");
     giveSkin(call.account, item);

@@ -85,14 +85,14 @@ Json buyBlue(Call& call) {
 
 Feature feature("spaceTimeBox", [](Replies& on) {
     const Json& key = figures("redKey");
-    sell({.id = kProduct,
-          .name = "红钥匙",
-          .price = int(key["price"].integer()),
-          .give =
-              [num = key["num"].integer()](Call& call) {
-                  reward(call, {.props = {{kRedKey, num}}});
-              },
-          .refuse = whyNot});
+    event.sell({.id = kProduct,
+                .name = "红钥匙",
+                .price = int(key["price"].integer()),
+                .give =
+                    [num = key["num"].integer()](Call& call) {
+                        reward(call, {.props = {{kRedKey, num}}});
+                    },
+                .refuse = whyNot});
     event.link(on, "space_time_box", page);
     event.link(on, "space_time_box_receive_reward", open);
     event.link(on, "space_time_box_exchange", buyBlue);

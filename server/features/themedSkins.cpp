@@ -127,6 +127,7 @@ Json advance(Call& call) {
     const int theme = int(call.params["themeId"].integer());
     if (!ladders().contains(theme) || !Skins::owns(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
     const int step = stepOf(call.account, theme);
+    if (!call.stillSo("step", step)) return outOfDate();
     if (step >= topOf(theme)) return refused(kTop, "已经是最高品质");
     const Goods cost = costOf(theme, step);
     if (std::string why = charge(call.account, cost); !why.empty()) return refused(kTooFew, why);

@@ -141,7 +141,7 @@ void countPack(Call& call, const std::string& pack) { today(call).set(pack, true
 std::string refusePack(Call& call, const std::string& pack) { return today(call)[pack].flag() ? "今天已经买过啦" : ""; }
 
 Feature feature("themedWheel", [](Replies& on) {
-    sellPacks(rules()["packs"], kFirstPack, countPack, refusePack);
+    sellPacks(wheel, rules()["packs"], kFirstPack, countPack, refusePack);
     wheel.link(on, "ni_skin_lottery_index", index);
     wheel.link(on, "ni_skin_lottery_lottery", draw);
     wheel.link(on, "ni_skin_lottery_reward_list", winners);

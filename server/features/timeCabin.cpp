@@ -137,7 +137,7 @@ Json buy(Call& call) {
 }
 
 Feature feature("timeCabin", [](Replies& on) {
-    sellPacks(figures("packs"), kFirstPack);
+    sellPacks(event, figures("packs"), kFirstPack);
     event.link(on, "time_shop_index", page);
     event.link(on, "refresh_goods", refresh);
     event.link(on, "time_shop_stock", stock);

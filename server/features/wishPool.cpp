@@ -6,7 +6,7 @@
 #include "server/features/UserInfo.h"
 
 namespace {
-constexpr int kDays = 14, kShift = 7, kTooFew = 402;  // the other draws begin a week later
+constexpr int kDays = 14, kShift = 7, kTooFew = 402, kOver = -70001;  // the other draws begin a week later
 constexpr int kSkins = 1, kRoundsInSeason = 4;
 
 int64_t roundOf(int64_t now) { return (gameDay(now) + kShift) / kDays; }
@@ -48,6 +48,7 @@ Json index(Call& call) {
     const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays - kShift);
     return ok(
         {{"text", Json::list({"许愿", all[int(all.size()) - 1]["times"].text() + "次", std::to_string(skins) + "款"})},
+         {"round", roundOf(call.server.now())},
          {"surplus_seconds", (end - call.server.now()) / 1000},
          {"cost", Economy::amount("wishPool.one")},
          {"num", poolOf(call)["num"]},
@@ -57,6 +58,7 @@ Json index(Call& call) {
 
 Json wish(Call& call) {
     const int wishes = call.params["type"].integer() == 2 ? 10 : 1;
+    if (!call.stillSo("round", roundOf(call.server.now()))) return refused(kOver, "这一期已结束");
     if (std::string why = charge(call.account, {.diamonds = Economy::amount("wishPool.one") * wishes}); !why.empty())
         return refused(kTooFew, why);
     Json& pool = poolOf(call);

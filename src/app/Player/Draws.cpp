@@ -44,6 +44,7 @@ void getLuckLotteryDrawInfo(int64_t id, int type, std::function<void(const Json&
         if (!reply.unanswered()) return callback({});
         getLuckLotteryData([callback](bool, const Json&) { callback({}); });  // it may have been drawn all the same
     };
-    Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}}, answered, {.books = true});
+    Machine::requestMsg("luck_lottery_lottery", {{"id", id}, {"type", type}, {"round", PD::luckLotteryData.round}},
+                        answered, {.books = true});
 }
 }  // namespace AM

@@ -9,6 +9,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -29,23 +30,25 @@ const PD::FuncLock* lockOf(int id) {
 }
 
 // The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
-// happened: the player may try again.
+// happened: the player may try again, or go; it is told again until it is heard.
+bool guideRewarded = false;
+PD::Topic another([] { guideRewarded = false; });
 void devourGuideEnded(const Reply& reply, int before) {
     auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
     if (!reply.ok()) {
         locks[Func::DEVOUR].lockState = before;
         return tellScreen(reply.message());
     }
+    locks[Func::DEVOUR].lockState = State::End;
+    if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
     AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); }});
 }
 
 void tellServer(int id, int state, int before) {
-    const bool rewarded = id == Func::DEVOUR && state == State::End;
-    Machine::requestMsg("guide_set_status", {{"moduleId", id}, {"status", state}},
-                        [rewarded, before](const Reply& reply) {
-                            if (rewarded) devourGuideEnded(reply, before);
-                        },
-                        {.withAnimi = false, .forceCallBack = rewarded});
+    const Json params{{"moduleId", id}, {"status", state}};
+    if (id == Func::DEVOUR && state == State::End)
+        AM::insist("guide_set_status", params, [before](const Reply& reply) { devourGuideEnded(reply, before); });
+    else Machine::requestMsg("guide_set_status", params, {}, {.withAnimi = false});
 }
 }  // namespace
 

@@ -44,7 +44,8 @@ void setLuckLotteryConfig(const Json& config) {
 }
 
 void setLuckLotteryData(const Json& data) {
-    luckLotteryData = {.ends = momentIn(data["surplusTime"].integer()), .name = data["name"].text()};
+    luckLotteryData = {
+        .round = data["round"], .ends = momentIn(data["surplusTime"].integer()), .name = data["name"].text()};
     for (const Json& row : data["list"]) luckLotteryData.list.push_back(poolOf(row));
 }
 }  // namespace PD

@@ -28,6 +28,7 @@ struct LuckLotteryPool {
 };
 
 struct LuckLotteryData {
+    Json round;        // named by each draw
     int64_t ends = 0;  // a moment of the server's clock
     std::string name;
     std::vector<LuckLotteryPool> list;

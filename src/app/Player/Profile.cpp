@@ -66,11 +66,11 @@ void learnProfile(std::function<void()> then) {
     });
 }
 
-void reqReviewResource(const Upload& upload, std::function<void(Review)> callback) {
+void reqReviewResource(const Upload& upload, std::function<void(Review)> callback, std::function<void()> failed) {
     Json params{{"filePath", upload.filePath}, {"scene", int(upload.scene)}};
     add(params, "albumIdx", upload.albumIdx);
     add(params, "audioDuration", upload.audioDuration);
-    Machine::requestMsg("resource_review", params, [callback](const Reply& reply) {
+    Machine::requestMsg("resource_review", params, [callback, failed](const Reply& reply) {
         if (reply.ok()) return callback(Review::passed);
         switch (reply["code"].integer()) {
             case kRejected:
@@ -78,7 +78,8 @@ void reqReviewResource(const Upload& upload, std::function<void(Review)> callbac
             case kUnderReview:
                 return callback(Review::waiting);
             default:
-                return TipMg::showTip(reply.message());
+                TipMg::showTip(reply.message());
+                if (failed) failed();
         }
     });
 }

@@ -39,5 +39,5 @@ struct Upload {
     std::optional<int> audioDuration;  // seconds of a voice recording
 };
 enum class Review { passed = 1, rejected, waiting };
-void reqReviewResource(const Upload& upload, std::function<void(Review)> callback);
+void reqReviewResource(const Upload& upload, std::function<void(Review)> callback, std::function<void()> failed = {});
 }  // namespace AM

@@ -55,6 +55,7 @@ void PD::setPassCheckConfig(const Json& data) {
     pass.integral = data["integral"].number(pass.integral);
     pass.upgradeCost = data["upgradeCost"].number(pass.upgradeCost);
     pass.maxLv = number("maxLv", pass.maxLv);
+    pass.coin = data["coin"].number(pass.coin);
     pass.isBuy = data["isBuy"].flag();
     pass.suitRewardText = data["suitRewardText"].text();
     pass.suitRewardProp = data["suitRewardProp"];

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the treasure hunt. The hall's refresh says whether there is one; its details are asked for once.
+// PD: the treasure hunt. The hall's refresh says whether there is one; the details of each are asked for once.
 
 #include <functional>
 
@@ -8,7 +8,7 @@
 namespace PD {
 struct TreasureData {
     Json baseData;  // `activity_id`, `switch`, `startTime`, `endTime`, `treasureSurplus`, `reward`; absent: no hunt
-    Json data;      // the details
+    Json data;      // the details, with the `activity_id` of their hunt
 };
 inline TreasureData treasureData;
 void setTreasureBaseData(const Json& list);

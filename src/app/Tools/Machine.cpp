@@ -50,6 +50,7 @@ constexpr int kAckTries = 3;
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
 constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
 constexpr const char* kErrorCode = "100010";
+constexpr int kOutOfDate = 409;  // what the player saw is no longer so
 
 // The last order of each ad placement, until the reward link that belongs to it takes it along.
 std::map<std::string, std::string> adOrders;
@@ -129,6 +130,7 @@ struct Flight {
         if (!reply.ok() && !reply.done() && !para.asksAfresh) Events::dispatch(TM::REFUSED);
         // What nobody answered may have been done, and shown since. An answer to the same, asked again, tells of it once more.
         static std::set<std::string> unsure;
+        if (reply["code"].integer() == kOutOfDate) BD::loadWhenCalm();
         if (reply.unanswered()) unsure.insert(link), BD::loadWhenCalm();
         else if (unsure.erase(link)) BD::loadWhenCalm();
         else BD::booked(bagLoads);
@@ -238,6 +240,7 @@ void send(FlightRef flight) {
     else addOrder(flight->link, flight->params);
 
     Json params = flight->params;
+    for (const auto& [what, value] : flight->para.seen.members()) params.set(what, value);
     if (!flight->booking.number.empty()) params.set("requestId", flight->booking.number);
     params.set("needEncryptRequest", row->encryptRequest)
         .set("needDecryptResult", row->decryptResult)

@@ -32,6 +32,7 @@ struct RequestPara {
     // carries a number (`requestId`), and the same asked again after silence carries that one: it is done once.
     bool books = false;
     bool asksAfresh = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
+    Json seen = {};           // what the player saw, such as a price: it goes along, and makes no other request
     bool anyLogin = false;    // also when a new login has begun: the answer does not concern the player's record
 };
 

@@ -5,6 +5,7 @@
 #include "engine/scene/Stage.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -16,9 +17,11 @@
 
 namespace {
 constexpr int kVipTries = 5;
-constexpr int kBindsFirst = -2, kSubscribed = -3;  // results of a payment
+constexpr int kBindsFirst = -2,
+              kRefused = -3;  // results of a payment; refused: by the server, such as a second subscription
 constexpr double kWhyNotPaid = 0.5;
-constexpr const char* kPayment = "payment";
+constexpr const char *kPayment = "payment", *kUnsure = "unsure";
+constexpr const char *kConfirms = "正在确认支付", *kPaidLate = "PAID_LATE";
 
 // What the phone may ask for again, once the player has bound an account.
 struct Payment {
@@ -73,6 +76,16 @@ void applyLater(Node* payment, double wait, std::function<void(bool here)> paid)
     });
 }
 
+// Now, and once more when the phone has heard from the server.
+void askFor(Node* screen, const std::function<void()>& unsure) {
+    if (!unsure) return;
+    unsure();
+    if (Node* before = screen->child(kUnsure)) before->remove();
+    Node* waits = screen->add<Node>();
+    waits->setName(kUnsure);
+    Events::listen(waits, kPaidLate, [unsure](const Event&) { unsure(); });
+}
+
 void send(Node* screen, const Purchase& goods, std::function<void(bool here)> paid, const PMG::BuyPara& para) {
     beginPayment(screen);
     auto answered = [look = Weak<Node>(screen), type = goods.payType, paid = std::move(paid),
@@ -86,14 +99,25 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
         if (reply.done()) {
             if (para.told) para.told(PMG::PayStep::paid, type);
             if (para.ordered) para.ordered(reply["orderId"].text());
-            return applyLater(beginPayment(screen), para.wait, paid);
+            // What nobody had answered before may have been counted since.
+            Node* before = screen->child(kUnsure);
+            if (before) before->remove();
+            return applyLater(beginPayment(screen), para.wait,
+                              [paid, unsure = before ? para.unsure : std::function<void()>()](bool here) {
+                                  paid(here);
+                                  if (here && unsure) unsure();
+                              });
         }
         if (Node* payment = paymentOf(screen)) payment->remove();
-        if (result == kBindsFirst || (para.subscribes && result == kSubscribed)) return;
+        if (result == kBindsFirst || (para.subscribes && result == kRefused)) return;
         if (para.told) para.told(PMG::PayStep::failed, type);
-        if (para.unsure && reply.unanswered()) para.unsure();
+        const bool doubtful = reply.unanswered() || result == kRefused;
+        if (doubtful && para.unsure) askFor(screen, para.unsure);
         else Events::dispatch(TM::REFUSED);
-        screen->after(kWhyNotPaid, [why = para.failure] { TipMg::showTip(why); });
+        std::string why = para.failure;
+        if (reply.unanswered()) why = kConfirms;
+        if (result == kRefused) why = reply.message();
+        screen->after(kWhyNotPaid, [why] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);
 }
@@ -105,6 +129,13 @@ Purchase Purchase::of(const Json& row) {
 
 namespace PMG {
 void init() { last = {}; }
+
+void paidLate() {
+    BD::loadWhenCalm();
+    AM::getShopList([](const Reply&) { Events::dispatch(kPaidLate); });
+    PD::reqVIPConfigCount = kVipTries;
+    AM::reqvvipInfo();
+}
 
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     if (!PM.onChannel("androidbase")) {

@@ -42,7 +42,8 @@ struct BuyPara {
     // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
     std::function<void(PayStep step, Purchase::PayType payType)> told;
     std::function<void(const std::string& id)> ordered = {};  // once paid, while the screen is there: the order's id
-    std::function<void()> unsure = {};       // no answer came, it may be paid all the same: ask what is bought by now
+    // Asks what is bought by now: no answer came, and it may be paid all the same, or the server sells it no more.
+    std::function<void()> unsure = {};
     const char* failure = LG::chargeFailed;  // what the player reads then
 };
 bool buying(Node* screen);  // a purchase is under way there
@@ -67,6 +68,7 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 using Paid = std::function<void(const Reply&)>;
 void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
 void doLastPay();
+void paidLate();  // the phone has heard from the server after all
 
 void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para);
 template <class Screen>

@@ -24,6 +24,9 @@ Json potentials(const Json& attrIds) {
     return list;
 }
 
+Json waiting;  // what an advert was seen for, by its mode, until a match begins with it
+PD::Topic another([] { waiting = {}; });
+
 void storeTrial(const Json& taken) {
     PD::gameTryOutSkinId = taken["trialSkinId"].integer();
     PD::gamePotentialAdd = potentials(taken["attrIds"]);
@@ -44,6 +47,7 @@ void TrialSkin::offer() const {
         PD::gameThemeAdd = offered["themeAdd"];
         PD::mergeGameThemeAdd(offered["familyAdd"]);
         PD::gamemMatchId = offered["matchId"];
+        if (const Json taken = waiting[road.model]; taken.exists()) return road.accept(offered, taken);
         auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
         if (worthAsking(offered) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
         else road.decline(offered);
@@ -62,5 +66,9 @@ void TrialSkin::decline(const Json& offered) const {
 
 void TrialSkin::accept(const Json& offered, const Json& taken) const {
     if (!taken.given()) return decline(offered);
-    start(true, [taken] { storeTrial(taken); });
+    waiting.set(model, taken);
+    start(true, [mode = model, taken] {
+        waiting.erase(mode);
+        storeTrial(taken);
+    });
 }

@@ -380,7 +380,7 @@ private:
             TipMg::showTip(reply.ok() ? std::string(LG::moonactivityTip::gongxiHCCG) : reply.message());
             request();
         };
-        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}}, {.book = book, .show = show});
+        Machine::claim(node("btn_make"), "skinUpgrade", {{"skinId", skin}, {"lv", 0}}, {.book = book, .show = show});
     }
 
     std::vector<Night> nights_;

@@ -10,6 +10,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -54,7 +55,7 @@ protected:
             if (!reply.ok()) TipMg::showTip(reply.message());
             else if (then) then(reply.data());
         };
-        Machine::requestMsg(link, FourPlayer::result(), alive(this, answered));
+        AM::insist(link, FourPlayer::result(), alive(this, answered));
     }
 };
 
@@ -90,7 +91,7 @@ public:
             };
             AM::showCommonAward(reply.data(), {.callback = stamp, .hidden = !::there(panel)});
         };
-        Machine::requestMsg("classic_stage_reward", FourPlayer::result(), answered, {.books = true});
+        AM::insist("classic_stage_reward", FourPlayer::result(), answered);
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {

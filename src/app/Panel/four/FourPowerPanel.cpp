@@ -53,7 +53,7 @@ private:
     }
 
     void claim() {
-        ask("btn_free", "classic_free_power", LG::four::powerClaimed, [](const Json& data) {
+        ask("btn_free", "classic_free_power", {}, LG::four::powerClaimed, [](const Json& data) {
             Four::dot(kPage, claimed);
             FourPlayer::powerDes.nextFree.reset();
             if (data["nextFree"].has("power")) FourPlayer::powerDes.nextFree.emplace(data["nextFree"]);
@@ -67,7 +67,7 @@ private:
             return;
         }
         Four::dot(kPage, buys);
-        ask("btn_buy", "classic_buy_power", LG::four::powerBought, [price](const Json& data) {
+        ask("btn_buy", "classic_buy_power", price, LG::four::powerBought, [price](const Json& data) {
             Four::dot(kPage, bought);
             PD::setDiamond(-data["spend"].number(double(price)), true);
             FourPlayer::PowerInfo& info = FourPlayer::powerDes;
@@ -78,13 +78,13 @@ private:
     }
 
     // What came is kept for all who show it, also when this window has gone.
-    void ask(const char* button, const char* link, const char* done, std::function<void(const Json&)> book) {
-        Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}},
+    void ask(const char* button, const char* link, const Json& price, const char* done,
+             std::function<void(const Json&)> book) {
+        Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}, {"price", price}},
                        {.book =
                             [book](const Reply& reply) {
-                                // Whether it was done, nobody knows: the server tells how things stand.
-                                if (reply.unanswered()) FourPlayer::requestChapter(FourPlayer::known.id);
-                                if (!reply.ok()) return;
+                                // What was shown is no longer so, or nobody knows: the server tells how things stand.
+                                if (!reply.ok()) return FourPlayer::requestChapter(FourPlayer::known.id);
                                 book(reply.data());
                                 FourPlayer::setPower(reply.data()["power"].integer());
                             },

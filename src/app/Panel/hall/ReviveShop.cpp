@@ -180,11 +180,13 @@ private:
              .watched = [] { dot(kAdWatched); }});
     }
     void buy(const Json& product) {
-        PMG::buy(this, Purchase::of(product), [product](ReviveShop* here) {
-            TipMg::showTip(LG::buySuccess);
-            AM::showCommonAward(product, {.hidden = !here});
-            if (here) here->request();
-        });
+        PMG::buy(this, Purchase::of(product),
+                 [product](ReviveShop* here) {
+                     TipMg::showTip(LG::buySuccess);
+                     AM::showCommonAward(product, {.hidden = !here});
+                     if (here) here->request();
+                 },
+                 {.unsure = [this] { request(); }});
     }
     static void dot(const char* what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
 

@@ -10,8 +10,13 @@
 
 namespace {
 using namespace ItemShopService;
+constexpr int kAnyTime = 100;  // once connected
+
+// A price is dead from the tap on it until the shop shows what is left, the server refuses, or the line comes back.
+bool buying = false;
 
 void takeList(const Json& reply) {
+    buying = false;
     shop = {reply["shopType"], (reply["refreshTime"].integer() + 500) / 1000, {}};
     for (const Json& record : reply["commodities"]) shop.commodities.emplace_back(record);
     Events::dispatch(GET_ITEM_SHOP_LIST);
@@ -22,10 +27,18 @@ void bought(const Json& reply) {
     c2sItemShopList(shop.shopType);
 }
 
+void complained(const Json& message) {
+    if (message["cmdIndex"].integer() == Messages::ITEM_SHOP_BUY) c2sItemShopList(shop.shopType);
+}
+
 MainAssist::Service service("ItemShopService", [] {
     shop = {};
-    hear({{Messages::ITEM_SHOP_LIST, takeList}, {Messages::ITEM_SHOP_BUY, bought}});
+    buying = false;
+    hear({{Messages::ITEM_SHOP_LIST, takeList},
+          {Messages::ITEM_SHOP_BUY, bought},
+          {Messages::SYSTEM_ERROR, complained}});
 });
+MainAssist::OnGameConnected connected(kAnyTime, [] { buying = false; });
 }  // namespace
 
 Commodity::Amount::Amount(const Json& record)
@@ -55,6 +68,7 @@ void c2sItemShopList(const Json& shopType) {
         {.key = Messages::ITEM_SHOP_LIST, .value = {{"shopType", shopType}}, .tip = "获得itemShopList"});
 }
 void c2sItemShopBuy(const Commodity& commodity) {
+    if (std::exchange(buying, true)) return;
     SocketClient::sendData(
         {.key = Messages::ITEM_SHOP_BUY,
          .value = {{"shopType", shop.shopType}, {"index", commodity.index}, {"uniqueId", commodity.uniqueId}},

@@ -316,7 +316,9 @@ private:
             }
             shown(reply);
         };
-        Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}}, answered, {.books = true});
+        Machine::requestMsg("skin_lottery_lottery",
+                            {{"type", wishes == 1 ? 1 : 2}, {"round", PD::limitedSkinLotteryMainData["round"]}},
+                            answered, {.books = true});
     }
 
     double cost_ = 0;

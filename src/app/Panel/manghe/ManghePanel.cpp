@@ -51,7 +51,10 @@ public:
         build();
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
-        listen(TM::UPDATE_TICKET, [this] { setText("tickets/count", amount(PD::packet.ticket)); });
+        listen(TM::UPDATE_TICKET, [this] {
+            setText("tickets/count", amount(PD::packet.ticket));
+            showPrices();
+        });
         onForeground([this](int64_t) { drawing_ = false; });
         for (const char* ad : {TM::AD_VIDMHMFHQ, TM::AD_VIDMHMFCPF}) AM::preloadAd(ad);
         onNewDay([this] { ask(); }, [this] { return drawing_ || ::there(results_); });
@@ -206,8 +209,7 @@ private:
         setVisible("tickets", tickets);
         node("ImageCoinBg")->setX(moneyAt_ + (tickets ? 0 : kTwoMoneysApart));
         showMoney();
-        showPrice("ButtonBuy1", 1);
-        showPrice("ButtonBuy10", 10);
+        showPrices();
         showLights(box ? box->untilRare : kLights);
         showFreeGold();
         showUnpaid();
@@ -219,6 +221,10 @@ private:
         setText("ImageCoinBg/count", diamonds ? PD::user.diamond_str : PD::user.coin_str);
     }
 
+    void showPrices() {
+        showPrice("ButtonBuy1", 1);
+        showPrice("ButtonBuy10", 10);
+    }
     void showPrice(const std::string& button, int draws) {
         const BlindBox* box = chosen();
         if (!box) return;
@@ -278,7 +284,7 @@ private:
         const BlindBox* box = chosen();
         if (!box || drawing_) return;
         drawing_ = true;
-        auto ask = [this, id = box->id, draws, way] { request(id, draws, way); };
+        auto ask = [=, this, id = box->id, tickets = box->price(draws).tickets] { request(id, draws, way, tickets); };
         if (way == BlindBox::free) {
             tapped("6");
             return ask();
@@ -320,14 +326,12 @@ private:
         cost->run(Act::sequence({Act::moveTo(kFlight, ownPoint(middle(icon))), Act::removeSelf()}));
     }
 
-    void request(int64_t id, int draws, BlindBox::Way way) {
+    void request(int64_t id, int draws, BlindBox::Way way, int tickets) {
         auto shown = alive(this, [this, draws, way](const Reply& reply) {
             drawing_ = false;
             if (!reply.ok()) {
                 TipMg::showTip(reply.message());
-                // It may have been drawn all the same, or a new day has brought other free draws.
-                if (reply.unanswered() || way != BlindBox::paid) ask();
-                return;
+                return ask();  // it may have been drawn all the same, or a new day has brought other free draws
             }
             refresh();
             open(reply.data(), draws);
@@ -341,7 +345,7 @@ private:
                                 if (reply.ok()) bookBlindBox(id, way, draws, reply.data());
                                 shown(reply);
                             },
-                            {.books = true});
+                            {.books = true, .seen = {{"tickets", tickets}}});
     }
 
     void open(const Json& won, int draws) {

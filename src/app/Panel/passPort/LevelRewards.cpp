@@ -164,7 +164,7 @@ void LevelRewards::claim(const std::string& levels, Rows rows) {
         Events::dispatch(TM::UPDATE_TXZ_COIN);
     };
     auto show = [this](const Reply& reply) {
-        if (Pass::isSound(reply)) reload(false);
+        if (Pass::isSound(reply) || reply.unanswered()) reload(false);
     };
     Machine::claim(node("getawardBtn"), "txz_level_reward", {{"lvStr", levels}, {"getType", int(rows)}},
                    {.book = book, .show = show, .others = node("track")});

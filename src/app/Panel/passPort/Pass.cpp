@@ -44,7 +44,10 @@ bool accept(const Reply& reply) {
 }
 
 void askAfresh() {
-    AM::checkPassPortConfig([] { Events::dispatch(TM::UPDATE_TXZ_KING); });
+    AM::checkPassPortConfig([] {
+        Events::dispatch(TM::UPDATE_TXZ_KING);
+        Events::dispatch(TM::UPDATE_TXZ_COIN);
+    });
 }
 
 Found<PassPortPanel> windowOf(Node* node) {

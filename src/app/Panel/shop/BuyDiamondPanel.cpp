@@ -1,6 +1,7 @@
 // So many diamonds are missing: the smallest pack that brings them, without the whole shop around it.
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -54,12 +55,24 @@ private:
 
     void buy() {
         if (!pack_) return;
-        PMG::buy(this, pack_->goods, [sum = pack_->sum(), colourful = PM.isColor](BuyDiamondPanel* here) {
-            if (colourful) PM.colorfulDiamonds += sum;
-            else PD::setDiamond(sum, true);
-            AM::checkEvaluateSave(PD::evaluateType::recharge1);
-            if (here) TipMg::showTip(LG::buySuccess);
-        });
+        PMG::buy(this, pack_->goods,
+                 [sum = pack_->sum(), need = std::max(1.0, std::ceil(need_)),
+                  colourful = PM.isColor](BuyDiamondPanel* here) {
+                     if (colourful) PM.colorfulDiamonds += sum, exchange(std::min(need, sum));
+                     else PD::setDiamond(sum, true);
+                     AM::checkEvaluateSave(PD::evaluateType::recharge1);
+                     if (here) TipMg::showTip(LG::buySuccess);
+                 },
+                 {.unsure = [] { AM::getShopList(); }});
+    }
+    // Colourful diamonds pay for nothing themselves.
+    static void exchange(double num) {
+        auto book = [num](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            PM.colorfulDiamonds -= num;
+            PD::setDiamond(num, true);
+        };
+        Machine::requestMsg("colorful_exchange", {{"num", num}}, book, {.books = true});
     }
 
     const double need_;

@@ -147,7 +147,8 @@ private:
                      here->showBalance();
                      TipMg::showTip(LG::buySuccess);
                  },
-                 {.told = [this, pack](PMG::PayStep step, Purchase::PayType type) { tell(pack, step, type); }});
+                 {.told = [this, pack](PMG::PayStep step, Purchase::PayType type) { tell(pack, step, type); },
+                  .unsure = [this] { AM::getShopList(alive(this, [this](const Reply&) { showBalance(); })); }});
     }
 
     // --- What analytics hear

@@ -166,6 +166,12 @@ private:
                             }));
     }
 
+    // What was on the page is no longer so, or nobody knows.
+    void refused(const Reply& reply) {
+        TipMg::showTip(reply.message());
+        request(true);
+    }
+
     void fill(ListCell& cell, const FightSkin& one) {
         const Item* item = GD::items[one.shown];
         const std::string quality = std::to_string(item ? item->quality : 1);
@@ -257,7 +263,7 @@ private:
         if (one.pieces.held < one.pieces.need) return TipMg::showTip((pieces ? pieces->itemName : "") + LG::noJinhua);
         AM::playSound("sound/skinEvolve.mp3");
         Machine::claim(
-            node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}},
+            node("developBtn"), one.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", one.id}, {"lv", one.level}},
             {.book =
                  [one](const Reply& reply) {
                      if (!reply.ok()) return;
@@ -266,7 +272,7 @@ private:
                  },
              .show =
                  [this, one](const Reply& reply) {
-                     if (!reply.ok()) return TipMg::showTip(reply.message());
+                     if (!reply.ok()) return refused(reply);
                      const Item* item = GD::items[one.shown];
                      TipMg::showTip(
                          AM::fill(LG::skinHouse::evolved, {item ? AM::plainName(item->itemName) : "", one.level + 1}));
@@ -390,11 +396,18 @@ private:
         if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())
             found->slots.set(std::to_string(number), entry);
     }
+    // The chosen slot, and the offer that the player decides about.
+    Json slotAsked() const {
+        const Json entry = slot() ? slot()->entry : Json();
+        return {{"skinId", chosen_},
+                {"res", number_},
+                {"upgradeId", entry["upgradeId"].integer()},
+                {"upgradePicture", entry["upgradePicture"].integer()}};
+    }
     void roll() {
-        Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry",
-                       {{"skinId", chosen_}, {"res", number_}},
+        Machine::claim(node(node("refreshBtn")->visible() ? "refreshBtn" : "goRefreshBtn"), "upgradeEntry", slotAsked(),
                        {.show = [this, id = chosen_, number = number_](const Reply& reply) {
-                           if (!reply.ok()) return TipMg::showTip(reply.message());
+                           if (!reply.ok()) return refused(reply);
                            keep(id, number, reply.data());
                            if (id != chosen_) return;
                            showSlots();
@@ -410,14 +423,14 @@ private:
     void save() {
         Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kSaved + chosen_));
         auto risen = std::make_shared<std::function<void()>>();
-        Machine::claim(node("changeBtn"), "replaceEntry", {{"skinId", chosen_}, {"res", number_}},
+        Machine::claim(node("changeBtn"), "replaceEntry", slotAsked(),
                        {.book =
                             [risen](const Reply& reply) {
                                 if (reply.ok()) *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
                             },
                         .show =
                             [this, id = chosen_, number = number_, risen](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (!reply.ok()) return refused(reply);
                                 keep(id, number, reply.data());
                                 auto& all = skins_.records();
                                 if (auto found = std::ranges::find(all, id, &FightSkin::id); found != all.end())

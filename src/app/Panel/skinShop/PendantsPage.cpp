@@ -376,7 +376,7 @@ private:
     void make() {
         const Clothes made = clothes();
         auto risen = std::make_shared<std::function<void()>>();
-        Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}},
+        Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}, {"lv", 0}},
                        {.book =
                             [risen, made](const Reply& reply) {
                                 if (!reply.ok()) return;
@@ -388,6 +388,7 @@ private:
                             },
                         .show =
                             [this, made, risen](const Reply& reply) {
+                                if (!reply.ok()) requestSkins();
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 takeSkins();
                                 TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);

@@ -469,7 +469,7 @@ void SkinsPage::wear() {
 void SkinsPage::make() {
     const int64_t id = skin().id;
     auto risen = std::make_shared<std::function<void()>>();
-    Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}},
+    Machine::claim(node("make"), "skinUpgrade", {{"skinId", id}, {"lv", 0}},
                    {.book =
                         [id, risen](const Reply& reply) {
                             if (!reply.ok()) return;
@@ -479,6 +479,7 @@ void SkinsPage::make() {
                         },
                     .show =
                         [this, id, risen](const Reply& reply) {
+                            if (!reply.ok()) request();
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             showThemes();
                             Machine::pageDot(kPage, GPD::TYPE_CLICK, "102" + std::to_string(id));

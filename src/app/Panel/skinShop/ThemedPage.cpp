@@ -399,38 +399,40 @@ private:
         std::function<void()> awoken;
         if (state == ThemedSkin::awakens)
             awoken = alive(this, [this, one, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
-        Machine::claim(node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
-                       unlocks ? Json{{"skinId", one.realId}} : Json{{"themeId", one.id}},
-                       {.book =
-                            [risen, awoken, id = one.id, unlocks](const Reply& reply) {
-                                if (!reply.ok()) return;
-                                const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
-                                SkinHouse::nowAt(id, step["current"], step["next"]);
-                                *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
-                                PD::packet.stepstone -= data["cost_jinjie"].number();
-                                PD::packet.awaken -= data["cost_juexing"].number();
-                                PD::setCoin(-data["cost_gold"].number(), true);
-                                if (data["isFighting"].integer() == 1) {
-                                    PD::skinThemeData.set("fighting", data["current"]["id"]);
-                                    PD::setSkinID(data["current"]["id"].integer());
-                                }
-                                PD::requestSkinDatas();
-                            },
-                        .show =
-                            [this, one, state, risen](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                if (state == ThemedSkin::locked) {
-                                    TipMg::showTip(LG::conJsSuccess);
-                                    AM::showSkinThemeInfo(parent(), one.realId, {.callback = *risen});
-                                } else {
-                                    dot(state == ThemedSkin::awakens ? awoke : advanced);
-                                    TipMg::showTip(state == ThemedSkin::awakens ? LG::conJxSuccess : LG::conJjSuccess);
-                                    openPetal(one.current.petals() + 1);
-                                    (*risen)();
-                                }
-                                take();
-                                SkinHouse::loadTotals();
-                            }});
+        Machine::claim(
+            node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
+            unlocks ? Json{{"skinId", one.realId}, {"lv", 0}} : Json{{"themeId", one.id}, {"step", one.current.number}},
+            {.book =
+                 [risen, awoken, id = one.id, unlocks](const Reply& reply) {
+                     if (!reply.ok()) return;
+                     const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
+                     SkinHouse::nowAt(id, step["current"], step["next"]);
+                     *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
+                     PD::packet.stepstone -= data["cost_jinjie"].number();
+                     PD::packet.awaken -= data["cost_juexing"].number();
+                     PD::setCoin(-data["cost_gold"].number(), true);
+                     if (data["isFighting"].integer() == 1) {
+                         PD::skinThemeData.set("fighting", data["current"]["id"]);
+                         PD::setSkinID(data["current"]["id"].integer());
+                     }
+                     PD::requestSkinDatas();
+                 },
+             .show =
+                 [this, one, state, risen](const Reply& reply) {
+                     if (!reply.ok()) request();
+                     if (!reply.ok()) return TipMg::showTip(reply.message());
+                     if (state == ThemedSkin::locked) {
+                         TipMg::showTip(LG::conJsSuccess);
+                         AM::showSkinThemeInfo(parent(), one.realId, {.callback = *risen});
+                     } else {
+                         dot(state == ThemedSkin::awakens ? awoke : advanced);
+                         TipMg::showTip(state == ThemedSkin::awakens ? LG::conJxSuccess : LG::conJjSuccess);
+                         openPetal(one.current.petals() + 1);
+                         (*risen)();
+                     }
+                     take();
+                     SkinHouse::loadTotals();
+                 }});
     }
     static Json themedRow(int64_t id) {
         for (const Json& row : SkinHouse::themedData["list"])

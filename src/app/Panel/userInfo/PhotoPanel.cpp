@@ -53,6 +53,11 @@ public:
         onTap("btn_add", [this] { add(); });
         onTap("btn_delete", [this] { askToDelete(); });
         onTick([this](double) { drift(); });
+        request();
+    }
+
+private:
+    void request() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             most_ = size_t(reply.data()["maxCount"].integer());
@@ -61,7 +66,6 @@ public:
         Machine::requestMsg("album_list", {{"_accid", accid_}}, alive(this, answered));
     }
 
-private:
     // --- The film
 
     void take(const Json& list) {
@@ -196,7 +200,8 @@ private:
             const std::string url = reply["pictureUrl"].text();
             if (url.empty()) return;
             AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = place},
-                                  alive(this, [reviewed, url](AM::Review result) { reviewed(url, result); }));
+                                  alive(this, [reviewed, url](AM::Review result) { reviewed(url, result); }),
+                                  alive(this, [this] { request(); }));  // it may be there all the same
         };
         Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, alive(this, chosen));
     }
@@ -207,13 +212,14 @@ private:
         if (shown()->review == AM::Review::waiting) return TipMg::showTip(LG::userinfoTip::zhengzaiSHZ);
         BaseGame* question = Panels::open("PhotoDeletePanel", {}, this);
         if (!question) return;
-        question->whenDecided([this, place = chosen_](const Json& agreed) {
+        question->whenDecided([this, place = chosen_, url = shown()->url](const Json& agreed) {
             if (!agreed.given()) return;
             auto answered = [this](const Reply& reply) {
-                if (reply.ok()) take(reply.data()["list"]);
-                else TipMg::showTip(reply.message());
+                if (reply.ok()) return take(reply.data()["list"]);
+                TipMg::showTip(reply.message());
+                request();  // it may be gone all the same
             };
-            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}}, alive(this, answered));
+            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}, {"img", url}}, alive(this, answered));
         });
     }
 

@@ -106,6 +106,7 @@ const std::unordered_map<std::string, void (*)(const Json& data)> notices{
     {"vip_show", offerVip},
     {"ecpmLevel", adWasWorth},
     {"rePay", [](const Json&) { PMG::doLastPay(); }},
+    {"paid", [](const Json&) { PMG::paidLate(); }},
     {"bindAccount", accountBound},
     {"vad", somebodySpeaks},
     {"pushJumpInfo", jumped},

@@ -13,10 +13,13 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
+constexpr double kTellsAgain = 3;
+
 PD::Topic matchStart([] {
     PD::endlessSettle_NoviceParam = PD::surviveSettle_NoviceParam = {};
     PD::endlessTodayBestData = {};
@@ -48,7 +51,7 @@ void takeEndless(const Json& data) {
 
 void beginMatch(const char* link, bool trial, std::function<void(const Json&)> take, std::function<void()> callback,
                 std::function<void()> failed) {
-    Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, [=](Reply reply) {
+    auto answered = [=](const Reply& reply) {
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
             if (failed) failed();
@@ -56,7 +59,8 @@ void beginMatch(const char* link, bool trial, std::function<void(const Json&)> t
         }
         take(reply.data());
         if (callback) callback();
-    });
+    };
+    Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, answered);
 }
 
 struct OnlineQuery {
@@ -89,6 +93,19 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
 }  // namespace
 
 namespace AM {
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, int times) {
+    auto heard = [=](const Reply& reply) {
+        const bool first = times == kInsists;
+        if (first || !reply.unanswered()) answered(reply);
+        if (!reply.unanswered() || times == 1) return;
+        auto again = [=, login = PD::loginNumber] {
+            if (login == PD::loginNumber) insist(link, params, answered, times - 1);
+        };
+        SchedulerUtils::scheduleOnce(again, kTellsAgain);
+    };
+    Machine::requestMsg(link, params, heard, {.withAnimi = times == kInsists, .books = true});
+}
+
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
     beginMatch("fight_start", trial, takeEndless, std::move(callback), std::move(failed));
 }

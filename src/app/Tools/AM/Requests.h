@@ -16,6 +16,12 @@ inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet'
 }
 
 namespace AM {
+// What must reach the server: asked again under the same number, a few seconds apart, until somebody answers. `answered`
+// hears the first silence, so that nobody waits, and then the answer.
+inline constexpr int kInsists = 100;
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered,
+            int times = kInsists);
+
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed = {});
