@@ -15,6 +15,7 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"
 #include "tests/logged_in.h"
@@ -130,6 +131,17 @@ TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {
     ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(roster(), "friend: 友 小蛇0001");
+}
+
+TEST_F(TeamPlay, AnInvitationIsRefusedOnceAMatchBegins) {
+    theirs(Messages::Invitation, {{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    ASSERT_TRUE(driver.shown("GroupInvitePanel"));
+    house.sent();
+    PM.fightMode = fightMode_dj;
+    MainScene::gotoScene(MainScene::skip);
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("GroupInvitePanel"));
+    EXPECT_TRUE(house.takeSent("\"isAgree\":false"));
 }
 
 // Both ask, and both say yes: that is one team, of whoever was answered first.

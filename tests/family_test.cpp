@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "engine/text/TextField.h"
 #include "server/Money.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyModel.h"
@@ -291,6 +292,16 @@ TEST(FamilyRecordsTest, TheNextMilestoneIsTheFirstThatIsNotReached) {
 }
 
 class FamilyHouse : public LoggedIn {};
+
+TEST_F(FamilyHouse, AnEmptiedSearchShowsAllFamiliesAgain) {
+    playAll({"open ApplyFamilyPanel", "wait 2", "tap 110,240", "wait 1"});
+    const size_t all = FM::FamilyModel.getCheckFamilyDic().size();
+    playAll({"type input 糖果小窝", "key return", "wait 1"});
+    EXPECT_EQ(FM::FamilyModel.getCheckFamilyDic().size(), 1u);
+    dynamic_cast<TextField&>(*driver.node("input")).setText("");
+    playAll({"tap input", "key return", "wait 1"});
+    EXPECT_EQ(FM::FamilyModel.getCheckFamilyDic().size(), all);
+}
 
 TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     house.server([](LocalServer& server) {
