@@ -124,6 +124,7 @@ Json DesktopShell::Body::publicParams() {
     known.set("ttaccid", player.accid).set("accid", player.accid).set("login_token", player.token);
     known.set("nickname", player.nickname).set("isVisitor", player.visitor).set("isDebug", !options.release);
     known.set("os", options.platform == Platform::ios ? "iOS" : "Android").set("pkgname", options.package);
+    known.set("hideScreenRecord", !options.films);
     known.set("appcqid", options.channel).set("appver", options.version);
     known.set("invitecode", player.accid).set("externalFilesDirectory", Files::writablePath() + "logs/");
     return known;

@@ -353,15 +353,9 @@ std::map<std::string, PhoneAction> allActions() {
     all["sendMemoryUsage"].work = [](Body& phone, const Json&, Answer answer) {
         answer(memoryUsage(phone.options.pages));
     };
-    all["settle_feedAD"] = doing(
-        [](Body& phone, const Json& p) {
-            if (phone.options.ads)
-                phone.pages.feedAd({p["fx"].number(), p["fy"].number(), p["fw"].number(), p["fh"].number()});
-        },
-        result(0));
-    all["settle_hideFeedAd"] =
-        doing([](Body& phone, const Json& p) { phone.pages.hideFeedAd(p["hide"].text() == "true"); });
-    all["settle_removeFeedAd"] = doing([](Body& phone, const Json&) { phone.pages.removeFeedAd(); });
+    // An advert comes only where the player asks for a reward.
+    all["settle_feedAD"] = doing([](Body&, const Json&) {}, result(0));
+    for (const char* link : {"settle_hideFeedAd", "settle_removeFeedAd"}) all[link] = doing([](Body&, const Json&) {});
     all["bind_Account"] = doing([](Body& phone, const Json&) { phone.bindAccount(); });
     all["openDownloadPage"] = doing([](Body& phone, const Json& p) { phone.self.openURL(p["app_link"].text()); });
     all["changeVipState"] =

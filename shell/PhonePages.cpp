@@ -11,7 +11,7 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-constexpr int kFeedAdOrder = 150, kPageOrder = 200;  // above all of the game
+constexpr int kPageOrder = 200;  // above all of the game
 constexpr double kAdSeconds = 3;
 constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;  // the height of a question
 
@@ -191,28 +191,4 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
         },
         [=] { done(*changed); });
     if (first) Sound::pause(false);  // one hears what a switch does
-}
-
-void PhonePages::feedAd(Rect part) {
-    removeFeedAd();
-    if (!Stage::scene()) return;
-    feedAd_ = Layouts::load("phone/feedAd");
-    if (!feedAd_) return;
-    Size screen = Stage::size();
-    feedAd_->setName("feedAd");
-    feedAd_->setSize({part.width * screen.width, part.height * screen.height});
-    feedAd_->setAnchor({0, 1});
-    feedAd_->setPosition({part.x * screen.width, (1 - part.y) * screen.height});
-    Layouts::refresh(*feedAd_);
-    fillAd(*feedAd_, kAds[size_t(shown_++) % std::size(kAds)]);
-    raise(*feedAd_, kFeedAdOrder);
-    Stage::scene()->addChild(feedAd_);
-}
-
-void PhonePages::hideFeedAd(bool hidden) {
-    if (feedAd_) feedAd_->setVisible(!hidden);
-}
-
-void PhonePages::removeFeedAd() {
-    if (feedAd_) std::exchange(feedAd_, nullptr)->remove();
 }

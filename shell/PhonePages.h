@@ -24,12 +24,6 @@ public:
     };
     void settings(const Json& now, std::function<void(const Json& changed)> done, SettingsWays ways);
 
-    // An ad inside the game's own screen, which it does not stop. `part`: shares of the screen,
-    // counted from its top left.
-    void feedAd(Rect part);
-    void hideFeedAd(bool hidden);
-    void removeFeedAd();
-
 private:
     using Builder = std::function<void(Node& page)>;
     void open(const std::string& layout, Builder build, std::function<void()> missing,
@@ -45,7 +39,7 @@ private:
         std::function<void(double)> tick;
     };
     std::deque<Waiting> waiting_;
-    Ref<Node> page_, feedAd_;
+    Ref<Node> page_;
     std::function<void()> wayOut_;
     int shown_ = 0;  // ads, which take turns
 };

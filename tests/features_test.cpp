@@ -1,6 +1,12 @@
 // What the local servers' features answer, asked like the game asks.
+#include <set>
+
+#include "engine/io/Files.h"
+#include "server/features/Prizes.h"
+#include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/Tables.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -19,6 +25,50 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_NE(me["nickname"], ask("userInfo", {}, "100002")["data"]["nickname"]);
     EXPECT_EQ(ask("fight_ai_config")["code"], 0);
     EXPECT_TRUE(ask("cloudControlSwitch").has("real_name_popup"));
+}
+
+// A way that leads to a blind box is one: the skin or its pieces are in it.
+TEST_F(Features, EachSkinIsWhereItsWayLeads) {
+    const Json skins = Files::readJson("tables/skinClient.json");
+    for (int rounds = 0; rounds < 8; ++rounds, now += 14 * kDay) {
+        const Json boxes = ask("manghe_main")["data"]["list"];
+        std::set<int64_t> drawn;
+        for (const Json& box : boxes)
+            for (const char* tier : {"mystical", "rare", "normal"})
+                for (const Json& item : box[tier]) drawn.insert(box["id"].integer() * 10'000 + item.integer());
+        for (const auto& [id, skin] : skins.members()) {
+            const int item = std::stoi(id);
+            if (skin["getWay"].integer() != 0 || onlyWished(item, now)) continue;
+            const int64_t box = 1000 + table("items")[id]["theme"].integer();
+            EXPECT_TRUE(drawn.contains(box * 10'000 + Skins::piecesOf(item))) << skin["name"].text();
+        }
+    }
+}
+
+TEST_F(Features, ATrialIsOfferedSeldomAndNeverOfWhatOneHas) {
+    auto offered = [this](const char* link, const char* skin) {
+        std::string all;
+        for (int played = 0; played < 12; ++played) {
+            account().put("history").set("matches", played);
+            all += ask(link)["data"][skin].integer() > 0 ? 'o' : '-';
+        }
+        return all;
+    };
+    EXPECT_EQ(offered("endlessSkinShiyong", "trialSkinId"), "------o--o--");
+    EXPECT_EQ(offered("surviveSkinShiyong", "skinId"), "------o--o--");
+    account().put("skins").set("owned", Json::list({10, 16, 11, 15}));
+    account().put("history").set("matches", 6);
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("endlessSkinShiyong")["data"]["trialSkinId"], 13);
+    account().put("skins").put("owned").push(13);
+    EXPECT_EQ(ask("endlessSkinShiyong")["data"]["trialSkinId"], 0);
+}
+
+TEST_F(Features, TheFirstSkinEvolvesForGoldAlone) {
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["code"], 0);
+    EXPECT_LT(wallet("gold"), gold);
+    account().put("wallet").set("gold", 0);
+    EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["message"], "金币不足");
 }
 
 TEST_F(Features, AnOrderIsBookedOnce) {

@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/sound/Sound.h"
 #include "src/app/Panel/hall/Entrances.h"
@@ -27,6 +28,7 @@
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
@@ -262,6 +264,7 @@ TEST_F(HallTest, SurvivalBeginsWithItsGuideAndThenWithAnOffer) {
     EXPECT_FALSE(house.takeSent("surviveSkinShiyong"));
 
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    play("account history.matches 6");  // one that has an offer
     for (int packs : {0, 4, 5}) {
         MainScene::gotoScene(MainScene::hall);
         PM.fightMode = fightMode_no;
@@ -453,6 +456,9 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     driver.wait(0.5);
     EXPECT_TRUE(driver.shown("tab_1/on"));
     EXPECT_EQ(opened(), "PassPortPanel");
+    Json skins = Files::readJson("tables/skinClient.json");
+    skins.put(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", 21);
+    GD::skinClient.fill(skins);
     AM::jumpSkinDebrisPanel(kBoardSkin);
     driver.wait(0.5);
     for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"})

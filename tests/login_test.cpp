@@ -46,7 +46,8 @@ TEST_F(Login, AFreshAccountWalksIntoTheHall) {
     EXPECT_EQ(PD::user.coin, 20000);
     EXPECT_EQ(PD::user.nick, "小蛇0001");
     EXPECT_TRUE(PD::user.oldPlayer);
-    EXPECT_TRUE(PM.basePackage && PM.isColor && PM.advOpen && PM.lupingOpen && PM.userReleaseLink);
+    EXPECT_TRUE(PM.basePackage && PM.isColor && PM.advOpen && PM.userReleaseLink);
+    EXPECT_FALSE(PM.lupingOpen);  // nothing records here
 }
 
 TEST_F(Login, AllThatFollowsTheRecordLeavesAtOnceAndInOrder) {

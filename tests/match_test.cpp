@@ -218,7 +218,7 @@ TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
 }
 
 TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
-    PD::endlessSettle_AD.interval = 1;
+    PD::endlessSettle_AD.interval = PD::endlessSettle_AD.daily_limit = 1;
     house.script("settle_QPAD", {.what = Script::What::drop});
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));

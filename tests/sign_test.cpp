@@ -52,7 +52,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
-    EXPECT_TRUE(SignDataMg::open());
+    EXPECT_FALSE(SignDataMg::open());  // the advert's half is there, and calls nobody
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     tap("btn_reward_again");
@@ -119,7 +119,8 @@ TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
     week(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
     open();
     EXPECT_EQ(amount(2), "x10");
-    EXPECT_TRUE(shown("img_yiguoqi"));  // the first day's second half was never claimed
+    EXPECT_TRUE(shown("node_1/img_yilingqu"));  // without the advert, and all the same
+    EXPECT_FALSE(shown("node_1/img_yiguoqi"));
     tap("selectLayou");
     driver.wait(1);
     EXPECT_EQ(amount(2), "x5");

@@ -14,7 +14,7 @@ constexpr int kFox = 8, kTiger = 11;
 class SkinHouse : public LoggedIn {
 protected:
     void open() {
-        EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
+        EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 11})"), "");
         driver.wait(1);
     }
     void change(const std::function<void(Json&)>& how) {

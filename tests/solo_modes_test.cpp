@@ -11,8 +11,11 @@ struct Road {
 };
 void PrintTo(const Road& road, std::ostream* out) { *out << road.name; }
 
-const std::vector<std::string> kMelee{"tap modeDld", "wait 2", "tap 220,400", "wait for btn_use 20", "tap btn_close"};
-const std::vector<std::string> kPipe{"tap modeMore", "wait 1", "tap btn_pipe", "wait for btn_use 20", "tap btn_close"};
+constexpr const char* kWithOffer = "account history.matches 6";  // of a skin on trial, before the match
+const std::vector<std::string> kMelee{kWithOffer,    "tap modeDld",         "wait 2",
+                                      "tap 220,400", "wait for btn_use 20", "tap btn_close"};
+const std::vector<std::string> kPipe{kWithOffer,     "tap modeMore",        "wait 1",
+                                     "tap btn_pipe", "wait for btn_use 20", "tap btn_close"};
 const std::vector<std::string> kSurvival{"tap modeMore", "wait 1", "tap btn_survival"};
 
 const Road kRoads[] = {
@@ -66,6 +69,7 @@ class SoloModes : public testing::TestWithParam<Road>, protected PlayedGame {};
 }  // namespace
 
 TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
+    house.phone().options().films = true;
     start();
     ASSERT_TRUE(reach("hall"));
     for (const std::string& line : GetParam().way) playAll({line.c_str()});

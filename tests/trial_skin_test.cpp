@@ -8,6 +8,11 @@
 namespace {
 class TrialSkinOffer : public LoggedIn {
 protected:
+    TrialSkinOffer() {
+        house.server([](LocalServer& server) {  // a match that has an offer
+            server.account(PD::user.accid).put("history").set("matches", 6);
+        });
+    }
     void open() {
         Hall::enterEndlessGame();
         ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_use"));

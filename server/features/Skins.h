@@ -22,6 +22,7 @@ bool owns(Call& call, int item);                                  // or has it f
 std::vector<Attribute> attributes(int skin, int level);
 // The skin that counts as one in the evolve list: of a themed skin its first form.
 int familyOf(int skin);
+Goods evolveCost(int skin, int level);  // to the next one; the first skin has no pieces, and takes gold alone
 // Pays with pieces and evolves by a level. Null: not possible; then the reply says why.
 Json evolve(Call& call, int skin);
 // Made of its pieces, for good.

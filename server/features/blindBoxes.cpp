@@ -31,7 +31,9 @@ Box boxOf(int theme, int64_t now) {
         box.tiers[tier].push_back({{Skins::piecesOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
-        if (table("items")[std::to_string(skin)]["theme"].integer() != theme || onlyWished(skin, now)) continue;
+        if (table("items")[std::to_string(skin)]["theme"].integer() != theme || onlyWished(skin, now) ||
+            Economy::at("blindBox.elsewhere").holds(skin))
+            continue;
         box.skins.push_back(skin);
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
             box.tiers[mystical].push_back({{skin, 1}, weight});
@@ -182,11 +184,8 @@ Json goldForAdvert(Call& call) {
     return ok(reward(call, {.gold = Economy::amount("blindBox.goldPerAdvert")}));
 }
 
-HallPart news("lotteryTips", [](Call& call) {
-    const Json& record = today(call);
-    return Json(record["free"].integer() < Economy::amount("draw.freeADay") ||
-                record["adverts"].integer() < Economy::amount("blindBox.advertsADay"));
-});
+HallPart news("lotteryTips",
+              [](Call& call) { return Json(today(call)["free"].integer() < Economy::amount("draw.freeADay")); });
 
 Feature blindBoxes("blindBoxes", [](Replies& on) {
     on.link("manghe_main", main);

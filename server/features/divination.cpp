@@ -215,7 +215,7 @@ HallPart hall("divinationAct", [](Call& call) {
     Json& house = call.account.put("divination");
     const bool due = poster.once(call);
     if (due) house.set("poster", month);
-    bool tips = propCount(call.account, kCoin) >= amount("coins") || advertsLeft(call) > 0;
+    bool tips = propCount(call.account, kCoin) >= amount("coins");
     for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
     return Json{{"stage", month % 12 + 1}, {"tips", tips}, {"popup", due ? 0 : 1}};
 });

@@ -91,9 +91,10 @@ Json userInfo(Call& call) {
     return ok(std::move(data));
 }
 
+// Results come without an advert of their own: one comes only where the player asks for a reward.
 Json settleAds() {
     return Json::list(
-        {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "5"}, {"close_wallpaper", "0"}, {"new_no_ad", "3"}}});
+        {{{"time", "60"}, {"interval", "3"}, {"daily_limit", "0"}, {"close_wallpaper", "0"}, {"new_no_ad", "3"}}});
 }
 
 // Their pictures and their page lie in the packs. Whoever is new plays this game first.

@@ -137,9 +137,11 @@ bool evolvable(Call& call) {
     const int most = int(Economy::amount("evolve.levels"));
     auto ready = [&](int skin) {
         const int level = Skins::levelOf(call.account, skin);
+        const Goods cost = Skins::evolveCost(skin, level);
         return hasAlready(call.account, skin) && level < most &&
-               propCount(call.account, Skins::piecesOf(skin)) >= Economy::amount("evolve.pieces") * level &&
-               call.account["wallet"]["gold"].integer() >= Economy::amount("evolve.gold") * qualityOf(skin) * level;
+               call.account["wallet"]["gold"].integer() >= cost.gold &&
+               std::ranges::all_of(cost.props,
+                                   [&](const Prop& prop) { return propCount(call.account, prop.id) >= prop.num; });
     };
     return std::ranges::any_of(Skins::all(Skins::snake), ready) ||
            std::ranges::any_of(Skins::all(Skins::themed), ready);

@@ -24,22 +24,20 @@ Json listed(const std::vector<Skins::Attribute>& attributes) {
 
 int mostLevels() { return int(Economy::amount("evolve.levels")); }
 
-Goods costOf(int skin, int level) {
-    return {.gold = Economy::amount("evolve.gold") * qualityOf(skin) * level,
-            .props = {{Skins::piecesOf(skin), Economy::amount("evolve.pieces") * level}}};
-}
-
 Json rowOf(Call& call, int skin) {
     const int level = Skins::levelOf(call.account, skin), pieces = Skins::piecesOf(skin);
     const bool themed = Skins::kindOf(skin) == Skins::themed, grown = level >= mostLevels();
-    const Goods cost = costOf(skin, level);
+    const Goods cost = Skins::evolveCost(skin, level);
     Json one{{"id", skin},
              {"lv", level},
              {"maxLv", mostLevels()},
              {"curAttr", listed(Skins::attributes(skin, level))},
              {"nextAttr", listed(Skins::attributes(skin, std::min(level + 1, mostLevels())))},
              {"upgradeNeed",
-              {{"gold", grown ? 0 : cost.gold}, {"diamonds", 0}, {"debris", cost.props[0].num}, {"debrisId", pieces}}},
+              {{"gold", grown ? 0 : cost.gold},
+               {"diamonds", 0},
+               {"debris", cost.props.empty() ? 0 : cost.props[0].num},
+               {"debrisId", pieces}}},
              {"debris", propCount(call.account, pieces)},
              {"expirationTime", std::max<int64_t>(0, Skins::secondsLeft(call.account, call.server.now(), skin))},
              {"limitId", 0},
@@ -166,11 +164,17 @@ int familyOf(int skin) {
     return family ? int(family) : skin;
 }
 
+Goods evolveCost(int skin, int level) {
+    Goods cost{.gold = Economy::amount("evolve.gold") * qualityOf(skin) * level};
+    if (skin != kBase) cost.props = {{piecesOf(skin), Economy::amount("evolve.pieces") * level}};
+    return cost;
+}
+
 Json evolve(Call& call, int skin) {
     const int level = levelOf(call.account, skin);
     if (!call.stillSo("lv", level)) return outOfDate();
     if (level >= mostLevels()) return refused(kGrown, "已进化到最高级");
-    if (std::string why = charge(call.account, costOf(skin, level)); !why.empty()) return refused(kTooFew, why);
+    if (std::string why = charge(call.account, evolveCost(skin, level)); !why.empty()) return refused(kTooFew, why);
     call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
     raiseDress(call.account, Economy::amount("evolve.dress"));
     return ok({{"is_new", level + 1 == mostLevels()}});

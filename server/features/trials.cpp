@@ -2,9 +2,11 @@
 // or a skin with helpers.
 
 #include <algorithm>
+#include <ranges>
 
 #include "server/Economy.h"
 #include "server/features/Families.h"
+#include "server/features/History.h"
 #include "server/features/Skins.h"
 #include "server/Requests.h"
 
@@ -14,13 +16,26 @@ constexpr int kSkins[] = {10, 16, 13, 11, 15}, kPotentials[] = {1, 2, 3, 4};
 const Json& kGoldPrices = Economy::at("trial.gold");              // for the first changes
 const int64_t kDiamondPrice = Economy::amount("trial.diamonds");  // and for all others
 
+// Most matches begin at once.
+bool offersNow(const Json& account) {
+    constexpr int kFirstAfter = 5, kEvery = 3;
+    const int64_t played = matchesOf(account);
+    return played >= kFirstAfter && played % kEvery == 0;
+}
+
+std::vector<int> skinsFor(const Json& account) {
+    auto missing = kSkins | std::views::filter([&](int skin) { return !hasAlready(account, skin); });
+    return {missing.begin(), missing.end()};
+}
+
 // The next ones each time, so that nobody sees the same offer twice in a row.
-Json picks(Json& trial) {
-    const int64_t turn = trial.add("turn", 1)["turn"].integer();
+Json picks(Json& account) {
+    const int64_t turn = account.put("trial").add("turn", 1)["turn"].integer();
+    const std::vector<int> skins = skinsFor(account);
     auto next = [turn](const auto& all, int64_t more = 0) { return all[size_t(turn + more) % std::size(all)]; };
     Json attrs = Json::list({next(kPotentials)});
     if (turn % 3 != 0) attrs.push(next(kPotentials, 1));  // sometimes the second place stays empty
-    return {{"trialSkinId", next(kSkins)}, {"attrIds", attrs}, {"trialAdd", Json::list()}};
+    return {{"trialSkinId", skins.empty() ? 0 : next(skins)}, {"attrIds", attrs}, {"trialAdd", Json::list()}};
 }
 
 void addPrice(const Json& trial, Json& told) {
@@ -43,10 +58,10 @@ int wornLevel(Call& call) {
 
 Json offer(Call& call) {
     const std::string matchId = newMatch(call);
-    Json told = picks(call.account.put("trial"));
+    Json told = offersNow(call.account) ? picks(call.account) : Json{{"trialSkinId", 0}};
     addPrice(call.account["trial"], told);
     told.set("matchId", matchId).set("model", call.params["model"].text());
-    told.set("skinIds", kSkins).set("attrs", kPotentials);
+    told.set("skinIds", skinsFor(call.account)).set("attrs", kPotentials);
     told.set("skinLv", wornLevel(call)).set("skinAdd", Skins::matchAdds(Skins::wornAdds(call)));
     std::vector<Skins::Source> sets = Skins::themeSources(call);
     std::ranges::move(Skins::themedSources(call), std::back_inserter(sets));
@@ -65,7 +80,7 @@ Json change(Call& call) {
     if (std::string why = charge(call.account, {.gold = gold, .diamonds = diamonds}); !why.empty())
         return refused(kMoneyMissing, why);
     trial.add("changes", 1);
-    Json told = picks(trial);
+    Json told = picks(call.account);
     addPrice(trial, told);
     told.set("costGold", gold);
     told.set("costDiamonds", diamonds);
@@ -74,10 +89,11 @@ Json change(Call& call) {
 
 Json survivalOffer(Call& call) {
     const std::string matchId = newMatch(call);
+    const Json skin = offersNow(call.account) ? picks(call.account)["trialSkinId"] : Json(0);
     return ok({{"matchId", matchId},
-               {"isTrialPopup", 1},
+               {"isTrialPopup", int(skin != 0)},
                {"trialSkinId", 0},
-               {"skinId", picks(call.account.put("trial"))["trialSkinId"]},
+               {"skinId", skin},
                {"helmetNum", 1},
                {"skillPackNum", 3},
                {"skinLv", wornLevel(call)}});

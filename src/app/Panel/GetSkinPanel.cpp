@@ -21,9 +21,13 @@
 #include "src/app/Tools/Machine.h"
 #include "src/ui_extends/SnakeLine.h"
 
+namespace LG::skinShowcase {
+constexpr Words collected = "已集齐%d个：", activate = "，去皮肤屋激活";
+}  // namespace LG::skinShowcase
+
 namespace {
 constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
-constexpr int kHeadsInLine = 3;
+constexpr int kHeadsInLine = 3, kCanActivate = 2;  // a bonus that waits for a tap in the skin house
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
 constexpr double kSnake = 1.7, kWaits = 0.35, kComes = 0.4;
@@ -125,11 +129,14 @@ void GetSkinPanel::showBonuses(int owned) {
         auto* text = dynamic_cast<Text*>(copy.get());
         const Json& first = bonus["addition"][0];
         const int id = int(first["id"].integer());
-        text->setText(AM::fill(LG::collectNCount, {bonus["need"].integer()}) + AM::getPropAttributeName(id) +
-                      AM::getPropAttributeType(id, first["val"]));
-        const bool reached = owned >= bonus["need"].integer();
+        const bool reached = owned >= bonus["need"].integer(),
+                   waits = reached && bonus["actState"].integer() == kCanActivate;
+        text->setText(AM::fill(waits ? LG::skinShowcase::collected : LG::collectNCount, {bonus["need"].integer()}) +
+                      AM::getPropAttributeName(id) + AM::getPropAttributeType(id, first["val"]) +
+                      (waits ? LG::skinShowcase::activate : ""));
         if (reached) text->setColor(kReached);
-        text->add<Image>(reached ? "gs_YJH.png" : "gs_wJH.png")->setPosition({kBonusIconX, text->height() / 2});
+        if (!waits)
+            text->add<Image>(reached ? "gs_YJH.png" : "gs_wJH.png")->setPosition({kBonusIconX, text->height() / 2});
         text->setY(sample->y() - line++ * kBonusLine);
         sample->parent()->addChild(copy);
     }

@@ -34,18 +34,12 @@ void initSignData(const Json& data) {
     signData = data;
     PD::switches.sign = data["status"].integer() == kOn;
     PD::state.sign_status = int(data["today_status"].integer());
-    for (const Json& day : data["sign"]) {
-        if (isToday(day)) PD::state.sign_double = offersAd(day);
-    }
     SchedulerUtils::runWithNextFrame([] { Events::dispatch(TM::UPDATE_SIGN); });
 }
 
-bool open() { return PD::state.sign_status == nothing || (PD::state.sign_double && PD::state.sign_status != all); }
+bool open() { return PD::state.sign_status == nothing; }
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }
 bool offersAd(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }
-bool complete(const Json& day) {
-    const int64_t status = day["status"].integer();
-    return status == all || (status == once && !offersAd(day));
-}
+bool claimed(const Json& day) { return day["status"].integer() != nothing; }
 }  // namespace SignDataMg

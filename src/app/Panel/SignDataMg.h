@@ -10,11 +10,11 @@ namespace SignDataMg {
 inline Json signData;  // the last answer; absent until the first one of a login
 void requestData(std::function<void()> failed = {});
 void initSignData(const Json& data);
-bool open();  // something can be claimed today
+bool open();  // today is not claimed yet; more of it for an advert is no reason to call the player
 
 // --- A day of `signData`
 enum Claimed { nothing, once, all };  // its `status`
 bool isToday(const Json& day);
 bool offersAd(const Json& day);  // more of its reward for an advert
-bool complete(const Json& day);  // nothing is left to claim
+bool claimed(const Json& day);   // with the advert or without
 }  // namespace SignDataMg

@@ -188,7 +188,7 @@ private:
         if (!cell) return;
         place->addChild(cell);
         const ByName view(cell);
-        const bool done = SignDataMg::complete(day), today = SignDataMg::isToday(day);
+        const bool done = SignDataMg::claimed(day), today = SignDataMg::isToday(day);
         view.setText("txt_daynum", LG::signTip::di + std::to_string(number) + LG::signTip::tian);
         view.setVisible("img_yilingqu", done);
         view.setVisible("img_yiguoqi", past && !done);
@@ -222,7 +222,7 @@ private:
         for (int i = 0; i < count; ++i) {
             if (rewards[i]["type"].integer() == skin) snake = rewards[i]["val"].integer();
         }
-        stage.setVisible("img_yilingqu", SignDataMg::complete(day));
+        stage.setVisible("img_yilingqu", SignDataMg::claimed(day));
         stage.setVisible("box", !(snake && rewards.size() == 1));
         stage.node("node_ani")->stopActions();
         stage.node("node_ani")->removeChildren();

@@ -23,9 +23,8 @@ struct FeatureSwitches {
 inline FeatureSwitches switches;
 
 struct SignState {
-    int sign_status = 0;       // today: 0 not yet, 1 signed, 2 signed with the double reward
-    bool sign_double = false;  // a video doubles the reward
-    bool sign_pop = false;     // its window has opened by itself
+    int sign_status = 0;    // today: 0 not yet, 1 signed, 2 signed with the double reward
+    bool sign_pop = false;  // its window has opened by itself
 };
 inline SignState state;
 

@@ -69,6 +69,8 @@ void solo(Json& start, const PD::ReviveCost& revive) {
 
 void endless(Json& start) {
     solo(start, PD::endlessFuhuoData);
+    constexpr int kFirstMatches = 5;
+    start.set("beginner", PD::user.endlessPlayCount < kFirstMatches);
     start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
     tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
                    "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});

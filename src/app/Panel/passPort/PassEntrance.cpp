@@ -1,4 +1,4 @@
-// The season pass in the hall: the level, the next three tasks, and what the king pass would bring.
+// The season pass in the hall: the level, the next task, and what the king pass would bring.
 
 #include <algorithm>
 
@@ -15,9 +15,8 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int kPage = 1600801, kSeasonOver = -4001, kRows = 3, kTextWidth = 24;
+constexpr int kPage = 1600801, kSeasonOver = -4001, kTextWidth = 24;
 constexpr double kAsksAgain = 3;
-constexpr double kHintAt = 67, kRow = 60;
 
 // Open ones first, then what can be claimed, then what was.
 int rankOf(const Json& task) {
@@ -81,25 +80,16 @@ private:
     void showTasks() {
         std::vector<Json> tasks;
         for (const Json& task : PD::passTaskList["list"]) tasks.push_back(task);
-        std::ranges::stable_sort(tasks, {}, rankOf);
-        const int shown = std::min(kRows, int(tasks.size()));
-        for (int i = 0; i < kRows; ++i) {
-            const std::string name = "task_" + std::to_string(i + 1);
-            setVisible(name, i < shown);
-            if (i >= shown) continue;
-            const Json& task = tasks[size_t(i)];
-            const ByName row(node(name));
-            row.setPicture("frame", "itembg_" + task["quality"].text() + ".png");
-            row.setText("num", "x" + task["integral"].text());
-            row.setText("name", AM::fmtStrByte(AM::Stringsplicing(task["content"].text(), task["complete"].integer(),
-                                                                  task["times"].integer()),
-                                               kTextWidth));
-            row.setText("progress", task["complete"].text() + "/" + task["times"].text());
-            row.node<Bar>("bar")->setPercent(AM::percent(task["complete"].number(), task["times"].number()));
-            row.setVisible("ready", task["state"].integer() == 2);
-            row.setVisible("done", task["state"].integer() == 1);
-        }
-        node("unLockKing")->setY(kHintAt - kRow * shown);
+        const auto next = std::ranges::min_element(tasks, {}, rankOf);
+        setVisible("task", next != tasks.end());
+        if (next == tasks.end()) return;
+        const ByName row(node("task"));
+        row.setText("name", AM::fmtStrByte(AM::Stringsplicing((*next)["content"].text(), (*next)["complete"].integer(),
+                                                              (*next)["times"].integer()),
+                                           kTextWidth));
+        row.node<Bar>("bar")->setPercent(AM::percent((*next)["complete"].number(), (*next)["times"].number()));
+        row.setVisible("ready", (*next)["state"].integer() == 2);
+        row.setVisible("done", (*next)["state"].integer() == 1);
     }
 };
 

@@ -18,9 +18,7 @@
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/views/MainScene.h"
 #include "src/ui_extends/ListOf.h"
 
 namespace {
@@ -118,13 +116,10 @@ private:
 
     void tellSource(const SkinHouse::Ornament& one) {
         dot("101", one.id);
-        auto draw = [theme = one.theme] {
-            Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root());
-        };  // over this window
         AM::propGetway({.name = one.name,
                         .wayStr = one.from,
                         .icon = AM::killSkinPicture(one.id) + ".png",
-                        .go = one.theme ? std::function<void()>(draw) : nullptr});
+                        .go = SkinHouse::toSource(one)});
     }
 
     void wear(Node* button, int64_t id) {

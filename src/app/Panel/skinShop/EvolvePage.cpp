@@ -242,6 +242,7 @@ private:
                                   one.grown() ? nullptr : &one.then);
         setVisible("maxText", one.grown());
         setVisible("JHNode", !one.grown());
+        setVisible("JHNode/pieces", one.pieces.need > 0);
         SkinHouse::showPieces(ByName(node("JHNode/pieces")), one.pieces);
         node<Text>("JHNode/pieces/count")->setColor(one.pieces.enough() ? kUnknown : kShort);
         const bool gold = one.gold > 0;
@@ -303,6 +304,7 @@ private:
     void showSlots() {
         slots_ = Recast::slotsOf(chosen_, skin().slots);
         setVisible("none", slots_.empty());
+        setVisible("casting", !slots_.empty());
         auto host = node("slots");
         host->removeChildren();
         for (int i = 1; i <= kSlots; ++i) setVisible("bubble_" + std::to_string(i), i <= int(slots_.size()));

@@ -233,7 +233,8 @@ private:
                     AM::propGetway({.name = one.name,
                                     .wayStr = one.from,
                                     .dressNum = one.dress,
-                                    .icon = item ? item->icon + ".png" : ""});
+                                    .icon = item ? item->icon + ".png" : "",
+                                    .go = SkinHouse::toSource(one)});
                 },
                 0.5);
     }

@@ -20,6 +20,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
@@ -110,6 +111,11 @@ Ornament::Ornament(const Json& row)
       unlock(int(row["unlockType"].integer())),
       pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
       own(row["own"].integer() == 1) {}
+
+std::function<void()> toSource(const Ornament& one) {
+    if (!one.theme) return nullptr;
+    return [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root()); };
+}
 
 void showActions(const ByName& cell, const Ornament& one, bool worn) {
     const bool sold = !one.own && (one.unlock == Ornament::byDiamonds || one.unlock == Ornament::byGold);

@@ -56,6 +56,7 @@ struct Ornament {
     bool makeable() const { return !own && unlock == byPieces && pieces.enough(); }
     bool lacks() const { return !own && unlock == byPieces && !pieces.enough(); }
 };
+std::function<void()> toSource(const Ornament& one);  // to the blind box that holds its pieces; null: none does
 // Of the buttons in such a cell (layout skinshop/csb/actions) those that fit.
 void showActions(const ByName& cell, const Ornament& one, bool worn);
 // Buys it or makes it of its pieces, unless the player is short of money: then false. `button` stands in a row of `all`,

@@ -159,7 +159,9 @@ void SkinsPage::onEnter() {
         },
         0.5);
     AM::setNodeBubbling(node("chest"));
-    onTap("chest", [this] { AM::jumpSkinDebrisPanel(theme().skins.front().id); });
+    onTap("chest", [this] {
+        Panels::open("SkinSelectedChestPanel", {{"chestId", (*GD::skinTheme[theme().id])["pram"]}, {"isShow", false}});
+    });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
     listen(TM::UPDATE_THEMELIST, [this] { request(); });
     listen(SkinHouse::kTotals, [this] { showTotals(); });
