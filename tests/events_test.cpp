@@ -66,6 +66,13 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
     EXPECT_EQ(code("zq_task_reward", login), 0);
 }
 
+TEST_F(EventsTest, TheNewYearIsCelebratedOnceAYear) {
+    travel(kNewYear);
+    EXPECT_EQ(code("newYear_dailyFree"), 0);
+    travel("2026-03-31 10:00:00");  // eight weeks later
+    EXPECT_EQ(code("newYear_dailyFree"), kOver);
+}
+
 TEST_F(EventsTest, TheWheelBringsItsPrizesInOrderAndWithoutCoinsLeadsToMore) {
     travel(kThemed);
     set("bag.50", "20");

@@ -35,7 +35,14 @@ constexpr struct {
 };
 constexpr int64_t kCycle = 8, kWeek = 7, kShift = 38;  // days: the eight weeks begin on a Monday
 constexpr const char* kAlways = "########";
-enum Type { goldDraw = -1, dressValue, limited, playGame = 26, follow = 27 };
+enum Type { goldDraw = -1, dressValue, limited, newYear = 24, playGame = 26, follow = 27 };
+
+// One round of eight weeks begins in these months.
+bool inNewYear(int64_t day) {
+    using namespace std::chrono;
+    const month begins = year_month_day{sys_days{days{day}}}.month();
+    return begins == January || begins == February;
+}
 
 std::vector<const CentreEvent*>& events() {
     static std::vector<const CentreEvent*> all;
@@ -123,6 +130,7 @@ CentreEvent::Weeks CentreEvent::weeks(int64_t now) const {
     Weeks around{week, week, mark == '#'};
     while (around.first > cycle && marks[around.first - 1 - cycle] == mark) --around.first;
     while (marks[around.last + 1 - cycle] == mark) ++around.last;
+    if (para_.type == newYear) around.open &= inNewYear(around.first * kWeek - kShift);
     return around;
 }
 int64_t CentreEvent::id(int64_t now) const { return para_.type * kIds + weeks(now).first % kIds; }
