@@ -22,6 +22,8 @@ using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
 constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
+constexpr double kLowCardsPadlock = 0.52, kLowCardsPadlockUp = 7,
+                 kTipUp = 26;            // on a card whose name stands at its foot
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
@@ -84,17 +86,21 @@ void Locks::lock(const ModeButton& mode) {
         if (auto tip = padlock->find<Text>(kTip)) tip->setText(condition);
         return;
     }
-    padlock = AM::addSpine(button->parent(), kPadlock,
-                           {.pos = button->position() + Vec2{0, kPadlockUp}, .loop = false, .donotPlay = true});
+    auto title = button->find("title");
+    const bool low = title && title->y() < button->height() / 2;
+    const double scale = low ? kLowCardsPadlock : kPadlockScale;
+    padlock = AM::addSpine(
+        button->parent(), kPadlock,
+        {.pos = button->position() + Vec2{0, low ? kLowCardsPadlockUp : kPadlockUp}, .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
-    padlock->setScale(kPadlockScale);
-    auto* tip = padlock->add<Text>(condition, kTipFont, kCondition);
+    padlock->setScale(scale);
+    auto* tip = padlock->add<Text>(condition, kTipFont * kPadlockScale / scale, kCondition);
     tip->setName(kTip);
     tip->setOutline(kTipEdge, 2);
     tip->setAlign(Align::centre);
-    tip->setBox({(button->width() - kTipMargins) / kPadlockScale, 0});
-    tip->setPosition({0, -kTipDown});
+    tip->setBox({(button->width() - kTipMargins) / scale, 0});
+    tip->setPosition({0, low ? kTipUp / scale : -kTipDown});
 }
 
 void Locks::brighten(const ModeButton& mode) {
