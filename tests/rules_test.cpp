@@ -33,3 +33,14 @@ TEST(Rules, TheirNumbersAreRight) {
         EXPECT_NEAR(arena::power(x, y) / std::pow(x, y), 1, 1e-12);
     }
 }
+
+TEST(Rules, WhoIsNewMeetsShortRivals) {
+    auto longest = [](bool beginner) {
+        const arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", beginner}}, {}, {{}}, 7);
+        double most = 0;
+        for (const arena::Snake& snake : field.world().snakes()) most = std::max(most, snake.length);
+        return most;
+    };
+    EXPECT_LE(longest(true), 500);
+    EXPECT_GT(longest(false), 1000);
+}
