@@ -7,7 +7,8 @@
 #include "server/WebPort.h"
 
 namespace {
-constexpr size_t kPiece = 16 * 1024;
+constexpr size_t kPiece = 4 * 1024;
+constexpr long kMostLines = 6000;                   // of one address: a school may have one for all
 constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
 constexpr std::chrono::minutes kLongestSilence{2};  // all games send heartbeats
 
@@ -16,8 +17,13 @@ using asio::ip::tcp;
 // One client's socket. Lives until nobody reads or writes it any more.
 class Session : public std::enable_shared_from_this<Session> {
 public:
-    Session(tcp::socket socket, LocalServer& server, Turns& turns)
-        : socket_(std::move(socket)), silence_(socket_.get_executor()), server_(server), turns_(turns) {
+    // `place`: one of those that the address has, kept while the session lives.
+    Session(tcp::socket socket, LocalServer& server, Turns& turns, std::shared_ptr<int> place)
+        : socket_(std::move(socket)),
+          silence_(socket_.get_executor()),
+          server_(server),
+          turns_(turns),
+          place_(std::move(place)) {
         std::error_code gone;
         peer_ = socket_.remote_endpoint(gone).address();
         socket_.set_option(tcp::no_delay(true), gone);
@@ -95,6 +101,7 @@ private:
     asio::steady_timer silence_;
     LocalServer& server_;
     Turns& turns_;
+    std::shared_ptr<int> place_;
     asio::ip::address peer_;
     int number_ = 0;
     std::array<char, kPiece> piece_{};
@@ -136,7 +143,11 @@ struct Network::Body {
 
     void accept(tcp::acceptor& on, Channel channel) {
         acceptEach(on, [this, channel](tcp::socket socket) {
-            std::make_shared<Session>(std::move(socket), *server, turns)->start(channel);
+            std::error_code gone;
+            std::shared_ptr<int>& place = places[socket.remote_endpoint(gone).address()];
+            if (!place) place = std::make_shared<int>();
+            if (place.use_count() <= kMostLines)
+                std::make_shared<Session>(std::move(socket), *server, turns, place)->start(channel);
         });
     }
 
@@ -157,6 +168,7 @@ struct Network::Body {
 
     asio::io_context context;
     Turns turns{context};
+    std::map<asio::ip::address, std::shared_ptr<int>> places;
     tcp::acceptor game, chat, fight;
     WebPort web;
     std::unique_ptr<LocalServer> server;

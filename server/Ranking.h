@@ -23,13 +23,13 @@ public:
     }
     int64_t ahead(const Standing& of) const { return int64_t(order_.order_of_key({-of.value, of.accid})); }
     int64_t withMore(int64_t value) const { return ahead({"", value}); }  // nobody is called ""
-    int64_t sum() const { return sum_; }
+    int64_t sum() const { return int64_t(sum_); }
 
     void enter(const Standing& one) {
-        if (order_.insert({-one.value, one.accid}).second) sum_ += one.value;
+        if (order_.insert({-one.value, one.accid}).second) sum_ += uint64_t(one.value);
     }
     void leave(const Standing& one) {
-        if (order_.erase({-one.value, one.accid})) sum_ -= one.value;
+        if (order_.erase({-one.value, one.accid})) sum_ -= uint64_t(one.value);
     }
 
 private:
@@ -37,5 +37,5 @@ private:
     __gnu_pbds::tree<Entry, __gnu_pbds::null_type, std::less<Entry>, __gnu_pbds::rb_tree_tag,
                      __gnu_pbds::tree_order_statistics_node_update>
         order_;
-    int64_t sum_ = 0;
+    uint64_t sum_ = 0;
 };

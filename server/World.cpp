@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "engine/base/Whole.h"
+
 namespace {
 // How a board counts, and where a record holds the value of all time.
 struct Board {
@@ -38,7 +40,7 @@ const Board& boardOf(std::string_view name) {
 }
 
 int64_t added(const Board& board, int64_t before, int64_t value) {
-    return board.counts == Board::sum ? before + value : std::max(before, value);
+    return board.counts == Board::sum ? Whole::sum(before, value) : std::max(before, value);
 }
 
 // `scores` of a record holds by board and period [the period's number, the value, and both of the one before].

@@ -180,7 +180,10 @@ TEST_F(ChatWindow, NothingLiesOverTheOwnMessage) {
     EXPECT_EQ(play("tap OwnTextWidget/head"), "");
     driver.wait(1);
     if (Node* profile = MainScene::root()->find("UserInfoPanel")) profile->remove();
-    for (int i = 0; i < 12; ++i) theySay("server_1_1", "第" + std::to_string(i) + "句");
+    for (int i = 0; i < 12; ++i) {
+        theySay("server_1_1", "第" + std::to_string(i) + "句");
+        driver.wait(3);  // who talks to all without a pause isn't heard
+    }
     EXPECT_THAT(shown(), HasSubstr("第11句"));
 }
 

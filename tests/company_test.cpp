@@ -31,6 +31,7 @@ protected:
     TeamPlay() {
         house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::game); });
         other->logIn("friend");
+        house.server([](LocalServer& server) { server.account("friend").put("user").set("nickname", "友"); });
         driver.wait(0.1);
     }
     // Messages of the friend, and of the player's own screens, which send them the same way.
@@ -55,13 +56,9 @@ protected:
         return all;
     }
     void friendJoins() {
-        ours(Messages::Invitation, {{"accid", "friend"},
-                                    {"gameModel", "rank"},
-                                    {"invitationUser", Json{{"accid", me()}, {"nickname", "我"}}}});
-        theirs(Messages::InvitedOperation, {{"isAgree", true},
-                                            {"teamId", lastHeard(Messages::BeInvitation)["teamId"]},
-                                            {"gameModel", "rank"},
-                                            {"beInvitiedUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+        ours(Messages::Invitation, {{"accid", "friend"}, {"gameModel", "rank"}});
+        theirs(Messages::InvitedOperation,
+               {{"isAgree", true}, {"teamId", lastHeard(Messages::BeInvitation)["teamId"]}, {"gameModel", "rank"}});
     }
     static const std::string& me() { return PD::user.accid; }
 
@@ -94,9 +91,7 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
     EXPECT_EQ(roster(), me() + ":");
     EXPECT_EQ(lastHeard(Messages::Kickout)["success"], true);
 
-    other->send(
-        Messages::Invitation,
-        {{"accid", me()}, {"gameModel", "devour"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    other->send(Messages::Invitation, {{"accid", me()}, {"gameModel", "devour"}});
     driver.wait(0.2);
     ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
     driver.wait(0.5);
@@ -113,7 +108,7 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
 }
 
 TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
-    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    const Json invitation{{"accid", me()}};
     for (const char* shield : {"all", "no_friend"}) {
         house.server([&](LocalServer& server) { server.account(me()).set("shield", {{shield, 1}}); });
         theirs(Messages::Invitation, invitation);
@@ -125,7 +120,7 @@ TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
 }
 
 TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {
-    theirs(Messages::Invitation, {{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    theirs(Messages::Invitation, {{"accid", me()}});
     Machine::requestMsg("refresh_hall", {});
     driver.wait(0.5);
     ASSERT_TRUE(driver.tap("btn_accept")) << driver.why();
@@ -146,8 +141,7 @@ TEST_F(TeamPlay, AnInvitationIsRefusedOnceAMatchBegins) {
 
 // Both ask, and both say yes: that is one team, of whoever was answered first.
 TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
-    theirs(Messages::Invitation,
-           {{"accid", me()}, {"gameModel", "rank"}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    theirs(Messages::Invitation, {{"accid", me()}, {"gameModel", "rank"}});
     friendJoins();
     playAll({"tap btn_accept", "wait 1"});
     EXPECT_EQ(roster(), me() + ": 友");
@@ -175,7 +169,7 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
 TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     Rooms::expectNone();
     ours(Messages::JoInRoom, Json::object());
-    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    const Json invitation{{"accid", me()}};
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
@@ -246,12 +240,11 @@ TEST_F(TeamPlay, AMatchBeginsAlsoWithoutItsRoom) {
 }
 
 TEST_F(TeamPlay, InvitationsAreRefused) {
-    const Json invitation{{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}};
+    const Json invitation{{"accid", me()}};
     theirs(Messages::Invitation, invitation);
     const Json team = lastHeard(Messages::Invitation)["teamId"];
-    ours(Messages::InvitedOperation,
-         {{"isAgree", false}, {"teamId", team}, {"seconds", 300}, {"beInvitiedUser", Json{{"nickname", "我"}}}});
-    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], "我");
+    ours(Messages::InvitedOperation, {{"isAgree", false}, {"teamId", team}, {"seconds", 300}});
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], PD::user.nick);
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29);
 

@@ -175,10 +175,10 @@ TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
 TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
     HallPanel::current()->pops.canDoPopLogic = false;  // it asks, too, as soon as there is one
     logInAs(PD::user.accid);
-    for (const char* id : {"a", "b", "c"}) give(id);
-    house.script(
+    house.script(  // the hall may ask first
         "chat_red_envelopes_status",
         {.body = ok({{"list", Json::list({{{"itemId", "a"}, {"state", 0}}, {{"itemId", "b"}, {"state", 2}}})}})});
+    for (const char* id : {"a", "b", "c"}) give(id);
     for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
     driver.wait(1);
     EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
@@ -367,8 +367,6 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
     });
     driver.wait(30);
     EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.shared("envelopes").put("list").find("id", "ours")->at("taken").size(), 1u);
-    });
+    house.server([&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
 }
 }  // namespace

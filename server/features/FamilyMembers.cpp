@@ -5,6 +5,7 @@
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
+#include "server/Names.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -207,6 +208,7 @@ bool hasUnwanted(const std::string& text) {
                                [&](const Json& word) { return text.find(word.text()) != text.npos; });
 }
 
+std::string familyNameIn(Call& call) { return nameIn(call.params["familyName"].text(), 2 * (kFamilyName + 1)); }
 std::string wrongWithName(Call& call, const std::string& name) {
     if (name.empty()) return "先给家族起个名字吧";
     if (lengthOf(name) > kFamilyName) return "名字太长了";

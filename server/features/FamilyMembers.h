@@ -40,6 +40,7 @@ Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank);  // as all 
 void setRights(Call& call, Json& family);                             // as the caller asks
 Json chosenStyles(const Json& styles);
 Json familyStyles(const Json& family, const char* const (&types)[3]);  // as {type, val}, with these names of the types
+std::string familyNameIn(Call& call);                                  // that the caller wishes
 std::string wrongWithName(Call& call, const std::string& name);        // "" for a good one
 bool hasUnwanted(const std::string& text);
 size_t lengthOf(const std::string& text);  // in characters

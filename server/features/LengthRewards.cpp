@@ -1,5 +1,6 @@
 #include "server/features/LengthRewards.h"
 
+#include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Letters.h"
@@ -200,7 +201,7 @@ Json lengthEvent(Call& call) {
 
 bool addToLengthEvent(Call& call, int64_t length) {
     Json& event = eventOf(call);
-    const int64_t before = event["total"].integer(), now = before + std::max<int64_t>(0, length);
+    const int64_t before = event["total"].integer(), now = Whole::sum(before, std::max<int64_t>(0, length));
     event.set("total", now);
     const int64_t last = std::min<int64_t>(now / kStep, kWaves * kInWave);
     return last > before / kStep && unlocked(event, int(last));

@@ -6,6 +6,7 @@
 
 #include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
+#include "server/Pages.h"
 
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kChina = 8 * kHour;  // in seconds, as all times here
@@ -118,9 +119,9 @@ bool takeAddress(Json& order, const Json& params) {
 }
 
 Json pageOf(Call& call, const Json& rows, int64_t size) {
-    const int64_t before = std::max<int64_t>(0, call.params["page"].integer(1) - 1) * size,
-                  count = int64_t(rows.size());
+    const int64_t count = int64_t(rows.size());
+    const RowsOfPage page(call.params["page"].integer(1), size, count);
     Json list = Json::list();
-    for (int64_t i = before; i < std::min(before + size, count); ++i) list.push(rows[int(count - 1 - i)]);
+    for (int64_t i = page.first; i < page.end; ++i) list.push(rows[int(count - 1 - i)]);  // the latest first
     return ok({{"list", list}});
 }

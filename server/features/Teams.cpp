@@ -57,6 +57,20 @@ bool isLocked(const Json& guest, const std::string& model) {
     return locks["2"].integer(open) < open || (model == "devour" && locks["27"].integer(open) == locked);
 }
 
+std::string modelIn(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }
+
+// The caller as the others of a team see them.
+Json asMember(Call& call, const std::string& model) {
+    const Json &user = call.account["user"], &skins = call.account["skins"];
+    return {{"accid", call.accid},
+            {"nickname", user["nickname"]},
+            {"headUrl", user["figure_url"]},
+            {"skinId", skins["worn"]},
+            {"killSkinId", skins["killSkin"]},
+            {"rankId", (model == "devour" ? holeTierOf(call.account) : tierOf(call.account))["id"]},
+            {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
+}
+
 void join(Call& call, const std::string& accid, const std::string& team, const std::string& owner, const Json& user) {
     const Ranking& others = call.server.list(kList + team);
     const int64_t joined = others.size() > 0 ? others[0].value + 1 : 1;
@@ -65,7 +79,7 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
 
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
-    const std::string guest = call.params["accid"].text(), model = call.params["gameModel"].text();
+    const std::string guest = call.params["accid"].text(), model = modelIn(call);
     const int there = whereabouts(call.server, guest);
     if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
     if (unwelcome(call, call.server.record(guest), guest)) return complain(call, shielded, Messages::Invitation);
@@ -82,7 +96,7 @@ void invite(Call& call) {
         return complain(call, full, Messages::Invitation);
     if (team.empty()) team = call.account["founds"].text("t" + call.accid + "_" + std::to_string(now));
     call.account.set("founds", team);
-    const Json& inviter = call.params["invitationUser"];
+    const Json inviter = asMember(call, model);
     guests = {{"at", now}, {"team", team}, {"user", inviter}};
     call.answer(Messages::Invitation, {{"teamId", team}, {"invitationUser", inviter}});
     call.push(guest, Messages::BeInvitation, {{"teamId", team}, {"gameModel", model}, {"invitationUser", inviter}});
@@ -101,7 +115,8 @@ void answerInvitation(Call& call) {
     const std::string team = call.params["teamId"].text(), inviter = inviterOf(call, team);
     if (inviter.empty()) return;
     Json& invitation = call.account.put("invitedBy").put(inviter);
-    const Json self = call.params["beInvitiedUser"];
+    const std::string model = modelIn(call);
+    const Json self = asMember(call, model);
     if (!call.params["isAgree"].flag()) {
         invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
@@ -109,7 +124,7 @@ void answerInvitation(Call& call) {
     const Json host = invitation["user"];
     call.account.put("invitedBy").erase(inviter);
     std::vector<std::string> members = membersOf(call.server, team);
-    if (members.size() >= seatsOf(call.params["gameModel"].text()))
+    if (members.size() >= seatsOf(model))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
     if (members.empty() && call.server.record(inviter)["founds"].text() != team)
         return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
@@ -128,11 +143,8 @@ void answerInvitation(Call& call) {
     Json users = Json::list();
     for (const std::string& one : members) users.push(call.server.record(one)["team"]["user"]);
     users.push(self);
-    call.answer(Messages::InvitedOperation, {{"isAgree", true},
-                                             {"gameModel", call.params["gameModel"].text()},
-                                             {"ownerId", owner},
-                                             {"teamId", team},
-                                             {"teamUsers", users}});
+    call.answer(Messages::InvitedOperation,
+                {{"isAgree", true}, {"gameModel", model}, {"ownerId", owner}, {"teamId", team}, {"teamUsers", users}});
 }
 
 // When the owner goes, the longest member follows.
@@ -163,29 +175,15 @@ void kick(Call& call) {
 
 // --- What residents do when they are invited. Most like to come; nobody leaves a team for another.
 
-Json asMember(Call& call, const std::string& model) {
-    const Json &user = call.account["user"], &skins = call.account["skins"];
-    return {{"accid", call.accid},
-            {"nickname", user["nickname"]},
-            {"headUrl", user["figure_url"]},
-            {"skinId", skins["worn"]},
-            {"killSkinId", skins["killSkin"]},
-            {"rankId", (model == "devour" ? holeTierOf(call.account) : tierOf(call.account))["id"]},
-            {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
-}
-
 void considerInvitation(Call& call) {
     constexpr int kShield = 60;   // seconds, after a refusal
     constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
     const bool comes = who.online(call.server.now()) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
-    call.server.act(call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
-                    {{"teamId", team},
-                     {"gameModel", call.params["gameModel"]},
-                     {"isAgree", comes},
-                     {"seconds", kShield},
-                     {"beInvitiedUser", asMember(call, call.params["gameModel"].text())}});
+    call.server.act(
+        call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
+        {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", comes}, {"seconds", kShield}});
     if (comes)
         say(call.server, call.accid, kSettles, kFriendsChannel, lineFrom(call.server, "team"),
             call.params["invitationUser"]["accid"].text());
@@ -202,7 +200,7 @@ void inviteFriend(Call& call) {
             isLocked(account, model))
             continue;
         call.account.set("leads", model);
-        call.params = {{"accid", friendly}, {"gameModel", model}, {"invitationUser", asMember(call, model)}};
+        call.params = {{"accid", friendly}, {"gameModel", model}};
         return invite(call);
     }
 }

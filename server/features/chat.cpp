@@ -5,17 +5,21 @@
 #include "native/Messages.h"
 #include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
+#include "server/features/Paces.h"
 #include "server/Money.h"
 #include "server/World.h"
 
 namespace {
 constexpr const char* kText = "1001";
 constexpr const char* kNewCard = "1007";
+constexpr const char* kEnvelope = "1005";  // asked for by the game itself
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
 constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
-constexpr size_t kKept = 50, kLongest = 200;     // messages of a channel; characters of one, in bytes
-constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
+constexpr size_t kKept = 50, kLongest = 400;  // messages of a channel; all of one, in bytes
+constexpr size_t kLongestCard = 500;          // of what a player adds to the own card
+constexpr int kOften = 10, kAloud = 4;        // messages in ten seconds; of these to everybody
+constexpr int64_t kTenSeconds = 10'000;
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
 // Bubble and title are as the player's game told them last. At home one is known by the place in the family.
@@ -39,10 +43,10 @@ Json cardFor(LocalServer& server, const std::string& accid, const std::string& c
             {"groupRole", home ? positionOf(lookAtFamily(server, family), accid) : 0}};
 }
 
-Json& talkOf(LocalServer& server, const std::string& channel) { return server.shared("chat").put(channel); }
+std::string talkOf(const std::string& channel) { return "chat " + channel; }  // the shared record
 
 void keep(LocalServer& server, const std::string& channel, const Json& message) {
-    Json& talk = talkOf(server, channel);
+    Json& talk = server.shared(talkOf(channel));
     talk.push(message);
     while (talk.size() > kKept) talk.erase(0);
 }
@@ -66,22 +70,35 @@ void spread(LocalServer& server, const std::string& channel, const Json& message
 
 // --- What players and residents say
 
+// Who is away reads it later. The game knows what it has already by its sender and second.
+void keepFor(Json& account, Json message) {
+    Json& missed = account.put("missedChat");
+    for (const Json& one : missed)
+        if (one["sendUser"]["accid"] == message["sendUser"]["accid"])
+            message.set("time", std::max(message["time"].integer(), one["time"].integer() + 1));
+    missed.push(message.set("bizId", kSentAgain));
+    if (missed.size() > kKept) missed.erase(0);
+}
+
 void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
     if (to == sender || !server.knows(to)) return;
     message.set("receiveUser", cardFor(server, to, kFriendsChannel));
-    for (const std::string& one : {sender, to}) server.tell(Channel::chat, one, Messages::GetChatMsg, message);
+    server.tell(Channel::chat, sender, Messages::GetChatMsg, message);
+    const bool heard = server.tell(Channel::chat, to, Messages::GetChatMsg, message);
+    if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) keepFor(server.account(to), message);
 }
 
 void said(Call& call) {
     const std::string channel = call.params["chatId"].text();
     if (std::ranges::find(kSayable, call.params["msgId"].text()) == std::end(kSayable)) return;
+    const bool aloud = channel == kServerChannel || channel == kBroadcastChannel;
+    if (!inPace(call, "chat", kOften, kTenSeconds) || (aloud && !inPace(call, "aloud", kAloud, kTenSeconds))) return;
     Json content = Json::list();
-    for (const Json& part : call.params["content"]) {
-        if (part.text().size() > kLongest) return;
-        content.push(part.text());
-    }
+    for (const Json& part : call.params["content"]) content.push(part.text());
+    if (content.dump().size() > kLongest) return;
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
-        call.account.set("chatCard", {{"talkboxId", card["talkboxId"]}, {"groupName", card["groupName"]}});
+        call.account.set("chatCard",
+                         {{"talkboxId", card["talkboxId"].integer()}, {"groupName", card["groupName"].text()}});
     const std::string kind = call.params["msgId"].text();
     if (channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) {
         Json& shouts = call.account.put("shouts");  // a used bugle is good for one of them
@@ -114,9 +131,9 @@ void joined(Call& call) {
     const std::string channel = call.params["chatId"].text();
     call.answer(Messages::JoinChatChannel, {{"chatId", channel}, {"accid", call.accid}});
     if (!onChannel(call.server, call.accid, channel)) return;
-    const bool first = talkOf(call.server, channel).empty();
+    const bool first = call.server.sharedRecord(talkOf(channel)).empty();
     if (first) beginTalk(call, channel);
-    const Json talk = talkOf(call.server, channel);
+    const Json talk = call.server.sharedRecord(talkOf(channel));
     for (Json message : talk) call.answer(Messages::GetChatMsg, message.set("bizId", kSentAgain));
     if (first && channel == kServerChannel) giveEnvelope(call.server, Resident{8}.accid());
 }
@@ -143,6 +160,12 @@ Feature chat("chat", [](Replies& on) {
     on.message(Messages::OnlineStatus, onlineStates);
 });
 }  // namespace
+
+void giveMissed(Call& call) {
+    const Json missed = call.account["missedChat"];
+    for (const Json& message : missed) call.answer(Messages::GetChatMsg, message);
+    call.account.erase("missedChat");
+}
 
 std::string familyChannel(const std::string& family) { return "group_" + family; }
 

@@ -1,8 +1,10 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
 #include "native/Messages.h"
+#include "server/features/Chat.h"
 #include "server/features/Families.h"
 #include "server/features/Matches.h"
+#include "server/features/Paces.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/LocalServer.h"
@@ -34,11 +36,16 @@ Json channelsOf(const Json& account) {
 // A notice of one player to all who are there, or to some.
 void relay(Call& call) {
     enum { everybody = 1 };
+    constexpr size_t kLongest = 2000, kMostReceivers = 200;  // bytes
+    constexpr int kOften = 10;                               // in ten seconds
+    const Json notice{{"type", call.params["type"].integer()}, {"msg", call.params["msg"].text()}};
+    if (notice["msg"].text().size() > kLongest || !inPace(call, "notices", kOften, 10'000)) return;
     std::vector<std::string> receivers;
     if (call.params["type"].integer() == everybody) receivers = call.server.here();
     else if (call.params["accid"].isList())
-        for (const Json& one : call.params["accid"]) receivers.push_back(one.text());
-    call.server.tell(Channel::game, receivers, Messages::SendSysMsg, call.params);
+        for (const Json& one : call.params["accid"])
+            if (receivers.size() < kMostReceivers) receivers.push_back(one.text());
+    call.server.tell(Channel::game, receivers, Messages::SendSysMsg, notice);
 }
 
 Feature connections("connections", [](Replies& on) {
@@ -52,6 +59,7 @@ Feature connections("connections", [](Replies& on) {
     on.message(Messages::SendSysMsg, relay);
     on.message(Messages::LoginInChat, [](Call& call) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
+        giveMissed(call);
     });
     on.message(Messages::CrossLogin, [](Call& call) {
         enum { none, starting, running, gone = 4 };

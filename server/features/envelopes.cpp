@@ -15,7 +15,7 @@ namespace {
 constexpr const char* kKind = "1005";
 constexpr int kExpired = -3821, kAllTaken = -3823, kTakenAlready = -3824, kOwnPrivate = -3825;
 constexpr int kShop = 4, kFirstProduct = 1501;
-constexpr size_t kLongestWish = 100;  // in bytes
+constexpr size_t kLongestWish = 100, kLongestId = 64;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
 constexpr int kFast = 5, kSoon = 15,
               kLate = 300;         // the first residents take a share every so many seconds, the others later
@@ -26,8 +26,11 @@ constexpr int kQuizEvery = 10;     // shares, after which a player shows that no
 constexpr int kSpeakLevel = 5,
               kPause = 5;  // to talk to the whole server: the dress level; seconds between two messages
 
+const std::string kRecord = "envelope ";  // and the id. The list in "envelopes" has the ids of all, the oldest first
+
+const Json& lookAt(LocalServer& server, const std::string& id) { return server.sharedRecord(kRecord + id); }
 Json* envelopeById(LocalServer& server, const std::string& id) {
-    return server.shared("envelopes").put("list").find("id", id);
+    return lookAt(server, id).exists() ? &server.shared(kRecord + id) : nullptr;
 }
 
 bool isOver(LocalServer& server, const Json& envelope) {
@@ -116,9 +119,9 @@ Json extract(Call& call) {
 
 enum State { open, taken, allTaken, expired };
 
-State stateOf(LocalServer& server, const Json* envelope, const std::string& accid) {
-    if (!envelope || isOver(server, *envelope)) return expired;
-    return isEmpty(*envelope) ? allTaken : hasTaken(*envelope, accid) ? taken : open;
+State stateOf(LocalServer& server, const Json& envelope, const std::string& accid) {
+    if (!envelope.exists() || isOver(server, envelope)) return expired;
+    return isEmpty(envelope) ? allTaken : hasTaken(envelope, accid) ? taken : open;
 }
 
 Json states(Call& call) {
@@ -126,7 +129,7 @@ Json states(Call& call) {
     const Json asked = Json::parse(call.params["verifyList"].text());
     for (const Json& one : asked) {
         const std::string id = one["itemId"].text();
-        list.push({{"itemId", id}, {"state", int(stateOf(call.server, envelopeById(call.server, id), call.accid))}});
+        list.push({{"itemId", id}, {"state", int(stateOf(call.server, lookAt(call.server, id), call.accid))}});
     }
     return ok({{"list", list}});
 }
@@ -145,8 +148,9 @@ Json pending(Call& call) {
     Json list = Json::list();
     const Json all = call.server.sharedRecord("envelopes")["list"];
     for (const Json& one : all)
-        if (one["to"].text() == call.accid && !one["arrived"].flag() && !isOver(call.server, one))
-            list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, one)}});
+        if (one["to"].text() != call.accid || isOver(call.server, one)) continue;
+        else if (const Json& envelope = lookAt(call.server, one["id"].text()); !envelope["arrived"].flag())
+            list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, envelope)}});
     return ok({{"list", list}});
 }
 
@@ -174,7 +178,11 @@ std::string whyNot(Call& call) {
     const std::string channel = wanted["chatId"].text(), to = wanted["recAccid"].text();
     const bool reaches = channel == kFriendsChannel ? to != call.accid && call.server.knows(to)
                                                     : onChannel(call.server, call.accid, channel);
-    return reaches && wanted["bagSplitNum"].integer() > 0 ? "" : "红包没有发出去";
+    // The game shows its own envelope under the order's number, so that is its id; nobody hides another's behind it.
+    const std::string id = call.params["orderId"].text();
+    const bool free = !id.empty() && id.size() <= kLongestId && !id.starts_with("red") && !id.starts_with("vip") &&
+                      !lookAt(call.server, id).exists();
+    return free && reaches && wanted["bagSplitNum"].integer() > 0 ? "" : "红包没有发出去";
 }
 
 void sellEnvelopes() {
@@ -269,8 +277,12 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         {"time", server.now() / kSecond},
         {"taken", Json::list()}};
     Json& list = server.shared("envelopes").put("list");
-    while (list.size() > 0 && isOver(server, list[0])) list.erase(0);
-    list.push(record);
+    while (list.size() > 0 && isOver(server, list[0])) {
+        server.shared(kRecord + list[0]["id"].text()) = Json();
+        list.erase(0);
+    }
+    list.push({{"id", envelope.id}, {"sender", envelope.sender}, {"to", envelope.to}, {"time", record["time"]}});
+    server.shared(kRecord + envelope.id) = record;
     announce(server, envelope.channel, envelope.sender, kKind, contentOf(server, record), envelope.to);
     auto grabs = [&](const std::string& accid, int after) {
         server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});

@@ -173,7 +173,7 @@ Json openBox(Call& call) {
 
 Json rename(Call& call) {
     mustLead(call);
-    const std::string name = call.params["familyName"].text();
+    const std::string name = familyNameIn(call);
     if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
     const Goods price = renamePrice(ownFamily(call));
     if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};

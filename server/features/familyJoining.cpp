@@ -7,6 +7,7 @@
 #include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/UserInfo.h"
+#include "server/Pages.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -55,8 +56,8 @@ Json list(Call& call) {
     const int64_t page = std::max<int64_t>(1, call.params["pageNum"].integer(1));
     const std::vector<FamilyPlace> all = familiesByActivity(call.server);
     Json rows = Json::list();
-    for (int64_t i = (page - 1) * size; i < std::min(page * size, int64_t(all.size())); ++i)
-        rows.push(familyInfo(call, all[size_t(i)], i + 1));
+    const RowsOfPage here(page, size, int64_t(all.size()));
+    for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, all[size_t(i)], i + 1));
     Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
                {"families", rows},
                {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
@@ -139,12 +140,12 @@ Json fastApply(Call& call) {
 // --- Founding one
 
 Json precheck(Call& call) {
-    const std::string why = wrongWithName(call, call.params["familyName"].text());
+    const std::string why = wrongWithName(call, familyNameIn(call));
     return {{"validated", why.empty()}, {"reason", why}};
 }
 
 Json create(Call& call) {
-    const std::string name = call.params["familyName"].text();
+    const std::string name = familyNameIn(call);
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
     if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};

@@ -1,6 +1,7 @@
 // The farm's handbook: a group for each cuisine, its dishes in stages. A stage pays once all of its dishes have been made, and
 // once more for an advert.
 
+#include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/Farm.h"
 #include "server/Tables.h"
@@ -21,7 +22,7 @@ std::vector<Stage> stagesOf(int64_t cuisine) {
     const Json& values = Economy::at("farm.handbook.stages");
     std::vector<Stage> stages(values.size());
     for (size_t i = 0; i < grades.size(); ++i) stages[i * stages.size() / grades.size()].grades.push_back(grades[i]);
-    for (int i = 0; i < int(stages.size()); ++i) stages[size_t(i)].value = values[i].integer() * cuisine;
+    for (int i = 0; i < int(stages.size()); ++i) stages[size_t(i)].value = Whole::product(values[i].integer(), cuisine);
     return stages;
 }
 

@@ -10,6 +10,7 @@
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
 #include "server/Money.h"
+#include "server/Names.h"
 #include "server/Requests.h"
 
 namespace {
@@ -21,7 +22,7 @@ void freshPlayer(Json& account) {
     std::string accid = account["accid"].text();
     int look = 0;
     for (char c : accid) look = (look * 31 + c) & 0xffff;
-    account.set("user", {{"nickname", "小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size()))},
+    account.set("user", {{"nickname", nameIn("小蛇" + accid.substr(accid.size() - std::min<size_t>(4, accid.size())))},
                          {"figure_url", "{host}/avatar/" + std::to_string(look % kAvatars) + ".png"},
                          {"figure_url_time", -1},
                          {"picFrameId", kPicFrame},
@@ -68,8 +69,8 @@ void welcome(Call& call, Json& data) {
 Json userInfo(Call& call) {
     closeEnded(call);
     countLogin(call);
-    if (Json& user = call.account.put("user"); user["is_new"].flag() && !call.nickname.empty())
-        user.set("nickname", call.nickname);
+    if (Json& user = call.account.put("user"); user["is_new"].flag() && !nameIn(call.nickname).empty())
+        user.set("nickname", nameIn(call.nickname));
     Json data = call.account["user"];
     if (data["is_new"] == true) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
@@ -233,7 +234,7 @@ Feature login("login", [](Replies& on) {
     on.message(Messages::RAW_BIZ_REQ, answering(business));
     on.message(Messages::ChangeUserParams, [](Call& call) {
         Json& user = call.account.put("user");
-        if (std::string name = call.params["nickname"].text(); !name.empty()) user.set("nickname", name);
+        if (std::string name = nameIn(call.params["nickname"].text()); !name.empty()) user.set("nickname", name);
         if (std::string url = call.params["headUrl"].text(); !url.empty() && mayWear(call, url))
             user.set("figure_url", url);
     });

@@ -1,5 +1,6 @@
 // The new-year event: green gems pay for the draws, which bring goods and four-leaf clovers, which its shop takes.
 
+#include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"
@@ -99,9 +100,10 @@ Json buyGems(Call& call) {
     const int64_t num = call.params["num"].integer();
     if (num < 1) return refused(kRefused, "数量不正确");
     if (num > call.account["wallet"]["diamonds"].integer()) return refused(kTooFew, "钻石不足");  // one costs more
-    if (std::string why = charge(call.account, {.diamonds = num * rules()["gem"]["diamonds"].integer()}); !why.empty())
+    if (std::string why = charge(call.account, {.diamonds = Whole::product(num, rules()["gem"]["diamonds"].integer())});
+        !why.empty())
         return refused(kTooFew, why);
-    return ok(handOut(call, {{kGem, num * rules()["gem"]["num"].integer()}}));
+    return ok(handOut(call, {{kGem, Whole::product(num, rules()["gem"]["num"].integer())}}));
 }
 
 Json swap(Call& call) {

@@ -12,12 +12,14 @@
 #include "server/features/UserInfo.h"
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
+#include "server/Names.h"
 #include "server/World.h"
 
 namespace {
 // Diamonds, after a first change that is free.
 const int64_t kNameCost = Economy::amount("profile.name"), kSexCost = Economy::amount("profile.sex");
-constexpr int kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNobody = 404, kTooLong = 413;
+constexpr int kWidestPlace = 24, kNoName = 400, kNoAge = 400, kTooPoor = 402, kNotOwned = 403, kNobody = 404,
+              kTooLong = 413;
 
 // Up to the first of these a player has no heart, up to the next the first one, and so on.
 Json charmLevels() { return Json::list({0, 100, 500, 2000, 10000, 50000}); }
@@ -37,7 +39,8 @@ Json modifyUserInfo(Call& call) {
     Json answer = ok();
     const std::string avatar = call.params["avatar"].text();
     if (!avatar.empty() && !mayWear(call, avatar)) return refused(kNotOwned, "还没有获得这个头像");
-    const std::string name = call.params["nickname"].text();
+    const std::string name = nameIn(call.params["nickname"].text());
+    if (name.empty() && !call.params["nickname"].text().empty()) return refused(kNoName, "换个看得见的名字吧");
     if (!name.empty() && name != user["nickname"].text()) {
         answer = charged(call, "freeModifyName", kNameCost);
         if (answer["code"].integer() != 0) return answer;
@@ -48,8 +51,8 @@ Json modifyUserInfo(Call& call) {
         noteWorn(call.account, avatar);
     }
     if (call.params.has("newProvince"))
-        user.set("location",
-                 {{"province", call.params["newProvince"].text()}, {"city", call.params["newCity"].text()}});
+        user.set("location", {{"province", nameIn(call.params["newProvince"].text(), kWidestPlace)},
+                              {"city", nameIn(call.params["newCity"].text(), kWidestPlace)}});
     return answer;
 }
 
@@ -70,9 +73,10 @@ Json modifyAgeSex(Call& call) {
 
 // As the chat shows them: with bubble and title.
 Json cards(Call& call) {
+    constexpr size_t kMostCards = 200;
     Json list = Json::list();
     std::istringstream ids(call.params["userIds"].text());
-    for (std::string accid; std::getline(ids, accid, ',');) {
+    for (std::string accid; list.size() < kMostCards && std::getline(ids, accid, ',');) {
         if (!call.server.knows(accid)) continue;
         const Json told = call.server.record(accid)["chatCard"],
                    title = Json::parse(told["groupName"].text())["chatTitleData"];
@@ -134,15 +138,15 @@ Json reportTypes(Call&) {
 
 // Kept with the player who reports, the latest ones.
 Json report(Call& call) {
-    constexpr size_t kKept = 50;
+    constexpr size_t kKept = 50, kLongestReport = 600;  // bytes
     const std::string accid = call.params["report"].text();
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     Json& reports = call.account.put("reports");
     if (reports.size() == 0) reports = Json::list();
     if (reports.size() >= kKept) reports.erase(0);
     reports.push({{"accid", accid},
-                  {"type", call.params["type"].text()},
-                  {"content", call.params["content"].text()},
+                  {"type", call.params["type"].integer()},
+                  {"content", call.params["content"].text().substr(0, kLongestReport)},
                   {"time", call.server.now()}});
     return ok();
 }

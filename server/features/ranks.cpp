@@ -11,6 +11,7 @@
 #include "server/features/SoulSnake.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
+#include "server/Pages.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -93,10 +94,10 @@ Json page(Call& call, const std::string& board, Period period, const Names& name
         show(row, call.server.record(one.accid), one.value);
         return row;
     };
-    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer()), last = all.size();
-    const int64_t before = std::clamp<int64_t>(asked - 1, 0, last / kPage + 1) * kPage;
+    const int64_t asked = std::max(call.params["page"].integer(), call.params["page_num"].integer());
+    const RowsOfPage here(asked, kPage, all.size());
     Json rows = Json::list();
-    for (int64_t place = before + 1; place <= std::min(before + kPage, last); ++place) rows.push(rowAt(place));
+    for (int64_t i = here.first; i < here.end; ++i) rows.push(rowAt(i + 1));
 
     const int64_t place = all.placeOf(call.accid);
     Json own{{"reward", Json::object()}};
@@ -185,13 +186,12 @@ Json families(Call& call) {
                                        : familiesInSeason(call.server, call.server.now());
     std::erase_if(all, [](const FamilyPlace& one) { return one.activity <= 0; });
 
-    const int64_t before =
-        std::clamp<int64_t>(call.params["page"].integer(1) - 1, 0, int64_t(all.size()) / kPage + 1) * kPage;
+    const RowsOfPage page(call.params["page"].integer(1), kPage, int64_t(all.size()));
     const std::string own = familyOf(call.account);
     Json rows = Json::list(), data = Json::object();
     for (int64_t i = 0; i < int64_t(all.size()); ++i) {
         const auto& [family, value] = all[size_t(i)];
-        const bool here = i >= before && i < before + kPage;
+        const bool here = i >= page.first && i < page.end;
         if (!here && family != own) continue;
         Json row{{"rank", i + 1}, {"family", familyCard(call.server, family)}, {"val", value}};
         if (time == "SEASON")

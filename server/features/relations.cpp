@@ -17,6 +17,7 @@
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/UserInfo.h"
+#include "server/Pages.h"
 #include "server/World.h"
 
 namespace {
@@ -455,8 +456,8 @@ Json board(Call& call) {
     const int64_t now = call.server.now(), week = periodAt(Period::week, now);
     const std::vector<Row> rows = rowsOf(call.server, kind, period, now);
     Json list = Json::list();
-    const int64_t first = (std::clamp<int64_t>(call.params["page_num"].integer(1), 1, 1000) - 1) * kPage;
-    for (int64_t i = first; i < std::min(first + kPage, int64_t(rows.size())); ++i) {
+    const RowsOfPage page(call.params["page_num"].integer(1), kPage, int64_t(rows.size()));
+    for (int64_t i = page.first; i < page.end; ++i) {
         Json both = Json::list();
         for (const std::string& accid : {rows[size_t(i)].one, rows[size_t(i)].other}) {
             Json card = cardOf(call.server, accid);

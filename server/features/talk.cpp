@@ -46,7 +46,7 @@ void answer(LocalServer& server, const std::string& resident, const std::string&
 // --- What they do by themselves
 
 std::string lastSpeaker(LocalServer& server, const std::string& channel) {
-    const Json& talk = server.sharedRecord("chat")[channel];
+    const Json& talk = server.sharedRecord("chat " + channel);
     return talk.empty() ? "" : talk[int(talk.size()) - 1]["sendUser"]["accid"].text();
 }
 

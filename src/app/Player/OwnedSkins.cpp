@@ -1,6 +1,7 @@
 #include "src/app/Player/OwnedSkins.h"
 
 #include "engine/base/Clock.h"
+#include "engine/base/Whole.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
@@ -38,7 +39,7 @@ namespace PD {
 void setSkinDatas(int64_t id, const Json& record) {
     OwnedSkin& skin = skinDatas[id];
     skin.expirationTime = std::max<int64_t>(0, record["expirationTime"].integer());
-    skin.overTimestamp = skin.expirationTime ? Clock::seconds() + skin.expirationTime : 0;
+    skin.overTimestamp = skin.expirationTime ? Whole::sum(Clock::seconds(), skin.expirationTime) : 0;
     if (record.has("limitId")) skin.limitId = record["limitId"];
     if (record.has("data")) skin.data = record["data"];
     if (const std::string log = record["log"].text(); !log.empty()) AM::printLog(printed(), log);

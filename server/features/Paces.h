@@ -1,0 +1,6 @@
+#pragma once
+// So often and no more: who goes on is not heard for a while. A game never does any of it as often.
+
+#include "server/LocalServer.h"
+
+bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds);

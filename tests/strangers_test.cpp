@@ -1,0 +1,147 @@
+// What somebody can do who writes to the server without the game.
+#include <gmock/gmock.h>
+
+#include "native/Messages.h"
+#include "server/Names.h"
+#include "server/World.h"
+#include "tests/asked_server.h"
+#include "tests/visitor.h"
+
+namespace {
+using testing::HasSubstr;
+using testing::Not;
+
+struct Strangers : AskedServer {
+    struct Line : Visitor {
+        Line(LocalServer& server, Channel channel, const std::string& accid) : Visitor(server, channel) {
+            logIn(accid, accid, channel == Channel::chat ? Messages::LoginInChat : Messages::LoginIn);
+            heard.clear();
+        }
+        std::string all(int message) const {
+            std::string text;
+            for (const auto& [id, body] : heard)
+                if (id == message) text += body.dump();
+            return text;
+        }
+        size_t count(int message) const {
+            return size_t(std::ranges::count(heard, message, [](const auto& one) { return one.first; }));
+        }
+        void say(const std::string& channel, const Json& content, const std::string& to = {}) {
+            send(Messages::SendChatMsg,
+                 {{"chatId", channel}, {"msgId", "1001"}, {"content", content}, {"receiveUser", {{"accid", to}}}});
+        }
+    };
+};
+}  // namespace
+
+TEST_F(Strangers, ANameIsShortAndCanBeSeenWhereverItComesFrom) {
+    struct Case {
+        std::string given, name;
+    };
+    const std::string far(900'000, 'x');
+    for (const Case& c : std::initializer_list<Case>{{"小明", "小明"},
+                                                     {" 小 明　", "小 明"},
+                                                     {"　　", ""},
+                                                     {"\u200b\u2060", ""},
+                                                     {"a\nb\x7f", "ab"},
+                                                     {"<b>&", "＜b＞＆"},
+                                                     {"一二三四五六七", "一二三四五六"},
+                                                     {"abcdefghijklmn", "abcdefghijkl"},
+                                                     {"\xe5\x28坏\xff", "(坏"},
+                                                     {far, far.substr(0, 12)}})
+        EXPECT_EQ(nameIn(c.given), c.name) << c.given.substr(0, 20);
+
+    Line game(server, Channel::game, "100001");
+    const std::string before = account()["user"]["nickname"].text(), longName(5000, 'x');
+    game.send(Messages::ChangeUserParams, {{"nickname", "　　"}});
+    EXPECT_NE(ask("modifyUserInfo", {{"nickname", "　　"}})["code"], 0);
+    EXPECT_EQ(account()["user"]["nickname"], before);
+    game.send(Messages::ChangeUserParams, {{"nickname", longName}});
+    EXPECT_EQ(account()["user"]["nickname"].text().size(), 12u);
+    EXPECT_EQ(
+        ask("modifyUserInfo", {{"nickname", longName + "y"}, {"newProvince", longName}, {"newCity", longName}})["code"],
+        0);
+    EXPECT_LT(account()["user"].dump().size(), 1000u);
+    account()["wallet"];
+    account().put("wallet").set("diamonds", 10'000);
+    game.send(Messages::FAMILY_CREATE, {{"familyName", "<font>"}, {"styles", Json::object()}});
+    EXPECT_EQ(server.sharedRecord("family " + account()["familyId"].text())["name"], "＜font＞");
+}
+
+TEST_F(Strangers, NobodyInvitesInAnothersName) {
+    Line guest(server, Channel::game, "guest"), thief(server, Channel::game, "thief");
+    const Json another{{"accid", "100001"}, {"nickname", std::string(2000, 'x')}};
+    thief.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}, {"invitationUser", another}});
+    ASSERT_EQ(guest.count(Messages::BeInvitation), 1u);
+    const Json invitation = guest.heard.back().second;
+    EXPECT_EQ(invitation["invitationUser"]["accid"], "thief");
+    EXPECT_EQ(invitation["invitationUser"]["nickname"], account("thief")["user"]["nickname"]);
+    guest.send(
+        Messages::InvitedOperation,
+        {{"isAgree", true}, {"teamId", invitation["teamId"]}, {"gameModel", "rank"}, {"beInvitiedUser", another}});
+    EXPECT_THAT(thief.all(Messages::JoinTeam), HasSubstr("\"accid\":\"guest\""));
+}
+
+TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
+    Line player(server, Channel::chat, "player"), loud(server, Channel::chat, "loud"),
+        game(server, Channel::game, "loud"), there(server, Channel::game, "player");
+    loud.say("server_1_1", Json::list({std::string(5000, 'x')}));
+    loud.say("server_1_1", Json(std::vector<std::string>(500, "xxxxx")));
+    loud.say("area_1", Json::list({"没有喇叭"}));
+    EXPECT_EQ(player.count(Messages::GetChatMsg), 0u);
+    for (int i = 0; i < 100; ++i) loud.say("server_1_1", Json::list({"刷屏"}));
+    EXPECT_LT(player.count(Messages::GetChatMsg), 6u);
+    now += 10'000;
+    loud.say("server_1_1", Json::list({"好好说话"}));
+    EXPECT_THAT(player.all(Messages::GetChatMsg), HasSubstr("好好说话"));
+
+    // A used bugle is good for one text to everybody.
+    account("loud").put("bag").set("45011", 1);
+    EXPECT_EQ(ask("consume_prop", {{"propId", 45011}, {"propNum", 1}}, "loud")["code"], 0);
+    for (const char* text : {"第一句", "第二句"}) loud.say("area_1", Json::list({text}));
+    EXPECT_THAT(player.all(Messages::GetChatMsg), HasSubstr("第一句"));
+    EXPECT_THAT(player.all(Messages::GetChatMsg), Not(HasSubstr("第二句")));
+
+    game.send(Messages::SendSysMsg, {{"type", 1}, {"msg", std::string(60'000, 'x')}});
+    for (int i = 0; i < 100; ++i) game.send(Messages::SendSysMsg, {{"type", 1}, {"msg", "{}"}, {"more", "x"}});
+    EXPECT_LT(there.count(Messages::SendSysMsg), 15u);
+    EXPECT_GT(there.count(Messages::SendSysMsg), 0u);
+    EXPECT_LT(there.all(Messages::SendSysMsg).size(), 1000u);
+}
+
+TEST_F(Strangers, ABoughtEnvelopeHidesNoOther) {
+    Line game(server, Channel::game, "100001");
+    const auto buy = [&](const std::string& order, const std::string& accid) {
+        return ask("pay",
+                   {{"productId", 1501},
+                    {"orderId", order},
+                    {"expandData", {{"chatId", "server_1_1"}, {"bagSplitNum", 3}, {"bagCustomText", "好运"}}}},
+                   accid)["code"]
+            .integer();
+    };
+    EXPECT_EQ(buy("1766-1", "100001"), 0);
+    EXPECT_EQ(buy("1766-1", "100001"), 0);  // the phone tells it again
+    for (const char* taken : {"1766-1", "red7", "vip100001-5", ""}) EXPECT_NE(buy(taken, "thief"), 0) << taken;
+    EXPECT_EQ(server.sharedRecord("envelope 1766-1")["sender"], "100001");
+}
+
+TEST_F(Strangers, WhatFriendsWriteWaitsForWhoIsAway) {
+    Line writer(server, Channel::chat, "writer");
+    ask("userInfo", {}, "away");
+    for (const char* text : {"在吗", "等你"}) writer.say("friend_0", Json::list({text}), "away");
+    EXPECT_EQ(writer.count(Messages::GetChatMsg), 2u);  // the own ones
+    for (int visit = 0; visit < 2; ++visit) {
+        Visitor away(server, Channel::chat);
+        away.logIn("away", "away", Messages::LoginInChat);
+        std::vector<std::string> texts;
+        std::set<int64_t> times;  // by which the game tells one from the other
+        for (const auto& [id, body] : away.heard)
+            if (id == Messages::GetChatMsg) {
+                EXPECT_EQ(body["bizId"], 3);
+                texts.push_back(body["content"][0].text());
+                times.insert(body["time"].integer());
+            }
+        EXPECT_EQ(texts, visit ? std::vector<std::string>{} : (std::vector<std::string>{"在吗", "等你"}));
+        EXPECT_EQ(times.size(), texts.size());
+    }
+}
