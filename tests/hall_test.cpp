@@ -500,6 +500,9 @@ TEST_F(HallTest, FriendsAreAskedForInTens) {
 
 // --- What the hall asks for
 TEST_F(HallTest, ANewDayBringsNews) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0);
+    });
     PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
     driver.wait(1.5);

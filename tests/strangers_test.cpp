@@ -145,3 +145,18 @@ TEST_F(Strangers, WhatFriendsWriteWaitsForWhoIsAway) {
         EXPECT_EQ(times.size(), texts.size());
     }
 }
+
+TEST_F(Strangers, WhatIsPaidOnceIsPaidOnceHoweverItIsAskedFor) {
+    account().put("locks").set("27", 1);
+    const auto gains = [&](const std::string& link, const Json& params) {
+        const int64_t before = wallet("diamonds");
+        ask(link, params);
+        return wallet("diamonds") - before;
+    };
+    EXPECT_GT(gains("guide_set_status", {{"moduleId", 27}, {"status", 4}}), 0);
+    for (int state : {0, 4, -1, 1, 4, 99, 4})
+        EXPECT_EQ(gains("guide_set_status", {{"moduleId", 27}, {"status", state}}), 0);
+    EXPECT_GT(gains("follow_reward", Json::object()), 0);
+    for (const Json& more : {Json::object(), Json{{"order", ""}}, Json{{"order", "another"}}})
+        EXPECT_EQ(gains("follow_reward", more), 0);
+}

@@ -100,8 +100,9 @@ Json guided(Call& call) {
 }
 // The phone asks again under the same order when it heard no answer.
 Json payFollower(Call& call) {
-    const Json paid = call.account["follower"]["order"], order = call.params["order"];
-    if (paid.exists() && !(paid == order)) return refused(kTaken, "奖励已领取");
+    const Json paid = call.account["follower"]["order"];
+    const std::string order = call.params["order"].text();
+    if (paid.exists() && paid.text() != order) return refused(kTaken, "奖励已领取");
     if (!paid.exists()) {
         const Json won = reward(call, Economy::goods("follow"));
         call.account.put("follower").set("order", order).set("reward", won);

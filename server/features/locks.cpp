@@ -49,13 +49,14 @@ Json asked(Call& call) {
     return ok({{"unlockList", list}});
 }
 
-// The black-hole guide is rewarded once, at its end.
+// A function that is open stays so. The black-hole guide is rewarded once, at its end.
 Json moved(Call& call) {
     const std::string id = std::to_string(call.params["moduleId"].integer());
     const int64_t state = call.params["status"].integer();
-    const bool ends = state == open && call.account["locks"][id].integer(open) != open;
+    if (state <= call.account["locks"][id].integer(open) || state > open) return ok();
     call.account.put("locks").set(id, state);
-    if (!ends || id != std::to_string(kBlackHole)) return ok();
+    if (state != open || id != std::to_string(kBlackHole) || call.account["blackHoleGuided"].flag()) return ok();
+    call.account.set("blackHoleGuided", true);
     return ok(Skins::onStage(reward(call, kBlackHoleGuide)));
 }
 
