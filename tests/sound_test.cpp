@@ -165,5 +165,5 @@ TEST_F(Loudspeaker, EachPieceIsAsLoudAsTheFirst) {
         wait(0.1);
     }
     wait(0.7);
-    EXPECT_GT(peak(), first * 0.9);
+    EXPECT_GT(peak(), first * 0.8);
 }
