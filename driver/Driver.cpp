@@ -79,6 +79,7 @@ bool Driver::touch(const std::string& name, TouchPhase phase, Vec2 offset) {
 }
 
 void Driver::tapAt(Vec2 point) {
+    if (beforeTap) beforeTap(point);
     touch(point, TouchPhase::began);
     pass(kTapTicks);
     touch(point, TouchPhase::ended);

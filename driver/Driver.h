@@ -23,6 +23,7 @@ public:
     bool hold(const std::string& name, double seconds);
     bool type(const std::string& name, const std::string& text);  // into a text field; it stays open until another tap
     const std::string& why() const { return why_; }
+    std::function<void(Vec2 point)> beforeTap;  // hears where
 
     bool touch(const std::string& name, TouchPhase phase, Vec2 offset = {});  // on a named node's middle
     void touch(Vec2 point, TouchPhase phase, int finger = 0);

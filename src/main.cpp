@@ -12,6 +12,7 @@
 #include <iostream>
 
 #include "driver/Monkey.h"
+#include "driver/SecondTaps.h"
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
 #include "src/app/Tools/ParMg.h"
@@ -28,6 +29,7 @@ constexpr const char* kHelp = R"(./run                        play the game in a
   --player NAME              a second player on this machine, with an account and settings of their own
   --play FILE|-              play a script, or what is typed ("help" lists the verbs)
   --headless                 no window; the game's time costs no real time
+  --second-taps SECONDS      with --play: tells what a second tap so long after each tap would cost
   --monkey SECONDS           play at random for so long, headless
   --seed N                   of all chance when headless
 Without a display the tour is played headless, and its pictures are saved.
@@ -36,6 +38,7 @@ Without a display the tour is played headless, and its pictures are saved.
 struct Options {
     HouseOptions house;
     std::string play;
+    std::optional<double> secondTaps;
     double monkey = 0;
 };
 
@@ -98,6 +101,7 @@ Options read(int count, char** words) {
         else if (option == "--server") options.house.server = value;
         else if (option == "--player") engine.player = playerName(value);
         else if (option == "--seed") engine.seed = uint64_t(number(option, value));
+        else if (option == "--second-taps") options.secondTaps = number(option, value);
         else if (option == "--monkey") options.monkey = number(option, value), engine.headless = true;
         else refuse("'" + option + "' is no option");
     }
@@ -126,8 +130,10 @@ bool nextTyped(Engine& engine, std::string& line) {
     return true;
 }
 
-int playScript(House& house, const std::string& file) {
+int playScript(House& house, const std::string& file, std::optional<double> secondTaps) {
     Driver driver(house);
+    std::optional<SecondTaps> trial;
+    if (secondTaps) trial.emplace(house, driver, *secondTaps);
     if (file == "-") {
         auto next = [&](std::string& line) { return nextTyped(house.engine(), line); };
         if (!isatty(STDIN_FILENO)) return driver.playAll(next, "typed", std::cout);
@@ -136,7 +142,8 @@ int playScript(House& house, const std::string& file) {
     std::ifstream script(file);
     if (!script || std::filesystem::is_directory(file))
         return std::cerr << file << ": there is no such play script\n", 2;
-    return driver.playAll(script, file, std::cout);
+    const int status = driver.playAll(script, file, std::cout);
+    return trial && trial->found() ? 1 : status;
 }
 
 // --- The monkey plays in a process of its own, so that its last lines can be told even after a crash.
@@ -243,5 +250,5 @@ int main(int count, char** words) {
     }
     if (!house) house = std::make_unique<House>(options.house);
     startGame(*house);
-    return options.play.empty() ? house->engine().run() : playScript(*house, options.play);
+    return options.play.empty() ? house->engine().run() : playScript(*house, options.play, options.secondTaps);
 }

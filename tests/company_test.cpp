@@ -119,6 +119,14 @@ TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     EXPECT_TRUE(driver.shown("GroupInvitePanel"));
 }
 
+TEST_F(TeamPlay, AnInvitationIsRefusedByTheMatchThatBegins) {
+    theirs(Messages::Invitation, {{"accid", me()}, {"invitationUser", {{"accid", "friend"}, {"nickname", "友"}}}});
+    MainScene::gotoScene(MainScene::mini);
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("GroupInvitePanel"));
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["isAgree"], false);
+}
+
 TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {
     theirs(Messages::Invitation, {{"accid", me()}});
     Machine::requestMsg("refresh_hall", {});

@@ -155,7 +155,8 @@ TEST_F(Dress, IsBookedWhenTheRewardComes) {
     EXPECT_EQ(PD::user.dressVal, 410);
     second(), first();
     EXPECT_EQ(PD::user.dressVal, 410);
-    RewardMg::clear();  // a new login: all of it goes, and calls nobody
+    MainScene::status = MainScene::fight;  // none follows into a match
+    MainScene::closeWindows();
     EXPECT_EQ(popups(), "");
 }
 

@@ -196,17 +196,19 @@ TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {
 
 TEST_F(HallTest, APlaceHasItsOwnMusic) {
     EXPECT_EQ(Sound::music(), "sound/bg.mp3");
-    auto fair = make<Node>(), left = make<Node>();
-    layer()->addChild(fair);
-    AM::placeMusic(fair, "fair");
+    auto fair = make<Node>(), boat = make<Node>(), shop = make<Node>();
+    for (const auto& [place, piece] : {std::pair{fair, "fair"}, {boat, "boat"}, {shop, "shop"}}) {
+        layer()->addChild(place);
+        AM::placeMusic(place, piece);
+        EXPECT_EQ(Sound::music(), std::string("sound/music/") + piece + ".mp3");
+    }
+    boat->remove();  // the one before closes after the next has opened
+    EXPECT_EQ(Sound::music(), "sound/music/shop.mp3");
+    shop->remove();
+    EXPECT_EQ(Sound::music(), "sound/music/fair.mp3");
+    AM::playMusic("sound/bgfight.mp3");  // for whoever leaves the place
     EXPECT_EQ(Sound::music(), "sound/music/fair.mp3");
     fair->remove();
-    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
-
-    layer()->addChild(left);
-    AM::placeMusic(left, "fair");
-    AM::playMusic("sound/bgfight.mp3");  // a match has begun
-    left->remove();
     EXPECT_EQ(Sound::music(), "sound/bgfight.mp3");
 }
 
@@ -625,9 +627,21 @@ TEST_F(HallTest, FreeReviveCardsAreTold) {
     EXPECT_FALSE(driver.shown("btn_reviveCard"));
 }
 
-TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
+TEST_F(HallTest, TheBackKeyClosesWindowsAndAsksInTheEmptyHall) {
+    tap("btn_bag");
+    driver.wait(1);
+    driver.key("back");
+    driver.wait(0.5);
+    EXPECT_EQ(opened(), "");
+    AM::showCommonAward(Json{{"gold", 10}});  // it has no X
+    driver.wait(1);
+    driver.key("back");
+    EXPECT_FALSE(house.takeSent("onBack"));
+    tap("sureBtn");
+    driver.wait(0.5);
     driver.key("back");
     EXPECT_TRUE(house.takeSent("onBack"));
+    EXPECT_FALSE(house.takeSent("onBack"));
     EXPECT_EQ(house.state(), "hall");
 }
 

@@ -4,11 +4,14 @@
 
 #include "engine/base/Clock.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Player/Team.h"
+#include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ModuleMgr.h"
 #include "src/app/Tools/Panels.h"
@@ -127,6 +130,24 @@ TEST_F(Hub, AnExpiredLoginIsToldOnce) {
     EXPECT_TRUE(playsOn());
     complain(1, "过期");
     EXPECT_TRUE(driver.shown("DialogPanel"));
+}
+
+TEST_F(Hub, WindowsGoWithTheirPlace) {
+    std::string heard;
+    Ref<BaseGame> question = make<BaseGame>();
+    question->whenDecided([&](const Json& decision) { heard += decision.exists() ? "yes" : "nothing"; });
+    MainScene::root()->addChild(question);
+    DialogMg::showDialog("gone", {.func = [&] { heard += "func"; }});
+    DialogMg::showDialog("stays", {.showType = DialogMg::okOnly, .anyState = true});
+    DialogMg::showDialog("", {.showType = DialogMg::network});
+    AM::openUserInfoPanel("friend");
+    AM::showCommonAward({{"gold", 5}});
+    TipMg::showTip("line");
+    driver.wait(0.5);
+    MainScene::gotoScene(MainScene::mini);
+    EXPECT_EQ(heard, "nothing");
+    EXPECT_FALSE(driver.shown("UserInfoPanel") || driver.shown("rewardPanel3") || driver.shown("DialogPanel#3"));
+    EXPECT_TRUE(driver.shown("DialogPanel#2") && driver.shown("TipPanel"));
 }
 
 TEST_F(Hub, AnErrorIsKeptUntilTheNextReply) {

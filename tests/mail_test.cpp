@@ -146,7 +146,7 @@ TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
     driver.wait(0.5);
     EXPECT_EQ(asked("receive_box_rewards"), R"({"mail_Key":"a","parm":"44102,0;44102,2;44102,2"})");
     EXPECT_EQ(gold(), before + 50);
-    RewardMg::clear();
+    MainScene::closeWindows();
     EXPECT_TRUE(PD::mailList[0].claimable());  // one chest is left
     tap("btn_get");
     choose({"cell1"});

@@ -94,7 +94,7 @@ TEST_F(RewardTest, MoneyStandsInTheMiddle) {
         const auto shown = prizes(list);
         ASSERT_EQ(int(shown.size()), count);
         EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);
-        RewardMg::clear();
+        MainScene::closeWindows();
     }
 }
 
@@ -145,7 +145,7 @@ TEST_F(RewardTest, CellsFillTheirLines) {
         EXPECT_NEAR(grid()->offset().y, 0, 1e-6);  // the newest line is in view
         driver.wait(0.5 + lines * 0.5 + 0.1);
         EXPECT_NEAR(grid()->offset().y, std::min(0, 2 - lines) * line, 1e-6);  // and at last the first one
-        RewardMg::clear();
+        MainScene::closeWindows();
     }
 }
 
@@ -189,7 +189,7 @@ TEST_F(RewardTest, AChestMayBeOpenedAtOnce) {
     driver.wait(1);
     EXPECT_EQ(heard, "1");  // the chest's contents are on show
     EXPECT_EQ(PD::user.coin, 170);
-    RewardMg::clear();
+    MainScene::closeWindows();
 
     // Who has left for a match gets the goods all the same.
     showGrid(rows);

@@ -28,6 +28,12 @@ public:
         }
         more_.notify_one();
     }
+    void rest() {
+        while (help()) {
+        }
+        std::unique_lock hold(lock_);
+        idle_.wait(hold, [this] { return busy_ == 0; });
+    }
     bool help() {
         std::unique_lock hold(lock_);
         if (jobs_.empty()) return false;
@@ -46,12 +52,17 @@ private:
             if (ends_) return;
             auto job = std::move(jobs_.front());
             jobs_.pop_front();
+            ++busy_;
             hold.unlock();
             job();
+            job = {};
+            hold.lock();
+            if (--busy_ == 0) idle_.notify_all();
         }
     }
     std::mutex lock_;
-    std::condition_variable more_;
+    std::condition_variable more_, idle_;
+    int busy_ = 0;
     std::deque<std::function<void()>> jobs_;
     bool ends_ = false;
     std::vector<std::thread> threads_;
@@ -60,7 +71,10 @@ Pool& pool() {
     static Pool one;
     return one;
 }
+bool alone = false;
 }  // namespace
 
-void Workers::run(std::function<void()> work) { pool().add(std::move(work)); }
+void Workers::run(std::function<void()> work) { alone ? work() : pool().add(std::move(work)); }
+void Workers::rest() { pool().rest(); }
+void Workers::goAlone() { alone = true; }
 bool Workers::help() { return pool().help(); }

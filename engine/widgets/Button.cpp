@@ -28,6 +28,8 @@ void Button::setPicture(const std::string& normal) {
     WidgetParts::takeSize(*this, normal_);
 }
 
+std::string Button::picture() const { return normal_ ? normal_->name : ""; }
+
 Text* Button::title() {
     if (title_ && title_->parent() == this) return title_.get();
     title_ = add<Text>();

@@ -68,6 +68,7 @@ public:
     explicit Button(const std::string& normal, const std::string& pressed = {}, const std::string& disabled = {});
     void setPictures(const std::string& normal, const std::string& pressed = {}, const std::string& disabled = {});
     void setPicture(const std::string& normal);
+    std::string picture() const;
     Text* title();  // made when first asked for
     void setTitle(const std::string& text);
     void setBright(bool on);  // the look alone: grey, or the disabled picture; it still takes touches

@@ -17,6 +17,7 @@
 #include "src/app/Panel/popup/PopupService.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Panel/SignDataMg.h"
+#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Activities.h"
@@ -113,11 +114,12 @@ void HallPanel::initHall() {
     AM::showNextGiftNotice();
 }
 
-// Android asks the phone what the back key does; the desktop just goes.
-bool HallPanel::keyReleased(bool) {
-    if (Machine::IsAndroid()) Machine::requestMsg("onBack");
-    else if (Engine* engine = Engine::running()) engine->quit();
-    return false;
+// A phone asks by itself.
+void HallPanel::goBack() {
+    if (Machine::IsAndroid()) return Machine::requestMsg("onBack");
+    DialogMg::showDialog(LG::exitGame, {.func = [] {
+                             if (Engine* engine = Engine::running()) engine->quit();
+                         }});
 }
 
 void HallPanel::beginDay() {

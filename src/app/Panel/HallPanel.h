@@ -26,8 +26,7 @@ public:
     static HallPanel* current();  // null outside the hall
     void onEnter() override;
     void onExit() override;
-    void keyPressed() override {}
-    bool keyReleased(bool isSup = false) override;
+    void goBack() override;
 
     // --- For features that change an entrance of theirs
     ByName bg{nullptr};                                                      // the hall's nodes

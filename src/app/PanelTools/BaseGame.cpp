@@ -39,36 +39,19 @@ bool showsPrice(const Node& node) {
 }
 }  // namespace
 
-BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
+BaseGame::BaseGame() : ByName(this) {
     setAnchor({0, 0});
     setSize(Stage::size());
-    onKey([this](int key, bool down) {
-        if (key != keyBack || shell().platform() == Platform::ios) return;
-        if (down) keyPressed();
-        else keyReleased(true);
-    });
-}
-
-void BaseGame::keyPressed() {
-    if (backKey_ == BackKey::asksToExit) PM.keyboardIndex = 0;
-}
-
-bool BaseGame::keyReleased(bool isSup) {
-    if (backKey_ != BackKey::asksToExit) return false;
-    bool first = ++PM.keyboardIndex == 1;
-    if (first && isSup) {
-        DialogMg::showDialog(LG::exitGame, {.func = [] {
-                                 if (Engine* engine = Engine::running()) engine->quit();
-                             }});
-    }
-    return first;
 }
 
 bool BaseGame::costs(const Node& widget) const { return widget.pays() || showsPrice(widget); }
 
 bool BaseGame::covered() const {
-    return !std::ranges::all_of(Input::widgetsAt(Stage::centre()),
-                                [this](const Node* hit) { return hit->isBelow(view_.get()); });
+    return std::ranges::any_of(Input::widgetsAt(Stage::centre()), [this](const Node* hit) {
+        if (view_ && hit->isBelow(view_.get())) return false;
+        while (hit && !dynamic_cast<const BaseGame*>(hit)) hit = hit->parent();
+        return hit != this;
+    });
 }
 
 void BaseGame::close() {

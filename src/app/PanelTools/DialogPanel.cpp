@@ -46,6 +46,8 @@ public:
         });
     }
 
+    bool outlivesPlace() const override { return para_.anyState || para_.showType == network; }
+
 private:
     void build() {
         switch (para_.showType) {

@@ -1,5 +1,5 @@
 #pragma once
-// The common dialogs. They stack without limit; the back key never closes one.
+// The common dialogs. They stack without limit, and go with the place where they were shown.
 //
 //     DialogMg::showDialog("确定退出家族？", {.func = [] { leaveFamily(); }});
 
@@ -35,7 +35,7 @@ struct DialogPara {
     Size size{580, 3800};
     std::string cofirmText, cancelText;
     bool showClose = false;  // custom ones
-    // The answer to a plain one counts in any scene state, not only in that where the question was asked.
+    // A plain one stays in any scene state, and its answer counts there.
     bool anyState = false;
     bool trouble = false;  // okOnly: it tells of a failure, and the snake looks it
 };

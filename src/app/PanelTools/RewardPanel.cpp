@@ -46,8 +46,7 @@ void whenLeft(BaseGame* screen, const std::function<void()>& closed) {
 
 class RewardPanel : public BaseGame {
 public:
-    RewardPanel(std::vector<RewardRow> rows, RewardPara para)
-        : BaseGame(BackKey::asksToExit), rows_(std::move(rows)), para_(std::move(para)) {}
+    RewardPanel(std::vector<RewardRow> rows, RewardPara para) : rows_(std::move(rows)), para_(std::move(para)) {}
 
 protected:
     // By one of its buttons; whatever else removes a popup leads nowhere.
@@ -404,13 +403,5 @@ bool showReward(std::vector<RewardRow> rows, RewardPara para) {
     if (rows.empty()) return false;
     parent->addChild(make<GridPanel>(std::move(rows), std::move(para)), order);
     return true;
-}
-
-void clear() {
-    Node* root = MainScene::root();
-    if (!root) return;
-    for (const char* name : {"rewardPanel", "rewardPanel3", "RewardSkin", "UpDressPanel", "UpLevel", "UpRank"}) {
-        while (Node* popup = root->child(name)) popup->remove();
-    }
 }
 }  // namespace RewardMg

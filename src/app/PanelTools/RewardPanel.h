@@ -43,5 +43,4 @@ bool showReward(std::vector<RewardRow> rows, RewardPara para = {});  // false: t
 // One new skin on a stage, to be used at once if the player likes, and the rest of the reward in a grid below it.
 // `okCb` runs when the player has confirmed, or with the outcome when the server has answered to "use".
 void showNewSkin(std::vector<RewardRow> rows, std::function<void(std::optional<bool> used)> okCb = {});
-void clear();
 }  // namespace RewardMg

@@ -28,11 +28,13 @@ std::vector<std::string> popupsFor(const Json& dressInfo) {
     return popups;
 }
 
-// Each popup decides when it is over. One that a new login clears away ends the chain: nobody waits any more.
+// Each popup decides when it is over. One that goes with its place is the last.
 void play(const std::vector<std::string>& popups, size_t next, const Json& dressInfo, const UpDressPara& para) {
     Ref<BaseGame> popup = next < popups.size() ? Panels::create(popups[next], dressInfo) : nullptr;
     if (!popup) return para.callback();
-    popup->whenDecided([=](const Json&) { play(popups, next + 1, dressInfo, para); });
+    popup->whenDecided([=, place = MainScene::status](const Json&) {
+        play(popups, MainScene::status == place ? next + 1 : popups.size(), dressInfo, para);
+    });
     para.node->addChild(popup, *para.order);
 }
 

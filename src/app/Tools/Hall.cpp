@@ -34,7 +34,13 @@ struct Departure {
     int64_t until = 0;
 } departure;
 
-void leave() { departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
+// The way into a mode opens on the hall's layer, so nothing may lie above that.
+void uncover() { MainScene::closeWindows(); }
+
+void leave() {
+    uncover();
+    departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)};
+}
 void stay() {
     departure = {};
     AM::showNextPop();  // which has waited for it
@@ -88,6 +94,7 @@ void offerSurvival(const Reply& reply) {
 
 // --- Ranked teams
 void openRoom(const Hall::GroupPara& para) {
+    uncover();
     Node* room = opened("GroupPanel");
     if (!room) room = Panels::open("GroupPanel", {{"ispopmatch", para.ispopmatch}});
     else if (para.ispopmatch) Events::dispatch(TM::openMathingTimeCount);
@@ -115,6 +122,7 @@ void season(const Hall::GroupPara& para, const Reply& reply) {
 
 // --- The black hole
 void openLobby(const Hall::DevourPara& para) {
+    uncover();
     if (!opened("DevourPanel")) {
         Panels::open("DevourPanel",
                      {{"isReconnect", para.isReconnect}, {"isEscapee", para.isEscapee}, {"backTeam", para.backTeam}});
@@ -174,7 +182,9 @@ void enterSurviveGame() {
 }
 
 void enterScuffleGame() {
-    if (hall() && !isButtonLock(Func::GameDld)) Panels::open("ScuffleDifficultyPanel");
+    if (!hall() || isButtonLock(Func::GameDld)) return;
+    uncover();
+    Panels::open("ScuffleDifficultyPanel");
 }
 
 void openGroupPanel(GroupPara para) {

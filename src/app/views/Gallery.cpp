@@ -32,12 +32,12 @@ void Gallery::onEnter() {
     words->setName("caption");
     words->setGlobalOrder(kCaptionOrder);
     onKey([this](int key, bool down) {
+        if (key == keyBack && !down) close();
         if (!down) return;
         if (key == keyRight) turn(1);
         if (key == keyLeft) turn(-1);
         if (key == keyDown) turn(10);
         if (key == keyUp) turn(-10);
-        if (key == keyBack) close();
     });
     show(layout_);
 }

@@ -1,6 +1,7 @@
 #pragma once
 // The root view. It lives as long as the program, holds the one panel of the current scene state, and above it
-// everything that must survive a change of state: dialogs, overlays, toasts, app-wide timers and listeners.
+// what covers any of them or outlives them: windows, overlays, toasts, app-wide timers and listeners. Windows go with the
+// place over which they were opened.
 //
 // State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`),
 // never while the panel that goes is running its own code.
@@ -20,10 +21,14 @@ public:
     static void gotoScene(State to);  // does nothing when `to` is the current state
     // From inside handlers. `then` finds the new panel there.
     static void switchLater(State to, double seconds = 0, std::function<void()> then = {});
+    static void closeWindows();    // whoever asked something in them hears that nothing was decided
     static Node* panel(State of);  // the panel of a state; only the current one has any
     static Node* panel() { return panel(status); }
 
     static const char* stateName(State state);  // "hall"; for the driver and logs
+
+    // The back key, or Esc: a tap on the X of what lies on top. Where nothing lies over the place, it decides itself.
+    void pressBack(bool down);
 
     MainScene();
     void onEnter() override;
@@ -35,4 +40,7 @@ public:
 
 protected:
     ~MainScene() override;
+
+private:
+    bool backIsFree_ = false;  // nothing lay over the place as the key went down
 };

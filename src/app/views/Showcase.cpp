@@ -28,7 +28,7 @@ public:
     void onEnter() override {
         load("gallery/showcase.csb");
         onKey([this](int key, bool down) {
-            if (key == keyBack && down) close();
+            if (key == keyBack && !down) close();
         });
         showSkins();
         showItems();

@@ -29,12 +29,15 @@ void showWare(const ByName& cell, int64_t item, bool bought) {
     cell.setVisible("taken", bought);
 }
 
-void flip(Node* glass) {
+void flip(Node* glass, Node* button) {
     if (!glass) return;
+    if (button) button->setTouchEnabled(false);
     glass->stopActions();
     glass->setRotation(0);
-    glass->run(Act::sequence(
-        {Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass] { glass->setRotation(0); })}));
+    glass->run(Act::sequence({Act::ease(Ease::inOut2, Act::rotateTo(kFlips, 360)), Act::call([glass, button] {
+                                  glass->setRotation(0);
+                                  if (button) button->setTouchEnabled(true);
+                              })}));
 }
 
 void preview(Node* stage, int64_t item, double scale) {

@@ -9,7 +9,7 @@ namespace ClockTower {
 ListPara domes(Node* host, const char* layout);
 // What lies under a dome (layout actCenter/dome): dim when it was bought.
 void showWare(const ByName& cell, int64_t item, bool bought);
-void flip(Node* hourglass);
+void flip(Node* hourglass, Node* button = nullptr);  // dead until the sand runs again
 // A still preview of what can be worn, else the item's picture.
 void preview(Node* stage, int64_t item, double scale);
 }  // namespace ClockTower

@@ -263,7 +263,7 @@ private:
             if (!reply.ok()) TipMg::showTip(reply.message());
             if (reply.unanswered()) request();
             if (!reply.ok() || reply.data().empty()) return;
-            ClockTower::flip(node("glass"));
+            ClockTower::flip(node("glass"), node("refresh"));
             this->show(reply.data());
         };
         Machine::claim(node("refresh"), "refresh_goods", numbers(), {.book = book, .show = show});

@@ -51,6 +51,7 @@ Panels::Entry entry("ApplyFamilySuccess", [](const Json&) { return make<ApplyFam
 class FamilyTipsPanel : public BaseGame {
 public:
     explicit FamilyTipsPanel(std::string text) : text_(std::move(text)) {}
+    bool outlivesPlace() const override { return true; }
     void onEnter() override {
         constexpr double kStays = 1;
         load("family/familyMiddleTips.csb");

@@ -29,7 +29,6 @@ MySelfFamilyVo* own() { return FM::FamilyModel.getMyFamilyVo(); }
 
 class ChangeFamilySetting : public BaseGame {
 public:
-    ChangeFamilySetting() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilySetting.csb");
         AM::nodeAction(node("bg"));
@@ -54,7 +53,6 @@ private:
 
 class ChangeFamilyName : public BaseGame {
 public:
-    ChangeFamilyName() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/createFamilyName.csb");
         AM::nodeAction(node("bg"));
@@ -107,7 +105,6 @@ private:
 
 class ChangeFamilyIcon : public BaseGame {
 public:
-    ChangeFamilyIcon() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyIcon.csb");
         tellPage(kBadgePage);
@@ -127,7 +124,6 @@ private:
 
 class ChangeFamilyNotice : public BaseGame {
 public:
-    ChangeFamilyNotice() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyNotice1.csb");
         AM::nodeAction(node("bg"));

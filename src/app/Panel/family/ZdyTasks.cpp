@@ -176,6 +176,7 @@ private:
 class FamilyZdyTaskFinishedTips : public BaseGame {
 public:
     explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
+    bool outlivesPlace() const override { return true; }
     void onEnter() override {
         load("family/zdy/familyZdyTaskFinishedTips.csb");
         setText("Text_name", task_["desc"].text());

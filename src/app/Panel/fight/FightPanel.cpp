@@ -118,6 +118,7 @@ void FightPanel::showFuHuo(const std::string& value) {
 
 void FightPanel::offerRevive(const Json& offer) {
     if (!offer.isObject()) return;
+    if (::there(question_)) question_->remove();
     static const std::map<FightMode, const char*> offers = {
         {fightMode_team, "FuhuoPanel1"},     {fightMode_devour, "FuhuoPanel11"}, {fightMode_dj, "FuhuoPanel3"},
         {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
@@ -138,6 +139,7 @@ void FightPanel::showFinish(const std::string& value) {
     cancel(guidedRevive_);
     if (::there(question_)) question_->remove();
     if (Node* revive = child("FuhuoPanel")) revive->remove();
+    if (::there(question_)) question_->remove();
     PM.forceNoShowNet = false;
 
     const Json result = Json::parse(value);
@@ -202,13 +204,11 @@ void FightPanel::askToLeave() {
     if (!question) return tellArena("stay");
     question_ = Weak<Node>(question);
     question->whenExited([=] { tellArena("stay"); });
-    Events::listen(question, TM::SCENE_LEFT, [question](const Event&) { question->close(); });
 }
 
 // Who plays alone may leave with the back key, as with the arena's own button.
-bool FightPanel::keyReleased(bool) {
+void FightPanel::goBack() {
     if (!isRoom(PM.fightMode) && !PD::user.newPlayer) askToLeave();
-    return false;
 }
 
 void FightPanel::reGetGameData() {

@@ -12,8 +12,7 @@ public:
     FightPanel();
     void onEnter() override;
     void onExit() override;
-    void keyPressed() override {}
-    bool keyReleased(bool isSup = false) override;
+    void goBack() override;
 
     void showFuHuo(const std::string& value) override;
     void showFinish(const std::string& value) override;

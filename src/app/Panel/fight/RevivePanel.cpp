@@ -199,10 +199,7 @@ void RevivePanel::tapPay() {
     if (!mayPay()) return cannotPay();
     if (!knowsPrice()) return;
     stopped_ = true;
-    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] {
-                                           stopped_ = false;
-                                           pay();
-                                       }));
+    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] { pay(); }));
 }
 
 void RevivePanel::tapCard() {

@@ -62,6 +62,11 @@ public:
         });
     }
 
+    // The answer that the inviter waits for, when a match begins meanwhile.
+    void onExit() override {
+        if (!answered_ && MainScene::status != MainScene::login) refuse(0);
+    }
+
 private:
     // Who wants no more invitations for a while does not accept this one.
     void showBox(bool ticked) {
@@ -78,12 +83,14 @@ private:
 
     void accept() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        answered_ = true;
         Rooms::send(Messages::InvitedOperation,
                     {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}},
                     "同意");
         close();
     }
     void refuse(int seconds) {
+        answered_ = true;
         Rooms::send(Messages::InvitedOperation,
                     {{"isAgree", false},
                      {"teamId", teamId_},
@@ -100,7 +107,7 @@ private:
     const Rooms::Model& model_;
     const Json self_;
     int64_t left_ = kAnswerSeconds;
-    bool ticked_ = false;
+    bool ticked_ = false, answered_ = false;
 };
 
 Panels::Entry entry("GroupInvitePanel", [](const Json& invitation) { return make<GroupInvitePanel>(invitation); });

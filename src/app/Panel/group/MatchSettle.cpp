@@ -27,7 +27,7 @@
 namespace {
 enum GameType { rankedTeams = 1, blackHole };
 constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
-constexpr double kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
+constexpr double kRoomStands = 0.2, kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
 
 class MatchSettle : public BaseGame {
 public:
@@ -107,16 +107,23 @@ private:
     }
 
     void goOn() {
-        const bool ofBlackHole = ofBlackHole_, jumps = jumps_;
-        decide(*paid_);
         Machine::pageDot(kNewSeasonPage, GPD::TYPE_CLOSE);
+        const bool leads =
+            MainScene::status == MainScene::hall && (ofBlackHole_ ? jumps_ && mayEnterHole() : mayEnterBoat());
+        if (!leads) return end();
+        ofBlackHole_ ? Hall::openDevourPanel() : Hall::openGroupPanel();
+        setVisible(false);  // but there until the room stands: the hall's next window would open beneath that
+        after(kRoomStands, [this] { end(); });
+    }
+    void end() {
+        decide(*paid_);
         AM::showNextPop();
-        if (MainScene::status != MainScene::hall) return;
-        // Who has yet to unlock the mode, or to play its guide, stays in the hall.
-        using State = PD::funcLockStateEnums;
-        if (!ofBlackHole && PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn) Hall::openGroupPanel();
-        if (ofBlackHole && jumps && PD::getFuncState(PD::funcEnums::DEVOUR) != State::Locked && PD::getIsGuided_hd())
-            Hall::openDevourPanel();
+    }
+    // Who has yet to unlock the mode, or to play its guide, stays in the hall.
+    using State = PD::funcLockStateEnums;
+    static bool mayEnterBoat() { return PD::getFuncState(PD::funcEnums::GameTeam) >= State::FirstIn; }
+    static bool mayEnterHole() {
+        return PD::getFuncState(PD::funcEnums::DEVOUR) != State::Locked && PD::getIsGuided_hd();
     }
 
     bool ofBlackHole_, jumps_;

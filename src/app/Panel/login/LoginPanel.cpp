@@ -64,15 +64,9 @@ PD::LoginPart config("requestConfig", [](const Json&) {
 // The phone lets the player choose an account, and then tells to log in.
 void logOut() { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); }
 
-// Windows that were open over the last account's screens.
-void removeUnusedPanel() {
-    MainScene* root = MainScene::root();
-    for (const char* name : {"GroupInvitePanel", "VipFreeAdPanel", "UserInfoPanel", "KillSkinGet", "ChatPanel",
-                             "GroupTipPanel", "ShopPanel"}) {
-        while (Node* panel = root->child(name)) panel->remove();  // there may be several invitations
-    }
+void removeBanners() {
     for (int banner : {kGiftBanner, kOnlineBanner}) {
-        while (Node* shown = root->child(banner)) shown->remove();
+        while (Node* shown = MainScene::root()->child(banner)) shown->remove();
     }
 }
 
@@ -130,10 +124,9 @@ void LoginPanel::initLogin() {
     PD::init();
     PMG::init();
     ModuleMgr::init();
-    RewardMg::clear();
     AM::clearTestLog();
     Machine::uploadDot(GPD::ID(kPage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
-    removeUnusedPanel();
+    removeBanners();
 }
 
 void LoginPanel::showLogin() {

@@ -23,7 +23,7 @@
 namespace {
 constexpr int kPage = 1520001;
 constexpr int kEffects = 99, kPopups = 100;
-constexpr const char* kHallMusic = "sound/bg.mp3";
+constexpr const char* kMusic = "sound/bg_hc.mp3";
 }  // namespace
 
 PigPanel::PigPanel() : syncDataMaxTime_(PigData::dataSyncMaxTime) {
@@ -39,6 +39,7 @@ void PigPanel::onEnter() {
     PM.forceNoShowResetNet = true;  // a lost connection comes back without a question
     Machine::pageDot(kPage, GPD::TYPE_SHOW);
     load("pig/pig.csb");
+    AM::placeMusic(this, kMusic);
     fitScreen();
     animiPanel_ = add();
     animiPanel_->setOrder(kEffects);
@@ -198,7 +199,6 @@ void PigPanel::leave() {
     Machine::pageDot(kPage, GPD::TYPE_CLOSE);
     syncDataToServer(true);
     close();
-    AM::playMusic(kHallMusic, true, true);
 }
 
 namespace {

@@ -18,7 +18,7 @@
 #include "src/app/Tools/Panels.h"
 
 namespace {
-constexpr const char *kTable = "config/foodSundry.json", *kMusic = "sound/bg_hc.mp3";
+constexpr const char* kTable = "config/foodSundry.json";
 constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spine/pig/gxhd_jiangli_shang",
                                        "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
                                        "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
@@ -106,7 +106,6 @@ private:
             cancel(timer_);
             showProgress(100, false);
             after(kOpens, [this] {
-                AM::playMusic(kMusic, true, true);
                 Panels::open("PigPanel", {}, parent());
                 close();
             });

@@ -55,7 +55,7 @@ void PropUnEnouthPanel::onEnter() {
     onTap(
         "sureBtn",
         [this] {
-            if (!AM::moneyNoEnoughTip(nullptr, missing_.payType, missing_.payNum, this) && missing_.callBack)
+            if (!AM::moneyNoEnoughTip(parent(), missing_.payType, missing_.payNum, this) && missing_.callBack)
                 missing_.callBack();
         },
         kGuard);

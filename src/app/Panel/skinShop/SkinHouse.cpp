@@ -20,7 +20,6 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
@@ -114,7 +113,7 @@ Ornament::Ornament(const Json& row)
 
 std::function<void()> toSource(const Ornament& one) {
     if (!one.theme) return nullptr;
-    return [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}, MainScene::root()); };
+    return [theme = one.theme] { Panels::open("ManghePanel", {{"themeID", theme}}); };
 }
 
 void showActions(const ByName& cell, const Ornament& one, bool worn) {

@@ -18,26 +18,43 @@ constexpr double kPeeks = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDucks = 0.15
 constexpr int kLeft = 85;             // of the opacity, as a window closes
 constexpr double kSpineLeaves = 0.1;  // a finished one-shot stays so long, then goes
 
-std::string lastPiece;  // of music, as it was asked for
-
-// Stands in a place that has music of its own.
-class PlaceMusic : public Node {
-public:
-    PlaceMusic(std::string piece, std::string before) : piece_(std::move(piece)), before_(std::move(before)) {}
-    void onExit() override {
-        if (lastPiece == piece_) AM::playMusic(before_, true, true);  // else another place has begun meanwhile
-    }
-
-private:
-    const std::string piece_, before_;
-};
-
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
 
 // Sounds go through the native layer on Android, and on iOS inside a black-hole match.
 bool nativeSound() {
     Platform kind = shell().platform();
     return kind == Platform::android || (kind == Platform::ios && PM.fightMode == fightMode_devour);
+}
+
+std::string ground;  // the music of the hall or the match, under that of the places in it
+
+// Stands in a place that has music of its own. The place that came last is heard, whichever of them goes first.
+class PlaceMusic : public Node {
+public:
+    explicit PlaceMusic(std::string piece) : piece_(std::move(piece)) { open.push_back(this); }
+    void onExit() override;
+    static void playOn(bool isLoop, bool change);
+
+protected:
+    ~PlaceMusic() override { std::erase(open, this); }
+
+private:
+    static inline std::vector<const PlaceMusic*> open;
+    const std::string piece_;
+};
+
+void PlaceMusic::onExit() {
+    const bool heard = open.back() == this;
+    std::erase(open, this);
+    if (heard) playOn(true, true);
+}
+
+void PlaceMusic::playOn(bool isLoop, bool change) {
+    const std::string& piece = open.empty() ? ground : open.back()->piece_;
+    if (piece.empty() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
+    if (nativeSound()) native().call(NativeCommand::playMusic, piece);
+    else if (PM.isPlayMusic) Sound::playMusic(piece, isLoop);
+    else Sound::stopMusic();
 }
 
 // The snake behind a window looks over it once it stands.
@@ -179,16 +196,13 @@ void playSound(const std::string& filename) {
 
 void playMusic(const std::string& filename, bool isLoop, bool change) {
     if (filename.empty()) return;
-    lastPiece = filename;
-    if (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic) return;
-    if (nativeSound()) native().call(NativeCommand::playMusic, filename);
-    else if (PM.isPlayMusic) Sound::playMusic(filename, isLoop);
-    else Sound::stopMusic();
+    ground = filename;
+    PlaceMusic::playOn(isLoop, change);
 }
 
 void placeMusic(Node* place, const std::string& piece) {
-    const std::string file = "sound/music/" + piece + ".mp3", before = lastPiece;
-    playMusic(file, true, true);
-    place->addChild(make<PlaceMusic>(file, before));
+    const bool own = piece.find('/') == std::string::npos;
+    place->addChild(make<PlaceMusic>(own ? "sound/music/" + piece + ".mp3" : piece));
+    PlaceMusic::playOn(true, true);
 }
 }  // namespace AM

@@ -41,7 +41,7 @@ void setNodeBubbling(Node* node, double timeScale = 1);  // breathes for ever
 void playSound(const std::string& filename);
 // `change`: a screen starts its own music, or the player has just switched it on or off. Without it, iOS plays on.
 void playMusic(const std::string& filename, bool isLoop = true, bool change = false);
-// A place's own piece, as long as that place is open; then the one before goes on. res/sounds/music/ has them:
-// placeMusic(this, "fair").
+// A place's own piece, as long as that place is open and none has opened after it. res/sounds/music/ has them:
+// placeMusic(this, "fair"). Other files by their path.
 void placeMusic(Node* place, const std::string& piece);
 }  // namespace AM

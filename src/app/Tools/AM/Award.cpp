@@ -259,7 +259,7 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
 bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
     const bool diamonds = type == Money::diamonds;
     if (num <= (diamonds ? PD::user.diamond : PD::user.coin)) return false;
-    if (!parent) parent = MainScene::root();
+    if (!parent) parent = Panels::layer();
     TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
     if (!parent) return true;
     (asker ? asker : parent)->after(kShopWait, alive(parent, [parent, diamonds] {

@@ -65,7 +65,7 @@ void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily =
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
 
 enum class Money : int { diamonds = 1, gold = 2 };
-// True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: the root view if
+// True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: Panels::layer() if
 // null. `asker`: whoever closes it first stays here.
 bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker = nullptr);
 }  // namespace AM

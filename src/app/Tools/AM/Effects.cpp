@@ -1,15 +1,14 @@
 #include "src/app/Tools/AM/Effects.h"
 
 #include "engine/base/Clock.h"
-#include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
-#include "src/ui_extends/ByName.h"
 
 namespace {
 constexpr int kCoins = 10, kSpreadFrom = -74, kSpreadTo = 75;
@@ -18,6 +17,35 @@ constexpr int kTitleOrder = 10;
 constexpr const char* kTitle = "chatTile";
 
 int offset() { return Random::between(kSpreadFrom, kSpreadTo); }
+
+class SourcePanel : public BaseGame {
+public:
+    explicit SourcePanel(AM::ItemSource source) : source_(std::move(source)) { setName("KillSkinGet"); }
+
+    void onEnter() override {
+        load("skinshop/csb/js_killSkinGet.csb");
+        setText("name", source_.name);
+        setText("way", source_.wayStr);
+        setVisible("dress", source_.dressNum.exists());
+        setText("dressNum", source_.dressNum.text());
+        setVisible("icon", source_.spinePath.empty());
+        if (source_.spinePath.empty()) {
+            setPicture("icon", source_.icon);
+            node("icon")->setScale(source_.scale);
+        } else {
+            AM::addSpine(node("iconNode"), source_.spinePath, {.playName = source_.icon});
+        }
+        onTap(
+            "btn_close", [this] { close(); }, kTapGap);
+        setVisible("getBtn", bool(source_.go));
+        if (!source_.go) return;
+        onTap(
+            "getBtn", [this] { closeAfter(source_.go); }, kTapGap);
+    }
+
+private:
+    const AM::ItemSource source_;
+};
 }  // namespace
 
 namespace AM {
@@ -45,26 +73,5 @@ void addChatTile(Node* target, int64_t id) {
     title->setName(kTitle);
 }
 
-void propGetway(const ItemSource& source) {
-    Ref<Node> popup = Layouts::load("skinshop/csb/js_killSkinGet.csb");
-    popup->setName("KillSkinGet");
-    setScreen(popup);
-    const ByName view(popup);
-    view.setText("name", source.name);
-    view.setText("way", source.wayStr);
-    view.setVisible("dress", source.dressNum.exists());
-    view.setText("dressNum", source.dressNum.text());
-    view.setVisible("icon", source.spinePath.empty());
-    if (source.spinePath.empty()) {
-        view.setPicture("icon", source.icon);
-        view.node("icon")->setScale(source.scale);
-    } else {
-        addSpine(view.node("iconNode"), source.spinePath, {.playName = source.icon});
-    }
-    view.onTap(
-        "btn_close", [popup = popup.get()] { popup->remove(); }, kTapGap);
-    view.setVisible("getBtn", bool(source.go));
-    if (source.go) view.onTap("getBtn", source.go, kTapGap);
-    MainScene::root()->addChild(popup);
-}
+void propGetway(const ItemSource& source) { MainScene::root()->addChild(make<SourcePanel>(source)); }
 }  // namespace AM

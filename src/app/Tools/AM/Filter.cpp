@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/text/Font.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -43,6 +44,15 @@ Kept threeBytes(unsigned code, Classes on) {
     }
     if (among(code, 0x4E01, 0x9FBF)) return on.chinese() ? Kept::text : Kept::no;
     return asSign();
+}
+
+// Capitals are wider than half a Chinese character: what is shown takes no more room than as many Chinese ones.
+void keepToRoom(AM::LogicStr& shown, int letters) {
+    const TextStyle style;
+    const double room = letters * style.size / 2, dots = Fonts::width("...", style);
+    if (Fonts::width(shown.text, style) <= room + (shown.cut ? 0 : dots)) return;
+    shown.cut = true;
+    while (Fonts::width(shown.text, style) > room) shown.text = Utf8::part(shown.text, 0, Utf8::length(shown.text) - 1);
 }
 
 int lengthOf(unsigned char lead) { return lead >= 0xFE ? 1 : AM::chsize(lead); }
@@ -109,6 +119,8 @@ LogicStr fmtStrRuns(const std::string& msg, int byteCount, int types, const std:
 std::string fmtStrByte(const std::string& msg, int byteCount, bool realStr, int types,
                        const std::vector<int>& filterChars) {
     LogicStr kept = fmtStrRuns(msg, byteCount, types, filterChars);
-    return kept.cut && !realStr ? kept.text + "..." : kept.text;
+    if (realStr) return kept.text;
+    if (byteCount > 0) keepToRoom(kept, byteCount);
+    return kept.cut ? kept.text + "..." : kept.text;
 }
 }  // namespace AM
