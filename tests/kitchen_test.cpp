@@ -111,8 +111,10 @@ TEST_F(FarmWindows, HoursOfGoldAreWorthWhatStandsOnTheTableNow) {
 TEST_F(FarmWindows, OnlyAnEndlessMatchCountsForItsOrder) {
     ask("settleSC", {{"len", 1500}});
     EXPECT_EQ(order(9)["complete"].integer(), 0);
-    ask("settleWJ", {{"len", 800}});
-    ask("settleWJ", {{"len", 600}});
+    for (int length : {800, 600}) {
+        ask("fight_start");
+        ask("settleWJ", {{"len", length}});
+    }
     EXPECT_EQ(order(9)["complete"].integer(), 800);
 }
 

@@ -76,18 +76,20 @@ TEST_F(SkinHouse, AReachedStepCountsOnceItIsActivated) {
 TEST_F(SkinHouse, WhatTheSetsAddToGoldIsPaidAfterAMatch) {
     auto paid = [&](int64_t length) {
         int64_t gold = 0;
+        Machine::requestMsg("fight_start", {}, [](const Reply&) {});
+        driver.wait(25);  // so long it takes to grow
         Machine::requestMsg("settleWJ", {{"len", length}, {"kill", 1}, {"rank", 1}},
                             [&](const Reply& reply) { gold = reply.data()["cur_reward"]["nggold"].integer(); });
         driver.wait(1);
         return gold;
     };
-    const int64_t plain = paid(100'000);
+    const int64_t plain = paid(4000);
     change([](Json& account) {  // 3 % of the fifth theme, 3 % of the sixth
         account.put("skins").set("owned", Json::list({1, 205, 206, 207, 209, 210, 211, 212}));
         account.put("skins").put("steps").set("5", Json::list({3})).set("6", Json::list({4}));
     });
     EXPECT_GT(plain, 0);
-    EXPECT_GE(paid(100'001), plain + plain * 5 / 100);
+    EXPECT_GE(paid(4001), plain + plain * 5 / 100);
 }
 
 TEST_F(SkinHouse, WithoutSkinsThereIsNothingToTap) {

@@ -160,3 +160,33 @@ TEST_F(Strangers, WhatIsPaidOnceIsPaidOnceHoweverItIsAskedFor) {
     for (const Json& more : {Json::object(), Json{{"order", ""}}, Json{{"order", "another"}}})
         EXPECT_EQ(gains("follow_reward", more), 0);
 }
+
+// A result needs a match that the server saw begin, and no more than its time allows.
+TEST_F(Strangers, AResultCountsWhenItWasPlayed) {
+    const auto best = [&](const char* board) { return scoreOf(server, "100001", board); };
+    const Json endless{{"len", 90'000}, {"kill", 1}, {"rank", 1}}, survival{{"score", 90'000}, {"kill", 1}};
+    const Json domination{{"isWin", 1}, {"len", 1}, {"kill", 1}};
+    for (const auto& [link, result] :
+         {std::pair{"settleWJ", endless}, {"settleSC", survival}, {"more_model_settle", domination}})
+        EXPECT_NE(ask(link, result)["code"], 0) << link;
+    EXPECT_EQ(account()["history"]["matches"].integer(), 0);
+
+    ask("fight_start");
+    ask("settleWJ", endless);
+    ask("survival_start");
+    ask("settleSC", survival);
+    ask("more_model_start", {{"model", "baping"}});
+    ask("more_model_settle", domination);
+    for (int gear : {0, 2}) {  // in a second; and a difficulty that isn't open yet
+        const Json room = ask("big_fight_roomId", {{"aiNum", 5}})["data"]["roomId"];
+        now += gear * 300'000;
+        ask("big_fight_settleInfo", {{"gear", gear}, {"score", 90}, {"gameTime", gear ? 250 : 1}, {"roomId", room}});
+    }
+    for (const char* board : {"endless", "survival", "baping", "melee0", "melee2"}) EXPECT_EQ(best(board), 0) << board;
+
+    ask("fight_start");
+    now += 20 * 60'000;
+    ask("settleWJ", endless);
+    EXPECT_EQ(best("endless"), 90'000);
+    EXPECT_NE(ask("settleWJ", {{"len", 90'001}, {"kill", 1}, {"rank", 1}})["code"], 0);  // one match, one result
+}

@@ -15,6 +15,7 @@ namespace {
 struct WelfareServer : AskedServer {
     void play(int length, int kills = 0) {
         ask("fight_start");
+        now += 20'000;
         ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", ++matches_}});
     }
     Json day(int number) { return ask("novice_task")["data"]["list"][number - 1]; }

@@ -101,6 +101,7 @@ TEST_F(World, ADayBoardFillsAndBeginsAnew) {
 
 TEST_F(World, APlayerStandsAmongThem) {
     ask("fight_start");
+    now += 2 * kMinute;
     ask("settleWJ", {{"len", 12000}, {"addedLen", 12000}, {"kill", 3}, {"rank", 1}});
     for (Period period : {Period::day, Period::week, Period::month, Period::all})
         EXPECT_EQ(scoreOf(*server, "me", "endless", period), 12000);

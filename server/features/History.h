@@ -7,6 +7,18 @@
 #include "server/LocalServer.h"
 
 void countMatch(Call& call);  // one more has been settled
+// A result counts when it was played. The server sees each match begin, by the mode's link or by the game's word as the
+// arena opens (`seeBegin`), and a match is settled once.
+void seeBegin(Call& call);
+struct Played {
+    int64_t seconds = -1;  // since it began; -1: the server has seen no match begin
+    bool begun() const { return seconds >= 0; }
+    int64_t most(int64_t points) const;                        // of a length or a score, what the time allows
+    bool allows(std::string_view board, int64_t taken) const;  // to win in so many seconds, on a board of times
+};
+Played takePlayed(Call& call,
+                  const Json& match);  // `match`: the mode's record with `started`, and `settled` once it is
+
 void countLogin(Call& call);  // the first of a day counts
 // A day has so many matches that are paid, of whatever mode.
 bool stillPaid(Call& call);

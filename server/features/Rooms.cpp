@@ -340,7 +340,10 @@ HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its m
 });
 
 Feature rooms("rooms", [](Replies& on) {
-    on.message(Messages::BattleStartSingle, beginAlone);
+    on.message(Messages::BattleStartSingle, [](Call& call) {
+        seeBegin(call);
+        beginAlone(call);
+    });
     on.message(Messages::BattleSettleSingle, endAlone);
     on.gone(endAlone);
     on.message(Messages::Matching, wait);

@@ -50,11 +50,14 @@ Json settle(Call& call) {
     const Json result = Json::list({call.params["len"], call.params["kill"], call.params["isWin"]});
     if (match["result"] == result) return match["settled"];
     const int64_t now = call.server.now();
+    const Played time = takePlayed(call, match);
+    if (!time.begun()) return refused(kNoMorePay, "没有进行中的对局");
     const bool won = call.params["isWin"].integer() == 1, paid = stillPaid(call);
     countMatch(call);
     addPaid(call);
-    const int64_t seconds = std::max<int64_t>(0, (now - match["started"].integer()) / 1000);
-    if (won) score(call.account, boardOf(match["model"]), speedOf(seconds), now);
+    const int64_t seconds = time.seconds;
+    if (won && time.allows(boardOf(match["model"]), seconds))
+        score(call.account, boardOf(match["model"]), speedOf(seconds), now);
     Json told = paid ? reward(call, paidFor(won, seconds)) : Json::object();
     told.set("gameTime", seconds);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");

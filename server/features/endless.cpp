@@ -89,7 +89,10 @@ Json settle(Call& call) {
                    {call.params["len"].integer(), call.params["kill"].integer(), call.params["rank"].integer()});
     if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
-    int64_t length = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer()));
+    const Played time = takePlayed(call, before);
+    if (!time.begun()) return refused(kNothingToClaim, "没有进行中的对局");
+    const int64_t claimed = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer())),
+                  length = time.most(claimed);
     const bool limit = !stillPaid(call);
     Goods pay = payOf(call, length);
     const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
@@ -102,7 +105,7 @@ Json settle(Call& call) {
     endless.add("kills", std::max<int64_t>(0, call.params["kill"].integer())).add("length", length);
     addToDay(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
-    score(call.account, "endless", length, call.server.now());
+    if (length == claimed) score(call.account, "endless", length, call.server.now());
 
     Json told{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
               {"layout_type", 1},
@@ -146,8 +149,8 @@ Feature endless("endless", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("endless", {{"played", 0}, {"best", 0}}); });
     on.link("fight_start", start);
     on.link("fight_resurrection_popup", [](Call& call) {
-        if (call.account["endless"]["match"].has("settled"))
-            begin(call);  // a new player's first match is not announced
+        const Json& match = call.account["endless"]["match"];
+        if (match.has("settled") || !match.has("started")) begin(call);  // a new player's first match is not announced
         return reviveCost(kRevivals, call.account["endless"]["match"]);
     });
     on.link("fight_resurrection",

@@ -87,11 +87,16 @@ Json played(Call& call) {
     Json& match = matchOf(call);
     if (match["told"] == true) return ok();
     match.set("told", true);
+    const Played time = takePlayed(call, match);
+    if (!time.begun()) return ok();
     countMatch(call);
     const Gear* gear = gearOf(call.params["gear"]);
     const int64_t seconds = call.params["gameTime"].integer();
-    if (!gear || call.params["score"].integer() < gear->target || seconds <= 0) return ok();
     Json& melee = call.account.put("melee");
+    const bool isOpen = call.params["gear"].integer() <= melee["won"].integer();
+    if (!gear || !isOpen || call.params["score"].integer() < gear->target ||
+        !time.allows("melee" + call.params["gear"].text(), seconds))
+        return ok();
     melee.set("won", std::max(melee["won"].integer(), call.params["gear"].integer() + 1));
     Json& all = call.server.shared("melee").put("best");
     const std::string number = call.params["gear"].text();

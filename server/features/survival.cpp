@@ -9,7 +9,7 @@
 #include "server/World.h"
 
 namespace {
-constexpr int kRevivals = 0;
+constexpr int kRevivals = 0, kNotBegun = 1;
 const int64_t kLuckyMatch = Economy::amount("match.survivalLuck.eachMatch"),
               kLuckyRate = Economy::amount("match.survivalLuck.times");
 const int64_t kAdvertDiamonds = Economy::amount("match.survival.advert");  // beside the double
@@ -36,9 +36,10 @@ Json settle(Call& call) {
                result = Json::list({call.params["score"], call.params["time"], call.params["kill"]});
     if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
 
-    const int64_t score =
-        Skins::withAdds(call, Skins::Counted::survivalScore,
-                        std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer())));
+    const Played time = takePlayed(call, before);
+    if (!time.begun()) return refused(kNotBegun, "没有进行中的对局");
+    const int64_t claimed = std::max<int64_t>(0, call.params["addedScore"].integer(call.params["score"].integer())),
+                  counted = time.most(claimed), score = Skins::withAdds(call, Skins::Counted::survivalScore, counted);
     const bool limit = !stillPaid(call);
     const int64_t earned = limit || score == 0
                                ? 0
@@ -49,7 +50,7 @@ Json settle(Call& call) {
     countMatch(call);
     addPaid(call);
     addToDay(call, DayTotal::survivalScore, score);
-    ::score(call.account, "survival", score, call.server.now());
+    if (counted == claimed) ::score(call.account, "survival", score, call.server.now());
     const int64_t played = survival.add("played", 1)["played"].integer();
     const bool lucky = gold > 0 && played % kLuckyMatch == 0;
     const Json told{
@@ -74,7 +75,8 @@ Json more(Call& call) {
 Feature survival("survival", [](Replies& on) {
     on.link("survival_start", start);
     on.link("survival_resurrection_popup", [](Call& call) {
-        if (matchOf(call).has("settled")) begin(call);  // the first match on a device is not announced
+        if (matchOf(call).has("settled") || !matchOf(call).has("started"))
+            begin(call);  // the first match on a device is not announced
         return reviveCost(kRevivals, matchOf(call));
     });
     on.link("survive_resurrection", [](Call& call) { return payRevival(call, matchOf(call), kRevivals); });
