@@ -66,7 +66,7 @@ public:
         const arena::Snake& mine = feed->field().snakeOf(feed->self());
         arena::Snake me = mine;
         if (me.alive && steers) mind_.steer(feed->field().world(), me);
-        if (!me.alive && fight_ && ++fallen_ % 120 == 0) {
+        if (!me.alive && steers && fight_ && ++fallen_ % 120 == 0) {
             if (room["mapId"] == 1) say(game_, Messages::BattleResurrection, {{"type", 1}});
             else town_.ask("devour_resurrection", accid_, {{"type", 0}, {"roomId", room["roomId"]}});
         }
@@ -83,6 +83,7 @@ public:
     Json room, entered;
     bool steers = true;
     int most = 0;  // orders of one player in one tick
+    int revivals = 0;
     void raw(int id, const std::string& body) { town_.server.receive(fight_, writeFrame(id, 0, body)); }
 
 private:
@@ -108,6 +109,7 @@ private:
         if (id == Messages::MatchTicks && feed) feed->hear(body);
         if (id == Messages::MatchTicks) {
             std::map<std::pair<int64_t, int64_t>, int> orders;
+            for (const Json& row : body["orders"]) revivals += row[2] == int(arena::Order::revive);
             for (const Json& row : body["orders"])
                 if (row[2] == int(arena::Order::steer))
                     most = std::max(most, ++orders[{row[0].integer(), row[1].integer()}]);
@@ -229,6 +231,41 @@ TEST_F(TwoInARoom, ASnakeThatNobodySteersComesBackByItself) {
     play(1);
     EXPECT_TRUE(far.feed->led());
     EXPECT_FALSE(near.feed->field().players()[away].mind);
+}
+
+// The finger may point where it did before it let go.
+TEST_F(TwoInARoom, TheSameTurnCountsAgainAfterTheHandWasEmpty) {
+    meet("rank");
+    play(1);
+    near.steers = far.steers = false;
+    auto led = [&] {
+        return !near.feed->field().players()[size_t(&far.feed->self() - far.feed->field().players().data())].mind;
+    };
+    auto turn = [&](int heading) {
+        far.raw(Messages::MatchSteer, Json{{"tick", 0}, {"heading", heading}}.dump());
+        play(0.5);
+    };
+    turn(256);
+    EXPECT_TRUE(led());
+    Matches::of(town.server).play("200002", "die");
+    play(16);  // fallen for long, it goes on by itself
+    EXPECT_FALSE(led());
+    turn(256);
+    EXPECT_TRUE(led());
+}
+
+// Who asks for a hundred revivals comes back once, and nobody hears of the others.
+TEST_F(TwoInARoom, RevivalsFloodNobody) {
+    meet("devour");
+    play(5);
+    near.steers = false;
+    for (const bool dead : {false, true}) {
+        if (dead) Matches::of(town.server).play("200002", "die"), town.pass(0.1);
+        near.revivals = 0;
+        for (int i = 0; i < 100; ++i) town.ask("devour_resurrection", "200002", {{"type", 0}});
+        play(0.5);
+        EXPECT_EQ(near.revivals, int(dead));
+    }
 }
 
 // Who is there, and who is away at the end, is paid once; who has left, not at all; and what a game says changes nothing.

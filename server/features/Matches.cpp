@@ -207,7 +207,8 @@ void Matches::steer(Call& call) {
         order.value =
             int16_t(std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kTurn - 1));
         // Else it only says that it is there.
-        const bool turns = (order.value >= 0 || order.boost) && !(order == std::exchange(seat->hand, order));
+        const bool other = !(order == std::exchange(seat->hand, order));  // also when the hand lets go
+        const bool turns = other && (order.value >= 0 || order.boost);
         if (!seat->led && !turns) return;
         if (!std::exchange(seat->led, true)) give(match, player, Order::comes);
         const int64_t tick = std::clamp(call.params["tick"].integer(), now, now + kMostAhead);
@@ -236,6 +237,11 @@ void Matches::revive(const std::string& accid, bool free) {
     const auto [match, seat] = seatOf(accid);
     if (!match) return;
     const arena::Snake& snake = match->field->snakeOf(match->field->players()[seat]);
+    // Once, however often it is asked for: all players hear of each order.
+    if (snake.alive || std::ranges::any_of(match->waiting, [player = seat](const Waiting& one) {
+            return one.order.kind == Order::revive && one.order.player == player;
+        }))
+        return;
     give(*match, seat, Order::revive, match->field->keptBy(table("hd_modelChange"), snake, free));
 }
 
