@@ -95,6 +95,7 @@ Json page(Call& call) {
 Json refresh(Call& call) {
     Json& mine = today(call);
     if (mine["refreshed"].integer() >= int64_t(figures("refresh").size())) return refused(kRefused, "今日次数已用完");
+    if (!call.stillSo("price", nextPrice(mine))) return outOfDate();
     if (std::string why = charge(call.account, {.diamonds = nextPrice(mine).integer()}); !why.empty())
         return refused(kRefused, why);
     deal(call, today(call).add("refreshed", 1));

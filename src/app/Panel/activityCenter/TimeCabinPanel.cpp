@@ -33,6 +33,7 @@ enum Money { diamonds = 1, timeCoins };
 enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
 constexpr int kAlwaysOpen = -1;
 constexpr double kPreview = 1.6, kThing = 1.8, kAlone = 620, kDressAlone = 96, kTextSize = 20;
+constexpr double kGlassTurns = 0.7;
 constexpr Color kInk{90, 95, 128};
 
 void dot(int page, const std::string& what, const std::string& material = {}) {
@@ -251,6 +252,7 @@ private:
     void showCoins() { setText("corner/coin/count", std::to_string(coins_)); }
 
     void refresh() {
+        if (blank()) return request();  // it has no price yet
         dot(page, GPD::TYPE_CLICK, std::to_string(used_ + 1));
         if (double(price_) > PD::user.diamond) {
             Panels::open("ShopPanel", {}, popups());
@@ -266,7 +268,7 @@ private:
             ClockTower::flip(node("glass"), node("refresh"));
             this->show(reply.data());
         };
-        Machine::claim(node("refresh"), "refresh_goods", numbers(), {.book = book, .show = show});
+        Machine::claim(node("refresh"), "refresh_goods", numbers({{"price", price_}}), {.book = book, .show = show});
     }
 
     void fill(ListCell& cell, const Ware& ware) {

@@ -2,6 +2,7 @@
 // taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
@@ -34,6 +35,7 @@ public:
             "sendBtn", [this] { send(); }, kGuard);
         limitField(node<TextField>("TextField_mes"), kLongest, [this] { showLength(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         showBugles();
         showLength();
     }

@@ -128,6 +128,7 @@ private:
     }
 
     void showGears() {
+        const double before = chosen_ >= 0 ? gears_[size_t(chosen_)].amount : 0;
         gears_.clear();
         for (const Json& row : data_["gears"]) gears_.emplace_back(row);
         std::ranges::stable_sort(gears_, {}, &Gear::amount);
@@ -153,7 +154,9 @@ private:
         const double needed = double(gears_.size()) * node("bg/gear")->width() + kBeside;
         if (wide_ == 0) wide_ = list->width();
         list->setSize({std::min(wide_, needed), list->height()});
-        auto free = std::ranges::find_if(gears_, [](const Gear& gear) { return gear.remain > 0; });
+        auto free = std::ranges::find_if(
+            gears_, [before](const Gear& gear) { return gear.remain > 0 && gear.amount == before; });
+        if (free == gears_.end()) free = std::ranges::find_if(gears_, [](const Gear& gear) { return gear.remain > 0; });
         setVisible("available", free != gears_.end());
         setVisible("unavailable", free == gears_.end());
         choose(free == gears_.end() ? -1 : int(free - gears_.begin()));

@@ -275,6 +275,7 @@ void RevivePanel::pay() {
     if (!begin()) return;
     if (!timed_) timed_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
     paying_ = true;
+    if (!unheard_) asked_ = payment().set("number", number());  // what pays is chosen once
     askForPayment(kAsks);
 }
 
@@ -287,11 +288,12 @@ void RevivePanel::askForPayment(int times) {
         if (reply.unanswered() && times > 1) return panel->askForPayment(times - 1);
         panel->paid(reply, type);
     };
-    Machine::requestMsg(row_.payLink, payment().set("number", number()), answered, {.books = true});
+    Machine::requestMsg(row_.payLink, asked_, answered, {.books = true});
 }
 
 void RevivePanel::paid(const Reply& reply, ReviveType type) {
     busy_ = paying_ = false;
+    unheard_ = reply.unanswered();
     if (reply.ok()) return revive(type);
     if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
     if (reply["code"].integer() != kNoDiamonds) {

@@ -91,6 +91,8 @@ private:
     int left_;           // counts
     bool stopped_ = false, free_ = false;
     bool busy_ = false, paying_ = false;  // a way back has begun; it is being paid for
+    Json asked_;                          // the payment
+    bool unheard_ = false;                // ... that nobody has answered: the next try is the same
     std::optional<int64_t> timed_;        // cards that run out and were there when it was first asked for
     std::array<double, 3> bonus_{};
 };

@@ -294,24 +294,23 @@ private:
             auto tip = make<XunbaoItemTipPanel>(chest, cell->worldPoint({cell->width() / 2, cell->height()}));
             return node("popPanel")->addChild(tip);
         }
-        auto book = [value = chest.value](const Reply& reply) {
-            if (reply.ok()) {
-                bookHuntChest(value);
-                AM::showCommonAward(reply.data());
-            } else if (reply["code"].integer() == kOver) {
-                endHunt();
-            }
-        };
-        auto show = [this](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
+        auto shown = [this] {
             hunt_ = TreasureHunt(PD::treasureData.data);
             for (const HuntChest& each : hunt_.chests) showChest(each);
             tellDot();
-            if (reply.unanswered()) ask();
         };
-        Machine::claim(cell, "treasure_cumulative",
+        auto refused = [](const Reply& reply) {
+            TipMg::showTip(reply.message());
+            if (reply["code"].integer() == kOver) endHunt();
+            return reply["code"].integer() != kOver;
+        };
+        AM::claimAward(cell, "treasure_cumulative",
                        {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},
-                       {.book = book, .show = show, .ad = chest.forAdvert ? TM::AD_VIDXBLJJL : ""});
+                       {.booked = [value = chest.value](const Json&) { bookHuntChest(value); },
+                        .shown = shown,
+                        .afresh = [this] { ask(); },
+                        .refused = refused,
+                        .ad = chest.forAdvert ? TM::AD_VIDXBLJJL : ""});
     }
 
     TreasureHunt hunt_{Json()};

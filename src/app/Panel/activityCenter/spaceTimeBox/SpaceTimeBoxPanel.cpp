@@ -220,6 +220,7 @@ private:
     }
 
     void buyBlueKey() {
+        if (blank()) return request();  // they have no price yet
         if (!mayExchange()) return;
         popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
                                                       .own = blue_,
