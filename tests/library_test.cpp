@@ -69,7 +69,7 @@ TEST(LibraryText, NamesAreCutToAWidthAndFiltered) {
            {AM::fmtStrByte("一二三四五六七", 12, true), "一二三四五六"},
            {AM::fmtStrByte("一二三四五六七", -1), "一二三四五六七"},
            {AM::fmtStrByte("abcdefghijkl"), "abcdefghijkl"},
-           {AM::fmtStrByte("abcdefghijkl\n"), "abcdefghijk..."},
+           {AM::fmtStrByte("abcdefghijkl\n"), "abcdefghijkl..."},
            {AM::fmtStrByte("  a\"b\\c"), "abc"},
            {AM::fmtStrByte("WWWWWWWWWWWW"), "WWWWWW..."},
            {AM::fmtStrByte("SNAKEMASTER"), "SNAKEMAS..."},

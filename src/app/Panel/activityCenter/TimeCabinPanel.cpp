@@ -33,7 +33,6 @@ enum Money { diamonds = 1, timeCoins };
 enum Dots { page = 1602700, detail, packs, coinCounter, diamondCounter };
 constexpr int kAlwaysOpen = -1;
 constexpr double kPreview = 1.6, kThing = 1.8, kAlone = 620, kDressAlone = 96, kTextSize = 20;
-constexpr double kGlassTurns = 0.7;
 constexpr Color kInk{90, 95, 128};
 
 void dot(int page, const std::string& what, const std::string& material = {}) {

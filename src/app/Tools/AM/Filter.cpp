@@ -47,12 +47,12 @@ Kept threeBytes(unsigned code, Classes on) {
 }
 
 // A letter counts half a Chinese character, but capitals are wider. What is shown takes no more room than a long name
-// in small letters, or than the Chinese ones and the dots behind them.
+// in small letters.
 void keepToRoom(AM::LogicStr& shown, int letters) {
     constexpr double kSmallLetter = 0.61;  // of a Chinese one's width, at most, on average
     const TextStyle style;
     const double room = letters * style.size / 2;
-    if (Fonts::width(shown.text, style) <= (shown.cut ? room : letters * style.size * kSmallLetter)) return;
+    if (Fonts::width(shown.text, style) <= letters * style.size * kSmallLetter) return;
     shown.cut = true;
     while (Fonts::width(shown.text, style) > room) shown.text = Utf8::part(shown.text, 0, Utf8::length(shown.text) - 1);
 }
