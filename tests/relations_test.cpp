@@ -364,6 +364,15 @@ TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
     EXPECT_EQ(wallet("gold"), 2000);
 }
 
+TEST_F(RelationScreens, WhatBothWantToEndIsOver) {
+    bond(partner);  // the other has asked first
+    open();
+    tap("btn_end");
+    tap("Button_confirm", 1);
+    EXPECT_FALSE(driver.shown("btn_force"));
+    EXPECT_TRUE(driver.shown("null_1"));
+}
+
 TEST_F(RelationScreens, EndingAtOnceCostsDiamondsThatOneHas) {
     bond(PD::user.accid);
     auto rich = [](int diamonds) { PD::setDiamond(diamonds); };

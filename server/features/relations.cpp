@@ -282,8 +282,11 @@ Json askToEnd(Call& call) {
     Json* pair = pairWith(call, accid);
     if (!pair) return refused(nobody, "这段关系已经解除了");
     const std::string leaving = (*pair)["leaving"].text();
-    if (leaving == accid) end(call, accid);  // both want it
-    else if (leaving.empty()) {
+    if (leaving == accid) {  // both want it
+        end(call, accid);
+        return ok({{"ended", true}});
+    }
+    if (leaving.empty()) {
         pair->set("leaving", call.accid);
         thinkOver(call, accid, "handle_relieve_apply", 2, 3);
     }

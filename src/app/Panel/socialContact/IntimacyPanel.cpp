@@ -191,6 +191,10 @@ private:
             Machine::pageDot(asksToEnd, GPD::TYPE_CLICK, "1");
             auto ended = [this, accid](const Reply& reply) {
                 if (!reply.ok()) return TipMg::showTip(reply.message());
+                if (reply.data()["ended"].flag()) {  // the other has asked for it, too
+                    TipMg::showTip(LG::socialContact::forceRelieveSucceed);
+                    return loadBoth();
+                }
                 for (Relation& row : relations_.records())
                     if (row.player.accid == accid) row.ending = true;
                 relations_.refresh();
