@@ -171,6 +171,27 @@ TEST_F(ChatWindow, WhateverStrangersWriteKeepsToItsLine) {
     EXPECT_THAT(shown(), HasSubstr("还在吗"));
 }
 
+// What could not be sent is still in the field, and a line says why.
+TEST_F(ChatWindow, NothingThatIsWrittenGetsLost) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    std::string wish;
+    for (int i = 0; i < 40; ++i) wish += "蛇";
+    EXPECT_EQ(play("type TextField_chat " + wish), "");
+    const std::string kept = wish.substr(0, 25 * 3);
+    EXPECT_EQ(driver.text("TextField_chat"), kept);
+    house.server([](LocalServer& server) {
+        server.drop(Channel::chat);
+        server.script("#" + std::to_string(Messages::LoginInChat), {Script::What::drop, {}, 0, 1});
+    });
+    driver.wait(0.1);
+    EXPECT_EQ(play("tap sendBtn"), "");
+    driver.wait(0.2);
+    EXPECT_EQ(driver.text("TextField_chat"), kept);
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("聊天"));
+    EXPECT_EQ(theyHeard(), "");
+}
+
 // The button of the red envelopes that wait lies in the corner where the player's own avatar would stand.
 TEST_F(ChatWindow, NothingLiesOverTheOwnMessage) {
     AM::openChatPanel(Group::Server);

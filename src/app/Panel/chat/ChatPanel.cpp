@@ -260,8 +260,9 @@ private:
         node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
             auto box = node<TextField>("TextField_chat");
             if (event == TextField::Event::began) writes_ = true;
+            if (const std::string kept = AM::fmtStrByte(box->text(), kLongest, true); kept != box->text())
+                box->setText(kept);
             if (event != TextField::Event::ended) return;
-            box->setText(AM::fmtStrByte(box->text(), kLongest, true));
             after(kStillWriting, [this] { writes_ = node<TextField>("TextField_chat")->editing(); });
         });
         onTap("chatBoxBtn", [this] { whenAllowed({}, [] {}); });
@@ -333,6 +334,7 @@ private:
         auto field = node<TextField>("TextField_chat");
         const std::string text = AM::fmtStrByte(field->text(), kLongest, true);
         if (text.empty()) return TipMg::showTip(LG::chat::inputMsg);
+        if (!SocketChatClient::checkSocket()) return TipMg::showTip(LG::chat::notConnected);  // the text stays
         if (tab_ == Group::Server) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::Text}, {"content", text}});
         field->setText("");
@@ -340,6 +342,7 @@ private:
 
     void send(const ChatEntry& entry) {
         if (tab_ == Group::Private && partner() == ChatHistory::chatDefaultId) return;
+        if (!SocketChatClient::checkSocket()) return TipMg::showTip(LG::chat::notConnected);
         ChatHistory::sendData(tab_, conversation(), entry);
         if (tab_ == Group::Server) waitToSpeak();
         if (entry.msgType == Type::Emogi) copyFace(entry.animiId);
