@@ -190,3 +190,34 @@ TEST_F(Strangers, AResultCountsWhenItWasPlayed) {
     EXPECT_EQ(best("endless"), 90'000);
     EXPECT_NE(ask("settleWJ", {{"len", 90'001}, {"kill", 1}, {"rank", 1}})["code"], 0);  // one match, one result
 }
+
+TEST_F(Strangers, GiftsOfNewAccountsMakeNobodyFirst) {
+    const Json gift = ask("giftList")["data"]["list"][0]["id"];
+    for (const char* giver : {"new", "old"}) {
+        account(giver).set("veteran", false).put("history").set("matches", giver == std::string("old") ? 5 : 0);
+        account(giver).put("wallet").set("diamonds", 1000).set("gold", 100'000);
+        const int64_t before = scoreOf(server, "100001", "charm", Period::day),
+                      all = scoreOf(server, "100001", "charm");
+        ASSERT_EQ(ask("sendGift", {{"toAccid", "100001"}, {"propId", gift}, {"propNum", 1}}, giver)["code"], 0);
+        EXPECT_GT(scoreOf(server, "100001", "charm"), all);
+        EXPECT_EQ(scoreOf(server, "100001", "charm", Period::day) > before, giver == std::string("old")) << giver;
+    }
+}
+
+// The farm's clock counts, not how often the game reports.
+TEST_F(Strangers, TheFarmGrowsNoFasterForMoreReports) {
+    const auto report = [&](int grade) {
+        const std::string site = "[" + std::to_string(grade) + ",0,0,0,0,0,0,0,0,0,0,0]";
+        return ask("upgrade", {{"site", site}, {"level", grade}})["code"] == 0;
+    };
+    ask("pig_getInfo");
+    const int start = int(account()["farm"]["level"].integer());
+    ASSERT_GT(start, 0);
+    int level = start;
+    for (int call = 0; call < 200; ++call) level += report(level + 1);
+    EXPECT_LE(level, start + 5);
+    now += 60'000;
+    for (int call = 0; call < 200; ++call) level += report(level + 1);
+    EXPECT_GE(level, start + 8);
+    EXPECT_LE(level, start + 11);
+}

@@ -18,11 +18,11 @@ enum Refusal { over = -1002, emptyJar = -10010, tooLittle = 1, notDue, wrongAcco
 enum Pay { byFoodValue, byAd };
 constexpr int highBox = -2;  // the last of the boxes that a plate may hold; -1 is a jar
 constexpr int kPlates = 12, kGuideSteps = 15;
-constexpr int kSpeedUp = 3;          // times the usual gold
-constexpr int64_t kSlack = 300;      // seconds that the game may be ahead of its last report
-constexpr int64_t kRisesAtOnce = 3;  // levels, and one more for each minute without a report
-constexpr int64_t kMostBoxes = 99;   // of a grade, on the buy button
-constexpr int64_t kAwayFrom = 60;    // seconds that count as an absence
+constexpr int kSpeedUp = 3;                      // times the usual gold
+constexpr int64_t kSlack = 300;                  // seconds that the game may be ahead of its last report
+constexpr int64_t kRisesAtOnce = 5, kRise = 10;  // new dishes, and seconds for each more: the first ones come quickly
+constexpr int64_t kMostBoxes = 99;               // of a grade, on the buy button
+constexpr int64_t kAwayFrom = 60;                // seconds that count as an absence
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2036-01-01";
 constexpr int64_t kEndsAt = 2082729600'000;
@@ -152,8 +152,13 @@ std::string takeOver(Call& call) {
         best = std::max(best, grade.integer());
         worst = std::min(worst, grade.integer());
     }
-    if (site.size() != kPlates || worst < highBox || best > std::min(dishes, level + kRisesAtOnce + since / 60))
+    // The time counts since the last report, so that nobody rises further by reporting more often.
+    const int64_t known = std::max(level, farm["bestDish"].integer()), now = seconds(call),
+                  taken = std::max(farm["risesTaken"].integer(), now - since - kRisesAtOnce * kRise) +
+                          std::max<int64_t>(0, best - known) * kRise;
+    if (site.size() != kPlates || worst < highBox || best > dishes || (best > known && taken > now))
         return "这桌菜对不上，请重新进入";
+    if (best > known) farm.set("bestDish", best).set("risesTaken", taken);
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
     int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));

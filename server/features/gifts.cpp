@@ -1,6 +1,7 @@
 // The gifts that players buy for each other: they raise the charm of who gets them and the guard value of who gives them.
 
 #include "server/features/Gifts.h"
+#include "server/features/History.h"
 
 #include <algorithm>
 
@@ -121,7 +122,11 @@ Json sendGift(Call& call) {
         Call theirs = callOf(call.server, to);
         payPlaces(theirs);
     }
-    score(receiver, "charm", gift->charm * num, now);
+    // Whose giver has hardly played makes nobody first on a board.
+    constexpr int kMatches = 5;
+    if (call.account["veteran"].flag() || Resident::byId(call.accid) || matchesOf(call.account) >= kMatches)
+        score(receiver, "charm", gift->charm * num, now);
+    else receiver.put("user").add("charm_value", gift->charm * num);
     tellNews(receiver, News::gift);
     addGuard(call, to, receiver, gift->charm * num);
     return ok(
