@@ -79,6 +79,9 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     EXPECT_FALSE(answer("anna", "ben", 1));  // it is for the other to say
     EXPECT_TRUE(answer("ben", "anna", 1));
     EXPECT_FALSE(answer("ben", "anna", 1));
+    const Json letter = ask("anna", "mail_index")["data"]["list"][0];  // who asked reads of it
+    EXPECT_EQ(letter["title"], "亲密关系");
+    EXPECT_EQ(letter["mail_type"], 0);
     for (const char* who : {"anna", "ben"}) {
         const Json mine = listOf(who, "my_relationship");
         ASSERT_EQ(mine.size(), 1u);

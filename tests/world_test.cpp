@@ -268,6 +268,11 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_EQ(ask("devour_recent_list")["list"].size(), 20);
     pass(15000);
     EXPECT_EQ(last(me, Messages::UpdateTeamUserState)["accid"], third.accid());  // the owner may start again
+
+    mate.send(Messages::LeaveTeam);  // whoever leaves first, they came together
+    server->settle("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
+    pass(1000);
+    EXPECT_EQ(server->record("mate")["blackHole"]["tasks"]["together"], 1);
 }
 
 // A friend who lives here invites by themselves, starts, and goes on after the match once the player is back.

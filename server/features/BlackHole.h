@@ -3,5 +3,6 @@
 
 struct Call;
 
-void settleHole(Call& call);  // played to its end: `stars`, `place`, `kill` of the game's report
+// Played to its end: `stars`, `place`, `kill` as the match was. `together`: in a team of friends.
+void settleHole(Call& call, bool together);
 void escapeHole(Call& call);  // left before: that costs stars, once a match

@@ -5,6 +5,7 @@
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
+#include "server/features/Mail.h"
 #include "server/Names.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -154,6 +155,10 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
     account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
+    if (byOthers && !Resident::byId(accid) && !call.server.online(accid)) {
+        Call theirs = callOf(call.server, accid);
+        sendMail(theirs, "家族来信", "你已经离开了「" + family["name"].text() + "」，去看看别的家族吧！", {});
+    }
     if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
     else tellChange(call, family, accid);
 }

@@ -196,10 +196,13 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
         std::ranges::copy_if(party, std::back_inserter(players),
                              [](const std::string& accid) { return !Resident::byId(accid); });
     Matches::of(call.server).open(room, players);
-    for (const std::string& accid : players) {
-        call.server.account(accid).set("room", room);
-        announce(call, accid, room);
-    }
+    for (const auto& party : parties)
+        for (const std::string& accid : party) {
+            if (Resident::byId(accid)) continue;
+            // Who came with friends did so, whoever of them leaves first.
+            call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
+            announce(call, accid, room);
+        }
 }
 
 // Some seconds later the team plays, with all others who wait. Whoever has lost the connection is waited for.
@@ -310,7 +313,7 @@ Json settle(Call& call) {
     if (call.params["status"].text() != "1") return ok();
     remember(call, room);
     countMatch(call);
-    room["model"] == "devour" ? settleHole(call) : settleTeamMatch(call);
+    room["model"] == "devour" ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
     return ok();
 }
 

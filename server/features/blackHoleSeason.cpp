@@ -200,14 +200,14 @@ Feature season("blackHoleSeason", [](Replies& on) {
 });
 }  // namespace
 
-void settleHole(Call& call) {
+void settleHole(Call& call, bool together) {
     const int64_t place = std::max<int64_t>(1, call.params["place"].integer(1));
     Json& hole = call.account.put("blackHole");
     hole.add("stars", std::clamp<int64_t>(call.params["stars"].integer(), 0, kMostStars));
     hole.put("tasks")
         .add("kills", std::max<int64_t>(0, call.params["kill"].integer()))
         .add("matches", 1)
-        .add("together", int(partyOf(call.server, call.accid).size() > 1));
+        .add("together", int(together));
     if (!stillPaid(call)) return;
     addPaid(call);
     for (const auto& [upTo, goods] : Economy::at("match.blackHole").members()) {

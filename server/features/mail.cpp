@@ -37,6 +37,7 @@ std::string choicesOf(int chest) {
 }
 
 Json gift(Json mail, const Goods& goods) {
+    if (goods.gold <= 0 && goods.diamonds <= 0 && goods.props.empty()) return mail;  // only to be read
     mail.set("mail_type", int(withGoods));
     mail.set("gold", goods.gold);
     mail.set("diamonds", goods.diamonds);

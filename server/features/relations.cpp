@@ -261,6 +261,12 @@ Json answerRequest(Call& call) {
         if (Resident::byId(call.accid))
             say(call.server, call.accid, 2, kFriendsChannel,
                 std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
+        else if (!Resident::byId(accid)) {
+            Call theirs = callOf(call.server, accid);
+            sendMail(theirs, "亲密关系",
+                     call.account["user"]["nickname"].text() + "答应啦，从今天起你们就是" + kNames[size_t(kind)] + "！",
+                     {});
+        }
         for (const std::string& one : {call.accid, accid}) giveBackWithoutRoom(call.server, one);
     } else {
         giveBack(call.server, request);
