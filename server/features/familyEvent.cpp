@@ -430,8 +430,10 @@ void tellTask(Call& call, const Json& task) {
 Json accept(Call& call) {
     if (busyWith(call)) throw Refusal{"已有进行中的任务"};
     Json& task = taskOf(call, call.params["uniqueId"]);
-    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now())
+    if (task["status"] != int(open) || task["refreshCdTime"].integer() > call.server.now()) {
+        call.answer(Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(call.server, task));  // the game offers it still
         throw Refusal{"这个任务已经有人在做了"};
+    }
     if (rules()["tasks"][int(task["row"].integer())]["dress"].integer(1) > call.account["user"]["dress_lv"].integer())
         throw Refusal{"装扮等级不足"};
     if (ownEvent(call)["accepted"].integer() >= accepts(call)) throw Refusal{"次数已用尽"};

@@ -81,6 +81,10 @@ void Candidates::build(Node* screen, Para para) {
         });
     }
     Events::listen(screen, TM::UPDATE_TEAM_FRIEND_LIST, [this](const Event&) { showFriends(); });
+    Events::listen(screen, TM::UPDATE_TEAM_INFO, [this](const Event&) {  // who has joined is invited no more
+        friends_.refresh();
+        recent_.refresh();
+    });
     choose(PD::teamFriendsListData.data.empty() ? recent : friends);
     showFriends();
     showRecent();
@@ -185,7 +189,8 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     const bool met = !para_->model.blackHole && one.metAs > 0 && one.metAs < int(std::size(kMet));
     cell.setVisible("flag", met);
     if (met) cell.setPicture("flag", kMet[one.metAs] + std::string(".png"));
-    cell.setVisible("btn_invite", one.mayCome());
+    const bool mate = PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid);
+    cell.setVisible("btn_invite", one.mayCome() && !mate);
     cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
 }
 
