@@ -2,23 +2,32 @@
 
 #include "engine/text/Text.h"
 
-void TabRow::build(Node* place, std::string stem, int count, std::function<void(int)> tapped, Inks inks) {
-    view_ = ByName(place);
-    stem_ = std::move(stem);
-    count_ = count;
-    inks_ = inks;
-    for (int number = 1; number <= count; ++number)
-        view_.onTap(stem_ + std::to_string(number), [tapped, number] { tapped(number); });
+void TabRow::build(Para para, std::function<void(int)> tapped) {
+    para_ = std::move(para);
+    tabs_.clear();
+    pages_.clear();
+    const ByName host(para_.host);
+    for (int i = 0; i < para_.count; ++i) {
+        const std::string number = std::to_string(i + 1);
+        tabs_.emplace_back(host.node(para_.tabs + number).get());
+        if (!para_.pages.empty()) pages_.emplace_back(host.node(para_.pages + number).get());
+        auto tap = [this, tapped, tab = i + para_.first] {
+            if (tab != chosen_) tapped(tab);
+        };
+        host.onTap(para_.tabs + number, tap, para_.gap);
+    }
 }
 
 void TabRow::choose(int chosen) {
-    for (int number = 1; number <= count_; ++number) {
-        const bool on = number == chosen;
-        auto button = tab(number);
-        const ByName parts(button);
-        parts.setVisible("Image_select", on);
-        parts.setVisible("Image_normal", !on);
-        if (auto name = parts.maybe<Text>("Text_name")) name->setColor(on ? inks_.chosen : inks_.other);
-        if (button) button->setTouchEnabled(!on);
+    chosen_ = chosen;
+    for (size_t i = 0; i < tabs_.size(); ++i) {
+        const bool on = int(i) + para_.first == chosen;
+        if (i < pages_.size() && pages_[i]) pages_[i]->setVisible(on);
+        if (!tabs_[i]) continue;
+        for (auto [part, visible] : {std::pair{"on", on}, {"Image_select", on}, {"off", !on}, {"Image_normal", !on}})
+            if (Node* shown = tabs_[i]->child(part)) shown->setVisible(visible);
+        for (const char* name : {"title", "Text_name"})
+            if (auto title = tabs_[i]->child<Text>(name); title && para_.inks)
+                title->setColor(on ? para_.inks->chosen : para_.inks->other);
     }
 }

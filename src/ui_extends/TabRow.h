@@ -1,12 +1,15 @@
 #pragma once
-// Tabs that stand in a layout as "tab1", "tab2" ...: each shows its "Image_select" when it is the chosen one and then
-// takes no taps, else its "Image_normal"; "Text_name" changes its colour.
+// Tabs that stand in a layout as "tab_1", "tab_2" ..., and the pages that they open. The chosen tab shows its "on", the
+// others their "off" (in rows of old names "Image_select" and "Image_normal"); a second tap on it does nothing.
 //
-//     tabs.build(node("bar"), "tab", 4, [this](int number) { choose(number); });
-//     tabs.choose(1);  // shows it, and calls nobody
+//     tabs_.build({.host = view(), .count = 3, .pages = "page_"}, [this](int tab) { choose(tab); });
+//     tabs_.choose(1);                          // shows it, and calls nobody
+//     tabs_[2].setVisible("dot", mail.waits());  // whatever else a tab has
 
 #include <functional>
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/base/Geometry.h"
 #include "src/ui_extends/ByName.h"
@@ -16,14 +19,21 @@ public:
     struct Inks {
         Color chosen, other;
     };
-    void build(Node* place, std::string stem, int count, std::function<void(int number)> tapped, Inks inks);
-    void choose(int number);
-    Found<Node> tab(int number) const { return view_.node(stem_ + std::to_string(number)); }
-    int count() const { return count_; }
+    struct Para {
+        Node* host = nullptr;
+        int count = 2;
+        std::string tabs = "tab_", pages;  // what they are called, without their numbers; pages: none
+        int first = 1;                     // the owner's number for the first tab
+        std::optional<Inks> inks;          // of the text "title" (of old "Text_name")
+        double gap = 0;                    // seconds, as in `ByName::onTap`
+    };
+    void build(Para para, std::function<void(int tab)> tapped);
+    void choose(int tab);
+    Found<Node> tab(int tab) const { return tabs_[size_t(tab - para_.first)].get(); }
+    ByName operator[](int tab) const { return ByName(this->tab(tab)); }
 
 private:
-    ByName view_{nullptr};
-    std::string stem_;
-    int count_ = 0;
-    Inks inks_;
+    Para para_;
+    std::vector<Ref<Node>> tabs_, pages_;
+    std::optional<int> chosen_;
 };

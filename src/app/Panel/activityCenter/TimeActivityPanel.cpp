@@ -22,6 +22,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 enum Tab { exchange, signIn, task, kTabs };
@@ -78,13 +79,11 @@ public:
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
-        for (int tab = 0; tab < kTabs; ++tab) {
-            setText(nameOf(tab) + "/on/text", LG::actCenter::limitedTabs[tab]);
-            setText(nameOf(tab) + "/off/text", LG::actCenter::limitedTabs[tab]);
-            onTap(nameOf(tab), [this, tab] { clickTop(tab); });
-        }
+        tabs_.build({.host = view(), .count = kTabs, .first = 0}, [this](int tab) { clickTop(tab); });
+        for (int tab = 0; tab < kTabs; ++tab)
+            for (const char* text : {"on/text", "off/text"}) tabs_[tab].setText(text, LG::actCenter::limitedTabs[tab]);
         showTabDots();
-        clickTop(tab_, true);
+        clickTop(tab_);
         after(kOthersAfter, [this] {
             for (int tab = 0; tab < kTabs; ++tab) request(tab, true);
         });
@@ -98,7 +97,7 @@ public:
     }
     void chosenAgain() override {
         std::ranges::fill(old_, true);
-        clickTop(exchange, true);
+        clickTop(exchange);
     }
     void over() override {
         if (listed()) ActPage::over();
@@ -106,19 +105,14 @@ public:
     }
 
 private:
-    static std::string nameOf(int tab) { return "tab_" + std::to_string(tab + 1); }
     std::string title() const {
         const Activity* activity = PD::getActivityData2(activityId());
         return listed() && activity ? activity->title : PD::activityData.title;
     }
 
-    void clickTop(int tab, bool again = false) {
-        if (tab == tab_ && !again) return;
+    void clickTop(int tab) {
         tab_ = tab;
-        for (int each = 0; each < kTabs; ++each) {
-            setVisible(nameOf(each) + "/on", each == tab);
-            setVisible(nameOf(each) + "/off", each != tab);
-        }
+        tabs_.choose(tab);
         old_[exchange] = true;  // the player's coins come with it
         show(true);
         if (old_[tab]) request(tab, false);
@@ -155,7 +149,7 @@ private:
         ActPage::showDot(std::ranges::any_of(flags, [](const Json& flag) { return flag.flag(); }));
     }
     void showTabDots() {
-        for (int tab = 0; tab < kTabs; ++tab) setVisible(nameOf(tab) + "/dot", PD::activityTips[kFlags][tab].flag());
+        for (int tab = 0; tab < kTabs; ++tab) tabs_[tab].setVisible("dot", PD::activityTips[kFlags][tab].flag());
     }
 
     // --- The rows: stalls of the market
@@ -234,6 +228,7 @@ private:
     }
 
     int tab_;
+    TabRow tabs_;
     Listing lists_[kTabs];
     bool old_[kTabs] = {true, true, true};  // asked for again when their tab is chosen; what is known stays until then
     ListOf<Row> rows_;

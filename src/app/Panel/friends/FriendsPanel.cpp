@@ -36,7 +36,7 @@ constexpr const char* kInvitation = "1201001";
 constexpr size_t kDigits = 10;
 constexpr double kFromAbove = 40, kLands = 0.6;
 constexpr int kUserCenter = 25;
-constexpr Color kChosenInk{122, 74, 0}, kInk{255, 255, 255};
+constexpr TabRow::Inks kInks{{122, 74, 0}, {255, 255, 255}};
 
 struct Friend {
     explicit Friend(const Json& from)
@@ -87,7 +87,8 @@ public:
             Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        tabs_.build(node("tabs"), "Button_tab_", search, [this](int tab) { changeTab(tab); }, {kChosenInk, kInk});
+        tabs_.build({.host = view(), .count = search, .tabs = "Button_tab_", .pages = "Panel_", .inks = kInks},
+                    [this](int tab) { changeTab(tab); });
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
         listen(TM::UPDATE_FOLLOWS,  // also on a profile that was opened from here
                [this](const Event& event) { noteFollow(event.value["accid"].text(), event.value["on"].flag()); });
@@ -105,7 +106,6 @@ private:
     void changeTab(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        for (int each = attention; each <= search; ++each) setVisible("Panel_" + std::to_string(each), each == tab);
         Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
         if (tab == attention) {
             lands_ = true;

@@ -36,7 +36,7 @@ namespace {
 constexpr int kPage = 1200003, kFamilyPage = 1630012;
 constexpr const char* kFrame = "kuangAnimi";  // around a board that was chosen
 constexpr double kInsetKept = 40, kWidestInset = 60;
-constexpr Color kChosenInk{199, 97, 17}, kInk{106, 108, 165}, kBarInk{209, 219, 255};
+constexpr TabRow::Inks kInks{{199, 97, 17}, {106, 108, 165}}, kBarInks{{199, 97, 17}, {209, 219, 255}};
 const std::set<int> kWithoutRegions{Family, Dld, Baping}, kWithTips{Wujin, Survive, MeiLi, Team, ShouHu, Dld, Baping};
 
 // The road up the mountain, from the clouds on, and up to which place each spot is for.
@@ -127,10 +127,12 @@ private:
 
     void buildTabs() {
         auto bar = node("Image_title");
-        regions_.build(bar, "topTab", 2, [this](int tab) { chooseRegion(tab == 2); }, {kChosenInk, kBarInk});
-        periods_.build(bar, "tab", kPeriods, [this](int tab) { choosePeriod(tab); }, {kChosenInk, kInk});
-        gears_.build(bar, "diffTab", 3, [this](int tab) { chooseGear(tab); }, {kChosenInk, kBarInk});
-        modes_.build(bar, "bapingTab", 2, [this](int tab) { chooseMode(tab); }, {kChosenInk, kBarInk});
+        regions_.build({.host = bar, .tabs = "topTab", .inks = kBarInks}, [this](int tab) { chooseRegion(tab == 2); });
+        periods_.build({.host = bar, .count = kPeriods, .tabs = "tab", .inks = kInks},
+                       [this](int tab) { choosePeriod(tab); });
+        gears_.build({.host = bar, .count = 3, .tabs = "diffTab", .inks = kBarInks},
+                     [this](int tab) { chooseGear(tab); });
+        modes_.build({.host = bar, .tabs = "bapingTab", .inks = kBarInks}, [this](int tab) { chooseMode(tab); });
         regions_.choose(1);
         periods_.choose(choice_.period);
         gears_.choose(choice_.gear);
@@ -253,8 +255,8 @@ private:
     }
     void showRegionNames() {
         const std::string region = cut(region_.empty() ? LG::beijing : region_);
-        ByName(regions_.tab(1)).setText("Text_name", LG::worldRank);
-        ByName(regions_.tab(2)).setText("Text_name", region + (choice_.regional ? LG::bang : LG::dangqian));
+        regions_[1].setText("Text_name", LG::worldRank);
+        regions_[2].setText("Text_name", region + (choice_.regional ? LG::bang : LG::dangqian));
     }
 
     void showTips() {

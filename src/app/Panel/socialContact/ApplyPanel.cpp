@@ -13,7 +13,7 @@ constexpr int kPages[] = {1601006, 1601007};
 constexpr const char* kLinks[] = {"handle_establish_apply", "handle_relieve_apply"};
 enum Answer { yes = 1, no };
 constexpr double kGuard = 0.5, kRowGap = 5;
-constexpr Color kChosenInk{168, 72, 10}, kInk{221, 226, 255};
+constexpr TabRow::Inks kInks{{168, 72, 10}, {221, 226, 255}};
 
 std::string numbered(const char* name, int tab) { return name + std::to_string(tab); }
 const PD::RelationRequests& requests(int tab) { return PD::relationRequests[tab - 1]; }
@@ -31,7 +31,8 @@ void ApplyPanel::onEnter() {
                               [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
         setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
     }
-    tabs_.build(node("tabs"), "tab", 2, [this](int tab) { setSelectTag(tab); }, {kChosenInk, kInk});
+    tabs_.build({.host = view(), .tabs = "tabs/tab", .pages = "list_", .inks = kInks},
+                [this](int tab) { setSelectTag(tab); });
     onTap("closeBtn", [this] {
         Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
         close();
@@ -47,7 +48,6 @@ void ApplyPanel::setSelectTag(int tab) {
     tab_ = tab;
     tabs_.choose(tab);
     Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
-    for (int each : {PD::toBegin, PD::toEnd}) setVisible(numbered("list_", each), each == tab);
     setVisible("null_1", false);
     setVisible("null_2", false);
     requests(tab) ? fill(tab) : AM::getRelationRequests(PD::RelationRequest(tab));

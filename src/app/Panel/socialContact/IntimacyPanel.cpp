@@ -29,7 +29,7 @@ namespace {
 enum Tab { mine = 1, strangers };
 enum Page { ofMine = 1601001, asksToEnd, ofStrangers, asksToForce = 1601017 };
 constexpr double kGuard = 0.5, kToShop = 0.5, kRowGap = 5;
-constexpr Color kChosenInk{194, 42, 92}, kInk{255, 255, 255};
+constexpr TabRow::Inks kInks{{194, 42, 92}, {255, 255, 255}};
 
 // Half a heart, from its lower end to where the cheeks touch; the other half is its mirror image.
 constexpr double kMiddle = 210, kCrawl = 1.2;
@@ -67,7 +67,8 @@ public:
         });
         onTap("null_1/btn_go", [this] { setSelectTag(strangers); });
         onTap("null_2/btn_go", [this] { Panels::open("FriendsPanel", {}, &window_); });
-        tabs_.build(node("bar"), "tab", 2, [this](int tab) { setSelectTag(tab); }, {kChosenInk, kInk});
+        tabs_.build({.host = view(), .tabs = "bar/tab", .pages = "list_", .inks = kInks},
+                    [this](int tab) { setSelectTag(tab); });
         listen(TM::UPDATE_SJ_TIMES, [this] { setVisible("applyBtn/redpoint", PD::friendRelationApplyTips); });
         listen(TM::UPDATE_INFO_CANCELFOCUS, [this] { loadCandidates(); });
         listen(TM::SEND_GIFT_SUCCESS, [this] {
@@ -94,8 +95,6 @@ public:
         tab_ = tab;
         tabs_.choose(tab);
         Machine::pageDot(SocialContactPanel::dotOf(SocialContactPanel::relations, tab), GPD::TYPE_SHOW);
-        setVisible("list_1", tab == mine);
-        setVisible("list_2", tab == strangers);
         showEmpty();
         const bool asked =
             std::ranges::any_of(candidates_.records(), [](const Candidate& one) { return one.applied > 0; });

@@ -21,7 +21,7 @@
 namespace {
 constexpr int kNameWidth = 10, kMostGoods = 6, kWeek = 1;
 constexpr const char* kPeriods[] = {"week", "total"};
-constexpr Color kChosenInk{194, 42, 92}, kInk{255, 255, 255};
+constexpr TabRow::Inks kInks{{194, 42, 92}, {255, 255, 255}};
 constexpr double kPairAlone = 0.37, kPairBeside = 0.31, kValueAlone = 0.81,
                  kValueBeside = 0.64;  // of the row; beside rewards
 constexpr Vec2 kWider{2, 0};           // gaps: the board is as much wider as the screen
@@ -101,9 +101,11 @@ public:
             board(kind).list.build({.host = host, .sample = row, .silent = true, .pastEnd = [this] { loadRankData(); }},
                                    [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
         }
-        periods_.build(node("times"), "time", 2, [this](int period) { changePeriod(period); }, {kChosenInk, kInk});
+        periods_.build({.host = node("times"), .tabs = "time", .inks = kInks},
+                       [this](int period) { changePeriod(period); });
         periods_.choose(period_);
-        kinds_.build(node("kinds"), "tab", Kinds::kCount, [this](int kind) { setSelectTag(kind); }, {kChosenInk, kInk});
+        kinds_.build({.host = view(), .count = Kinds::kCount, .tabs = "kinds/tab", .pages = "list_", .inks = kInks},
+                     [this](int kind) { setSelectTag(kind); });
         onTap("helpBtn", [this] {
             auto button = node("helpBtn");
             window_.add<IntimacyRankHelpPanel>(button->worldPoint({button->width() / 2 - 20, 0}));
@@ -115,7 +117,6 @@ public:
         kind_ = kind;
         Machine::pageDot(SocialContactPanel::dotOf(SocialContactPanel::board, kind), GPD::TYPE_SHOW);
         kinds_.choose(kind);
-        for (int each = 1; each <= Kinds::kCount; ++each) setVisible("list_" + std::to_string(each), each == kind);
         board(kind).dataDirty ? loadRankData() : showHeader();
         showEmpty();
     }

@@ -22,6 +22,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/SnakeLine.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 enum Tab { kTitles = 1, kGongs };
@@ -74,7 +75,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .slimFor = 220}, kSeat);
         onTap("btn_close", [this] { close(); });
-        for (Tab tab : {kTitles, kGongs}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
+        tabs_.build({.host = view(), .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
         setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
         for (size_t place = 0; place < kSlots; ++place) {
@@ -104,12 +105,7 @@ public:
 private:
     void changeTab(Tab tab) {
         tab_ = tab;
-        for (Tab one : {kTitles, kGongs}) {
-            const std::string number = std::to_string(one);
-            setVisible("page_" + number, one == tab);
-            node("tab_" + number)->setTouchEnabled(one != tab);
-            node("tab_" + number)->child("on")->setVisible(one == tab);
-        }
+        tabs_.choose(tab);
         if (!asked_[tab - 1]) ask(tab);
         if (tab == kGongs) Machine::pageDot(kGongPage, GPD::TYPE_SHOW);
     }
@@ -305,6 +301,7 @@ private:
     };
 
     Tab tab_;
+    TabRow tabs_;
     bool asked_[2] = {};
     ListOf<Ware> lists_[2];
     std::vector<Ware> shown_;
