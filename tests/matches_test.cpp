@@ -82,7 +82,8 @@ public:
     std::map<int64_t, uint32_t> hashes;
     Json room, entered;
     bool steers = true;
-    int most = 0;  // orders of one player in one tick
+    bool breaks = false;  // the next word to it ends in an exception
+    int most = 0;         // orders of one player in one tick
     int revivals = 0;
     void raw(int id, const std::string& body) { town_.server.receive(fight_, writeFrame(id, 0, body)); }
 
@@ -92,6 +93,7 @@ private:
         return town_.server.open(
             channel,
             [this, frames](const std::string& bytes) {
+                if (std::exchange(breaks, false)) throw std::runtime_error("broken");
                 town_.after(delay_, [this, frames, bytes] {
                     frames->add(bytes);
                     for (SocketFrame frame; frames->next(frame) == FrameReader::Result::whole;)
@@ -266,6 +268,77 @@ TEST_F(TwoInARoom, RevivalsFloodNobody) {
         play(0.5);
         EXPECT_EQ(near.revivals, int(dead));
     }
+}
+
+// Whoever asks twice at once, or as the match ends, pays for no revival that they don't get.
+TEST_F(TwoInARoom, ARevivalIsPaidOnce) {
+    meet("devour");
+    play(5);
+    auto cards = [&]() -> Json& { return town.server.account("200002").put("bag").put("45001"); };
+    cards() = 9;
+    auto pay = [&](const char* number) {
+        return town.ask("devour_resurrection", "200002",
+                        {{"type", 1}, {"number", number}, {"roomId", far.room["roomId"]}})["code"];
+    };
+    Matches::of(town.server).play("200002", "die");
+    town.pass(0.1);
+    for (const char* number : {"1", "1", "2"}) EXPECT_EQ(pay(number), 0);
+    EXPECT_EQ(cards(), 8);
+    Matches::of(town.server).play("200002", "die");
+    Matches::of(town.server).play("200001", "finish");
+    town.pass(0.1);
+    EXPECT_EQ(pay("3"), 0);
+    town.pass(5);
+    EXPECT_EQ(pay("4"), 0);
+    EXPECT_EQ(cards(), 8);
+}
+
+// What goes wrong in one match ends it for its players, who lose nothing, and for nobody else.
+TEST_F(TwoInARoom, ABrokenMatchEndsAlone) {
+    town.pass(1);
+    near.wait("rank"), far.wait("devour");
+    town.pass(15);
+    near.enter(), far.enter();
+    play(15);
+    const Json before = town.server.account("200001")["rank"];
+    near.breaks = true;
+    play(1);
+    EXPECT_EQ(near.entered["state"], 4);
+    EXPECT_FALSE(roomOf(town.server, "200001").exists());
+    EXPECT_FALSE(town.server.account("200001").has("room"));
+    EXPECT_EQ(town.server.account("200001")["rank"], before);
+    const size_t seconds = far.hashes.size();
+    play(5);
+    EXPECT_EQ(far.hashes.size(), seconds + 5);
+    EXPECT_EQ(far.feed->differed(), 0);
+}
+
+// Else who joins and leaves in a loop fills the server.
+TEST_F(TwoInARoom, AMatchThatAllHaveLeftIsGone) {
+    meet("devour");
+    play(3);
+    far.leave();
+    EXPECT_TRUE(Matches::of(town.server).begun(near.room.set("id", near.room["roomId"])));
+    near.leave();
+    EXPECT_FALSE(Matches::of(town.server).begun(near.room));
+    play(3);
+}
+
+TEST_F(TwoInARoom, NobodyHearsAllAnewWithoutEnd) {
+    meet("rank");
+    play(5);
+    Visitor greedy(town.server, Channel::fight);
+    greedy.send(Messages::CrossLogin, {{"accid", "200002"}});
+    auto ask = [&] {
+        greedy.heard.clear();
+        greedy.send(Messages::MatchJoin, {{"key", far.room["match"]["key"]}, {"rules", int64_t(arena::kRules)}});
+        return greedy.heard.size();
+    };
+    size_t heard = 0;
+    for (int i = 0; i < 500; ++i) heard += ask();
+    EXPECT_LE(heard, 10);
+    play(3);  // as soon as a game asks again
+    EXPECT_EQ(ask(), 1);
 }
 
 // Who is there, and who is away at the end, is paid once; who has left, not at all; and what a game says changes nothing.

@@ -10,10 +10,11 @@ using arena::Order;
 namespace {
 // Milliseconds. By then line-up and dress contest are over.
 constexpr int64_t kPreparation = 12'000;
-constexpr double kFrame = 0.05, kKept = 60;         // seconds between two words; that one can still read the results
-constexpr int64_t kSilent = 5000;                   // milliseconds: each game says every 2 s that it is there
-constexpr int kMostAhead = arena::kTicksPerSecond;  // ticks that an order may be early
-constexpr int kBackAfter = 3 * arena::kTicksPerSecond;   // a fallen snake that steers itself
+constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
+constexpr int64_t kSilent = 5000;            // milliseconds: each game says every 2 s that it is there
+constexpr int64_t kEachJoin = 1000, kJoinsAtOnce = 10;  // milliseconds between two that hear all anew; before it counts
+constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
+constexpr int kBackAfter = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
 constexpr int kIdleAfter = 10 * arena::kTicksPerSecond;  // a fallen one in a team whose player does nothing
 constexpr int kGone = 4, kTooOld = 426;                  // states and codes that the game knows
 
@@ -106,7 +107,15 @@ void Matches::letGo(Match& match, size_t seat) {
 void Matches::step(int64_t id) {
     const auto found = matches_.find(id);
     if (found == matches_.end()) return;
-    Match& match = found->second;
+    try {
+        goOn(id, found->second);
+    } catch (const std::exception& e) {
+        if (const auto& log = server_.options().log) log("match " + std::to_string(id) + " failed: " + e.what());
+        breakOff(id);
+    }
+}
+
+void Matches::goOn(int64_t id, Match& match) {
     const arena::World& world = match.field->world();
     const int64_t from = world.ticks(), due = clock(match);
     std::vector<std::string> orders;
@@ -134,6 +143,16 @@ void Matches::step(int64_t id) {
     if (!match.over) return later(kFrame, [this, id] { step(id); });
     end(match);
     later(kKept, [this, id] { matches_.erase(id); });
+}
+
+// What went wrong ends this match alone. Its players read that it is over, and it costs and brings them nothing.
+void Matches::breakOff(int64_t id) {
+    const auto match = matches_.extract(id);
+    for (const Seat& seat : match.mapped().seats) {
+        if (seat.left) continue;
+        if (seat.line) server_.send(seat.line, Messages::CrossLogin, Json{{"roomId", id}, {"state", kGone}}.dump());
+        server_.settle(seat.accid, kMatchOver, {{"roomId", id}, {"status", "2"}});
+    }
 }
 
 // Who is away or does nothing: the snake goes on by itself, and comes back by itself.
@@ -176,8 +195,12 @@ void Matches::join(Call& call) {
                             {{"code", kTooOld}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
                 return call.answer(Messages::CrossLogin, {{"roomId", id}, {"state", kGone}});
             }
+            // A game that hears nothing asks again by itself.
+            const int64_t now = call.server.now(), joined = std::max(seat.joined, now) + kEachJoin;
+            if (joined > now + kJoinsAtOnce * kEachJoin) return;
+            seat.joined = joined;
             seat.line = call.connection;
-            seat.heard = std::max(call.server.now(), match.begins);
+            seat.heard = std::max(now, match.begins);
             seat.hand = Seat().hand;
             const int64_t from = call.params["from"].integer();
             std::vector<std::string> orders;
@@ -226,22 +249,21 @@ void Matches::leave(const std::string& accid) {
     letGo(*match, seat);
     match->seats[seat].left = true;
     match->seats[seat].line = 0;
+    if (std::ranges::all_of(match->seats, &Seat::left)) matches_.erase(match->room["id"].integer());
 }
 
-bool Matches::lives(const std::string& accid) const {
+bool Matches::lies(const std::string& accid) const {
     const auto [match, seat] = seatOf(accid);
-    return match && match->field->snakeOf(match->field->players()[seat]).alive;
+    return match && !match->field->snakeOf(match->field->players()[seat]).alive &&
+           std::ranges::none_of(match->waiting, [player = seat](const Waiting& one) {
+               return one.order.kind == Order::revive && one.order.player == player;
+           });
 }
 
 void Matches::revive(const std::string& accid, bool free) {
+    if (!lies(accid)) return;  // once, however often it is asked for: all players hear of each order
     const auto [match, seat] = seatOf(accid);
-    if (!match) return;
     const arena::Snake& snake = match->field->snakeOf(match->field->players()[seat]);
-    // Once, however often it is asked for: all players hear of each order.
-    if (snake.alive || std::ranges::any_of(match->waiting, [player = seat](const Waiting& one) {
-            return one.order.kind == Order::revive && one.order.player == player;
-        }))
-        return;
     give(*match, seat, Order::revive, match->field->keptBy(table("hd_modelChange"), snake, free));
 }
 

@@ -27,7 +27,7 @@ public:
     void steer(Call& call);
     void leave(const std::string& accid);
 
-    bool lives(const std::string& accid) const;  // in a match, and not fallen
+    bool lies(const std::string& accid) const;  // fallen in a running match, and nothing brings it back yet
     void revive(const std::string& accid, bool free);
     // A play script's or a test's: "die" (the player's snake), "finish" (the match, as if all had played to its end).
     bool play(const std::string& accid, const std::string& word);
@@ -37,6 +37,7 @@ private:
         std::string accid, key;
         int line = 0;                                              // the newest connection that has shown the key
         int64_t heard = 0;                                         // its last word
+        int64_t joined = 0;                                        // until then it has asked often enough for all
         arena::Order hand = {.value = arena::Order::kStraightOn};  // as it last said
         bool led = false;                                          // by its player; else the snake steers itself
         bool left = false;                                         // for good
@@ -56,6 +57,8 @@ private:
         bool over = false, cut = false;               // cut: it was ended by a play script
     };
     void step(int64_t id);
+    void goOn(int64_t id, Match& match);
+    void breakOff(int64_t id);
     void look(Match& match, int64_t ticks);
     void end(Match& match);
     int64_t clock(const Match& match) const;  // the tick that it should have reached

@@ -37,8 +37,9 @@ Json revive(Call& call) {
     // The game asks again under the same number when it heard no answer: that is one revival.
     const std::string number = call.params["number"].text();
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
-    // It came back by itself while the offer stood.
-    if (roomOf(call.server, call.accid).exists() && matches.lives(call.accid)) return ok(free);
+    // It came back while the offer stood, or the match is over.
+    if ((call.account.has("room") || matches.roomOf(call.accid, false).exists()) && !matches.lies(call.accid))
+        return ok(free);
     const int64_t used = match["revives"].integer();
     if (used >= kMost) return refused(kNoneLeft, "本局付费复活次数已用完");
 
