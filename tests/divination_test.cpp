@@ -35,6 +35,28 @@ TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
     EXPECT_EQ(draw(0, true)["code"], 0);
 }
 
+TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
+    struct {
+        int coins;
+        bool advert;
+    } cases[] = {{5, false}, {0, true}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.advert);
+        now += kDay;
+        account().put("bag").set("45005", one.coins);
+        const Json before = ask("divination_page")["data"], first = draw(0, one.advert)["data"];
+        EXPECT_EQ(has(45005), 0);
+        for (const char* told : {"surTimes", "advSurTimes", "prop"})
+            EXPECT_EQ(ask("divination_page")["data"][told], before[told]);
+        EXPECT_EQ(ask("divination_page", {{"run", first["divinationId"]}})["data"]["surTimes"].integer(),
+                  before["surTimes"].integer() - 1);
+        EXPECT_EQ(draw(0, one.advert)["data"], first);
+        EXPECT_EQ(draw(first["divinationId"].integer())["data"]["divinationTimes"], 2);
+        EXPECT_EQ(ask("divination_page")["data"]["surTimes"].integer(), before["surTimes"].integer() - 1);
+        EXPECT_EQ(ask("divination_reward")["code"], 0);
+    }
+}
+
 TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself) {
     const Json plain[] = {Json::list({1, 1, 1}), Json::list({3, 2, 2}), Json::list({5, 3, 3})};
     int imps = 0;
@@ -138,7 +160,10 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
         tap("Button_zhanbu");
         driver.wait(2);
         tap("touch_2");
+        driver.wait(0.4);
+        tap("Button_exit");  // too late
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
+        EXPECT_FALSE(there("LHExitAlertPanel"));
         driver.wait(0.6);
         tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);

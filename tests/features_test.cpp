@@ -27,7 +27,7 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_TRUE(ask("cloudControlSwitch").has("real_name_popup"));
 }
 
-// A way that leads to a blind box is one: the skin or its pieces are in it.
+// A way that leads to a blind box is one: the skin or its pieces are in it. What has another way is in none.
 TEST_F(Features, EachSkinIsWhereItsWayLeads) {
     const Json skins = Files::readJson("tables/skinClient.json");
     for (int rounds = 0; rounds < 8; ++rounds, now += 14 * kDay) {
@@ -41,6 +41,15 @@ TEST_F(Features, EachSkinIsWhereItsWayLeads) {
             if (skin["getWay"].integer() != 0 || onlyWished(item, now)) continue;
             const int64_t box = 1000 + table("items")[id]["theme"].integer();
             EXPECT_TRUE(drawn.contains(box * 10'000 + Skins::piecesOf(item))) << skin["name"].text();
+        }
+        constexpr int kPieces = 3;
+        for (const char* ornaments : {"kill_list", "pendant_list"}) {
+            const Json rows = ask(ornaments)["data"]["list"];
+            for (const Json& row : rows)
+                for (int64_t theme = 1; theme <= 10 && row["unlockType"].integer() == kPieces; ++theme)
+                    EXPECT_EQ(drawn.contains((1000 + theme) * 10'000 + row["debrisId"].integer()),
+                              theme == row["themeId"].integer())
+                        << row["name"].text();
         }
     }
 }

@@ -26,13 +26,14 @@ struct Box {
 Box boxOf(int theme, int64_t now) {
     // Two of them take gold: who has few diamonds draws there.
     Box box{.id = kFirstBox + theme, .forGold = theme == 4 || theme == 8};
+    const Json& elsewhere = Economy::at("blindBox.elsewhere");
     auto addPieces = [&](Tier tier, int item) {
         const Json& pieces = Economy::at(tier == mystical ? "blindBox.pieces.best" : "blindBox.pieces.others");
         box.tiers[tier].push_back({{Skins::piecesOf(item), pieces["count"].integer()}, pieces["weight"].integer()});
     };
     for (int skin : Skins::all(Skins::snake)) {
         if (table("items")[std::to_string(skin)]["theme"].integer() != theme || onlyWished(skin, now) ||
-            Economy::at("blindBox.elsewhere").holds(skin))
+            elsewhere.holds(skin))
             continue;
         box.skins.push_back(skin);
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
@@ -45,7 +46,8 @@ Box boxOf(int theme, int64_t now) {
     }
     for (Skins::Kind kind : {Skins::killEffect, Skins::pendant})
         for (int item : Skins::all(kind))
-            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic) addPieces(rare, item);
+            if (Skins::boxOf(item) == theme && qualityOf(item) >= kEpic && !elsewhere.holds(item))
+                addPieces(rare, item);
     for (Tier tier : {rare, normal})
         for (const Prize& prize : prizesIn(Economy::at(tier == rare ? "blindBox.rare" : "blindBox.normal").text()))
             box.tiers[tier].push_back(prize);

@@ -46,6 +46,9 @@ int64_t advertsLeft(Call& call) {
     return std::max<int64_t>(0, amount("advertsADay") - todayOf(call)["adverts"].integer());
 }
 
+// A run that still stands at its first card: nobody may have heard that it had begun, and it begins once more for nothing.
+bool beginsAgain(const Json& run) { return run["level"].integer() == 1; }
+
 // --- The house
 
 int medalOf(int exchange) { return kFirstMedal + (exchange <= 2 ? 0 : exchange <= 5 ? 2 : 1); }
@@ -54,8 +57,13 @@ bool isThere(Call& call, const Json& prize) { return !isOfUse(call.account, rewa
 
 Json page(Call& call) {
     const int64_t now = call.server.now();
+    // What such a run has cost is told as the player's, save to who is playing it.
+    const Json& run = call.account["divination"]["run"];
+    const bool again = beginsAgain(run) && run["id"] != call.params["run"], advert = run["advert"].flag();
     Json props = Json::list(), exchange = Json::list();
-    for (int id = kCoin; id <= kCoin + kMedals; ++id) props.push({{"id", id}, {"num", propCount(call.account, id)}});
+    for (int id = kCoin; id <= kCoin + kMedals; ++id)
+        props.push({{"id", id},
+                    {"num", propCount(call.account, id) + (id == kCoin && again && !advert ? amount("coins") : 0)}});
     for (const Json& row : rules("exchange")) {
         const int id = int(exchange.size()) + 1;
         exchange.push({{"id", id},
@@ -65,8 +73,8 @@ Json page(Call& call) {
                        {"need", row["need"]},
                        {"owned", propCount(call.account, medalOf(id))}});
     }
-    return ok({{"surTimes", runsLeft(call)},
-               {"advSurTimes", advertsLeft(call)},
+    return ok({{"surTimes", runsLeft(call) + again},
+               {"advSurTimes", advertsLeft(call) + (again && advert)},
                {"prop", props},
                {"start_date", firstDayOf(Period::month, now, "%-m月%-d日")},
                {"end_date", lastDayOf(Period::month, now, "%-m月%-d日")},
@@ -97,10 +105,10 @@ Json finish(Call& call) {
     return won;
 }
 
-// A run that was not ended properly pays all the same, but for one that the imp stopped, or whose first card nobody turned.
+// A run that was not ended properly pays all the same, but for one that the imp stopped.
 void finishOld(Call& call) {
     const Json& run = call.account["divination"]["run"];
-    if (run["level"].integer() > 1 && !run["imp"].flag()) finish(call);
+    if (run.exists() && !run["imp"].flag()) finish(call);
 }
 
 void drawCard(Call& call, Json& run) {
@@ -119,9 +127,10 @@ void drawCard(Call& call, Json& run) {
     else run.put("won").push(run["last"]);
 }
 
-// "" when a new run has been paid, else why not.
+// "" when a run has been paid, else why not.
 std::string begin(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1;
+    if (beginsAgain(call.account["divination"]["run"])) return {};
     if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
     if (!advert)
         if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
@@ -130,7 +139,7 @@ std::string begin(Call& call) {
     todayOf(call).add("runs", 1).add("adverts", advert);
     Json& house = call.account.put("divination");
     house.add("runs", 1);
-    house.set("run", {{"id", house["runs"]}, {"level", 0}, {"won", Json::list()}});
+    house.set("run", {{"id", house["runs"]}, {"level", 0}, {"advert", advert}, {"won", Json::list()}});
     return {};
 }
 
@@ -142,8 +151,10 @@ Json draw(Call& call) {
         return refused(kOver, "这一局已经结束了");
     }
     Json& run = call.account.put("divination").put("run");
-    run.add("level", 1);
-    drawCard(call, run);
+    if (id != 0 || run["level"].integer() == 0) {
+        run.add("level", 1);
+        drawCard(call, run);
+    }
     const Json told = run;
     Json answer{{"divinationId", told["id"]},
                 {"divinationTimes", told["level"]},

@@ -23,7 +23,7 @@ int64_t needOf(Call& call, int item) {
 }
 
 Json rowOf(Call& call, int item) {
-    const int theme = Skins::boxOf(item);
+    const int theme = Economy::at("blindBox.elsewhere").holds(item) ? 0 : Skins::boxOf(item);
     return {{"id", item},
             {"name", table("items")[std::to_string(item)]["itemName"]},
             {"own", int(Skins::owns(call, item))},
@@ -33,7 +33,8 @@ Json rowOf(Call& call, int item) {
             {"debrisOwn", propCount(call.account, Skins::piecesOf(item))},
             {"debrisId", Skins::piecesOf(item)},
             {"themeId", theme},
-            {"getWay", "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"}};
+            {"getWay", theme ? "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"
+                             : std::string("充值排行第1名获得")}};
 }
 
 Json effects(Call& call) {

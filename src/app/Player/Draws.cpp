@@ -19,7 +19,8 @@ void requstMangheData(Loaded callback) {
 }
 void getDivinationMainData(Loaded callback) {
     loadData(
-        "divination_page", {}, [](const Json& data) { PD::divinationData = data; }, std::move(callback));
+        "divination_page", {{"run", PD::divinationRun}}, [](const Json& data) { PD::divinationData = data; },
+        std::move(callback));
 }
 void getDivinationTaskData(Loaded callback) {
     loadData(

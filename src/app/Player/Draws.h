@@ -8,6 +8,7 @@
 namespace PD {
 inline Json mangheData;                          // blind boxes; absent until loaded
 inline Json divinationData, divinationTaskList;  // the divination house, and its tasks
+inline Json divinationRun = 0;                   // the run that is played there, by the server's number; 0: none
 }  // namespace PD
 
 namespace AM {

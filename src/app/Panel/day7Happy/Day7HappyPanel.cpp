@@ -301,7 +301,7 @@ private:
     void go(const std::string& key) {
         const auto found = std::ranges::find(TaskKeys::taskJumpKey, key);
         enum { score = 1, play, draws, rewards, signs, kills, teams, doublePay, length, doubleSign, tenDraws };
-        if (key == TaskKeys::taskJumpKey[rewards]) return;
+        if (key == TaskKeys::taskJumpKey[rewards]) return TipMg::showTip(LG::rewardsCountHere);
         if (HallPanel::current()) {
             switch (found - std::begin(TaskKeys::taskJumpKey)) {
                 case score:

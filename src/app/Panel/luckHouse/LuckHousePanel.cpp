@@ -115,7 +115,9 @@ private:
             if (!canClickBtn()) return;
             node("Panel_1")->visible() ? close() : askToLeave();
         });
-        onTap("Button_exit", [this] { awardData_.exists() ? askToLeave() : changePage(false); });
+        onTap("Button_exit", [this] {
+            if (!impComes_) awardData_.exists() ? askToLeave() : changePage(false);
+        });
         onTap("Image_coinBg", [this] {
             if (canClickBtn()) openTasks();
         });
@@ -201,10 +203,12 @@ private:
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
             draw(0, [this] { begin(); });
         } else if (adRuns() > 0) {
+            if (advertSeen_) return draw(1, [this] { begin(); });
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHD, [this](bool seen) {
                 if (!seen) return;
                 Machine::pageDot(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+                advertSeen_ = true;
                 draw(1, [this] { begin(); });
             });
         } else {
@@ -214,6 +218,7 @@ private:
     }
 
     void begin() {
+        advertSeen_ = false;
         PD::divinationData.set("surTimes", --surTimes_);
         if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - 1);
         else setMoney(-kCostCoin, true);
@@ -233,16 +238,17 @@ private:
                 return;
             }
             awardData_ = reply.data();
-            divinationId_ = awardData_["divinationId"];
+            PD::divinationRun = awardData_["divinationId"];
             level_ = int(awardData_["divinationTimes"].integer());
             then();
         };
-        Machine::requestMsg("divination_draw", {{"isVideo", video}, {"divinationId", divinationId_}},
+        Machine::requestMsg("divination_draw", {{"isVideo", video}, {"divinationId", PD::divinationRun}},
                             alive(this, std::move(answered)), {.books = true});
     }
 
     void changePage(bool game) {
         ++page_;
+        impComes_ = false;
         canTouchCard_ = false;
         setVisible("Panel_1", !game);
         setVisible("Panel_2", game);
@@ -253,7 +259,7 @@ private:
             changeLeftLevel(1, false);
         } else {
             popups_->removeChildren();  // they asked about the run
-            divinationId_ = 0;
+            PD::divinationRun = 0;
             awardData_ = {};
             updateAwardList();
             showMoon(0);
@@ -275,6 +281,7 @@ private:
             return changePage(false);
         }
         level_ = level;
+        impComes_ = false;
         showMoon(level);
         ladder_.climbTo(level, animate);
         initCard();
@@ -324,7 +331,7 @@ private:
         canTouchCard_ = false;
         if (level_ == 25) Machine::pageDot(kPage, GPD::TYPE_CLICK, "3");
         if (level_ == 30) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
-        const bool imp = awardData_["isDevilCard"].flag();
+        const bool imp = impComes_ = awardData_["isDevilCard"].flag();
         const int drawn = imp ? kImp : int(awardData_["rewardId"].integer());
         std::vector<int> pool(std::begin(kPool), std::end(kPool)), others;
         while (!pool.empty()) {
@@ -452,8 +459,9 @@ private:
         BaseGame* question = Panels::open("LHExitAlertPanel", {{"list", held}}, popups_);
         if (!question) return;
         question->whenDecided(here([this, then = std::move(then)](const Json& leaves) {
-            if (!leaves.given()) return;
+            if (!leaves.given() || impComes_) return;
             if (level_ > 1) collect();
+            else updateMainData();  // it has cost nothing
             then ? then() : changePage(false);
         }));
     }
@@ -478,11 +486,12 @@ private:
 
     int level_ = 1;
     bool canTouchCard_ = false, drawing_ = false;
+    bool impComes_ = false;    // its card turns: nobody leaves with the prizes before its question is answered
+    bool advertSeen_ = false;  // for a run that hasn't begun yet
     int64_t divinationCoin_ = 0, surTimes_ = 0;
-    int useVideo_ = 0;       // how the run was started
-    Json divinationId_ = 0;  // the run's; 0: none
-    Json awardData_;         // the last card's; absent: no run
-    int page_ = 0;           // counts the changes between the pages
+    int useVideo_ = 0;  // how the run was started
+    Json awardData_;    // the last card's; absent: no run
+    int page_ = 0;      // counts the changes between the pages
     std::vector<Node*> prizes_;
     Ladder ladder_;
     Node* popups_ = nullptr;
