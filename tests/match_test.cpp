@@ -51,6 +51,23 @@ TEST_F(Match, AnEndlessMatchStartsAndEndsWithTheServer) {
     EXPECT_FALSE(PM.forceNoShowNet);
 }
 
+// The server hears of the match once the connection is there again: then it pays, and nobody calls the player away.
+TEST_F(Match, AMatchThatBeganWithoutANetworkCounts) {
+    auto account = [&](const char* path) {
+        Json value;
+        house.server([&](LocalServer& server) { value = server.account(PD::user.accid).at(path); });
+        return value;
+    };
+    const int64_t before = account("history.matches").integer();
+    playAll({"fail survival_start", "fail survival_resurrection_popup", "fail #1040"});
+    enter(fightMode_survival);
+    ASSERT_TRUE(reach("fight"));
+    playAll({"native auto", "wait 5", "clear", "drop game", "wait 20"});
+    EXPECT_EQ(account("playsAlone"), true);
+    playAll({"native finish", "wait 5"});
+    EXPECT_EQ(account("history.matches"), before + 1);
+}
+
 TEST_F(Match, LoadingAsksAgainAndCanBeLeft) {
     playAll({"fail fight_resurrection_popup"});
     enter(fightMode_dj);

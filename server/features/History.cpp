@@ -26,7 +26,11 @@ void countMatch(Call& call) {
     for (auto fn : listeners()) fn(call, match);
 }
 
-void seeBegin(Call& call) { call.account.put("history").set("matchBegan", call.server.now()); }
+void seeBegin(Call& call) {
+    Json& history = call.account.put("history");
+    const bool known = call.params["again"].flag() && history.has("matchBegan");
+    if (!known) history.set("matchBegan", call.server.now());
+}
 
 Played takePlayed(Call& call, const Json& match) {
     Json& history = call.account.put("history");

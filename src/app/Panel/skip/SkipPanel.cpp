@@ -16,6 +16,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -57,6 +58,19 @@ const Mode kModes[] = {
      "speedAnimiPathWhite"},
 };
 
+// The server pays for a match that it has seen begin, and lets nobody call the player out of it. So it hears of it once
+// more when its connection was lost meanwhile.
+void tellBegin(bool again) {
+    SocketClient::sendData({.key = Messages::BattleStartSingle,
+                            .value = again ? Json{{"again", true}} : Json(),
+                            .tip = "请求游戏状态-开始单机",
+                            .noLoad = true});
+}
+MainAssist::OnGameConnected stillPlays(100, [] {
+    const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0;
+    if (MainScene::status == MainScene::fight && alone) tellBegin(true);
+});
+
 // The melee difficulties come in any order. Where they have no number, their place is it.
 Json bestOf(const Json& gears, int64_t difficulty) {
     bool numbered = false;
@@ -84,7 +98,7 @@ public:
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
         }
-        SocketClient::sendData({.key = Messages::BattleStartSingle, .tip = "请求游戏状态-开始单机", .noLoad = true});
+        tellBegin(false);
         if (mode_.costs) askCosts();
         else gotoFight();
     }
