@@ -173,9 +173,8 @@ TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {
     EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":0,"data":["41001"]})"), "");
     BD::reqPackbackShow();
     driver.wait(0.5);
-    EXPECT_TRUE(BD::GetBackpackDataByItemId(card).front().showInbag);  // as it was when it came
-    push(41001, 3);
-    EXPECT_TRUE(BD::GetBackpackDataByItemId(41001).front().showInbag);
+    ASSERT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).size(), 1u);  // whichever answer comes first
+    EXPECT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).front().id, 41001);
 }
 
 TEST_F(BagTest, ReviveCardsSayWhichRunOutFirst) {

@@ -147,6 +147,20 @@ TEST_F(TeamPlay, AnInvitationIsRefusedOnceAMatchBegins) {
     EXPECT_TRUE(house.takeSent("\"isAgree\":false"));
 }
 
+// A mate who can't come into the room isn't awaited there, and who waits for the owner's start is told so.
+TEST_F(TeamPlay, WhoAcceptsIsInTheRoomOrInNoTeam) {
+    theirs(Messages::Invitation, {{"accid", me()}});
+    playAll({"fail match_get", "tap btn_accept", "wait 1"});
+    EXPECT_EQ(roster(), "-");
+    EXPECT_EQ(lastHeard(Messages::LeaveTeam)["accid"], me());
+    playAll({"clear", "wait 20"});
+    theirs(Messages::Invitation, {{"accid", me()}});
+    playAll({"tap btn_accept", "wait for GroupPanel"});
+    EXPECT_EQ(roster(), "friend: 友 小蛇0001");
+    ours(Messages::Matching, {{"gameModel", "rank"}});
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("等队长开始吧"));
+}
+
 // Both ask, and both say yes: that is one team, of whoever was answered first.
 TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
     theirs(Messages::Invitation, {{"accid", me()}, {"gameModel", "rank"}});

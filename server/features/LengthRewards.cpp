@@ -168,7 +168,7 @@ bool paysToday(Call& call, DayTotal total) {
     const Kind& kind = kindOf(total);
     const Json& day = todayOf(call, kind);
     return std::ranges::any_of(kind.tiers, [&](const Tier& tier) {
-        return day["total"].integer() >= tier.total && !(taken(day, "plain", tier) && taken(day, "forAd", tier));
+        return day["total"].integer() >= tier.total && !taken(day, "plain", tier);
     });
 }
 

@@ -5,7 +5,7 @@
 
 enum class DayTotal { endlessLength, survivalScore };
 void addToDay(Call& call, DayTotal kind, int64_t amount);
-bool paysToday(Call& call, DayTotal kind);  // a reward waits to be claimed
+bool paysToday(Call& call, DayTotal kind);  // a reward waits to be claimed, for no advert
 
 Json lengthEvent(Call& call);                       // as its screen takes it
 bool addToLengthEvent(Call& call, int64_t length);  // true: that reached a further reward

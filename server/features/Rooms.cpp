@@ -17,7 +17,7 @@
 
 namespace {
 constexpr const char* kDue = "match_ready";  // a resident's word: nobody else may say it
-constexpr int kLongestWait = 60'000;
+constexpr int kLongestWait = 60'000, kOwnerDecides = 1241;
 constexpr double kLooksAgain = 3;  // seconds
 
 struct Model {
@@ -66,7 +66,9 @@ void lookAgain(LocalServer& server, double seconds, const Json& party) {
 
 void wait(Call& call) {
     const std::vector<std::string> party = partyOf(call.server, call.accid);
-    if (party[0] != call.accid) return;  // its owner decides
+    if (party[0] != call.accid)
+        return call.answer(Messages::SYSTEM_ERROR,
+                           {{"code", kOwnerDecides}, {"info", "等队长开始吧"}, {"cmdIndex", Messages::Matching}});
     const int64_t now = call.server.now();
     const Model& model = modelOf(call.params["gameModel"].text());
     const Json answer{{"isMatching", true}, {"gameModel", model.name}};

@@ -55,7 +55,7 @@ void watch(const BagItem& item) {
 void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
     if (!GD::items[id]) return AM::printLog(id, "addCacheItemData 道具id配置不存在，id = ");
     if (limit >= 0 && limit <= BD::getServerTime()) return;
-    items.push_back({id, std::max<int64_t>(0, num), limit, serialNo, shownIds.contains(id)});
+    items.push_back({id, std::max<int64_t>(0, num), limit, serialNo});
     mirrorMoney(id, items.back().num);
     watch(items.back());
 }
@@ -155,15 +155,15 @@ void reloadData() {
 }
 
 void reqPackbackShow() {
-    shownIds.clear();
     Machine::requestMsg("getPackbackShowIds", {}, [](const Reply& reply) {
-        if (reply.ok()) {
-            for (const Json& id : reply.data()) shownIds.insert(id.integer());
-            return;
+        shownIds.clear();
+        for (const Json& id : reply.data()) shownIds.insert(id.integer());
+        if (!reply.ok()) {
+            for (const Item& item : GD::items.rows())
+                if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
+            TipMg::showTip(reply.message());
         }
-        for (const Item& item : GD::items.rows())
-            if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
-        TipMg::showTip(reply.message());
+        Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
     });
 }
 
@@ -207,8 +207,8 @@ void setServerTime(int64_t seconds) { clockOffset = seconds - Clock::seconds(); 
 std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds) {
     return pick([&](const BagItem& item) { return isOneOf(item, kinds); });
 }
-std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool showInbag) {
-    return pick([&](const BagItem& item) { return item.showInbag == showInbag && isOneOf(item, kinds); });
+std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown) {
+    return pick([&](const BagItem& item) { return shownIds.contains(item.id) == shown && isOneOf(item, kinds); });
 }
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id) {
     return pick([&](const BagItem& item) { return item.id == id; });

@@ -25,7 +25,6 @@ struct BagItem {
     int64_t id = 0, num = 0;
     int64_t limit = -1;  // when it runs out, in seconds of the bag's clock; -1: never
     Json serialNo;
-    bool showInbag = false;      // as the server's list said when the entry came
     const Item* config() const;  // null once the design data lacks it
 };
 
@@ -45,7 +44,7 @@ void setServerTime(int64_t seconds);
 
 // In the order of the bag.
 std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds);
-std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool showInbag = true);
+std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown = true);  // in the backpack
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id);  // also what has a count of 0
 int64_t GetBackpackCountByItemId(int64_t id);
 bool hasForGood(int64_t id);  // and not just for a time

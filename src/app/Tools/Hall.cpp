@@ -3,11 +3,14 @@
 #include "engine/base/Clock.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/FightConfig.h"
 #include "src/app/Tools/AM/Requests.h"
@@ -101,10 +104,17 @@ void openRoom(const Hall::GroupPara& para) {
     if (room && para.callback) para.callback();
 }
 
+// Whose mates would wait in vain leaves them.
+void noRoom(const std::string& why) {
+    TipMg::showTip(why);
+    if (PD::teamInfo.isInTeam)
+        SocketClient::sendData({.key = Messages::LeaveTeam, .value = {{"accid", PD::user.accid}}, .noLoad = true});
+}
+
 // What the season's end brings is shown in the room.
 void loadSeason(const Hall::GroupPara& para) {
     Machine::requestMsg("get_match_reward", {}, alive(hall(), [para](const Reply& reply) {
-                            if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+                            if (!reply.ok()) return noRoom(LG::saijiInfoGetFailed);
                             PD::matchStage = int(reply.data()["matchStage"].integer());
                             PD::setHonorReward(reply.data()["rankAward"]);
                             openRoom(para);
@@ -112,10 +122,10 @@ void loadSeason(const Hall::GroupPara& para) {
 }
 
 void season(const Hall::GroupPara& para, const Reply& reply) {
-    if (!reply.ok()) return TipMg::showTip(reply.message());
+    if (!reply.ok()) return noRoom(reply.message());
     if (!reply.data()["switch"].flag()) {
         PD::HonorReward.clear();
-        return TipMg::showTip(LG::saijiInSettle);
+        return noRoom(LG::saijiInSettle);
     }
     PD::HonorReward.empty() ? loadSeason(para) : openRoom(para);
 }

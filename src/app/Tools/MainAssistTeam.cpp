@@ -49,12 +49,8 @@ void accepted(const Json& message) {
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, model);
     if (MainScene::status != MainScene::hall) MainScene::gotoScene(MainScene::hall);
     Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
-    if (model == PD::form_team_model::devour) {
-        takeTeam(message);
-        Hall::openDevourPanel({.backTeam = 1});
-    } else {
-        Hall::openGroupPanel({.callback = [message] { takeTeam(message); }});
-    }
+    takeTeam(message);
+    model == PD::form_team_model::devour ? Hall::openDevourPanel({.backTeam = 1}) : Hall::openGroupPanel();
 }
 
 void invitationAnswered(const Json& message) {

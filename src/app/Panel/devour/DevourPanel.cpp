@@ -13,6 +13,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Award.h"
@@ -107,7 +108,7 @@ public:
                 const Json& base = reply.data()["activityInfo"]["conf"]["base"];
                 EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()}, [this] { load(); });
             }
-            if (withTeam_) openTeam();
+            if (withTeam_ || PD::teamInfo.isInTeam) openTeam();
         });
     }
 
@@ -139,7 +140,7 @@ private:
         onTap("btn_start", [this] {
             Machine::pageDot(kStartPage, GPD::TYPE_CLICK, "3");
             node("hole")->run(Act::sequence({Act::scaleTo(0.1, 0.94), Act::scaleTo(0.12, 1.06), Act::scaleTo(0.1, 1)}));
-            matching_.request();
+            PD::teamInfo.isInTeam ? openTeam() : matching_.request();
         });
         onTap("btn_team", [this] {
             Machine::pageDot(kStartPage, GPD::TYPE_CLICK, "4");

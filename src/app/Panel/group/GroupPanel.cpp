@@ -116,7 +116,7 @@ private:
         Machine::requestMsg("match_get", {}, alive(this, [this, callback](const Reply& reply) {
                                 if (!reply.ok()) {
                                     TipMg::showTip(reply.message());
-                                    return close();
+                                    return leave();
                                 }
                                 season_ = reply.data();
                                 open_ = season_["switch"].flag();
@@ -124,7 +124,7 @@ private:
                                 if (open_) return loadRewards();
                                 PD::HonorReward.clear();
                                 TipMg::showTip(LG::saijiInSettle);
-                                close();
+                                leave();
                             }));
     }
     void loadRewards() {
@@ -132,7 +132,7 @@ private:
         Machine::requestMsg("get_match_reward", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) {
                                     TipMg::showTip(LG::saijiInfoGetFailed);
-                                    return close();
+                                    return leave();
                                 }
                                 PD::matchStage = int(reply.data()["matchStage"].integer());
                                 PD::setHonorReward(reply.data()["rankAward"]);
@@ -213,7 +213,7 @@ private:
         requestData([this] {
             if (open_) return Rooms::send(Messages::Matching, Rooms::startFields(Rooms::ranked), "发送匹配");
             TipMg::showTip(LG::saijiInSettle);
-            leaveRoom();
+            leave();
         });
     }
 
@@ -233,9 +233,6 @@ private:
     }
     void leave() {
         Rooms::send(Messages::LeaveTeam, {{"accid", PD::user.accid}}, "请求离开房间");
-        leaveRoom();
-    }
-    void leaveRoom() {
         Machine::pageDot(kPage, GPD::TYPE_CLOSE);
         close();
         AM::showNextPop();
