@@ -4,6 +4,7 @@
 
 #include "engine/base/Whole.h"
 #include "server/Economy.h"
+#include "server/features/Letters.h"
 #include "server/Residents.h"
 
 namespace {
@@ -64,6 +65,7 @@ Json claimMore(Call& call, Json& match, const std::function<Json()>& more) {
 }
 
 void countLogin(Call& call) {
+    closeEnded(call);
     Json& history = call.account.put("history");
     const int64_t today = gameDay(call.server.now());
     if (history["lastDay"].integer() == today) return;

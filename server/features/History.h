@@ -19,7 +19,7 @@ struct Played {
 Played takePlayed(Call& call,
                   const Json& match);  // `match`: the mode's record with `started`, and `settled` once it is
 
-void countLogin(Call& call);  // the first of a day counts
+void countLogin(Call& call);  // the first of a day counts, once what ended before it is closed
 // A day has so many matches that are paid, of whatever mode.
 bool stillPaid(Call& call);
 void addPaid(Call& call);

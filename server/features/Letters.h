@@ -30,6 +30,6 @@ struct SharedEnding {
 void closeShared(LocalServer& server);  // before a record of the new period takes the old one's place
 // How such a period ended, in the shared record `of` by its number: players are paid by it as they come back.
 void keepResult(LocalServer& server, const std::string& of, int64_t number, Json result);
-void closeEnded(Call& call);  // before a login, the hall and the mail are answered, and before the new day counts
+void closeEnded(Call& call);  // before the mail is answered, and before the new day counts (countLogin)
 
 void sendUnclaimed(Call& call, const std::string& feature, const Goods& goods);  // nothing: no letter

@@ -2,7 +2,6 @@
 
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
-#include "server/features/Letters.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
@@ -17,7 +16,6 @@ Json seasonOf(int id, int64_t now) {
 }
 
 Json refresh(Call& call) {
-    closeEnded(call);
     countLogin(call);  // a phone may be put away in the evening and taken up in the morning
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
     const Json& endless = call.account["endless"];

@@ -43,6 +43,7 @@ Json unlockInfo(Call& call) {
 }
 
 Json asked(Call& call) {
+    countLogin(call);  // a new day opens some, too
     Json list = Json::list();
     std::istringstream ids(call.params["moduleIds"].text());
     for (std::string id; std::getline(ids, id, ',');) list.push(lockOf(call, std::atoi(id.c_str())));

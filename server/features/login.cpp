@@ -5,7 +5,6 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
-#include "server/features/Letters.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
@@ -67,7 +66,6 @@ void welcome(Call& call, Json& data) {
 }
 
 Json userInfo(Call& call) {
-    closeEnded(call);
     countLogin(call);
     if (Json& user = call.account.put("user"); user["is_new"].flag() && !nameIn(call.nickname).empty())
         user.set("nickname", nameIn(call.nickname));
