@@ -137,9 +137,11 @@ TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
     PM.fightMode = fightMode_team;
     MainScene::gotoScene(MainScene::skip);
     ASSERT_TRUE(reach("fight"));
-    for (const char* when : {"during the dress contest", "in the match"}) {
+    for (const char* when : {"during the dress contest", "in the match", "out of the house"}) {
         SCOPED_TRACE(when);
-        playAll({"drop fight", "drop game", "wait 6", "expect no DialogPanel", "expect state fight"});
+        if (*when == 'o') playAll({"push networkChange {}", "wait 1", "expect sent native 14001"});  // at once
+        else playAll({"drop fight", "drop game"});
+        playAll({"wait 6", "expect no DialogPanel", "expect state fight"});
         driver.wait(8);
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
         EXPECT_GT(match.played(), 1);

@@ -149,6 +149,7 @@ const std::vector<Entrance> kEntrances{
 const std::vector<Entrance> kCorners{
     {.node = "funcUp/diamond", .panel = "ShopPanel"},
     {.node = "funcUp/coin",
+     .lock = Func::ActActiveCenter,
      .open =
          [](HallPanel&) {
              Machine::pageDot(1200401, GPD::TYPE_CLICK, "1");

@@ -37,12 +37,15 @@ void identityChanged(const Json& data) {
 
 void networkChanged(const Json&) {
     if (MainScene::status == MainScene::login || MainScene::status == MainScene::welcome) return;
+    const bool inRoom = SocketFightClient::checkSocket();
     hangUp();
-    MainScene::root()->after(kNetworkSettles, [] {
+    if (inRoom) SocketFightClient::disConnect();
+    MainScene::root()->after(kNetworkSettles, [inRoom] {
         if (!PM.autoConnect || MainScene::status == MainScene::login)
             return;  // given up, or another account, meanwhile
         SocketClient::connect();
         SocketChatClient::connect();
+        if (inRoom && MainScene::status == MainScene::fight) SocketFightClient::connect();
     });
 }
 
