@@ -29,11 +29,12 @@ public:
     };
     void build(Para para, std::function<void(int tab)> tapped);
     void choose(int tab);
+    int chosen() const { return chosen_; }
     Found<Node> tab(int tab) const { return tabs_[size_t(tab - para_.first)].get(); }
     ByName operator[](int tab) const { return ByName(this->tab(tab)); }
 
 private:
     Para para_;
     std::vector<Ref<Node>> tabs_, pages_;
-    std::optional<int> chosen_;
+    int chosen_ = -1;
 };

@@ -20,6 +20,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 using namespace FamilyService;
@@ -31,7 +32,6 @@ constexpr const char* kGuide = "familyGuide_5_";
 enum Dot { goes = 4, receives, watches };
 
 void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
-std::string tabName(int tab) { return "tab_" + std::to_string(tab); }
 
 class FamilyTaskPanel : public BaseGame {
 public:
@@ -40,13 +40,11 @@ public:
         AM::placeMusic(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("board"));
-        for (int tab = 1; tab <= kTabs; ++tab) {
-            RedMgr::Register(RedMgr::ID_100308 + tab - 1, node(tabName(tab) + "/dot"));
-            onTap(tabName(tab), [this, tab] {
-                dot(tab);
-                choose(tab);
-            });
-        }
+        tabs_.build({.host = view(), .count = kTabs}, [this](int tab) {
+            dot(tab);
+            choose(tab);
+        });
+        for (int tab = 1; tab <= kTabs; ++tab) RedMgr::Register(RedMgr::ID_100308 + tab - 1, tabs_[tab].node("dot"));
         rows_.build({.host = node("list"),
                      .layout = "family/familyTaskTemplate.csb",
                      .gap = {0, 8},
@@ -57,15 +55,15 @@ public:
         AM::preloadAd(TM::AD_VIDLJJL);
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
-            listen(event, [this] { c2sFamilyTaskList(tab_); });
-        onNewDay([this] { c2sFamilyTaskList(tab_); });
+            listen(event, [this] { c2sFamilyTaskList(tabs_.chosen()); });
+        onNewDay([this] { c2sFamilyTaskList(tabs_.chosen()); });
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
             if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS)
-                c2sFamilyTaskList(tab_);
+                c2sFamilyTaskList(tabs_.chosen());
         });
         every(1, [this](double) { countSeason(); });
         countSeason();
-        onNewDay([this] { c2sFamilyTaskList(tab_); });
+        onNewDay([this] { c2sFamilyTaskList(tabs_.chosen()); });
         choose(1);
         show();
     }
@@ -85,12 +83,8 @@ private:
     }
 
     void choose(int tab) {
-        tab_ = tab;
         turned_ = true;
-        for (int i = 1; i <= kTabs; ++i) {
-            setVisible(tabName(i) + "/on", i == tab);
-            node(tabName(i))->setTouchEnabled(i != tab);
-        }
+        tabs_.choose(tab);
         setText("tip", AM::setLanguage(kTips[tab - 1]));
         c2sFamilyTaskList(tab);
     }
@@ -163,7 +157,7 @@ private:
     }
 
     ListOf<FamilyTaskVO> rows_;
-    int tab_ = 1;
+    TabRow tabs_;
     bool turned_ = false;  // to another tab, whose tasks begin at the top
 };
 

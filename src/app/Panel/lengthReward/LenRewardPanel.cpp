@@ -24,6 +24,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 constexpr int kMostGoods = 4;
@@ -116,6 +117,7 @@ public:
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("btn_close"), {1, 1});
         onTap("btn_close", [this] { leave(); });
+        tabs_.build({.host = view(), .pages = "page_", .first = kEndless}, [this](int mode) { choose(mode); });
         for (int mode : {kEndless, kSurvival}) {
             buildPage(mode);
             request(mode);
@@ -131,8 +133,7 @@ private:
         const Mode& row = kModes[mode];
         setText(row.page + "total", row.total + std::string("0"));
         setText(row.page + "hint", row.hint);
-        setVisible(tab(mode) + "/dot", hints_[mode]);
-        onTap(tab(mode), [this, mode] { choose(mode); });
+        tabs_[mode].setVisible("dot", hints_[mode]);
         auto list = node(row.page + "list");  // down to the lower edge of any screen
         list->setY(-Stage::gap().height);
         list->setSize({list->width(), list->height() + Stage::gap().height});
@@ -140,7 +141,6 @@ private:
                            [this, mode](ListCell& cell, const Tier& tier) { showTier(cell, mode, tier); });
     }
 
-    static std::string tab(int mode) { return "tab_" + std::to_string(mode + 1); }
     void dot(int mode, const std::string& action, const std::string& what = {}) const {
         Machine::pageDot(kModes[mode].dots, action, what);
     }
@@ -150,11 +150,7 @@ private:
 
     void choose(int mode) {
         mode_ = mode;
-        for (int each : {kEndless, kSurvival}) {
-            setVisible("page_" + std::to_string(each + 1), each == mode);
-            setVisible(tab(each) + "/on", each == mode);
-            node(tab(each))->setTouchEnabled(each != mode);
-        }
+        tabs_.choose(mode);
         showScale();
         dot(mode, GPD::TYPE_SHOW);
     }
@@ -205,7 +201,7 @@ private:
         pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
         today_[mode] = data["today_total"];
         setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
-        setVisible(tab(mode) + "/dot", pays_[mode]);
+        tabs_[mode].setVisible("dot", pays_[mode]);
         tiers_[mode].show(std::move(tiers), {.jumpTo = 0});
         if (mode == mode_) showScale();
         Events::dispatch(TM::UPDATE_TOTALLENBOX, Json{{"endlessDailyReward", int(pays_[kEndless])},
@@ -280,6 +276,7 @@ private:
     bool pays_[2]{};  // as last listed
     Json today_[2];   // the totals
     int asked_[2]{}, mode_ = 0;
+    TabRow tabs_;
     ListOf<Tier> tiers_[2];
 };
 

@@ -26,6 +26,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/SnakeLine.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 enum Tab { kAvatars = 1, kFrames };
@@ -112,7 +113,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .slimFor = 300}, kSeat);
         onTap("btn_close", [this] { close(); });
-        for (Tab tab : {kAvatars, kFrames}) onTap("tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
+        tabs_.build({.host = view(), .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         for (const char* list : {"avatars", "frames"}) {  // down to the lower edge
             AM::setSize(node(list), 3, {0, 1});
             AM::setPos(node(list), {0, -0.5});
@@ -132,12 +133,7 @@ public:
 private:
     void changeTab(Tab tab) {
         tab_ = tab;
-        for (Tab one : {kAvatars, kFrames}) {
-            const std::string number = std::to_string(one);
-            setVisible("page_" + number, one == tab);
-            node("tab_" + number)->setTouchEnabled(one != tab);
-            node("tab_" + number)->child("on")->setVisible(one == tab);
-        }
+        tabs_.choose(tab);
         Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
         showMirror();
     }
@@ -343,6 +339,7 @@ private:
     }
 
     Tab tab_;
+    TabRow tabs_;
     const std::string avatarAtFirst_ = PD::user.headUrl;
     int avatar_ = kOwnSlot;  // the chosen one's place in the list
     int64_t frame_ = PD::user.picFrameId;

@@ -9,10 +9,9 @@
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
-constexpr int kTabs = 2;
-
 class GiftHistoryPanel : public BaseGame {
 public:
     explicit GiftHistoryPanel(const Json& lists) : lists_{lists[0], lists[1]}, given_(lists.isList()) {}
@@ -21,7 +20,7 @@ public:
         load("userinfo/homePage/giftHistory.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { choose(tab); });
+        tabs_.build({.host = view()}, [this](int tab) { choose(tab); });
         gifts_.build({.host = node("list"),
                       .layout = "userinfo/homePage/giftRow.csb",
                       .gap = {0, 8},
@@ -41,27 +40,22 @@ public:
         if (given_) return;
         auto came = [this](AM::Gifts type, const Json& list) {
             lists_[int(type) - 1] = list;
-            if (tab_ == int(type)) choose(tab_);
+            if (tabs_.chosen() == int(type)) choose(int(type));
         };
         for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(this, came));
     }
 
 private:
     void choose(int tab) {
-        tab_ = tab;
-        for (int each = 1; each <= kTabs; ++each) {
-            auto button = node("tab_" + std::to_string(each));
-            button->child("on")->setVisible(each == tab);
-            button->setTouchEnabled(each != tab);
-        }
+        tabs_.choose(tab);
         std::vector<Json> rows;
         for (const Json& gift : lists_[tab - 1]) rows.push_back(gift);
         gifts_.show(std::move(rows), {.jumpTo = 0});
     }
 
-    Json lists_[kTabs];
+    Json lists_[2];
     const bool given_;
-    int tab_ = 1;
+    TabRow tabs_;
     ListOf<Json> gifts_;
 };
 Panels::Entry entry("GiftHistoryPanel", [](const Json& lists) { return make<GiftHistoryPanel>(lists); });

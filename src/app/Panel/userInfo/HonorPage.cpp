@@ -16,6 +16,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/SnakeLine.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace GD {
 extern Table<PlainRow> kda;  // the titles that a match can bring
@@ -98,8 +99,8 @@ public:
     void onEnter() override {
         load("userinfo/honor/honor.csb");
         node("light")->run(Act::forever(Act::rotateBy(kTurn, 360)));
-        for (Mode mode : {team, endless, survival, blackHole})
-            onTap("mode_" + std::to_string(mode), [this, mode] { honorChangeTab(mode); });
+        tabs_.build({.host = view(), .count = 4, .tabs = "mode_", .pages = "page_"},
+                    [this](int mode) { honorChangeTab(Mode(mode)); });
         buildLists(team, ofTeams);
         buildLists(blackHole, ofTheBlackHole);
         honorChangeTab(blackHole);
@@ -128,12 +129,7 @@ private:
     Lists& lists(Mode mode) { return lists_[mode == blackHole]; }
 
     void honorChangeTab(Mode mode) {
-        for (Mode one : {team, endless, survival, blackHole}) {
-            const std::string number = std::to_string(one);
-            setVisible("page_" + number, one == mode);
-            node("mode_" + number)->setTouchEnabled(one != mode);
-            node("mode_" + number)->child("on")->setVisible(one == mode);
-        }
+        tabs_.choose(mode);
         auto trophy = page(mode).node("now");  // lands on its plinth
         trophy->stopActions();
         trophy->setScale(kLands);
@@ -250,6 +246,7 @@ private:
     }
 
     Lists lists_[2];
+    TabRow tabs_;
 };
 
 Panels::Entry entry("HonorPage", [](const Json&) { return make<HonorPage>(); });

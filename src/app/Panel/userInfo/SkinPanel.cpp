@@ -17,12 +17,13 @@
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/SnakeLine.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
 constexpr double kSnake = 0.8;
 constexpr const char* kLink = "userinfo_skin_list";
-constexpr Color kChosen{255, 255, 255}, kOther{106, 108, 165};
+constexpr TabRow::Inks kInks{{255, 255, 255}, {106, 108, 165}};
 
 enum Section { skins, themed, effects, pendants, kSections };
 constexpr const char* kLists[kSections] = {"skins", "ni_skins", "kill_skins", "pandants"};
@@ -56,8 +57,8 @@ public:
 
     void onEnter() override {
         load("userinfo/skin/skin.csb");
-        for (int section = 0; section < kSections; ++section)
-            onTap(nameOf("tab_", section), [this, section] { setSelectTag(Section(section)); });
+        tabs_.build({.host = view(), .count = kSections, .pages = "page_", .first = skins, .inks = kInks},
+                    [this](int section) { setSelectTag(Section(section)); });
         setSelectTag(skins);
         ProfileWindow* window = ProfileWindow::of(this);
         if (window && window->known(kLink).exists()) return take(window->known(kLink));
@@ -76,20 +77,13 @@ private:
     void take(const Json& data) {
         data_ = data;
         for (int section = 0; section < kSections; ++section)
-            setText(nameOf("tab_", section) + "/title",
-                    std::string(kNames[section]) + "(" + std::to_string(piecesIn(data, Section(section)).size()) + ")");
-        build(chosen_);
+            tabs_[section].setText("title", std::string(kNames[section]) + "(" +
+                                                std::to_string(piecesIn(data, Section(section)).size()) + ")");
+        build(Section(tabs_.chosen()));
     }
 
     void setSelectTag(Section section) {
-        chosen_ = section;
-        for (int one = 0; one < kSections; ++one) {
-            const std::string tab = nameOf("tab_", one);
-            setVisible(nameOf("page_", one), one == section);
-            setVisible(tab + "/on", one == section);
-            node(tab)->setTouchEnabled(one != section);
-            node<Text>(tab + "/title")->setColor(one == section ? kChosen : kOther);
-        }
+        tabs_.choose(section);
         build(section);
         if (section == themed) Machine::pageDot(kPage, GPD::TYPE_SHOW);
     }
@@ -128,7 +122,7 @@ private:
 
     const std::string accid_;
     Json data_;
-    Section chosen_ = skins;
+    TabRow tabs_;
     bool built_[kSections] = {};
     ListOf<Piece> lists_[kSections];
 };
