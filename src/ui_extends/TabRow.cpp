@@ -6,15 +6,14 @@ void TabRow::build(Para para, std::function<void(int)> tapped) {
     para_ = std::move(para);
     tabs_.clear();
     pages_.clear();
-    const ByName host(para_.host);
     for (int i = 0; i < para_.count; ++i) {
         const std::string number = std::to_string(i + 1);
-        tabs_.emplace_back(host.node(para_.tabs + number).get());
-        if (!para_.pages.empty()) pages_.emplace_back(host.node(para_.pages + number).get());
+        tabs_.emplace_back(para_.host.node(para_.tabs + number).get());
+        if (!para_.pages.empty()) pages_.emplace_back(para_.host.node(para_.pages + number).get());
         auto tap = [this, tapped, tab = i + para_.first] {
             if (tab != chosen_) tapped(tab);
         };
-        host.onTap(para_.tabs + number, tap, para_.gap);
+        para_.host.onTap(para_.tabs + number, tap, para_.gap);
     }
 }
 
@@ -26,7 +25,7 @@ void TabRow::choose(int chosen) {
         if (!tabs_[i]) continue;
         for (auto [part, visible] : {std::pair{"on", on}, {"Image_select", on}, {"off", !on}, {"Image_normal", !on}})
             if (Node* shown = tabs_[i]->child(part)) shown->setVisible(visible);
-        for (const char* name : {"title", "Text_name"})
+        for (const char* name : {"title", "text", "Text_name"})
             if (auto title = tabs_[i]->child<Text>(name); title && para_.inks)
                 title->setColor(on ? para_.inks->chosen : para_.inks->other);
     }

@@ -2,7 +2,7 @@
 // Tabs that stand in a layout as "tab_1", "tab_2" ..., and the pages that they open. The chosen tab shows its "on", the
 // others their "off" (in rows of old names "Image_select" and "Image_normal"); a second tap on it does nothing.
 //
-//     tabs_.build({.host = view(), .count = 3, .pages = "page_"}, [this](int tab) { choose(tab); });
+//     tabs_.build({.host = *this, .count = 3, .pages = "page_"}, [this](int tab) { choose(tab); });
 //     tabs_.choose(1);                          // shows it, and calls nobody
 //     tabs_[2].setVisible("dot", mail.waits());  // whatever else a tab has
 
@@ -20,11 +20,11 @@ public:
         Color chosen, other;
     };
     struct Para {
-        Node* host = nullptr;
+        ByName host{nullptr};
         int count = 2;
         std::string tabs = "tab_", pages;  // what they are called, without their numbers; pages: none
         int first = 1;                     // the owner's number for the first tab
-        std::optional<Inks> inks;          // of the text "title" (of old "Text_name")
+        std::optional<Inks> inks;          // of its "title" or "text" (of old "Text_name")
         double gap = 0;                    // seconds, as in `ByName::onTap`
     };
     void build(Para para, std::function<void(int tab)> tapped);

@@ -79,7 +79,7 @@ public:
         AM::addSpine(node("snowfall"), "spine/actCenter/jiemian_wanshengjie", {.pos = Vec2{}});
         rows_.build({.host = toLowerEdge("list"), .layout = "actCenter/timeActivityRow.csb", .silent = true},
                     [this](ListCell& cell, const Row& row) { fill(cell, row); });
-        tabs_.build({.host = view(), .count = kTabs, .first = 0}, [this](int tab) { clickTop(tab); });
+        tabs_.build({.host = *this, .count = kTabs, .first = 0}, [this](int tab) { clickTop(tab); });
         for (int tab = 0; tab < kTabs; ++tab)
             for (const char* text : {"on/text", "off/text"}) tabs_[tab].setText(text, LG::actCenter::limitedTabs[tab]);
         showTabDots();

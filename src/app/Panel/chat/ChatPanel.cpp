@@ -32,6 +32,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 using Group = ChatHistory::chatGroupType;
@@ -71,7 +72,7 @@ public:
                         }});
         buildBar();
         gifts_.build({.screen = this, .page = kGiftPage});
-        for (int tab = 1; tab <= kTabs; ++tab) onTap("tab_" + std::to_string(tab), [this, tab] { clickTop(tab); });
+        tabs_.build({.host = *this, .count = kTabs}, [this](int tab) { clickTop(tab); });
         onTap("btn_close", [this] {
             Machine::pageDot(kChatPage, GPD::TYPE_SHOW);
             close();
@@ -129,18 +130,13 @@ private:
     // --- The channels
 
     void clickTop(int tab) {
-        if (tab == tab_) return;
         if (tab == Group::Family && !PD::ownFamily()) return TipMg::showTip(AM::setLanguage(kNoFamily));
         choose(tab);
     }
 
     void choose(int tab) {
         tab_ = tab;
-        for (int one = 1; one <= kTabs; ++one) {
-            const ByName button(node("tab_" + std::to_string(one)));
-            button.setVisible("on", one == tab);
-            button.setVisible("off", one != tab);
-        }
+        tabs_.choose(tab);
         setVisible("friends", tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
         showWaiting();
@@ -206,16 +202,15 @@ private:
         if (tab_ == Group::Notice || tab_ == Group::Private)
             ChatHistory::removeAllNewMessageCountData(tab_, conversation());
     }
-    void showPoint(int tab, bool on) { ByName(node("tab_" + std::to_string(tab))).setVisible("redpoint", on); }
     void showPoints() {
         for (int tab : {Group::Notice, Group::Private})
-            showPoint(tab, std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
-                          return talk.first.first == tab && talk.second.unread.count > 0;
-                      }));
+            tabs_[tab].setVisible("redpoint", std::ranges::any_of(ChatHistory::chatContentData, [&](const auto& talk) {
+                                      return talk.first.first == tab && talk.second.unread.count > 0;
+                                  }));
     }
     void showFamilyPoint() {
         ChatHistory::Unread& unread = ChatHistory::chatContentData[{Group::Family, ChatHistory::chatDefaultId}].unread;
-        showPoint(Group::Family, tab_ != Group::Family && unread.count > unread.lastUseCount);
+        tabs_[Group::Family].setVisible("redpoint", tab_ != Group::Family && unread.count > unread.lastUseCount);
         unread.lastUseCount = unread.count;
     }
 
@@ -400,6 +395,7 @@ private:
     }
 
     int tab_;
+    TabRow tabs_;
     bool writes_ = false;
     int left_ = -1, tick_ = 0;  // of the wait before the whole server
     Weak<BroadcastPanel> broadcasts_;

@@ -11,7 +11,6 @@ namespace {
 constexpr int kLayers = 3, kColumns = 4;
 constexpr double kSign = 1.35, kWhole = 0.82;
 constexpr double kSwing = 7, kSwingSeconds = 0.12;
-std::string tab(int layer) { return "pageIcon" + std::to_string(layer + 1); }
 }  // namespace
 
 void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int page, bool countsTabs) {
@@ -26,24 +25,21 @@ void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int p
                     .chooses = true},
                    [this](ListCell& cell, const int& id) {
                        FM::StyleIds alone{};
-                       alone[size_t(layer_)] = id;
-                       cell.node("holder")->setScale(layer_ == FM::StyleType::ICON ? kSign : kWhole);
+                       alone[size_t(layers_.chosen())] = id;
+                       cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kSign : kWhole);
                        showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(alone));
                    });
     choices_.onClick([this](const int& id, int) { pick(id); });
-    for (int layer = 0; layer < kLayers; ++layer) {
-        screen.onTap(tab(layer), [this, layer, countsTabs] {
-            if (countsTabs) Machine::pageDot(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
-            open(layer);
-        });
-    }
+    layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, countsTabs](int layer) {
+        if (countsTabs) Machine::pageDot(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
+        open(layer);
+    });
     showBadge();
     open(0);
 }
 
 void BadgeChooser::open(int layer) {
-    layer_ = layer;
-    for (int i = 0; i < kLayers; ++i) screen_->setVisible(tab(i) + "/Select", i == layer);
+    layers_.choose(layer);
     std::vector<int> ids;
     for (const PlainRow& row : GD::FamilyInfo.rows())
         if (row["type"].integer(-1) == layer) ids.push_back(int(row.id));
@@ -55,8 +51,8 @@ void BadgeChooser::open(int layer) {
 }
 
 void BadgeChooser::pick(int id) {
-    chosen_[size_t(layer_)] = id;
-    Machine::pageDot(page_, GPD::TYPE_CLICK, "4" + std::to_string(layer_ + 1) + std::to_string(id));
+    chosen_[size_t(layers_.chosen())] = id;
+    Machine::pageDot(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
     showBadge();
     auto badge = screen_->maybe("familyIcon");  // it swings from its rope
     badge->stopActions();

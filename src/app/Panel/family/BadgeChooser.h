@@ -6,6 +6,7 @@
 
 #include "src/app/Player/Family.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 class BadgeChooser {
 public:
@@ -20,6 +21,7 @@ private:
 
     std::optional<ByName> screen_;
     FM::StyleIds chosen_{};
-    int page_ = 0, layer_ = 0;
+    int page_ = 0;
+    TabRow layers_;
     ListOf<int> choices_;  // rows of GD::FamilyInfo
 };

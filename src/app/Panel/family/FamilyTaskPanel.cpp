@@ -40,7 +40,7 @@ public:
         AM::placeMusic(this, "shop");
         AM::setPos(node("btn_close"), {1, 1});
         AM::nodeAction(node("board"));
-        tabs_.build({.host = view(), .count = kTabs}, [this](int tab) {
+        tabs_.build({.host = *this, .count = kTabs}, [this](int tab) {
             dot(tab);
             choose(tab);
         });

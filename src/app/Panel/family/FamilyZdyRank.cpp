@@ -18,13 +18,15 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
 using Top = FM::Zdy_Rank_Top_Tab;
 constexpr int kPage = 1630021, kTiersPage = 1630019, kGuidePage = 1630038, kNameWidth = 12;
-constexpr Color kOwn{181, 111, 10}, kOthers{106, 108, 165}, kChosen{199, 97, 17}, kNotChosen{209, 219, 255};
+constexpr Color kOwn{181, 111, 10}, kOthers{106, 108, 165};
+constexpr TabRow::Inks kInks{{199, 97, 17}, {209, 219, 255}};
 
 struct RankEntry {
     RankEntry(const Json& record, bool family)
@@ -55,11 +57,11 @@ public:
         AM::nodeAction(node("bg"));
         tellPage(kPage);
         onTap("btnReward", [this] {
-            Panels::open("RankFamilyZdyRewardPanel", {{"type", top_ == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}},
-                         this);
+            Panels::open("RankFamilyZdyRewardPanel",
+                         {{"type", tops_.chosen() == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}}, this);
         });
-        for (int i : {Top::FAMILY, Top::PERSONAL}) onTap("top_" + std::to_string(i), [this, i] { chooseTop(i); });
-        for (int i : {1, 2}) onTap("sub_" + std::to_string(i), [this, i] { chooseSub(i); });
+        tops_.build({.host = *this, .tabs = "top_", .inks = kInks}, [this](int top) { chooseTop(top); });
+        subs_.build({.host = *this, .tabs = "sub_", .inks = kInks}, [this](int sub) { chooseSub(sub); });
         rows_.build({.host = node("list"),
                      .layout = "family/zdy/familyZdyRankCell.csb",
                      .gap = {0, 6},
@@ -68,36 +70,30 @@ public:
                     [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
-        listen(FM::CONNECTED, [this] { chooseSub(sub_); });
+        listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
         for (const char* later : {"own", "empty"}) setVisible(later, false);
         chooseTop(Top::FAMILY);
     }
 
 private:
-    bool families() const { return top_ == Top::FAMILY; }
+    bool families() const { return tops_.chosen() == Top::FAMILY; }
 
-    void light(const std::string& tab, bool on) {
-        setVisible(tab + "/on", on);
-        node<Text>(tab + "/text")->setColor(on ? kChosen : kNotChosen);
-        node(tab)->setTouchEnabled(!on);
-    }
     void chooseTop(int top) {
-        top_ = top;
-        for (int i : {Top::FAMILY, Top::PERSONAL}) light("top_" + std::to_string(i), i == top);
+        tops_.choose(top);
         setText("sub_1/text", families() ? "家族本次排名" : "个人排名");
         setVisible("sub_2", families());
         setText("titleTasks", families() ? "" : "完成任务");
         chooseSub(1);
     }
     void chooseSub(int sub) {
-        for (int i : {1, 2}) light("sub_" + std::to_string(i), i == sub);
-        sub_ = sub;
+        subs_.choose(sub);
         if (families()) c2sFamilyActivityPublicRank(sub);
         else c2sFamilyActivityPersonalRank();
     }
 
     void take(int board, const Json& reply) {
-        if (board != top_ || reply["season"].integer(sub_) != sub_) return;  // the player has gone on to another
+        if (board != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
+            return;  // the player has gone on to another
         std::vector<RankEntry> list;
         for (const Json& record : reply["list"]) list.emplace_back(record, families());
         const std::string own = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
@@ -127,7 +123,8 @@ private:
     }
 
     ListOf<RankEntry> rows_;
-    int top_ = Top::FAMILY, sub_ = 1, myRank_ = 0;
+    TabRow tops_, subs_;
+    int myRank_ = 0;
 };
 
 // --- What the places bring

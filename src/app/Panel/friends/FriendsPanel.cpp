@@ -87,7 +87,7 @@ public:
             Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        tabs_.build({.host = view(), .count = search, .tabs = "Button_tab_", .pages = "Panel_", .inks = kInks},
+        tabs_.build({.host = *this, .count = search, .tabs = "Button_tab_", .pages = "Panel_", .inks = kInks},
                     [this](int tab) { changeTab(tab); });
         listen(TM::UPDATE_HAS_NEW_FANS, [this] { setVisible("Button_tab_2/Image_new", PD::user.hasNewFans); });
         listen(TM::UPDATE_FOLLOWS,  // also on a profile that was opened from here

@@ -117,7 +117,7 @@ public:
         AM::setPos(node("title"), {-1, 1});
         AM::setPos(node("btn_close"), {1, 1});
         onTap("btn_close", [this] { leave(); });
-        tabs_.build({.host = view(), .pages = "page_", .first = kEndless}, [this](int mode) { choose(mode); });
+        tabs_.build({.host = *this, .pages = "page_", .first = kEndless}, [this](int mode) { choose(mode); });
         for (int mode : {kEndless, kSurvival}) {
             buildPage(mode);
             request(mode);

@@ -126,13 +126,13 @@ private:
     }
 
     void buildTabs() {
-        auto bar = node("Image_title");
-        regions_.build({.host = bar, .tabs = "topTab", .inks = kBarInks}, [this](int tab) { chooseRegion(tab == 2); });
-        periods_.build({.host = bar, .count = kPeriods, .tabs = "tab", .inks = kInks},
+        regions_.build({.host = *this, .tabs = "topTab", .inks = kBarInks},
+                       [this](int tab) { chooseRegion(tab == 2); });
+        periods_.build({.host = *this, .count = kPeriods, .tabs = "Image_title/tab", .inks = kInks},
                        [this](int tab) { choosePeriod(tab); });
-        gears_.build({.host = bar, .count = 3, .tabs = "diffTab", .inks = kBarInks},
+        gears_.build({.host = *this, .count = 3, .tabs = "diffTab", .inks = kBarInks},
                      [this](int tab) { chooseGear(tab); });
-        modes_.build({.host = bar, .tabs = "bapingTab", .inks = kBarInks}, [this](int tab) { chooseMode(tab); });
+        modes_.build({.host = *this, .tabs = "bapingTab", .inks = kBarInks}, [this](int tab) { chooseMode(tab); });
         regions_.choose(1);
         periods_.choose(choice_.period);
         gears_.choose(choice_.gear);

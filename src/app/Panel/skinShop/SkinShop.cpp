@@ -19,6 +19,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 constexpr int kTabs = 5, kFirstSkin = 1;
@@ -60,13 +61,7 @@ public:
             if (tab_ != SkinHouse::pendants) Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);
             close();
         });
-        for (int tab = 1; tab <= kTabs; ++tab)
-            onTap(
-                "tab_" + std::to_string(tab),
-                [this, tab] {
-                    if (tab != tab_) choose(tab);
-                },
-                0.2);
+        tabs_.build({.host = *this, .count = kTabs, .gap = 0.2}, [this](int tab) { choose(tab); });
         onTap(
             "coin",
             [this] {
@@ -138,18 +133,16 @@ private:
         setVisible("diamond", !stones);
         setVisible("coin_1", stones);
         setVisible("coin_2", stones);
+        tabs_.choose(tab);
         for (int i = 1; i <= kTabs; ++i) {
-            const std::string name = "tab_" + std::to_string(i);
-            setVisible(name + "/on", i == tab);
-            node<Button>(name)->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
+            node<Button>("tab_" + std::to_string(i))->setPicture(byThePond ? "lotus/tab-off" : "skinhouse/tab-off");
             if (pages_[i - 1]) pages_[i - 1]->setVisible(i == tab);
         }
         const Ref<HousePage>& pendants = pages_[SkinHouse::pendants - 1];
         if (pendants && (tab == SkinHouse::skins || tab == SkinHouse::themed)) pendants->forget();
-        const std::string chosen = "tab_" + std::to_string(tab);
-        AM::addSpine(node(chosen), "spine/skinShop/deji_icon_xuanze",
+        AM::addSpine(tabs_.tab(tab), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_xia", .loop = false, .autoRemove = true});
-        AM::addSpine(node(chosen + "/on"), "spine/skinShop/deji_icon_xuanze",
+        AM::addSpine(tabs_[tab].node("on"), "spine/skinShop/deji_icon_xuanze",
                      {.playName = "animation_shang", .loop = false, .autoRemove = true});
         SkinHouse::loadTotals();
         page(tab).chosen();
@@ -157,13 +150,14 @@ private:
     void showDots() {
         const bool dots[kTabs] = {PD::skinTips.theme, PD::skinTips.killSkin, PD::skinTips.skin, PD::skinTips.pendant,
                                   PD::skinTips.niChang};
-        for (int i = 0; i < kTabs; ++i) setVisible("tab_" + std::to_string(i + 1) + "/dot", dots[i]);
+        for (int i = 0; i < kTabs; ++i) tabs_[i + 1].setVisible("dot", dots[i]);
     }
 
     int tab_;        // 0: as the worn skin says
     int64_t first_;  // the skin to begin with; 0: the worn one
     bool firstVisit_ = false;
     int others_ = 0;  // a schedule: makes them
+    TabRow tabs_;
     Ref<HousePage> pages_[kTabs];
 };
 

@@ -67,13 +67,13 @@ void SnakeCarnival::onEnter() {
     AM::placeMusic(this, "carnival");
     popPanel_ = add<Node>();
     popPanel_->setOrder(kPopUps);
+    tabs_.build({.host = *this, .count = kTabs, .tabs = "Button_tab_", .pages = "Panel_"},
+                [this](int tab) { changeTab(tab); });
     toEdges();
     onTap("Button_close", [this] {
         Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
         close();
     });
-    for (int tab = home; tab <= kTabs; ++tab)
-        onTap("Button_tab_" + std::to_string(tab), [this, tab] { changeTab(tab); });
     onTap("Button_showScore", [this] { Panels::open("snakeCarnivalCoinHistory", {}, popPanel_); });
     onTap("Button_help", [this] {
         Machine::pageDot(kPages[home], GPD::TYPE_CLICK);
@@ -103,8 +103,7 @@ void SnakeCarnival::toEdges() {
         std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
     for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
     for (int tab = home; tab <= kTabs; ++tab) {
-        auto ball = node("Button_tab_" + std::to_string(tab));
-        ball->run(
+        tabs_.tab(tab)->run(
             Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
                                         Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, -kSways))})));
     }
@@ -210,17 +209,14 @@ void SnakeCarnival::changeTab(int tab) {
 }
 
 void SnakeCarnival::showTabs(bool another) {
+    tabs_.choose(tab_);
     double top = kTopBall;
     for (int tab = home; tab <= kTabs; ++tab, top -= kBall) {
-        auto ball = node("Button_tab_" + std::to_string(tab));
+        auto ball = tabs_.tab(tab);
         const bool chosen = tab == tab_;
         if (chosen) top -= kLarger;
         ball->run(Act::ease(Ease::backOut, Act::moveTo(kRolls, {ball->x(), top})));
         if (chosen) top -= kLarger;
-        const ByName look(ball);
-        look.setVisible("Image_normal", !chosen);
-        look.setVisible("Image_select", chosen);
-        ball->setTouchEnabled(!chosen);
         if (chosen && another)
             AM::addSpine(ball, "spine/snakeCarnival/ssdkh_dianji",
                          {.pos = Vec2{ball->width() / 2 - 70, ball->height() / 2}, .loop = false, .autoRemove = true});
@@ -228,7 +224,6 @@ void SnakeCarnival::showTabs(bool another) {
 }
 
 void SnakeCarnival::showPage() {
-    for (int tab = home; tab <= kTabs; ++tab) pageOf(tab)->setVisible(tab == tab_);
     Node* page = pageOf(tab_);
     if (page->children().empty()) {
         if (tab_ == rank || tab_ == shop) fill(tab_);

@@ -5,6 +5,7 @@
 #include <deque>
 
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace TM {
 inline constexpr const char* UPDATE_HAPPY_COIN = "UPDATE_HAPPY_COIN";    // {value, add}
@@ -47,6 +48,7 @@ private:
     void countDots();
 
     int tab_ = home, wishes_ = 0, awards_ = 0, state_ = -1;
+    TabRow tabs_;
     double happyCoin_ = 0;
     bool noticeRuns_ = false;
     std::deque<Notice> notices_;  // those that wait

@@ -31,7 +31,7 @@ void ApplyPanel::onEnter() {
                               [this, tab](ListCell& cell, const Json& record) { showRequest(cell, tab, record); });
         setVisible(numbered("redpoint_", tab), requests(tab) && !requests(tab)->empty());
     }
-    tabs_.build({.host = view(), .tabs = "tabs/tab", .pages = "list_", .inks = kInks},
+    tabs_.build({.host = *this, .tabs = "tabs/tab", .pages = "list_", .inks = kInks},
                 [this](int tab) { setSelectTag(tab); });
     onTap("closeBtn", [this] {
         Machine::pageDot(kPages[tab_ - 1], GPD::TYPE_CLOSE);

@@ -67,7 +67,7 @@ public:
         });
         onTap("null_1/btn_go", [this] { setSelectTag(strangers); });
         onTap("null_2/btn_go", [this] { Panels::open("FriendsPanel", {}, &window_); });
-        tabs_.build({.host = view(), .tabs = "bar/tab", .pages = "list_", .inks = kInks},
+        tabs_.build({.host = *this, .tabs = "bar/tab", .pages = "list_", .inks = kInks},
                     [this](int tab) { setSelectTag(tab); });
         listen(TM::UPDATE_SJ_TIMES, [this] { setVisible("applyBtn/redpoint", PD::friendRelationApplyTips); });
         listen(TM::UPDATE_INFO_CANCELFOCUS, [this] { loadCandidates(); });

@@ -101,10 +101,10 @@ public:
             board(kind).list.build({.host = host, .sample = row, .silent = true, .pastEnd = [this] { loadRankData(); }},
                                    [this, kind](ListCell& cell, const Pair& pair) { fillItemData(cell, kind, pair); });
         }
-        periods_.build({.host = node("times"), .tabs = "time", .inks = kInks},
+        periods_.build({.host = *this, .tabs = "times/time", .inks = kInks},
                        [this](int period) { changePeriod(period); });
         periods_.choose(period_);
-        kinds_.build({.host = view(), .count = Kinds::kCount, .tabs = "kinds/tab", .pages = "list_", .inks = kInks},
+        kinds_.build({.host = *this, .count = Kinds::kCount, .tabs = "kinds/tab", .pages = "list_", .inks = kInks},
                      [this](int kind) { setSelectTag(kind); });
         onTap("helpBtn", [this] {
             auto button = node("helpBtn");

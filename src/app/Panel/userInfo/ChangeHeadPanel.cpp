@@ -113,7 +113,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 24, .headRadius = 41, .slimFor = 300}, kSeat);
         onTap("btn_close", [this] { close(); });
-        tabs_.build({.host = view(), .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
+        tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         for (const char* list : {"avatars", "frames"}) {  // down to the lower edge
             AM::setSize(node(list), 3, {0, 1});
             AM::setPos(node(list), {0, -0.5});

@@ -20,7 +20,7 @@ public:
         load("userinfo/homePage/giftHistory.csb");
         AM::nodeAction(node("bg"));
         onTap("btn_close", [this] { close(); });
-        tabs_.build({.host = view()}, [this](int tab) { choose(tab); });
+        tabs_.build({.host = *this}, [this](int tab) { choose(tab); });
         gifts_.build({.host = node("list"),
                       .layout = "userinfo/homePage/giftRow.csb",
                       .gap = {0, 8},

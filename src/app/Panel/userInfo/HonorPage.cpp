@@ -99,7 +99,7 @@ public:
     void onEnter() override {
         load("userinfo/honor/honor.csb");
         node("light")->run(Act::forever(Act::rotateBy(kTurn, 360)));
-        tabs_.build({.host = view(), .count = 4, .tabs = "mode_", .pages = "page_"},
+        tabs_.build({.host = *this, .count = 4, .tabs = "mode_", .pages = "page_"},
                     [this](int mode) { honorChangeTab(Mode(mode)); });
         buildLists(team, ofTeams);
         buildLists(blackHole, ofTheBlackHole);

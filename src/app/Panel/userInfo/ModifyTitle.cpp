@@ -75,7 +75,7 @@ public:
         AM::setPos(node("btn_close"), {1, 1});
         seatSnake(node("snake"), {.skinID = PD::user.skinID, .radius = 25, .headRadius = 40, .slimFor = 220}, kSeat);
         onTap("btn_close", [this] { close(); });
-        tabs_.build({.host = view(), .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
+        tabs_.build({.host = *this, .pages = "page_"}, [this](int tab) { changeTab(Tab(tab)); });
         setText("starring", LG::userinfoTip::starring + AM::fmtStrByte(PD::user.nick));
         setText("arrives", AM::fmtStrByte(PD::user.nick) + LG::userinfoTip::arrives);
         for (size_t place = 0; place < kSlots; ++place) {

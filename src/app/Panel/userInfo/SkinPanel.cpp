@@ -57,7 +57,7 @@ public:
 
     void onEnter() override {
         load("userinfo/skin/skin.csb");
-        tabs_.build({.host = view(), .count = kSections, .pages = "page_", .first = skins, .inks = kInks},
+        tabs_.build({.host = *this, .count = kSections, .pages = "page_", .first = skins, .inks = kInks},
                     [this](int section) { setSelectTag(Section(section)); });
         setSelectTag(skins);
         ProfileWindow* window = ProfileWindow::of(this);

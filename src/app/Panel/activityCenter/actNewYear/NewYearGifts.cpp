@@ -15,6 +15,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/CountStepper.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 enum Tab { daily, exchange };
@@ -33,10 +34,7 @@ public:
             Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
             close();
         });
-        for (Tab tab : {daily, exchange})
-            onTap(nameOf(tab), [this, tab] {
-                if (tab != tab_) choose(tab);
-            });
+        tabs_.build({.host = *this, .tabs = "bg/btn", .first = daily}, [this](int tab) { choose(Tab(tab)); });
         packs_.build(
             {.host = node("bg/daily"), .layout = "actCenter/actNewYear/pack.csb", .isVertical = false, .gap = {12, 0}},
             [this](ListCell& cell, const Pack& pack) { showPack(cell, pack); });
@@ -54,15 +52,13 @@ public:
     }
 
 private:
-    static std::string nameOf(Tab tab) { return tab == daily ? "bg/btn1" : "bg/btn2"; }
     ActNewYear* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
 
     void choose(Tab tab) {
         tab_ = tab;
-        for (Tab one : {daily, exchange}) {
-            setVisible(one == daily ? "bg/daily" : "bg/exchange", one == tab);
-            setVisible(nameOf(one) + "/on", one == tab);
-        }
+        tabs_.choose(tab);
+        setVisible("bg/daily", tab == daily);
+        setVisible("bg/exchange", tab == exchange);
         if (tab == daily) showPacks();
         Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
     }
@@ -142,6 +138,7 @@ private:
 
     Weak<ActNewYear> page_;
     Tab tab_ = daily;
+    TabRow tabs_;
     ListOf<Pack> packs_;
     CountStepper count_;
 };

@@ -27,6 +27,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 constexpr int kPage = 1600410, kGoods = 3, kSweets = 3, kLimitless = 9999;
@@ -81,9 +82,10 @@ public:
         setText("time", period("~"));
         rest();
         floatOnAir(node("box/hint/sweet"));
+        tabs_.build({.host = *this, .tabs = "lists/jar_", .pages = "lists/list_", .first = exchange},
+                    [this](int tab) { choose(tab); });
         for (int tab : {exchange, task}) {
-            setText(nameOf(tab) + "/text", LG::actCenterTip::boxTabs[tab]);
-            onTap(nameOf(tab), [this, tab] { choose(tab); });
+            tabs_[tab].setText("text", LG::actCenterTip::boxTabs[tab]);
             onTap(tab == exchange ? "box/btn_exchange" : "box/btn_tasks", [this, tab] { choose(tab); });
         }
         onTap("lists/btn_box", [this] { showBox(); });
@@ -93,10 +95,10 @@ public:
         onTap(
             "box/btn_ten", [this] { open(Sweets::ten); }, kGuard);
         swaps_.build(
-            {.host = toLowerEdge("lists/list_0"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
+            {.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/swap.csb", .gap = {0, 10}, .last = 14},
             [this](ListCell& cell, const Swap& swap) { showSwap(cell, swap); });
         tasks_.build(
-            {.host = toLowerEdge("lists/list_1"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
+            {.host = toLowerEdge("lists/list_2"), .layout = "actCenter/mengshe/task.csb", .gap = {0, 10}, .last = 14},
             [this](ListCell& cell, const Task& one) { showTask(cell, one); });
         listen(TM::UPDATE_ACTCENTER_MSPROP, [this](const Event& event) { recount(int(event.value.integer())); });
         listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
@@ -113,7 +115,6 @@ public:
     }
 
 private:
-    static std::string nameOf(int tab) { return "lists/jar_" + std::to_string(tab + 1); }
     static void dot(const std::string& what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, what); }
     static int64_t held(int64_t sweet) {
         const ActivityProp* prop = PD::getActivityPropsData(sweet);
@@ -125,11 +126,7 @@ private:
         tab_ = tab;
         setVisible("lists", true);
         setVisible("box", false);
-        for (int i : {exchange, task}) {
-            setVisible(nameOf(i) + "/on", i == tab);
-            setVisible(nameOf(i) + "/off", i != tab);
-            setVisible("lists/list_" + std::to_string(i), i == tab);
-        }
+        tabs_.choose(tab);
         if (!asked_[size_t(tab)]) tab == exchange ? askSwaps() : askTasks();
     }
 
@@ -193,7 +190,7 @@ private:
                                askSwaps();
                                askBox();
                            },
-                       .others = node("lists/list_0")});
+                       .others = node("lists/list_1")});
             },
             0.5);
     }
@@ -254,7 +251,7 @@ private:
             askBox();
         };
         Machine::claim(button, "treasure_box_task_get", {{"taskId", id}, {"actId", activityId()}},
-                       {.show = show, .others = node("lists/list_1")});
+                       {.show = show, .others = node("lists/list_2")});
     }
 
     // --- The box
@@ -358,12 +355,13 @@ private:
         const Json* dots = waiting();
         for (int tab : {exchange, task}) {
             if (!dots) return;
-            setVisible(nameOf(tab) + "/dot", (*dots)[kFlag[tab]].flag());
+            tabs_[tab].setVisible("dot", (*dots)[kFlag[tab]].flag());
             setVisible(tab == exchange ? "box/btn_exchange/dot" : "box/btn_tasks/dot", (*dots)[kFlag[tab]].flag());
         }
     }
 
     int tab_ = exchange;
+    TabRow tabs_;
     std::array<bool, 2> asked_{};
     ListOf<Swap> swaps_;
     ListOf<Task> tasks_;

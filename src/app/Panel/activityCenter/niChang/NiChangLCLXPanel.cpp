@@ -19,6 +19,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/TabRow.h"
 
 namespace {
 constexpr int kLadders = 3, kPages[] = {1602600, 1602601, 1602602};
@@ -45,12 +46,8 @@ public:
         AM::setPos(node("corner"), {1, 1});
         setText("time", period("-"));
         onTap("corner/btn_rules", [this] { tellRules(LG::niChangLCLX::niChangLCLXTip); });
-        for (int i = 0; i < kLadders; ++i) {
-            setText(tab(i) + "/text", LG::niChangLCLX::tabs[i]);
-            onTap(tab(i), [this, i] {
-                if (i != chosen_) choose(i);
-            });
-        }
+        tabs_.build({.host = *this, .count = kLadders, .tabs = "ladder_", .first = 0}, [this](int i) { choose(i); });
+        for (int i = 0; i < kLadders; ++i) tabs_[i].setText("text", LG::niChangLCLX::tabs[i]);
         if (auto poster = PD::actShow_propList.find(actType()); poster != PD::actShow_propList.end())
             showPrizes(node("prizes"), poster->second.centerProps, popups());
         else if (const Activity* event = PD::getActivityData2(activityId()))
@@ -75,7 +72,6 @@ public:
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:
-    static std::string tab(int index) { return "ladder_" + std::to_string(index + 1); }
     static std::vector<int64_t> idsOf(const std::string& text) {
         std::vector<int64_t> ids;
         for (const auto& id : AM::splitStrI(text)) ids.push_back(int64_t(id.value_or(0)));
@@ -85,10 +81,7 @@ private:
     void choose(int ladder) {
         chosen_ = ladder;
         Machine::pageDot(kPages[ladder], GPD::TYPE_SHOW);
-        for (int i = 0; i < kLadders; ++i) {
-            setVisible(tab(i) + "/on", i == ladder);
-            setVisible(tab(i) + "/off", i != ladder);
-        }
+        tabs_.choose(ladder);
         steps_.show({});
         ladders_[size_t(ladder)].exists() ? show() : request(ladder);
     }
@@ -172,10 +165,11 @@ private:
     }
     void showDots() {
         const Json* dots = waiting();
-        for (int i = 0; dots && i < kLadders; ++i) setVisible(tab(i) + "/dot", (*dots)[i].flag());
+        for (int i = 0; dots && i < kLadders; ++i) tabs_[i].setVisible("dot", (*dots)[i].flag());
     }
 
     int chosen_ = 0;
+    TabRow tabs_;
     std::array<Json, kLadders> ladders_;
     ListOf<Step> steps_;
 };
