@@ -194,7 +194,7 @@ private:
         setText("text_kill", finish_["kill"].text("0"));
         setText("text_unlock", "");
         setText("text_tip", "");
-        AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu", {.playName = "animation1"});
+        if (Skeleton* glow = AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu")) glow->setOrder(-1);
         AM::checkAdState(node("btn_double/line/icon"));
         reveal("kills", 0);
         reveal("time", kTimeAt);

@@ -62,7 +62,8 @@ void dot(int page, const std::string& material) { Machine::pageDot(page, GPD::TY
 void showLevel(const ByName& in) {
     const PassCheckConfig& pass = PD::passCheckConfig;
     in.setText("lvCount", "LV." + std::to_string(pass.level));
-    in.setText("score", LG::txzData::score + Json(pass.integral).text() + "/" + Json(pass.upgradeCost).text());
+    if (in.maybe("score"))
+        in.setText("score", LG::txzData::score + Json(pass.integral).text() + "/" + Json(pass.upgradeCost).text());
     if (auto bar = in.node<Bar>("lvBar")) bar->setPercent(AM::percent(pass.integral, pass.upgradeCost));
 }
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
@@ -87,7 +86,6 @@ private:
         row.setText("name", AM::fmtStrByte(AM::Stringsplicing((*next)["content"].text(), (*next)["complete"].integer(),
                                                               (*next)["times"].integer()),
                                            kTextWidth));
-        row.node<Bar>("bar")->setPercent(AM::percent((*next)["complete"].number(), (*next)["times"].number()));
         row.setVisible("ready", (*next)["state"].integer() == 2);
         row.setVisible("done", (*next)["state"].integer() == 1);
     }

@@ -114,6 +114,7 @@ private:
             PD::big_fight_Difficultys.push(all[i]);
             Ref<Node> card = card_->clone();
             card->setPosition({(double(i) + 0.5) * kCardWide, kCardUp});
+            card->setOrder(int(i % 2));  // who fights in the second panel reaches into both its neighbours
             view->addChild(card);
             fill(card, all[i]["gear"].integer(), all[i]["unlock"].flag());
         }
@@ -128,7 +129,10 @@ private:
         in.setPicture("title", title + (open ? "" : "_lock"));
         in.setPicture("bg", back + (sketched ? "_lock" : ""));
         in.node("bg")->setGrey(!open && !sketched);
+        in.node("bg")->setX(in.node("bg")->x() +
+                            (*look)["aside"].number());  // the first panels lean, the last ends upright
         in.setVisible("img_lock", !open);
+        in.setVisible("lock", !open);
         in.setText("txt_lock", (*look)["lockTitle"].text());
         in.setVisible("go", open);
         in.setText("bang", open ? (*look)["bang"].text() : "");

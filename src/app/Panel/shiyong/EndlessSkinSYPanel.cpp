@@ -60,6 +60,7 @@ public:
         setVisible("btn_change", whole);
         if (!whole) return;
         for (Place which : {left, middle, right}) reel(which).turns->show(reel(which).find(pick(which)));
+        showBody(pick(middle));
         prepareChange();
         updateBtnShow();
     }
@@ -97,8 +98,8 @@ private:
     static Content potential(int64_t id) {
         const PlainRow* row = GD::potential[id];
         return {.name = row ? (*row)["name"].text() : "",
-                .icon = "qn_icon_" + std::to_string(id) + ".png",
-                .text = AM::getPotentialDescription(id)};
+                .text = AM::getPotentialDescription(id),
+                .icon = "qn_icon_" + std::to_string(id) + ".png"};
     }
 
     void fill(Place which, std::vector<int64_t> ids) {
@@ -112,6 +113,7 @@ private:
         isInSlot_ = true;
         setVisible("btn_close", false);
         showUsable(false);
+        node("body")->removeChildren();
         for (Place which : {left, middle, right}) {
             const Strip& strip = reel(which);
             const int found = strip.find(pick(which)), all = strip.turns->count();
@@ -124,6 +126,7 @@ private:
 
     void stopped(Place which) {
         showUsable(true);
+        if (which == middle) showBody(pick(middle));
         if (which != right) return;
         isInSlot_ = false;
         showClose();

@@ -21,13 +21,14 @@ public:
         TrialOffer::onEnter();
         setVisible("btn_change", false);
         show(left, {.name = LG::svSkinSyText[0],
-                    .icon = "shiyong_helmetIcon.png",
                     .text = LG::svSkinSyText[1],
+                    .icon = "shiyong_helmetIcon.png",
                     .count = offer_["helmetNum"].integer()});
         show(middle, skin(offer_["trialSkinId"].integer()));
+        showBody(offer_["trialSkinId"].integer());
         show(right, {.name = LG::svSkinSyText[2],
-                     .icon = "shiyong_skilBagIcon.png",
                      .text = LG::svSkinSyText[3],
+                     .icon = "shiyong_skilBagIcon.png",
                      .count = offer_["skillPackNum"].integer()});
     }
 

@@ -7,16 +7,21 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr double kCloseFades = 0.5, kHeadScale = 1.2;
-constexpr double kCloseUp = 1.75;  // of a head, which fills its bay
+constexpr double kCloseFades = 0.5;
+constexpr double kFace = 246, kNeck = 1.15, kNeckUp = 44, kNeckAside = 12;  // it fills its bay
+constexpr int kNeckSegments = 4, kUpright = -90;
+const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
+                              {950, 660},  {880, 652},  {800, 650},  {700, 660}};
 }  // namespace
 
 TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
@@ -39,10 +44,8 @@ void TrialOffer::onEnter() {
 
 TrialOffer::Content TrialOffer::skin(int64_t id) {
     const Item* item = GD::items[id];
-    return {.name = item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "",
-            .icon = "skin_head_" + std::to_string(id) + ".png",
-            .text = LG::legentSkin,
-            .scale = kHeadScale};
+    return {
+        .name = item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "", .text = LG::legentSkin, .skinID = id};
 }
 
 Ref<Node> TrialOffer::cell(const Content& content) {
@@ -52,10 +55,22 @@ Ref<Node> TrialOffer::cell(const Content& content) {
     cell.setText("text", content.text);
     cell.setText("count", "x" + content.count.text());
     cell.setVisible("count", content.count.exists());
-    cell.setPicture("icon", content.icon);
-    cell.node("icon")->setScale(content.scale);
-    if (content.scale == kHeadScale) cell.node("stage")->setScale(kCloseUp);
+    cell.setVisible("icon", !content.icon.empty());
+    if (!content.icon.empty()) cell.setPicture("icon", content.icon);
+    if (!content.skinID) return made;
+    AM::showFace(cell.node("snake"), content.skinID, kFace);
+    for (int i = 1; i <= kNeckSegments; ++i) {
+        Ref<Node> segment = AM::skinSegment(content.skinID, i + 1);
+        segment->setPosition({kNeckAside * i, kNeckUp * i});
+        segment->setRotation(kUpright);
+        segment->setScale(kNeck);
+        cell.node("snake")->addChild(segment, -i);
+    }
     return made;
+}
+
+void TrialOffer::showBody(int64_t skinID) {
+    seatSnake(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .slimFor = 150}, kRoof);
 }
 
 Found<Node> TrialOffer::place(Place which) const { return node("place_" + std::to_string(which)); }

@@ -19,13 +19,14 @@ protected:
 
     // What stands in a place.
     struct Content {
-        std::string name, icon, text;
-        Json count = {};  // absent: none is shown
-        double scale = 1;
+        std::string name, text, icon = {};
+        int64_t skinID = 0;  // in place of an icon
+        Json count = {};     // absent: none is shown
     };
     static Content skin(int64_t id);
     static Ref<Node> cell(const Content& content);
     Found<Node> place(Place which) const;
+    void showBody(int64_t skinID);  // of who looks out of the middle: it lies behind the gate and over a roof
 
     void showClose();
     void dot(const std::string& ptype, const std::string& material = {}) const;
