@@ -31,6 +31,7 @@ constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictu
 constexpr double kMostFrames = Clock::kTicksPerSecond;
 constexpr double kIdle = 1, kEarly = 0.004;  // seconds
 constexpr double kSlept = 10;                // seconds by which the clock has run ahead: the machine was asleep
+constexpr double kFarewell = 1;              // seconds at most that a closed window's last words may take
 constexpr double kLittle = 0.2;              // of the screen
 constexpr const char* kIcon = "kit/app-icon";
 constexpr const char* kLog = "game.log";
@@ -403,6 +404,8 @@ bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
     while (!quitting()) turn();
+    Loop::toBackground();  // the game hands over what it has not told yet
+    Http::finish(kFarewell);
     return body_->status;
 }
 

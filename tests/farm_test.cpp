@@ -10,6 +10,7 @@
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
@@ -93,19 +94,21 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
     EXPECT_FALSE(PigData::speedUpData.isInSpeedUp);
 
     PigData::allBuyData.buyByAdEnable = false;
-    PigData::allBuyData.buyByAdCDTime = 500;
+    PigData::allBuyData.buyByAdCDTime = PD::momentIn(500);
     PigData::setAutoHc(true, 30, true);
-    PigData::calculateTimeOffset(600, true);  // back from the background
+    Clock::advance(490);  // in the background
+    driver.wait(1);
     EXPECT_EQ(PigData::money, 240);
     EXPECT_EQ(PigData::autoHcData.leftTime, 30);
+    EXPECT_FALSE(PigData::allBuyData.buyByAdEnable);
+    Clock::advance(10);
+    driver.wait(1);
     EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
 }
 
 TEST_F(FarmRules, GoldStopsAtItsLimit) {
     begin({{"getCoinSpeed", INT64_MAX / 4}});
     lay({1, 2});
-    PigData::calculateTimeOffset(1e9, true);  // a clock that was wrong for years
-    EXPECT_EQ(PigData::money, 0);
     EXPECT_EQ(PigData::goldIn(3600), INT64_MAX);
     for (int i = 0; i < 2; ++i) PigData::setMoney(PigData::goldIn(3600), true);
     EXPECT_EQ(PigData::money, INT64_MAX);
@@ -526,6 +529,61 @@ TEST_F(FarmBoard, AMatchThatBeginsOverItTakesNothingFromTheTable) {
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
     });
+}
+
+TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    const int boosts = PigData::speedUpData.foodLeftTimes, dishes = PigData::taskData.buyFoodLeftTimes;
+    ASSERT_GT(std::min(boosts, dishes), 0);
+    auto stay = [&] { Clock::advance(60), driver.wait(60); };
+    auto minimise = [&] { driver.background(9 * 3600); };
+    for (const std::function<void()>& passMidnight : {std::function<void()>(stay), std::function<void()>(minimise)}) {
+        house.server([&](LocalServer& server) {
+            Json& today = server.account(PD::user.accid).put("farm").put("today");
+            today.set("speedUps", boosts).put("tasks").set("4", dishes);
+        });
+        PigData::askAfresh();
+        driver.wait(1);
+        EXPECT_EQ(PigData::speedUpData.foodLeftTimes + PigData::taskData.buyFoodLeftTimes, 0);
+        Clock::advance(double(86400 - (PD::getServerTime_Sec() + 8 * 3600) % 86400 - 60));
+        driver.wait(1);
+        passMidnight();
+        driver.wait(3);
+        EXPECT_EQ(PigData::speedUpData.foodLeftTimes, boosts);
+        EXPECT_EQ(PigData::taskData.buyFoodLeftTimes, dishes);
+    }
+}
+
+// Whichever way the player goes, and whoever hears of it at once: the table stays, and its dishes have earned meanwhile.
+TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
+    constexpr int kAway = 3600;
+    auto leave = [&] {
+        driver.tap("btn_close");
+        driver.wait(1);
+        Clock::advance(kAway);
+    };
+    auto minimise = [&] { driver.background(kAway); };
+    for (const auto& [way, away] :
+         std::map<std::string, std::function<void()>>{{"close", leave}, {"minimise", minimise}})
+        for (const char* line : {"", "fail setInfo", "lose setInfo"}) {
+            SCOPED_TRACE(way + " " + line);
+            enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}});
+            driver.wait(30);
+            drag(1, plate(3));
+            driver.tap("btn_buy");
+            const std::string table = site();
+            const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
+            if (*line) play(line);
+            away();
+            play("clear");
+            if (!PigData::homePanel) enter({});
+            driver.wait(2);
+            EXPECT_EQ(site(), table);
+            EXPECT_NEAR(double(PigData::money), double(gold + speed * kAway), double(speed) * 15);
+            driver.tap("PigOfflineGetPanel/btn_close");
+            driver.tap("PigPanel/btn_close");
+            driver.wait(1);
+        }
 }
 
 TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {

@@ -3,7 +3,12 @@
 #include <httplib.h>
 #include <openssl/x509.h>
 
+#include "engine/base/Clock.h"
+#include "engine/Engine.h"
 #include "engine/io/Http.h"
+#include "engine/scene/Events.h"
+#include "engine/scene/Stage.h"
+#include "tests/disk.h"
 #include "tests/waiting.h"
 
 namespace {
@@ -94,6 +99,34 @@ TEST_F(HttpClient, SendsMethodHeadersAndBody) {
         EXPECT_EQ(reply.body, (method == "post" ? "POST" : method) + " 7 a=1&b=2");
     }
     EXPECT_EQ(ask({.method = "POST", .url = url("/echo")}).body, "POST  ");
+}
+
+// A window that is closed tells the game so, and what the game then sends still arrives.
+TEST_F(HttpClient, LastWordsArriveAndNothingElseHoldsTheEndUp) {
+    std::atomic<size_t> heard = 0;
+    server_.Post("/slowly", [&](const httplib::Request& request, httplib::Response&) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+        heard = request.body.size();
+    });
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    auto scene = make<Node>();
+    Stage::run(scene);
+    Events::listen(scene, "APP_ENTER_BACKGROUND_EVENT", [&](const Event&) {
+        Http::send({.method = "POST",
+                    .url = url("/slowly"),
+                    .body = std::string(200000, 'x'),
+                    .headers = {{"Content-Type", "application/json"}}},
+                   {});
+    });
+    Http::send({.url = url("/silent")}, {});
+    for (const uint64_t first = Clock::ticks(); Clock::ticks() == first;) engine.turn();
+    const auto began = std::chrono::steady_clock::now();
+    engine.quit(3);
+    EXPECT_EQ(engine.run(), 3);
+    EXPECT_EQ(heard, 200000u);
+    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::milliseconds(900));
 }
 
 TEST_F(HttpClient, FailsWithStatusZero) {

@@ -288,7 +288,7 @@ TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 2, PigData::boxHigh, 0});
     const int grade = PigData::levelRules().juniorBoxOpenFood;
     playAll({"tap 764,200", "wait 1", "tap btn_ad", "wait 4"});
-    EXPECT_EQ(PigData::getDropBoxCount(), 1);
+    EXPECT_EQ(PigData::getDropBoxCount(), PigData::levelRules().higherBoxOpenjuniorBox - 2);
     driver.wait(1.5);
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 2 " + std::to_string(grade) + " " + std::to_string(grade) + " ");
 }

@@ -84,6 +84,7 @@ public:
 
     int id() const { return id_; }
     CURL* easy() const { return easy_; }
+    bool tells() const { return !request_.body.empty(); }
 
     void finish(CURLcode result) {
         if (result != CURLE_OK) {
@@ -173,9 +174,15 @@ public:
         thread_ = std::thread([this] { run(); });
     }
     ~Network() {
-        change([this] { ending_ = true; });
-        thread_.join();
+        if (thread_.joinable()) finish(0);
         curl_multi_cleanup(multi_);
+    }
+    void finish(double seconds) {
+        change([&] {
+            ending_ = true;
+            end_ = Time::clock::now() + std::chrono::milliseconds(int64_t(seconds * 1000));
+        });
+        thread_.join();
     }
 
     void add(std::unique_ptr<Transfer> transfer) {
@@ -186,6 +193,8 @@ public:
     }
 
 private:
+    using Time = std::chrono::steady_clock::time_point;
+
     template <class F>
     void change(F&& what) {
         {
@@ -196,8 +205,9 @@ private:
     }
 
     void run() {
-        while (takeChanges()) {
+        while (takeChanges() || mayFinish()) {
             int running = 0, left = 0;
+            curl_multi_poll(multi_, nullptr, 0, kLongestSleepMs, nullptr);
             curl_multi_perform(multi_, &running);
             while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
                 if (message->msg != CURLMSG_DONE) continue;
@@ -207,10 +217,14 @@ private:
                 transfer->finish(result);
                 drop(transfer->id());
             }
-            curl_multi_poll(multi_, nullptr, 0, kLongestSleepMs, nullptr);
         }
         for (const auto& [id, transfer] : transfers_) curl_easy_setopt(transfer->easy(), CURLOPT_QUICK_EXIT, 1L);
         while (!transfers_.empty()) drop(transfers_.begin()->first);
+    }
+
+    bool mayFinish() const {
+        const auto tells = [](const auto& transfer) { return transfer.second->tells(); };
+        return Time::clock::now() < end_ && std::ranges::any_of(transfers_, tells);
     }
 
     bool takeChanges() {
@@ -237,6 +251,7 @@ private:
     std::vector<std::unique_ptr<Transfer>> added_;
     std::vector<int> cancelled_;
     bool ending_ = false;
+    Time end_;
     std::thread thread_;
 };
 
@@ -258,6 +273,11 @@ int send(HttpRequest request, std::function<void(HttpReply)> done, std::function
 
 void cancel(int request) {
     if (waiting.erase(request) && network) network->cancel(request);
+}
+
+void finish(double seconds) {
+    if (network) network->finish(seconds);
+    network.reset();
 }
 
 void setRoute(Route newRoute) { route = std::move(newRoute); }

@@ -28,6 +28,7 @@ void cancel(int request);  // its answer never comes
 // In-process servers for headless runs: takes a request (true) and answers it whenever it likes, on the main loop.
 using Route = std::function<bool(const HttpRequest&, std::function<void(HttpReply)>)>;
 void setRoute(Route route);
+void finish(double seconds);  // the program ends: what tells a server something has so long to get there
 void reset();
 std::string escape(std::string_view text);  // for addresses and forms
 }  // namespace Http

@@ -145,7 +145,9 @@ std::string takeOver(Call& call) {
     Json& farm = farmOf(call);
     const Json& told = call.params;
     const Json site = Json::parse(told["site"].text()), times = Json::parse(told["buy_times"].text());
-    const int64_t since = std::max<int64_t>(0, seconds(call) - farm["seen"].integer(seconds(call)));
+    // A report may have been on its way for long. What was earned since then is earned while away.
+    const int64_t seen = std::min(farm["seen"].integer(seconds(call)), seconds(call)),
+                  now = std::clamp(told["at"].integer(seconds(call)), seen, seconds(call)), since = now - seen;
     const int64_t level = farm["level"].integer(), dishes = int64_t(table("foodSundry").size());
     int64_t best = level, worst = 0;
     for (const Json& grade : site) {
@@ -153,7 +155,7 @@ std::string takeOver(Call& call) {
         worst = std::min(worst, grade.integer());
     }
     // The time counts since the last report, so that nobody rises further by reporting more often.
-    const int64_t known = std::max(level, farm["bestDish"].integer()), now = seconds(call),
+    const int64_t known = std::max(level, farm["bestDish"].integer()),
                   taken = std::max(farm["risesTaken"].integer(), now - since - kRisesAtOnce * kRise) +
                           std::max<int64_t>(0, best - known) * kRise;
     if (site.size() != kPlates || worst < highBox || best > dishes || (best > known && taken > now))
@@ -184,7 +186,7 @@ std::string takeOver(Call& call) {
         .set("speedLeft", atMost("speed_time_surplus", farm["speedLeft"].integer()))
         .set("freeBuy", told["free_upgrade_buy"].integer())
         .set("freeMerge", told["free_upgrade_merge"].integer())
-        .set("seen", seconds(call));
+        .set("seen", now);
     return "";
 }
 
@@ -331,11 +333,9 @@ Json openJar(Call& call) {
     return ok({{"food_value", value}});
 }
 
-// --- Gold that was earned while the player was away from an open board. What the board had earned since its last report
-// is in the game's own account.
+// --- Gold that was earned while the player was away from an open board, which has reported as it was left
 Json awayGold(Call& call) {
-    const int64_t away = seconds(call) - farmOf(call)["seen"].integer(seconds(call)) - amount("syncSeconds");
-    const int64_t gold = earnAway(call, std::max<int64_t>(0, away));
+    const int64_t gold = earnAway(call, seconds(call) - farmOf(call)["seen"].integer(seconds(call)));
     return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
 }
 Json awayGoldAgain(Call& call) {

@@ -50,17 +50,12 @@ public:
 
 private:
     void countDown() {
-        left_ = PigData::speedUpData.leftTime;
-        setVisible("left", left_ > 0);
-        showLeft();
-        if (left_ > 0) {
-            every(PigData::SpeedUpData::unitTime, [this](double) {
-                left_ = std::max<int64_t>(0, left_ - 1);
-                showLeft();
-            });
-        }
+        const int64_t& left = PigData::speedUpData.leftTime;
+        const auto show = [&left, this] { setText("left/time", LG::pig::leftTimes + std::to_string(left) + "s"); };
+        setVisible("left", left > 0);
+        show();
+        every(PigData::SpeedUpData::unitTime, [show](double) { show(); });
     }
-    void showLeft() { setText("left/time", LG::pig::leftTimes + std::to_string(left_) + "s"); }
 
     void buy(bool ad) {
         if ((ad ? PigData::speedUpData.adLeftTimes : PigData::speedUpData.foodLeftTimes) <= 0)
@@ -74,7 +69,6 @@ private:
     }
 
     PigPopups::Order order_;
-    int64_t left_ = 0;
 };
 
 class PigAutoHcPanel : public PigPopup {

@@ -7,6 +7,7 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -87,13 +88,13 @@ private:
     void get() {
         const auto& state = PigData::allBuyData;
         if (!state.freeGetFoodMoneyEnable)
-            return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {int64_t(state.freeGetFoodMoneyCDTime)}));
+            return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {PD::secondsTo(state.freeGetFoodMoneyCDTime)}));
         claim(node("btn_get"), {.link = "foodValueReceive",
                                 .book =
                                     [granted = granted_](const Json& data) {
                                         const int64_t value = data["food_value"].integer();
                                         PigData::setFoodMoney(value, true);
-                                        PigData::allBuyData.freeGetFoodMoneyCDTime = data["cd"].number();
+                                        PigData::allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(data["cd"].integer());
                                         PigData::allBuyData.freeGetFoodMoneyLeftTimes =
                                             int(data["surplus_num"].integer());
                                         PigData::allBuyData.freeGetFoodMoneyEnable = false;

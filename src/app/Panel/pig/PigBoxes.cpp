@@ -9,6 +9,7 @@
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -26,36 +27,23 @@ PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 // --- Falling and landing
 
 void PigBoxes::count() {
-    for (int* seconds : {&normal_, &food_, &high_}) ++*seconds;
-    queueDue();
-}
-
-void PigBoxes::queueDue() {
-    const FoodSundry& rules = PigData::levelRules();
-    const struct {
-        int& seconds;
-        int every, box;
-    } kinds[] = {{normal_, rules.juniorBoxDropCd, PigData::boxNormal},
-                 {food_, boxData.boxFoodDropEveryTime, PigData::boxFood},
-                 {high_, rules.higherBoxDropCd, PigData::boxHigh}};
-    for (const auto& kind : kinds) {
-        if (kind.every <= 0 || kind.seconds < kind.every) continue;  // none: this kind doesn't fall
-        kind.seconds = 0;
-        PigData::recordWaitDropBox(kind.box);
-    }
-}
-
-void PigBoxes::catchUp(int64_t away) {
-    const FoodSundry& rules = PigData::levelRules();
-    const int step = std::max(1, std::min({rules.juniorBoxDropCd, rules.foodValueDropCd, rules.higherBoxDropCd}));
-    const auto pass = [this](int seconds) {
-        for (int* counted : {&normal_, &food_, &high_}) *counted += seconds;
+    struct Kind {
+        int box, every;  // seconds; none: it doesn't fall
+        int64_t& last;
+        int64_t due() const { return every > 0 ? last + every : INT64_MAX; }
     };
-    for (; away >= step; away -= step) {
-        pass(step);
-        queueDue();
+    const FoodSundry& rules = PigData::levelRules();
+    const Kind kinds[] = {{PigData::boxNormal, rules.juniorBoxDropCd, lastDue_[0]},
+                          {PigData::boxFood, boxData.boxFoodDropEveryTime, lastDue_[1]},
+                          {PigData::boxHigh, rules.higherBoxDropCd, lastDue_[2]}};
+    const int64_t now = PD::getServerTime_Sec();
+    for (const Kind& kind : kinds) kind.last = kind.last ? std::min(kind.last, now) : now;
+    for (;;) {
+        const Kind& next = *std::ranges::min_element(kinds, {}, &Kind::due);
+        if (next.due() > now) return;
+        next.last = next.due();
+        PigData::recordWaitDropBox(next.box);
     }
-    pass(int(away));
 }
 
 void PigBoxes::land() {
@@ -75,7 +63,6 @@ void PigBoxes::landFood(int index) {
         landing_ = false;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         boxData.boxFoodDropLeftTimes = int(reply.data()["surplus_times"].integer());
-        boxData.boxFoodDropRecoverTime = reply.data()["recover_time"].number();
         PigData::updateItemData(index, PigData::boxFood, true);
     };
     Machine::requestMsg("foodValueDrop", {}, alive(board_.node, answered), {.withAnimi = false});

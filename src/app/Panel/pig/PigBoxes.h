@@ -20,11 +20,11 @@ public:
     };
     explicit PigBoxes(Board board) : board_(std::move(board)) {}
 
-    // Each second, once the guide is over: the next box may be due. `land`: always; the first that waits comes to the table.
+    // Each second, once the guide is over: what has come due, also while the app was away. `land`: always; the first that
+    // waits comes to the table.
     void count();
     void land();
-    void catchUp(int64_t away);  // seconds in the background
-    void drawn(int index);       // the plate was drawn anew: a box on it opens by itself after a while
+    void drawn(int index);  // the plate was drawn anew: a box on it opens by itself after a while
     void tap(int index);
     void open(int index, int grade, std::function<void()> done = {});  // with its animation, into a dish of that grade
 
@@ -32,13 +32,12 @@ public:
     static void serve(int grade, int count);
 
 private:
-    void queueDue();
     void landFood(int index);
     void askHow(int index);
     void claimFood(int index);
 
     Board board_;
     std::array<int, PigData::maxCount + 1> opening_{};  // what waits to open a box, by plate
-    int normal_ = 0, food_ = 0, high_ = 0;              // seconds counted towards the next one
+    std::array<int64_t, 3> lastDue_{};                  // of each kind, by the server's clock
     bool landing_ = false;
 };

@@ -8,6 +8,7 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Machine.h"
 
@@ -29,14 +30,11 @@ void tell(const std::function<void()>& done) {
 void PigPanel::clickBuy() {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
-    auto next = [this] {
-        PigData::buyFood();
-        updateBuyBtnShow();
-    };
     const int box = PigData::getMaxLevelDropBox();
-    if (box <= 0) return buyFoodWithMoney(PigData::homeBuyData.staticLevel, cell, next);
+    if (box <= 0) return buyFoodWithMoney(PigData::homeBuyData.staticLevel, cell, PigData::buyFood);
     PigData::updateItemData(cell, PigData::boxShowNormal, true, box);
-    next();
+    PigData::buyFood();
+    updateBuyBtnShow();
 }
 
 // Wholly local. The price is that of the dish asked for, also when a better one comes in its place.
@@ -46,12 +44,13 @@ void PigPanel::buyFoodWithMoney(int grade, int cell, Done done) {
     const int64_t price = PigData::getGoodBuyPrice(grade);
     if (PigData::money < price) return TipMg::showTip(LG::pig::haveNotEnoughGold);
     plate(cell).status = PigData::isHeld;
-    auto place = [cell, price, done = std::move(done)](int placed) {
+    auto place = [this, cell, price, done = std::move(done)](int placed) {
         plate(cell).status = PigData::isFree;
         PigData::updateItemData(cell, placed, true);
         PigData::addBuyCount(placed);
         PigData::setMoney(-price, true);
         tell(done);
+        updateBuyBtnShow();
         checkBuyFoodTask();
     };
     if (!PigData::checkBuyLevel(grade)) return place(grade);
@@ -74,7 +73,7 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
         auto& shop = PigData::allBuyData;
         shop.buyByAdLeftTimes = int(reply.data()["surplus_num"].integer());
         shop.buyByAdEnable = false;
-        shop.buyByAdCDTime = reply.data()["cd"].number();
+        shop.buyByAdCDTime = PD::momentIn(reply.data()["cd"].integer());
         updateFreeMark();
         checkBuyFoodTask();
         tell(done);

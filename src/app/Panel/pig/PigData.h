@@ -19,6 +19,7 @@
 
 class Node;
 class PigPanel;
+class Reply;
 
 // A dish and, on the row of the farm's level, the rules of that level. The columns' names are the table's.
 struct FoodSundry {
@@ -88,7 +89,7 @@ inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
 inline bool guideIsOver = false;
 
-// --- Counters. What is "left" is left today, times are seconds.
+// --- Counters. What is "left" is left today, times are seconds. A boost's stand still while nobody looks.
 struct HcData {  // merging
     std::vector<int> freeLevelUpRange;
     int curInRangeHcTimes = 0, curFreeLevelUpTimes = 0;
@@ -104,7 +105,7 @@ struct AllBuyData {
     std::vector<int64_t> buyTimes;  // for gold, by grade; the first is not used
     int buyByFoodMoneyLeftTimes = 0, buyByAdLeftTimes = 0, freeGetFoodMoneyLeftTimes = 0;
     bool buyByAdEnable = true, freeGetFoodMoneyEnable = true;
-    double buyByAdCDTime = 0, freeGetFoodMoneyCDTime = 0;
+    int64_t buyByAdCDTime = 0, freeGetFoodMoneyCDTime = 0;  // when the next one is there, by the server's clock
     // As the server tells them; the table's are what counts.
     int buyMaxLevel = 0, buyByAdLevel = 0, freeGetFoodMoneyValue = 0;
     Json buyByFoodLvels;
@@ -131,7 +132,6 @@ struct BoxData {
     static constexpr size_t waitDropMaxCount = 6;
     static constexpr double boxNormlAutoOpenTime = 10;
     int boxFoodDropEveryTime = 0, boxFoodDropLeftTimes = 0;
-    double boxFoodDropRecoverTime = 0;
     int superBoxOpenCost = 0, superBoxOpenByFoodLeftTimes = 0, superBoxOpenByAdLeftTimes = 0;
 };
 struct TaskData {
@@ -186,7 +186,7 @@ const FoodSundry& levelRules();  // of the farm's level
 void initData();                 // once the state is filled
 void checkTick();
 void stopTick();
-void calculateTimeOffset(double seconds, bool away = false);
+void calculateTimeOffset(double seconds);
 void calculateOutputPerSecond();
 int64_t goldIn(int64_t seconds);  // what the dishes on the table earn in that time
 void initCurentRange();
@@ -211,6 +211,10 @@ void fill(const Json& data);    // from "pig_getInfo"; but for the guide's step,
 int savedGrade(int index);      // what the server keeps of a cell: a junior box is already its dish
 Json getCommonData();           // what "setInfo" and "upgrade" send; absent for a damaged board
 void taken(const Json& state);  // by the server
+// Hands the farm over as it is now. The last report is kept until the server has it, also when the board has gone, and
+// goes again before the server is asked what was earned since.
+void report(std::function<void(const Reply&)> answered);
+void finishReport(std::function<void(bool known)> then);
 // After a request that nobody has answered: it may have charged and granted all the same.
 void askAfresh();
 // Reports a new level. `result` gets its reward in food value; 0 without a panel when it failed.

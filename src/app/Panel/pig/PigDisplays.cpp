@@ -12,6 +12,7 @@
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/ui_extends/CountDown.h"
 
 namespace {
 constexpr Vec2 kGainAt{104, -145};  // from below up to the total
@@ -92,10 +93,7 @@ void PigPanel::updateFreeFoodValue() {
     const auto& free = PigData::allBuyData;
     setVisible("Image_name", free.freeGetFoodMoneyEnable);
     setVisible("Text_cd", !free.freeGetFoodMoneyEnable);
-    cancel(freeTimer_);
-    if (free.freeGetFoodMoneyEnable) return;
-    setText("Text_cd", AM::fmTime2(free.freeGetFoodMoneyCDTime));
-    freeTimer_ = after(1, [this] { updateFreeFoodValue(); });
+    startCountDown(node<Text>("Text_cd"), free.freeGetFoodMoneyCDTime, {.notSimple = true});
 }
 
 void PigPanel::updateBtnList() {

@@ -8,6 +8,8 @@
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Machine.h"
 
@@ -27,14 +29,13 @@ void fillCounters(const Json& data) {
     allBuyData.buyByFoodMoneyLeftTimes = left(store, "fv_max", "fv_buy_num");
     allBuyData.buyByAdLevel = int(byAd[0].integer());
     allBuyData.buyByAdLeftTimes = byAd.empty() ? 0 : int(byAd[2].integer() - store["video_buy_num"].integer());
-    allBuyData.buyByAdCDTime = store["video_buy_cd"].number();
+    allBuyData.buyByAdCDTime = PD::momentIn(store["video_buy_cd"].integer());
     allBuyData.buyByAdEnable = allBuyData.buyByAdCDTime == 0;
     allBuyData.freeGetFoodMoneyLeftTimes = left(free, "dailyMax", "received");
-    allBuyData.freeGetFoodMoneyCDTime = free["cd"].number();
+    allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(free["cd"].integer());
     allBuyData.freeGetFoodMoneyEnable = allBuyData.freeGetFoodMoneyCDTime == 0;
     allBuyData.freeGetFoodMoneyValue = int(free["reward"].integer());
     boxData.boxFoodDropLeftTimes = int(drop["surplus_times"].integer());
-    boxData.boxFoodDropRecoverTime = drop["recover_time"].number();
     boxData.boxFoodDropEveryTime = int(drop["cd"].integer());
     boxData.superBoxOpenByFoodLeftTimes = left(super, "foodvalue_max", "foodvalue_num");
     boxData.superBoxOpenByAdLeftTimes = left(super, "video_max", "video_num");
@@ -59,6 +60,9 @@ Account accountIn(const Json& data) {
     return {data["speed_time"]["surplus"].integer(), data["auto_merge"]["surplus"].integer(),
             counts(data["junior_box"])};
 }
+
+Json untold;  // the last report, as long as the server may not have it
+PD::Topic anotherPlayer([] { untold = {}; });
 
 int64_t countedLevel = 0;  // of the last food value told: the rewards of the levels up to it are in there
 
@@ -165,7 +169,8 @@ Json getCommonData() {
         times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
     auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
-    return {{"gold", money},
+    return {{"at", PD::getServerTime_Sec()},
+            {"gold", money},
             {"v", outputPerSecond},
             {"site", written(site)},
             {"buy_times", written(times)},
@@ -179,6 +184,27 @@ Json getCommonData() {
 void taken(const Json& state) {
     account = {state["speed_time_surplus"].integer(), state["auto_merge_surplus"].integer(),
                counts(Json::parse(state["junior_box"].text()))};
+}
+
+void report(std::function<void(const Reply&)> answered) {
+    const Json state = getCommonData();
+    if (!state.exists()) return;
+    untold = state;
+    const auto told = [state, answered = std::move(answered)](const Reply& reply) {
+        if (!reply.unanswered() && untold == state) untold = {};
+        if (reply.ok()) taken(state);
+        answered(reply);
+    };
+    Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
+}
+
+void finishReport(std::function<void(bool)> then) {
+    if (!untold.exists()) return then(true);
+    const auto told = [then = std::move(then)](const Reply& reply) {
+        if (!reply.unanswered()) untold = {};
+        then(!reply.unanswered());
+    };
+    Machine::requestMsg("setInfo", untold, told, {.withAnimi = false, .forceCallBack = true});
 }
 
 void askAfresh() {

@@ -162,10 +162,12 @@ void PigPanel::hearData() {
                                                   .func = alive(this, [this] { after(0, [this] { close(); }); })});
     });
     listen(TM::NEW_DAY, [this] { awaitsGold_ ? void(dayBegan_ = true) : PigData::askAfresh(); });
-    onBackground([] { PigData::inHome = false; });
-    onForeground([this](int64_t away) {
-        PigData::calculateTimeOffset(double(away), true);
-        if (PigData::guideIsOver) boxes_->catchUp(away);
+    listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
+    onBackground([this] {  // it may never come back
+        PigData::inHome = false;
+        syncDataToServer(true);
+    });
+    onForeground([this](int64_t) {
         checkOfflineAward();
         PigData::inHome = true;
     });

@@ -79,7 +79,7 @@ private:
     std::unique_ptr<PigBoxes> boxes_;
     Skeleton* speedUpAnimi_ = nullptr;
     int syncDataIndex_ = 0, syncDataMaxTime_ = 0;
-    int hcTimer_ = 0, speedTimer_ = 0, freeTimer_ = 0;
+    int hcTimer_ = 0, speedTimer_ = 0;
     bool isActiveCloseShow_ = false, guideCheckOver_ = false;
     bool awaitsGold_ = false, dayBegan_ = false;
 };

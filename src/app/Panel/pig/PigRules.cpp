@@ -8,6 +8,7 @@
 #include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigData.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/views/MainScene.h"
 
 namespace PigData {
@@ -34,9 +35,8 @@ int gradeAt(int place) {
 }
 
 // True when it has ended now.
-bool coolsDown(bool& ready, double& left, double seconds) {
-    if (ready || (left -= seconds) > 0) return false;
-    left = 0;
+bool cooledDown(bool& ready, int64_t until) {
+    if (ready || PD::secondsTo(until) > 0) return false;
     return ready = true;
 }
 }  // namespace
@@ -66,10 +66,10 @@ void stopTick() {
     tick = 0;
 }
 
-void calculateTimeOffset(double seconds, bool away) {
+void calculateTimeOffset(double seconds) {
     if (!tick) return;
     const auto whole = int64_t(seconds);
-    if (!away && outputPerSecond > 0) {
+    if (outputPerSecond > 0) {
         const int64_t gold = goldIn(kGoldEvery * whole);
         ++tickTimes;
         if (inHome && speedUpData.isInSpeedUp) {
@@ -82,14 +82,12 @@ void calculateTimeOffset(double seconds, bool away) {
             tickTimes = 0;
         }
     }
-    if (inHome && !leaveHome && !away && autoHcData.isInAutoHc) {
+    if (inHome && !leaveHome && autoHcData.isInAutoHc) {
         if (autoHcData.leftTime > whole) autoHcData.leftTime -= whole;
         else setAutoHc(false);
     }
-    if (boxData.boxFoodDropRecoverTime > 0) boxData.boxFoodDropRecoverTime -= seconds;
-    if (coolsDown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime, seconds))
-        Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
-    if (coolsDown(allBuyData.freeGetFoodMoneyEnable, allBuyData.freeGetFoodMoneyCDTime, seconds))
+    if (cooledDown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime)) Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
+    if (cooledDown(allBuyData.freeGetFoodMoneyEnable, allBuyData.freeGetFoodMoneyCDTime))
         Events::dispatch(TM::UPDATE_PIG_FREE_GET_FOODMONEY);
 }
 

@@ -59,6 +59,10 @@ private:
         PigData::init();
         good_ = false;
         if (tries_-- <= 0) return giveUp(LG::serverDataLoadFailed);
+        PigData::finishReport(alive(this, [this](bool known) { known ? ask() : giveUp(LG::serverDataLoadFailed); }));
+    }
+
+    void ask() {
         auto answered = [this](const Reply& reply) {
             if (!reply.ok()) return giveUp(reply.message());
             ++done_;

@@ -31,15 +31,12 @@ void PigPanel::syncDataToServer(bool force) {
         return;
     }
     syncDataIndex_ = 0;
-    const Json state = PigData::getCommonData();
-    if (!state.exists()) return;
-    auto answered = [state](const Reply& reply) {
+    auto answered = [](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
-        PigData::taken(state);
         if (PigData::pigInfoData.exists()) PigData::pigInfoData.set("daily_task_tips", reply.data()["daily_task_tips"]);
         Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
     };
-    Machine::requestMsg("setInfo", state, alive(this, answered), {.withAnimi = false});
+    PigData::report(alive(this, answered));
 }
 
 void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFoodLeftTimes); }
@@ -53,17 +50,16 @@ void PigPanel::checkOfflineAward() {
         awaitsGold_ = false;
         if (std::exchange(dayBegan_, false)) PigData::askAfresh();
     });
-    Machine::requestMsg("offlineGold", {},
-                        [answered](const Reply& reply) mutable {
-                            answered();
-                            if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                            const int64_t gold = reply.data()["gold_offline"].integer();
-                            if (reply.data()["offline_remind"].integer() != 1) return;
-                            PigData::setMoney(gold, true);
-                            PigTool::playMoneyAnimi();
-                            Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
-                        },
-                        {.books = true});
+    auto earned = [answered](const Reply& reply) mutable {
+        answered();
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const int64_t gold = reply.data()["gold_offline"].integer();
+        if (reply.data()["offline_remind"].integer() != 1) return;
+        PigData::setMoney(gold, true);
+        PigTool::playMoneyAnimi();
+        Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
+    };
+    PigData::finishReport([earned](bool) { Machine::requestMsg("offlineGold", {}, earned, {.books = true}); });
 }
 
 // --- A new level: reported, celebrated, paid in food value, and it may open a feature
