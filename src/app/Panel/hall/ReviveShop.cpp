@@ -30,6 +30,8 @@ constexpr int kPage = 1660001;
 constexpr const char *kAdTapped = "100", *kAdWatched = "101", *kExchanges = "200", *kExchanged = "201";
 constexpr const char* kOffer = "hall/revive/offer.csb";
 constexpr double kGap = 14, kIconScale = 1.9, kVipMark = 0.9;
+constexpr int kHeap[] = {2, 4, 8, 10};  // from so many on a further card lies behind the first
+constexpr double kBehind = 1.4;
 constexpr int64_t kUnlimited = -1;
 
 struct Offer {
@@ -136,6 +138,9 @@ private:
         const auto icon = AM::getItemIcon(offer.item);
         view.setVisible("icon", icon.has_value());
         if (icon) AM::showItemIcon(view.node<Image>("icon"), *icon, kIconScale);
+        for (size_t i = 0; icon && i < std::size(kHeap); ++i)
+            if (offer.count >= kHeap[i])
+                AM::showItemIcon(view.node<Image>("more_" + std::to_string(i + 1)), *icon, kBehind);
         view.setText("name", icon ? AM::plainName(icon->item->itemName) : "");
         view.setText("count", offer.count > 0 ? "x" + std::to_string(offer.count) : "");
 

@@ -7,6 +7,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/SeasonPass.h"
@@ -18,14 +19,32 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr int kColumns = 8;
 constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
+constexpr size_t kGrand = 4;
+constexpr double kGrandCard = 280, kBesideHead = 290, kGrandSize = 1.3, kSnake = 0.62, kPieces = 0.6, kNameLow = 22;
+constexpr Vec2 kPiecesAt{134, 76};  // beside their skin
 constexpr int kAboveCard = 1;
 constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5, kTurns = 0.8;  // degrees, scale, seconds
 constexpr double kUnderNotch = 10, kMostNotch = 60;  // the left edge goes so far below a notch, and moves so far
+
+void showGrand(Node* cell, const Item* item) {
+    const ByName in(cell);
+    cell->setScale(kGrandSize);
+    in.node("name")->setY(kNameLow);
+    const bool skin = item && item->itemTpye == BD::SKIN_FIGHT;
+    if (!skin && !(item && item->skin)) return;
+    seatSnake(in.node("snake"), skin ? item->id : item->skin, kSnake);
+    auto icon = in.node("cell");
+    icon->setOpacity(skin ? 0 : 255);
+    if (skin) return;
+    icon->setScale(kPieces);
+    icon->setPosition(kPiecesAt);
+}
 
 bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
 }  // namespace
@@ -148,31 +167,37 @@ void TwoLots::build(const ByName& in, Node* screen, bool counted) {
 void TwoLots::show(const std::vector<AM::Goods>& base, const std::vector<AM::Goods>& king) {
     if (lots_.empty()) return;
     const double heights[] = {fill(lots_[0], base), fill(lots_[1], king)};
-    double top = std::max(view_->height(), heights[0] + heights[1] + 2 * kHead);
+    double top = std::max(view_->height(), heights[0] + heights[1]);
     view_->setInnerSize({view_->width(), top});
     for (size_t i = 0; i < lots_.size(); ++i) {
-        lots_[i].head->setY(top - kHeadMiddle);
-        top -= kHead + heights[i];
+        lots_[i].head->setY(top - (lots_[i].grand ? heights[i] / 2 : kHeadMiddle));
+        top -= heights[i];
         lots_[i].grid->setPosition({0, top});
     }
     view_->setPercent({0, 0});
 }
 
 double TwoLots::fill(Lot& lot, const std::vector<AM::Goods>& goods) {
-    const double height = kRow * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
-    lot.card->setSize({view_->width(), height + kHead});
-    lot.card->setPosition({view_->width() / 2, (height + kHead) / 2});
+    lot.grand = !counted_ && !goods.empty() && goods.size() <= kGrand;
+    const double height =
+        lot.grand ? kGrandCard : kHead + kRow * std::max(1.0, std::ceil(double(goods.size()) / kColumns));
+    const double grandColumn = (view_->width() - kBesideHead) / double(goods.size());
+    lot.card->setSize({view_->width(), height});
+    lot.card->setPosition({view_->width() / 2, height / 2});
     while (lot.cells.size() < goods.size()) lot.grid->addChild(lot.cells.emplace_back(lot.sample->clone()));
     for (size_t i = 0; i < lot.cells.size(); ++i) {
         Node* cell = lot.cells[i];
         cell->setVisible(i < goods.size());
         if (i >= goods.size()) continue;
-        cell->setPosition({kFirst + double(i % kColumns) * kColumn, height - (double(i / kColumns) + 0.5) * kRow});
+        cell->setPosition(lot.grand ? Vec2{kBesideHead + (double(i) + 0.5) * grandColumn, height / 2}
+                                    : Vec2{kFirst + double(i % kColumns) * kColumn,
+                                           height - kHead - (double(i / kColumns) + 0.5) * kRow});
         const ByName in(cell);
         AM::showGoods(in.node("cell"), goods[i].id, goods[i].num, screen_);
         in.setVisible("cell/num", counted_);
         const Item* item = GD::items[goods[i].id];
         in.setText("name", item ? AM::plainName(item->itemName) : "");
+        if (lot.grand) showGrand(cell, item);
     }
     return height;
 }

@@ -61,7 +61,7 @@ private:
 std::vector<AM::Goods> sumUp(const std::vector<Json>& rewards);
 
 // Two lots of goods in rows of eight, each on its card: what a layout has as "preview", with the heads "baseHead" and
-// "kingHead" and the cells "item" and "kingItem".
+// "kingHead" and the cells "item" and "kingItem". Few that aren't counted are grand prizes: they fill the card, skins as living snakes.
 class TwoLots {
 public:
     void build(const ByName& in, Node* screen, bool counted);
@@ -73,6 +73,7 @@ private:
         Node *head, *grid;
         Node* card;
         std::vector<Ref<Node>> cells;  // as many as were ever needed
+        bool grand = false;
     };
     double fill(Lot& lot, const std::vector<AM::Goods>& goods);  // gives the height
     std::vector<Lot> lots_;

@@ -15,7 +15,7 @@
 #include "src/app/Tools/Panels.h"
 
 namespace {
-constexpr double kCell = 230, kBarHeight = 50;
+constexpr double kCell = 230, kBarHeight = 16;
 constexpr size_t kShown = 2;                              // things that a row shows
 constexpr double kFirst = 70, kSecond = 150, kOnly = 75;  // where they stand
 constexpr double kUnderNotch = 40, kMostNotch = 60;       // the left column goes so far below a notch, and moves so far

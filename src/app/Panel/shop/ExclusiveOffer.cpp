@@ -81,7 +81,8 @@ private:
         const std::string hint = bag["promptText"].text();
         setVisible("tip", !hint.empty());
         setText("Text_tip", hint);
-        setText("BitmapFontLabel_time", bag["startTime"].text() + "-" + bag["endTime"].text());
+        const std::string first = bag["startTime"].text(), last = bag["endTime"].text();
+        setText("BitmapFontLabel_time", first == last ? LG::onlyToday : first + "-" + last);
         const int64_t most = bag["canBuys"].integer();
         setVisible("limit", most > 0);
         setText("Text_times", std::to_string(most) + LG::ci);

@@ -48,7 +48,7 @@ constexpr double kWait = 0.5, kPulse = 0.5, kGrows = 1.1, kRocks = 2, kRockSecon
 constexpr int kFromRight = 5;
 constexpr double kShut = 0.5, kNextCase = 0.15, kClacks = 0.4;  // the height of a closed suitcase; seconds
 constexpr size_t kGifts = 4, kGoods = 3;
-constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 232;              // of the buttons
+constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 212;              // of the buttons
 constexpr Vec2 kCorner{104, 90};                                                  // of a narrow one
 constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
 constexpr double kSkinRow = 84, kSkinIcon = 0.7;
