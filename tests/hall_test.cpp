@@ -32,6 +32,7 @@
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TaskKeys.h"
 #include "tests/logged_in.h"
 
 using testing::ElementsAre;
@@ -442,6 +443,8 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
                           {20, ""},
                           {21, "SkinShop"},
                           {22, ""},
+                          {TaskKeys::commonJumpType::anyManghe, "ManghePanel"},
+                          {TaskKeys::commonJumpType::signIn, "SignPanel"},
                           {{}, ""}}) {
         AM::jumpPanel(c.task);
         driver.wait(0.5);

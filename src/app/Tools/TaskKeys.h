@@ -16,12 +16,21 @@ inline constexpr Keys HCTaskJumpKey{  // the food farm; one ends in a blank
 struct ZQTaskJumpType {  // the mid-autumn event
     enum : int { officialAccount = 1, endless, endlessRevive, manghe, loginDays, food, edenPark, endlessDouble, signDouble, recharge };
 };
-struct commonJumpType {  // the season pass and later lists
+struct commonJumpType {  // the season pass and later lists: where `AM::jumpPanel` leads
     enum : int {
         endlessRank = 1, surviveRank, dressRank, charmRank, guardRank, endlessLength, surviveScore, endlessDouble, surviveDouble,
-        endlessRevive, surviveRevive, team, manghe, edenPark, teamMvp, melee, homePage, friends, adventure, recharge, skinHouse
+        endlessRevive, surviveRevive, team, manghe, edenPark, teamMvp, melee, homePage, friends, adventure, recharge, skinHouse,
+        anyManghe = 101, signIn, food  // only events with keys or numbers of their own lead here
     };
 };
+// Where the tasks of the first two events are done, in the order of their keys and numbers; 0: nowhere.
+using Way = commonJumpType;
+inline constexpr int taskJumpWay[]{
+    0, Way::endlessLength, Way::endlessLength, Way::anyManghe, 0, Way::signIn, Way::endlessLength, Way::team, Way::endlessDouble,
+    Way::endlessLength, Way::signIn, Way::anyManghe};
+inline constexpr int ZQTaskJumpWay[]{
+    0, 0, Way::endlessLength, Way::endlessRevive, Way::manghe, 0, Way::food, Way::edenPark, Way::endlessDouble, Way::signIn,
+    Way::recharge};
 }  // namespace TaskKeys
 
 struct valueType {  // plain, in percent, in ten-thousandths, or not at all

@@ -9,7 +9,6 @@
 #include "src/app/Panel/day7Happy/Claims.h"
 #include "src/app/Panel/day7Happy/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
-#include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
@@ -22,9 +21,9 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -299,31 +298,9 @@ private:
 
     // Where a task is done.
     void go(const std::string& key) {
-        const auto found = std::ranges::find(TaskKeys::taskJumpKey, key);
-        enum { score = 1, play, draws, rewards, signs, kills, teams, doublePay, length, doubleSign, tenDraws };
-        if (key == TaskKeys::taskJumpKey[rewards]) return TipMg::showTip(LG::rewardsCountHere);
-        if (HallPanel::current()) {
-            switch (found - std::begin(TaskKeys::taskJumpKey)) {
-                case score:
-                case play:
-                case kills:
-                case doublePay:
-                case length:
-                    Hall::enterEndlessGame();
-                    break;
-                case draws:
-                case tenDraws:
-                    Panels::open("ManghePanel");
-                    break;
-                case signs:
-                case doubleSign:
-                    Hall::openSignPanel();
-                    break;
-                case teams:
-                    if (Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
-                    break;
-            }
-        }
+        const auto place = std::ranges::find(TaskKeys::taskJumpKey, key) - std::begin(TaskKeys::taskJumpKey);
+        if (key == "task_reward") return TipMg::showTip(LG::rewardsCountHere);
+        if (place < std::ssize(TaskKeys::taskJumpWay)) AM::jumpPanel(TaskKeys::taskJumpWay[place]);
         leave();
     }
 

@@ -22,14 +22,15 @@
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TaskKeys.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/SnakeLine.h"
 
@@ -37,7 +38,6 @@ namespace {
 constexpr int kPage = 1521000, kRulesPage = 1521002, kFirstNightPage = 1521003, kNights = 6;
 // What is added to a task's id to tell what was tapped.
 enum Tapped { went = 1000, claims = 2000, sawAdvert = 2001, sparedAdvert = 2002 };
-constexpr int kBlindBoxTheme = 1008, kGoldDraw = -1;
 
 // How the skin sits before the moon, from its tail to its head.
 const std::vector<Vec2> kSeat{{452, 296}, {442, 262}, {398, 234}, {349, 229}, {296, 231}, {244, 245},
@@ -46,19 +46,6 @@ const SnakeShape kSnake{.radius = 40, .headRadius = 80, .slimFor = 200};
 constexpr double kChosen = 1.18, kPops = 0.2, kLights = 0.6, kRises = 9, kLanternDrift = 60;
 constexpr Color kPale{132, 152, 236};  // the great moon without any pieces
 constexpr double kFlies = 0.4, kSmall = 0.2, kPulse = 0.2, kSwollen = 1.6;
-
-enum Jump {  // where a task is done
-    officialAccount = 1,
-    endlessMatches,
-    endlessRevivals,
-    blindBoxes,
-    logins,
-    food,
-    goldDraw,
-    doubledResults,
-    signIn,
-    recharge,
-};
 
 struct Task {
     explicit Task(const Json& row)
@@ -109,27 +96,6 @@ struct Night {
 int64_t piecesOf(int64_t skin) {
     const Item* item = AM::getDebrisDataBySkinId(skin);
     return item ? item->id : 0;
-}
-
-void jump(int type) {
-    switch (type) {
-        case endlessMatches:
-        case endlessRevivals:
-        case doubledResults:
-            return Hall::enterEndlessGame();
-        case blindBoxes:
-            return void(Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}));
-        case food:
-            return Hall::enterFoodActivity();
-        case goldDraw:
-            return void(Panels::open("ActCenterPanel", {{"selType", kGoldDraw}}));
-        case signIn:
-            return Hall::openSignPanel();
-        case recharge:
-            return void(Panels::open("ShopPanel"));
-        default:
-            return;
-    }
 }
 
 class MoonActivityPanel : public BaseGame {
@@ -301,7 +267,7 @@ private:
         cell.setVisible("cloudDone", task.state == claimed);
         cell.setVisible("prize", task.prize.id != 0);
         if (task.prize.id) AM::showGoods(cell.node("prize"), task.prize.id, task.prize.num, this);
-        const bool waits = task.type == logins;  // nothing to do for it but to come again
+        const bool waits = task.type == TaskKeys::ZQTaskJumpType::loginDays;  // nothing to do for it but to come again
         cell.setVisible("btn_go", task.state == unmet && !waits);
         cell.setVisible("later", task.state == unmet && waits);
         cell.setVisible("btn_claim", task.state == claimable && !task.forAdvert);
@@ -322,7 +288,10 @@ private:
     void go(const Task& task) {
         if (!mayAct()) return;
         dot(GPD::TYPE_CLICK, std::to_string(task.id + went));
-        closeAfter([&] { jump(task.type); });
+        closeAfter([&] {
+            if (size_t(task.type) < std::size(TaskKeys::ZQTaskJumpWay))
+                AM::jumpPanel(TaskKeys::ZQTaskJumpWay[task.type], Panels::layer());
+        });
         AM::showNextPop();
     }
 

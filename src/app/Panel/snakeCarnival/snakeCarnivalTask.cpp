@@ -10,14 +10,13 @@
 #include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
-#include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
-#include "src/app/views/MainScene.h"
+#include "src/app/Tools/TaskKeys.h"
 
 namespace {
 constexpr int kPage = 1600203, kDots = 1000, kJoins = 1, kClaims = 2;  // a dot is the task's id and what was tapped
@@ -142,33 +141,11 @@ private:
 
     // Where it is done. The window closes in any case, so that only that place remains.
     void jumptoPanel(int type) {
-        if (MainScene::panel(MainScene::hall)) {
-            switch (type) {
-                case 1:
-                case 6:
-                case 8:
-                case 10:
-                    Hall::enterEndlessGame();
-                    break;
-                case 2:
-                case 7:
-                case 9:
-                case 11:
-                    Hall::enterSurviveGame();
-                    break;
-                case 12:
-                    if (Hall::mayEnter(PD::funcEnums::GameTeam)) Hall::openGroupPanel();
-                    break;
-                case 13:
-                    Panels::open("ManghePanel");
-                    break;
-                case 14:
-                    Panels::open("ActCenterPanel", {{"selType", -1}});
-                    break;
-                default:
-                    break;
-            }
-        }
+        using Way = TaskKeys::commonJumpType;
+        AM::jumpPanel(type == Way::endlessRank   ? int(Way::endlessLength)
+                      : type == Way::surviveRank ? int(Way::surviveScore)
+                      : type == Way::manghe      ? int(Way::anyManghe)
+                                                 : type);
         if (auto window = SnakeCarnival::of(this)) window->close();
     }
 };

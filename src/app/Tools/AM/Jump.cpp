@@ -14,6 +14,7 @@
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TaskKeys.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -79,42 +80,49 @@ void openCodeInput() {
 
 namespace AM {
 void jumpPanel(const Json& type, Node* parentNode) {
-    enum Target { ownPage = 17, shop = 20 };
-    const int target = int(type.integer());
-    if (target == ownPage) return openUserInfoPanel("");
-    if (target == shop) {
+    using Way = TaskKeys::commonJumpType;
+    const int way = int(type.integer());
+    if (way == Way::homePage) return openUserInfoPanel("");
+    if (way == Way::recharge) {
         if (parentNode) Panels::open("ShopPanel", {}, parentNode);
         return;
     }
     if (!inHall()) return;
-    switch (target) {
-        case 6:
-        case 8:
-        case 10:
+    switch (way) {
+        case Way::endlessLength:
+        case Way::endlessDouble:
+        case Way::endlessRevive:
             return Hall::enterEndlessGame();
-        case 7:
-        case 9:
-        case 11:
+        case Way::surviveScore:
+        case Way::surviveDouble:
+        case Way::surviveRevive:
             return Hall::enterSurviveGame();
-        case 12:
-        case 15:
+        case Way::team:
+        case Way::teamMvp:
             if (Hall::mayEnter(Func::GameTeam)) Hall::openGroupPanel();
             return;
-        case 13:
+        case Way::manghe:
             Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}});
             return;
-        case 14:
+        case Way::anyManghe:
+            Panels::open("ManghePanel");
+            return;
+        case Way::edenPark:
             Panels::open("ActCenterPanel", {{"selType", kGoldDraw}});
             return;
-        case 16:
+        case Way::melee:
             return Hall::enterScuffleGame();
-        case 18:
+        case Way::friends:
             Panels::open("FriendsPanel", {{"tab", kFans}});
             return;
-        case 19:
+        case Way::adventure:
             if (Hall::mayEnter(Func::DEVOUR)) Hall::openDevourPanel();
             return;
-        case 21:
+        case Way::signIn:
+            return Hall::openSignPanel();
+        case Way::food:
+            return Hall::enterFoodActivity();
+        case Way::skinHouse:
             Panels::open("SkinShop");
             return;
         default:  // 1 to 5: the boards of the world

@@ -12,7 +12,7 @@ namespace AM {
 // server's login reply reported, or into the next match of the mode just played. Else the player stays.
 void realNameCallBack();
 
-// To the mode or the window where a task is done, by the number that tasks carry. `parentNode` takes the diamond shop.
+// To the mode or the window where a task is done, by the number that tasks carry (TaskKeys.h). `parentNode` takes the diamond shop.
 void jumpPanel(const Json& type, Node* parentNode = nullptr);
 // To where a skin or its pieces are got: by the skin's own row, or by `way` for none (0).
 void jumpSkinDebrisPanel(int64_t skinId, int way = -1);
