@@ -121,6 +121,13 @@ TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+TEST_F(RoomModesInTheGame, WhoClosesTheLobbyIsInNoMatchLater) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"tap modeSc", "wait 2", "delay #1010 3", "tap btn_start", "tap DevourPanel/btn_close", "wait 20",
+             "expect state hall"});
+}
+
 TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
     start();
     ASSERT_TRUE(reach("hall"));

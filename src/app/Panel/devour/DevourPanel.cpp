@@ -125,6 +125,7 @@ private:
                                }});
         onTap("btn_close", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            matching_.forget();
             close();
             AM::checkFuncLockState(true);
         });

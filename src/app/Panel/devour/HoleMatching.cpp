@@ -41,6 +41,10 @@ void HoleMatching::cancel() const {
                 {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}}, "[黑洞]取消匹配");
 }
 
+void HoleMatching::forget() const {
+    if (asked_) cancel();
+}
+
 void HoleMatching::matched(const Json& message) {
     if ((para_.own && !asked_) || !message["isMatching"].flag()) return;
     PD::setMatchState(2);

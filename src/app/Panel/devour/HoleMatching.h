@@ -19,6 +19,7 @@ public:
     void build(Node* screen, Para para);  // its layout holds the strip, "matching"
     void request();
     void cancel() const;
+    void forget() const;  // the screen goes: what it has asked for is called off, also when no answer has come
     bool running() const { return bar_.running(); }
 
 private:

@@ -42,7 +42,7 @@ public:
             AM::showTier(*this, tier);
             setText("tier", tier.name);
         }
-        setText("txt_nickname", inviter_.nickname);
+        setText("txt_nickname", AM::fmtStrByte(inviter_.nickname));
         setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
         showBox(false);
         onTap("btn_accept", [this] { accept(); });
