@@ -94,8 +94,14 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
 }
 
 TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
+    auto points = [] {
+        int64_t sum = 0;
+        for (const Json& task : PD::passTaskList["list"]) sum += task["integral"].integer();
+        return sum;
+    };
     open(PassTab::tasks);
     const double before = PD::user.diamond;
+    const int64_t worth = points();
     for (const double cost : {0, 10, 20}) {
         const double held = PD::user.diamond;
         tap("flushBtn");
@@ -105,6 +111,10 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
         EXPECT_EQ(PD::user.diamond, held - cost);
     }
     EXPECT_EQ(PD::user.diamond, before - 30);
+    EXPECT_EQ(points(), worth);  // as hard as the ones before them, which don't come back
+    const Json pass = account()["pass"];
+    EXPECT_EQ(pass["dropped"].size(), 3u);
+    for (const Json& task : pass["tasks"]) EXPECT_FALSE(pass["dropped"].holds(task["id"])) << task.dump();
     expectSame();
 }
 

@@ -86,7 +86,9 @@ struct Task {
     int times, quality, hardness;   // which of the economy's points it brings
     int lock = 0;                   // the function that must be open for it
 };
-int64_t pointsOf(const Task& task) { return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer(); }
+int64_t pointsOf(const Json& pass, const Task& task) {  // so many more with the king pass
+    return Economy::at("pass.taskPoints")[size_t(task.hardness)].integer() * (pass["king"].flag() ? 3 : 2) / 2;
+}
 constexpr int kTasksADay = 5, kTeamLock = 2, kSurvivalLock = 3;
 // Each day one of each hardness, by turns from the first five, the second and the third.
 constexpr Task kTasks[] = {{1, 6, "在无尽模式玩%M0/2%D局", "endless.played", 2, 2, 0},
@@ -115,6 +117,17 @@ const Task& taskOf(const Json& account, int64_t day, int hardness) {
     }
 }
 
+// What the task can be changed for: as hard, and not there today. Null: nothing is left.
+const Task* otherFor(const Json& account, const Json& task) {
+    const Json& pass = account["pass"];
+    const auto* other = std::ranges::find_if(kTasks, [&](const Task& one) {
+        return one.hardness == kTasks[task["id"].integer() - 1].hardness && isOpen(account, one) &&
+               !pass["dropped"].holds(one.id) &&
+               std::ranges::none_of(pass["tasks"], [&](const Json& held) { return held["id"] == one.id; });
+    });
+    return other == std::end(kTasks) ? nullptr : other;
+}
+
 enum TaskState { unfinished, paid, finished };
 Json shown(Call& call, const Json& task) {
     const Task& kind = kTasks[task["id"].integer() - 1];
@@ -126,10 +139,11 @@ Json shown(Call& call, const Json& task) {
                       : done >= kind.times    ? finished
                                               : unfinished},
             {"quality", kind.quality},
-            {"integral", pointsOf(kind)},
+            {"integral", pointsOf(call.account["pass"], kind)},
             {"content", kind.content},
             {"complete", done},
             {"times", kind.times},
+            {"canRefresh", otherFor(call.account, task) != nullptr},
             {"refreshCoin", kFinishCost}};
 }
 
@@ -143,9 +157,8 @@ Due statusOf(const Json& pass, bool royal, int64_t level) {
                       level <= pass["level"].integer() && (!royal || pass["king"].flag()));
 }
 
-// The task's points; so many more with the king pass.
 int64_t payPoints(Json& pass, Json& task) {
-    const int64_t points = pointsOf(kTasks[task["id"].integer() - 1]) * (pass["king"].flag() ? 3 : 2) / 2,
+    const int64_t points = pointsOf(pass, kTasks[task["id"].integer() - 1]),
                   all = pass["points"].integer() + points, level = pass["level"].integer() + all / kPoints;
     task.set("state", 1);
     if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
@@ -198,7 +211,7 @@ Json& passOf(Call& call) {
         if (tasks.find("id", task.id)) continue;
         tasks.push({{"id", task.id}, {"from", call.account.at(task.counter).integer()}, {"state", 0}});
     }
-    pass.set("taskDay", today).set("tasks", tasks).set("changes", 0);
+    pass.set("taskDay", today).set("tasks", tasks).set("changes", 0).set("dropped", Json::list());
     return pass;
 }
 
@@ -321,19 +334,21 @@ Json claimTask(Call& call) {
     return pay(call, *task);
 }
 Json finishTask(Call& call) {
-    Json* task = passOf(call).put("tasks").find("id", call.params["taskId"].integer());
+    Json& pass = passOf(call);
+    Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
     if (!task || shown(call, *task)["state"].integer() != unfinished) return refused(kRefused, "任务已经完成");
+    if (pass["level"].integer() == kMostLevel) return refused(kRefused, "已经是最高等级啦");
     if (std::string why = charge(call.account, {.diamonds = kFinishCost}); !why.empty()) return refused(kRefused, why);
     return pay(call, *task);
 }
 Json changeTask(Call& call) {
     Json& pass = passOf(call);
     Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
-    const auto* other = std::ranges::find_if(
-        kTasks, [&](const Task& one) { return isOpen(call.account, one) && !pass.put("tasks").find("id", one.id); });
-    if (!task || other == std::end(kTasks)) return refused(kRefused, "任务不存在");
+    const Task* other = task ? otherFor(call.account, *task) : nullptr;
+    if (!other) return refused(kRefused, "今天没有别的任务可换啦");
     if (std::string why = charge(call.account, {.diamonds = pass["changes"].integer() * kChangeCost}); !why.empty())
         return refused(kRefused, why);
+    pass.put("dropped").push((*task)["id"]);
     *task = {{"id", other->id}, {"from", call.account.at(other->counter).integer()}, {"state", 0}};
     pass.add("changes", 1);
     return ok({{"stage", pass["season"]},

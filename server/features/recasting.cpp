@@ -97,9 +97,12 @@ Json save(Call& call) {
     const Asked one = asked(call);
     if (!one.entry["upgradeId"].exists()) return refused(kNothing, "没有可以保存的属性");
     if (!sawOffer(call, one)) return outOfDate();
-    const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}};
     auto dress = [](const Json& id) { return attribute(id.integer())["totalDressNum"].integer(); };
-    raiseDress(call.account, std::max<int64_t>(0, dress(entry["id"]) - dress(one.entry["id"])));
+    // A slot gives the dress value of the best that it has held, once.
+    const int64_t before = one.entry["dress"].integer(dress(one.entry["id"])),
+                  most = std::max(before, dress(one.entry["upgradeId"]));
+    const Json entry{{"id", one.entry["upgradeId"]}, {"picture", one.entry["upgradePicture"]}, {"dress", most}};
+    raiseDress(call.account, most - before);
     keep(call, one, entry);
     const Json risen = dressGain(call);
     Json told = entry;

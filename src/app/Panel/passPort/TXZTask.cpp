@@ -50,6 +50,7 @@ constexpr double kSeen = 0.3;  // of a task that is changed, before the next one
 // By the server's choice: nobody, everybody, those without the king pass, those with it.
 bool mayFinish() {
     const PassCheckConfig& pass = PD::passCheckConfig;
+    if (pass.level >= pass.maxLv) return false;  // points bring nothing more
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
            (pass.oneClickFinish == 3 && pass.isBuy);
 }
@@ -75,7 +76,10 @@ public:
             Pass::showLevel(*this);
             flower_.show();
         });
-        listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
+        listen(TM::UPDATE_TXZ_KING, [this] {
+            showKing();
+            request();  // tasks bring more now
+        });
         showKing();
         onNewDay([this] { request(); });
         after(0, [this] {
@@ -150,7 +154,7 @@ private:
         cell.setVisible("gotoBtn", open);
         cell.setVisible("getBtn", pays);
         cell.setVisible("haveGetBtn", task.state == claimed);
-        cell.setVisible("flushBtn", open);
+        cell.setVisible("flushBtn", open && row["canRefresh"].flag(true));
         cell.setVisible("onewcBtn", finishes);
         cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);
         cell.onTap("gotoBtn", [this, task] {
