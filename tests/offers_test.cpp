@@ -116,11 +116,11 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         const char* channel;
         int mode, subscribed;
         bool subscription, once, alive;
-    } cases[] = {{"huawei", 1, 0, true, false, true},     {"huawei", 2, 0, true, true, false},
-                 {"huawei", 3, 0, true, true, true},      {"huawei", 4, 0, false, true, true},
-                 {"huawei", 5, 0, true, false, true},     {"huawei", 5, 1, false, true, true},
-                 {"huawei", 0, 0, false, true, true},     {"vivo", 4, 0, true, false, true},
-                 {"androidbase", 4, 0, false, true, true}};
+    } cases[] = {{"huawei", 1, 0, true, false, true}, {"huawei", 2, 0, true, true, false},
+                 {"huawei", 3, 0, true, true, true},  {"huawei", 3, 1, true, true, false},
+                 {"huawei", 4, 0, false, true, true}, {"huawei", 5, 0, true, false, true},
+                 {"huawei", 5, 1, false, true, true}, {"huawei", 0, 0, false, true, true},
+                 {"vivo", 4, 0, true, false, true},   {"androidbase", 4, 0, false, true, true}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.channel + std::to_string(one.mode) + std::to_string(one.subscribed));
         PM.phoneType = Parameters::package(one.channel);

@@ -39,6 +39,7 @@ inline constexpr Words yuanjia = "原价%s元";
 namespace vipData {
 inline constexpr Words loneVip = "永久免广告";
 inline constexpr Words tequan = "特权";
+inline constexpr Words dingyue = "已订阅";
 inline constexpr Words moneyDingyue = "元订阅";
 inline constexpr Words moneyBuy = "元购买";
 inline constexpr Words askPrice = "刷新价格";

@@ -76,7 +76,7 @@ Shown shownIn(int mode, bool subscribed) {
         case kSubscribedMode:
             return {true, true, true};
         case 3:
-            return {true, true};
+            return {true, true, subscribed};
         case 5:
             return {!subscribed, subscribed};
         default:
@@ -360,7 +360,8 @@ private:
             auto subscription = node(kPlaces[pair].button), once = node(kPlaces[pair + kOnce].button);
             subscription->setVisible(shown.subscription);
             once->setVisible(shown.once);
-            if (shown.dead) subscription->setEnabled(false);
+            subscription->setEnabled(!shown.dead);
+            if (subscribed) ByName(subscription).setText("Text_cost", LG::vipData::dingyue);
             const bool narrow = pair == weekly && shown.subscription && shown.once;  // two in the small suitcase
             for (auto button : {subscription, once}) {
                 button->setSize({pair == monthly ? kMonthWidth : narrow ? kNarrow : kWeekWidth, button->height()});
@@ -401,7 +402,7 @@ private:
         Purchase goods = Purchase::of(packs[position]);
         goods.fromAdv = openType_ == afterAd;
         if (subscribes) {
-            goods.weChatId = int(packs[position + kOnce]["id"].integer());
+            goods.byWeChat = packs[position + kOnce];
             if (PM.onChannel("huawei")) goods.priceType = kSubscription;
         }
         auto told = [this](PMG::PayStep step, Purchase::PayType) {

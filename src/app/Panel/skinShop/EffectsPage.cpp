@@ -45,6 +45,9 @@ public:
             if (one.lacks()) tellSource(one);
         });
         listen(TM::UPDATE_SKIN, [this] { showWinner(); });
+        listen(TM::UPDATE_THEMELIST, [this] {  // pieces were won elsewhere
+            if (shown()) request();
+        });
         showWinner();
     }
     void chosen() override {
