@@ -158,8 +158,8 @@ Due statusOf(const Json& pass, bool royal, int64_t level) {
 }
 
 int64_t payPoints(Json& pass, Json& task) {
-    const int64_t points = pointsOf(pass, kTasks[task["id"].integer() - 1]),
-                  all = pass["points"].integer() + points, level = pass["level"].integer() + all / kPoints;
+    const int64_t points = pointsOf(pass, kTasks[task["id"].integer() - 1]), all = pass["points"].integer() + points,
+                  level = pass["level"].integer() + all / kPoints;
     task.set("state", 1);
     if (level < kMostLevel) pass.set("level", level).set("points", all % kPoints);
     else pass.set("level", kMostLevel).set("points", kPoints);
