@@ -435,8 +435,9 @@ struct LocalServer::Body {
             run();
             if (Json items = bagChanges(before, call.account); !items.empty())
                 self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
-            if (!accounts.keeps(call.accid) && !isDoor(call.message) && self.online(call.accid) &&
-                !(before == call.account))
+            // Whoever only looks in isn't kept. Who pays is, also while their line is down.
+            if (!accounts.keeps(call.accid) && !isDoor(call.message) &&
+                (self.online(call.accid) || call.link == "pay") && !(before == call.account))
                 accounts.keep(call.accid);
             good = calls > 1 || book();
         } catch (const std::exception& e) {

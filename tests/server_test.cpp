@@ -377,12 +377,14 @@ TEST(Server, AnyNameThatAsksMakesNoAccount) {
         player.logIn("player");
         onlooker.logIn("onlooker");
         link(server, "test_count", {}, identity("player"));
+        EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "1"}}, identity("buyer"))["code"], 0);
         for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
         EXPECT_FALSE(server.knows("stranger100"));  // nor do they fill the memory
         EXPECT_TRUE(server.knows("onlooker"));
     }
     LocalServer server(ground.options(folder.file("accounts.json")));
     EXPECT_TRUE(server.knows("player"));
+    EXPECT_TRUE(server.knows("buyer"));
     EXPECT_FALSE(server.knows("onlooker"));
     EXPECT_FALSE(server.knows("stranger1400"));
 }
