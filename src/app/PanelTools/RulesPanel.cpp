@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/RichText.h"
 
 namespace {
@@ -24,17 +25,22 @@ public:
         auto page = node<ScrollView>("scroll");
         if (!page) return;
         RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
+        const bool one = parts_.size() == 1;  // then its title is the window's
+        if (one) setText("title", parts_.front().title);
         for (const RulesPart& part : parts_) {
-            rules->push({.color = kInk,
-                         .text = (&part == &parts_.front() ? "" : "\n") + part.title,
-                         .size = kTitle,
-                         .flags = RichText::outline | RichText::bold,
-                         .outlineColor = kInk,
-                         .outlineWidth = kOutline});
-            if (!part.text.empty()) rules->push({.color = kInk, .text = "\n" + part.text, .size = kText});
+            const std::string gap = &part == &parts_.front() ? "" : "\n";
+            if (!one)
+                rules->push({.color = kInk,
+                             .text = gap + part.title,
+                             .size = kTitle,
+                             .flags = RichText::outline | RichText::bold,
+                             .outlineColor = kInk,
+                             .outlineWidth = kOutline});
+            if (!part.text.empty()) rules->push({.color = kInk, .text = (one ? "" : "\n") + part.text, .size = kText});
         }
         page->setInnerSize({page->width(), rules->height() + kBelow});
         rules->setPosition({kBeside / 2, page->innerSize().height});
+        AM::fitWindow(node("bg"), page, rules->height() + kBeside);
     }
 
 private:

@@ -18,17 +18,17 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Skins.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
-#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
-constexpr double kSnake = 0.62;
+constexpr double kFace = 184;
 constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
 
 void dot(int page, const std::string& action, const std::string& what = {}) {
@@ -40,7 +40,7 @@ void reqOpen(int64_t chest, int64_t count, Json choice) {
 }
 
 void showSkin(const ByName& view, int64_t id) {
-    seatSnake(view.node("icon2"), id, kSnake);
+    AM::showFace(view.node("icon2"), id, kFace);
     AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
                    view.node<Text>("SkinName/name"), id);
 }

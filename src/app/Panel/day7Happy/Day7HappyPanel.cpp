@@ -35,7 +35,6 @@ namespace {
 constexpr int kDays = 7, kCards = 3;
 constexpr int kFirstPage = 1510002, kBoxPage = 1510009;  // of the stages, one after the other
 constexpr double kBoxOpens = 1;
-constexpr Color kLocked{196, 204, 236};
 
 // The rainbow: its bands stand below each other at the tabs, run together in the middle, and end in the chest.
 constexpr double kTop = 666, kBand = 95.14, kArcTop = 580, kArcBand = 23.43;
@@ -205,8 +204,6 @@ private:
             if (!there) continue;
             const Day& day = days_[size_t(i)];
             const ByName tab(node(name));
-            tab.setVisible("lock", !day.open);
-            tab.node("icon")->setTint(day.open ? Color{} : kLocked);
             tab.setVisible("redpoint", day.open && day.has(claimable));
             onTap(name, [this, i] { choose(i); });
         }
@@ -217,8 +214,10 @@ private:
         for (int i = 0; i < int(days_.size()); ++i) {
             const std::string number = std::to_string(i + 1);
             auto tab = node("tab_" + number);
-            const bool chosen = i == selected_;
-            ByName(tab).setPicture("icon", (chosen ? "title_select_" : "title_normal_") + number + ".png");
+            const bool chosen = i == selected_, open = days_[size_t(i)].open;
+            const std::string look = chosen ? "title_select_" : open ? "title_normal_" : "title_locked_";
+            ByName(tab).setPicture("icon", look + number + ".png");
+            ByName(tab).setVisible("lock", chosen && !open);
             tab->setOrder(chosen ? 1 : 0);
         }
         node("frame")->setPosition(node("tab_" + std::to_string(selected_ + 1))->position());

@@ -20,6 +20,7 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/PlayerRow.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GamePointData.h"
@@ -195,6 +196,9 @@ private:
         load("finish/finish1/resoult3.csb");
         AM::fitBg(node("night"));
         setPicture("img_place", placePicture());
+        setPicture("drum", "podium/drum-" + std::to_string(place_));
+        AM::showSnake(
+            {.parent = node("snake"), .skinID = PD::user.skinID, .scale = 1.5, .pendantID = PD::user.pendantID});
         setText("text_time",
                 finish_["beginTime"].text() + " " + LG::finishData::time + AM::fmTime(finish_["duration"].number()));
         onTap("btn_close", [this] {

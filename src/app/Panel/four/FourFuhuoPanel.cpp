@@ -25,8 +25,7 @@ public:
         AM::preloadAd(TM::AD_VIDDJFH);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("four/fuhuo/FourFuhuo.csb");
-        AM::setSize(node("bgimg"), 1);
-        for (const char* part : {"bgimg", "bg"}) AM::nodeAction(node(part));
+        AM::nodeAction(node("bg"));
         onTap("btn_skip", [this] {
             if (reviving_) return;
             Four::dot(kPage, skipped);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
@@ -115,11 +116,12 @@ private:
 
     void showWorn() {
         const auto worn = std::ranges::find_if(skins_, &Skin::worn);
-        setVisible("own", worn != skins_.end());
+        for (const char* part : {"own", "worn"}) setVisible(part, worn != skins_.end());
         if (worn == skins_.end()) return;
         setText("own/name", worn->name);
-        setPicture("own/img", worn->picture());
-        node("own/img")->run(
+        const std::string large = "fourshop/own-" + std::to_string(worn->id);
+        setPicture("worn", Pictures::declared(large) ? large : worn->picture());
+        node("worn")->run(
             Act::sequence({Act::scaleTo(0.08, 1.06, 0.92), Act::scaleTo(0.1, 0.97, 1.04), Act::scaleTo(0.1, 1)}));
     }
 

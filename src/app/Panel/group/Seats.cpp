@@ -1,13 +1,29 @@
 #include "src/app/Panel/group/Seats.h"
 
-#include "engine/draw/Pictures.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+
+namespace {
+constexpr double kFace = 126, kBelly = 1.05, kBelow = 44;
+
+// Its head and belly; the boat hides the rest.
+void seatCrewman(Node* seat, int64_t skinID) {
+    AM::showFace(seat, skinID, kFace);
+    for (int i : {1, 2}) {
+        Ref<Node> belly = AM::skinSegment(skinID, i + 1);
+        belly->setPosition({0, -kBelow * i});
+        belly->setRotation(-90);
+        belly->setScale(kBelly);
+        seat->addChild(belly, -i);
+    }
+}
+}  // namespace
 
 bool mayStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
 
@@ -45,8 +61,7 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         in.node("head")->setGrey(!user.ready);
         in.setText("tier", card.tier.name);
         if (crewman) {
-            const std::string face = "skin_head_" + std::to_string(user.skinId);
-            ByName(crewman).setPicture("skin", Pictures::declared(face) ? face : "skin_head_1");
+            seatCrewman(ByName(crewman).node("skin"), user.skinId);
             crewman->setGrey(!user.ready);
         }
         in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
