@@ -93,6 +93,7 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     fillIn("123");
     driver.wait(1);
     EXPECT_EQ(account()["bag"]["45009"].integer(), 2400);
+    EXPECT_FALSE(House::fits("*小熊玩偶*", driver.text("snakeCarnivalShop")));  // one of each a month
     const Json id = account()["carnival"]["orders"][0]["id"];
     auto pass = [&](int64_t hours) {
         house.server([&](LocalServer& server) {

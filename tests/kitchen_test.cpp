@@ -255,6 +255,13 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
 }
 
+TEST_F(Kitchen, NoAdvertIsPlayedForNothing) {
+    PigData::allBuyData.freeGetFoodMoneyLeftTimes = 0;
+    open("PigFreeFoodValuePanel");
+    playAll({"tap PigFreeFoodValuePanel/btn_get", "expect text TipPanel 今日次数已用完"});
+    EXPECT_FALSE(house.takeSent("phone AD"));
+}
+
 TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
     playAll({"background 900", "wait 1"});
     const std::string first = driver.text("PigOfflineGetPanel/count");
@@ -282,6 +289,22 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1",
              "tap PigLunPanPanel/btn_close", "wait 0.5"});
     EXPECT_EQ(driver.node("PigLunPanPanel"), nullptr);
+}
+
+TEST_F(Kitchen, ABoostOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
+    const auto kept = [this]() -> Json& {
+        Json* farm = nullptr;
+        house.server([&](LocalServer& server) { farm = &server.account(PD::user.accid).put("farm"); });
+        return *farm;
+    };
+    open("PigLunPanPanel");
+    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":3,"spendTime":120}})", "tap btn_free", "wait 1"});
+    kept().set("speedLeft", 120);  // as the turn has left it
+    PigData::homePanel->syncDataToServer(true);
+    PigData::askAfresh();
+    driver.wait(4);
+    EXPECT_GT(kept()["speedLeft"].integer(), 110);
+    EXPECT_LE(PigData::speedUpData.leftTime, 120);
 }
 
 TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {

@@ -152,14 +152,25 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
     }
 }
 
+// Each player who is followed counts once, whoever is dropped meanwhile.
 TEST_F(TicketsTest, WhoComesBackFromTheFriendsFindsTheTaskDone) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("follows").push("2000017"); });
     open(kFollow);
-    tap("btn_go");
-    driver.wait(1);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("follows").push("2000018"); });
-    tap("FriendsPanel/btn_close");
-    driver.wait(1);
-    tap("btn_claim");
+    for (bool counts : {true, false}) {
+        tap("btn_go");
+        driver.wait(1);
+        Machine::requestMsg("cancelAttentionTarget", {{"oid", counts ? "2000017" : "2000018"}});
+        Machine::requestMsg("attentionTarget", {{"oid", "2000018"}});
+        driver.wait(1);
+        tap("FriendsPanel/btn_close");
+        driver.wait(1);
+        EXPECT_EQ(driver.shown("btn_claim"), counts);
+        if (!counts) break;
+        tap("btn_claim");
+        driver.wait(3);
+        tap("sureBtn");
+        driver.wait(1);
+    }
 }
 
 // A round has ended while its page was open.

@@ -251,15 +251,18 @@ const std::vector<Good>& goods() {
     return all;
 }
 
-Json shop(Call&) {
+// Without what can't be had once more this month.
+Json shop(Call& call) {
+    const Json& bought = carnivalOf(call)["bought"];
     Json list = Json::list();
     for (const Good& good : goods())
-        list.push({{"propId", good.id},
-                   {"name", good.name},
-                   {"picUrl", good.picture()},
-                   {"buyType", int(good.buyType)},
-                   {"buyNeed", good.price},
-                   {"propType", good.sent ? 1 : 2}});
+        if (!bought.holds(good.id))
+            list.push({{"propId", good.id},
+                       {"name", good.name},
+                       {"picUrl", good.picture()},
+                       {"buyType", int(good.buyType)},
+                       {"buyNeed", good.price},
+                       {"propType", good.sent ? 1 : 2}});
     return ok({{"list", list}});
 }
 

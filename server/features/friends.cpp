@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/features/Doings.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/Money.h"
@@ -81,6 +82,11 @@ Json follow(Call& call) {
     if (follows(call.account, accid)) return ok();
     call.account.put("follows").push(accid);
     call.server.account(accid).set("newFans", true);
+    Json& today = todayIn(call.account.put("following"), call.server.now());
+    if (!today["players"].holds(accid)) {  // each player counts once a day
+        today.put("players").push(accid);
+        call.account.put("progress").add("followed", 1);
+    }
 
     // Two of three residents follow back, within two minutes.
     const Resident who = Resident::byId(accid);

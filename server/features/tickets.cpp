@@ -28,7 +28,8 @@ struct Draw {
     bool cash() const { return ticket == 60; }
     const Json& at(const std::string& field) const { return Economy::at("tickets." + std::string(name) + "." + field); }
 };
-constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"}, {"follow", 60, 2, "关注1位玩家", ""}};
+constexpr Draw kDraws[] = {{"playGame", 61, 1, "完成1局无尽", "endless.played"},
+                           {"follow", 60, 2, "关注1位玩家", "progress.followed"}};
 
 // What becomes gold: a hundred for each diamond that it is worth.
 void settle(Call& call, const Draw& draw, const Json& record);
@@ -59,9 +60,7 @@ const Poster poster("tickets", 0, 0, [](Call& call) { return playGame.runs(call)
 
 // --- The day's task, which comes several times
 
-int64_t figure(Call& call, const Draw& draw) {
-    return draw.task == 1 ? call.account.at(draw.sourceTask).integer() : int64_t(call.account["follows"].size());
-}
+int64_t figure(Call& call, const Draw& draw) { return call.account.at(draw.sourceTask).integer(); }
 
 // How often it can be claimed.
 int64_t tasksDue(Call& call, const Draw& draw, const Json& mine) {

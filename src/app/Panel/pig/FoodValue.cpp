@@ -87,6 +87,7 @@ public:
 private:
     void get() {
         const auto& state = PigData::allBuyData;
+        if (state.freeGetFoodMoneyLeftTimes <= 0) return TipMg::showTip(LG::pig::getFreeFoodValueMaxTimes);
         if (!state.freeGetFoodMoneyEnable)
             return TipMg::showTip(AM::fill(LG::pig::cdLeftTimes, {PD::secondsTo(state.freeGetFoodMoneyCDTime)}));
         claim(node("btn_get"), {.link = "foodValueReceive",

@@ -28,6 +28,11 @@ void grant(Boost& boost, bool& runs, const char* event, bool on, int64_t seconds
     boost.leftTime = !on ? 0 : add ? boost.leftTime + seconds : seconds;
     Events::dispatch(event, Json{{"addTime", added}, {"newGet", boost.leftTime == added}});
 }
+
+std::shared_ptr<void> hold(int64_t& held, int64_t count) {
+    held += count;
+    return {nullptr, [&held, count](std::nullptr_t) { held -= count; }};
+}
 }  // namespace
 
 namespace GD {
@@ -106,10 +111,8 @@ void setFoodMoney(int64_t count, bool add, bool noAnimi) {
     Events::dispatch(TM::UPDATE_PIG_FOOD_MONEY, add);
 }
 
-std::shared_ptr<void> holdFoodMoney(int64_t count) {
-    heldFoodMoney += count;
-    return {nullptr, [count](std::nullptr_t) { heldFoodMoney -= count; }};
-}
+std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, count); }
+std::shared_ptr<void> holdSpeedUp(int64_t seconds) { return hold(heldSpeedUp, seconds); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     grant(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);

@@ -81,9 +81,9 @@ struct Cell {
 inline std::array<Cell, maxCount + 1> pigDatas;  // by number; the first is not used
 
 // --- The player
-inline int maxGrade = 0, maxCurGrade = 1;  // the last dish there is; the farm's level
-inline int64_t money = 0, foodMoney = 0;   // farm gold, food value
-inline int64_t heldFoodMoney = 0;          // what holdFoodMoney keeps back
+inline int maxGrade = 0, maxCurGrade = 1;           // the last dish there is; the farm's level
+inline int64_t money = 0, foodMoney = 0;            // farm gold, food value
+inline int64_t heldFoodMoney = 0, heldSpeedUp = 0;  // what the two below keep back
 inline int64_t levelStartTime = 0, levelTime = 0;
 inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
@@ -178,6 +178,7 @@ void setMoney(int64_t count, bool add = false);
 void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
 // A reward that the server has granted and the player has yet to take: as long as this is kept, foodMoney is without it.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
+std::shared_ptr<void> holdSpeedUp(int64_t seconds);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 

@@ -81,7 +81,7 @@ void takeLost(const Json& data) {
     pigInfoData.set("handbook", data["handbook"]);
     Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
     Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
-    if (const int64_t lost = account.speedUp - before.speedUp; lost > 0) setSpeedUp(true, lost, true);
+    if (const int64_t lost = account.speedUp - before.speedUp - heldSpeedUp; lost > 0) setSpeedUp(true, lost, true);
     if (const int64_t lost = account.autoHc - before.autoHc; lost > 0) setAutoHc(true, lost, true);
 }
 
@@ -175,7 +175,7 @@ Json getCommonData() {
             {"site", written(site)},
             {"buy_times", written(times)},
             {"auto_merge_surplus", autoHcData.leftTime},
-            {"speed_time_surplus", speedUpData.leftTime},
+            {"speed_time_surplus", speedUpData.leftTime + heldSpeedUp},
             {"junior_box", written(boxes)},
             {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};

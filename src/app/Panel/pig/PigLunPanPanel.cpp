@@ -1,5 +1,6 @@
 // The lucky wheel: the turntable of a banquet, six plates, one turn at a time. The server draws the plate.
 
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
@@ -43,7 +44,7 @@ struct Offer {  // as the server tells it
 class PigLunPanPanel : public PigPopup {
 public:
     void onExit() override {
-        held_.reset();
+        held_ = {};
         if (spinning()) credit(won_);
     }
     void onEnter() override {
@@ -136,13 +137,13 @@ private:
         const int slot = int(won["rewardId"].integer());
         if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
         won_ = won;
-        held_ = PigData::holdFoodMoney(won["foodValue"].integer());
+        held_ = {PigData::holdFoodMoney(won["foodValue"].integer()), PigData::holdSpeedUp(won["spendTime"].integer())};
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
                                       after(kRests, [this] { stand(); });
                                   }});
     }
     void stand() {
-        held_.reset();
+        held_ = {};
         const Json award = credit(std::exchange(won_, {}));
         if (award.exists()) PigTool::showGetAwardPanel(award);
         request();
@@ -180,7 +181,7 @@ private:
 
     std::optional<Offer> offer_;
     Json won_;  // while the wheel turns
-    std::shared_ptr<void> held_;
+    std::array<std::shared_ptr<void>, 2> held_;
 };
 
 Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });

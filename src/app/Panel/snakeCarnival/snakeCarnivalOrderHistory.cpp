@@ -12,6 +12,7 @@
 #include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
@@ -19,6 +20,7 @@ namespace {
 constexpr Color kGreen{14, 163, 25}, kRed{244, 63, 21};
 constexpr const char* kNoPicture = "common/bg_2.png";
 constexpr double kPicture = 136;  // as wide as its frame lets it be
+constexpr int kReceiver = 16;     // of the name: eight characters
 
 struct Order {
     enum Status { reviewed, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
@@ -90,7 +92,7 @@ private:
     }
 
     static void showAddress(const ByName& cell, const DeliveryAddress& address) {
-        cell.setText("Text_receiver", LG::ordertip::shouhuoren + address.name);
+        cell.setText("Text_receiver", LG::ordertip::shouhuoren + AM::fmtStrByte(address.name, kReceiver));
         cell.setText("Text_address", LG::ordertip::lianxidizhi + address.address);
         cell.setText("Text_phone", LG::ordertip::lianxidianhua + address.phone);
     }

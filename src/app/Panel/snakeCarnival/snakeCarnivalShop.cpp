@@ -192,6 +192,7 @@ private:
             else AM::showCommonAward({{"prop", Json::list({Json{{"id", good.id}, {"num", 1}}})}});
         };
         auto show = [this, sent](const Reply& reply) {
+            if (sent) SnakeCarnival::of(this)->fill(SnakeCarnival::shop);  // once a month each
             if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
             TipMg::showTip(reply.message());
             if (!reply.unanswered()) return;  // else it may have been exchanged all the same
