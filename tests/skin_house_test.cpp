@@ -205,6 +205,24 @@ TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
     EXPECT_EQ(account()["bag"]["1504"], 0);
 }
 
+TEST_F(SkinHouse, WhatIsLentRunsOutAlsoWhileTheAppIsAway) {
+    change([](Json& account) {
+        account.put("skins").put("owned").push(kFox);
+        account.put("skins").put("until").set(std::to_string(kFox), PD::getServerTime() + int64_t(3 * 3600 * 1000));
+    });
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 8})"), "");
+    driver.wait(2);
+    EXPECT_EQ(driver.text("time"), "剩余3小时");
+    EXPECT_EQ(play("background 7300"), "");
+    driver.wait(2);
+    EXPECT_EQ(driver.text("time"), "剩余59分钟");
+    EXPECT_EQ(play("background 3600"), "");
+    driver.wait(3);
+    EXPECT_EQ(driver.text("skinName"), "栗子小狐");
+    EXPECT_FALSE(driver.shown("time"));
+    EXPECT_FALSE(driver.shown("wear"));
+}
+
 // Its pieces are gone, and the same button would evolve it next: also where the new list does not come.
 TEST_F(SkinHouse, ASkinIsMadeOnce) {
     change([](Json& account) { account.put("bag").set("1011", 900).set("1504", 900); });

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/PopUps.h"
@@ -37,6 +38,16 @@ Pack::Pack(const Json& row)
       gift(PM.isColor ? row["prop"][1]["num"].number() : row["giveDiamonds"].number()),
       slot(int(row["index"].integer())) {}
 
+Json skinsWithEnds(Json data) {
+    Json& rows = data.put("list");
+    for (int i = 0; i < int(rows.size()); ++i) {
+        Json& skins = rows.item(i).put("skinLab");
+        for (int k = 0; k < int(skins.size()); ++k)
+            skins.item(k).set("expirationTime", momentIn(skins[k]["expirationTime"].integer()));
+    }
+    return data;
+}
+
 std::vector<Pack> packs() {
     std::vector<Pack> all;
     for (const Json& row : shopListData["list"]) all.emplace_back(row);
@@ -55,8 +66,12 @@ void getShopList(std::function<void(const Reply&)> callback, int showId) {
                         answered, {.withAnimi = awaited});
 }
 
-void getSkinThemeList() {
-    loadData("skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; });
+void getSkinThemeList(Loaded loaded) {
+    auto store = [](const Json& data) {
+        PD::skinThemeData = PD::skinsWithEnds(data);
+        if (const int64_t worn = data["fighting"].integer(); worn && worn != PD::user.skinID) PD::setSkinID(worn);
+    };
+    loadData("skinThemeList", {}, store, std::move(loaded));
 }
 void getSuitAddition() {
     loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; });

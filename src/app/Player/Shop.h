@@ -11,8 +11,10 @@ class Reply;
 
 namespace PD {
 inline Json shopListData, TXZshopListData;  // the main shop, and that of the season pass; absent until loaded
-inline Json skinThemeData;                  // the sets of skins
+inline Json skinThemeData;                  // the sets of skins; "expirationTime" of a lent one is when it ends
 inline Json tatolAddData;                   // what the player's sets add up to
+
+Json skinsWithEnds(Json data);  // sets as the server tells them, with the seconds left made such a moment
 
 // A row of the main shop. On colourful channels it holds diamonds of that kind.
 struct Pack {
@@ -30,7 +32,7 @@ namespace AM {
 enum Shop { mainShop = 1, redEnvelopeShop = 4, passShop = 5 };
 // The callback gets the answer whatever it is, and says what a failure means.
 void getShopList(std::function<void(const Reply&)> callback = {}, int showId = mainShop);
-void getSkinThemeList();
+void getSkinThemeList(Loaded loaded = {});
 void getSuitAddition();
 // The day's special offer (PD::specialGiftBagData). `callback` hears whether there is one.
 void getSpecialGiftBag(std::function<void(bool)> callback = {});

@@ -12,6 +12,7 @@
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/Shop.h"
@@ -53,7 +54,7 @@ struct FightSkin {
           shown(row["isNi"].integer() == 1 ? row["showId"].integer() : id),
           gold(row["upgradeNeed"]["gold"].integer()),
           diamonds(row["upgradeNeed"]["diamonds"].integer()),
-          secondsLeft(row["expirationTime"].integer()),
+          ends(PD::momentIn(row["expirationTime"].integer())),
           level(int(row["lv"].integer(1))),
           mostLevels(int(row["maxLv"].integer(1))),
           themed(row["isNi"].integer() == 1),
@@ -70,7 +71,7 @@ struct FightSkin {
         return !grown() && pieces.held >= pieces.need && PD::user.coin >= double(gold) &&
                PD::user.diamond >= double(diamonds);
     }
-    int64_t id, shown, gold, diamonds, secondsLeft;  // shown: the form of a themed skin that is worn
+    int64_t id, shown, gold, diamonds, ends;  // shown: the form of a themed skin that is worn
     int level, mostLevels;
     bool themed;
     SkinHouse::Pieces pieces;
@@ -180,7 +181,7 @@ private:
         cell.setPicture("level", "de_titlebg" + quality + ".png");
         cell.setText("level/num", std::to_string(one.level) + "级");
         cell.setVisible("chosen", one.id == chosen_);
-        cell.setVisible("validTime", one.secondsLeft > 0);
+        cell.setVisible("validTime", one.ends > 0);
         cell.setVisible("redPoint", one.ready());
         cell.setVisible("pool", one.mostRecast > 0);
         const double share = one.mostRecast > 0 ? one.recast / one.mostRecast : 0;
@@ -217,8 +218,7 @@ private:
                        .swingStateLoop = true,
                        .pendantID = worn ? PD::user.pendantID : 0});
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), one.shown);
-        setVisible("time", one.secondsLeft > 0);
-        setText("time", SkinHouse::timeLeft(one.secondsLeft));
+        SkinHouse::showLent(*this, one.ends);
         setVisible("playing", worn);
         setVisible("btn_setplay", !worn);
     }
@@ -256,7 +256,7 @@ private:
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(one.id));
         if (!AM::getButtonState()) return;
         if (one.old) return request(true);
-        if (one.secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        if (one.ends > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         if (AM::moneyNoEnoughTip(parent(), AM::Money::gold, double(one.gold)) ||
             AM::moneyNoEnoughTip(parent(), AM::Money::diamonds, double(one.diamonds)))
             return;
@@ -381,7 +381,7 @@ private:
     // A better candidate is not thrown away without a question.
     void askToRoll() {
         Machine::pageDot(kRecastPage, GPD::TYPE_CLICK, std::to_string(kRolled + chosen_));
-        if (skin().secondsLeft > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
+        if (skin().ends > 0) return TipMg::showTip(LG::skinHouse::tipDevelop);
         const Recast::Slot* one = slot();
         if (!one || !one->open()) return TipMg::showTip(LG::skinHouse::opensFirst);
         const PlainRow *now = attributeOf(one->entry["id"]), *then = attributeOf(one->entry["upgradeId"]);

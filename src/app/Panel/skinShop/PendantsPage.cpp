@@ -21,7 +21,6 @@
 #include "src/app/Tools/AM/Effects.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/Loading.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -30,6 +29,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 #include "src/ui_extends/ListOf.h"
 #include "src/ui_extends/ScrollGrid.h"
 
@@ -178,11 +178,9 @@ private:
         if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; }))
             tellWorn(0);
         shown_ = PD::user.pendantID;
-        cancel(over_);
-        int64_t next = 0;
-        for (const auto& one : all)
-            if (one.own && one.secondsLeft > 0) next = next ? std::min(next, one.secondsLeft) : one.secondsLeft;
-        if (next) over_ = after(double(next) + 1, [this] { request(); });
+        std::vector<int64_t> ends;
+        for (const auto& one : all) ends.push_back(one.ends);
+        whenFirstEnds(ends, [this] { request(); });
         pendants_.show(std::move(all));
         showPendant();
         Events::dispatch(TM::UPDATE_SKINSHOP);
@@ -199,8 +197,9 @@ private:
         else if (item) cell.setPicture("icon", item->icon + ".png");
         cell.node("icon")->setOpacity(known ? 255 : 90);
         cell.setText("dress", "+" + std::to_string(one.dress));
-        cell.setVisible("time", one.own && one.secondsLeft > 0);
-        cell.setText("time/num", timeLeft(one.secondsLeft));
+        cell.setVisible("time", one.ends > 0);
+        auto time = cell.node<Text>("time/num");
+        one.ends > 0 ? startCountDown(time, one.ends, {.words = timeLeft}) : stopCountDown(time);
         cell.setVisible("ticked", worn);
         SkinHouse::showActions(cell, one, worn);
         cell.onTap(
@@ -276,9 +275,7 @@ private:
 
     // --- The skin that it is tried on
     void requestSkins() {
-        AM::loadData(
-            "skinThemeList", {}, [](const Json& data) { PD::skinThemeData = data; },
-            alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
+        AM::getSkinThemeList(alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
     }
     void takeSkins() {
         std::vector<Set> all = allSets();
@@ -402,7 +399,6 @@ private:
     int64_t shown_ = 0;  // the pendant that the snake tries on
     std::vector<Set> sets_;
     int set_ = -1, skin_ = 0;  // -1: that of the worn skin
-    int over_ = 0;             // a schedule: the next one runs out
     Ref<Node> themeRow_;
 };
 }  // namespace

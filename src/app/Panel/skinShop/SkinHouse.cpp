@@ -1,5 +1,7 @@
 #include "src/app/Panel/skinShop/SkinHouse.h"
 
+#include <algorithm>
+
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
@@ -7,6 +9,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Fashion.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -20,12 +23,31 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/CountDown.h"
 
 namespace {
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 constexpr int kSnakeSkin = 1, kDressPage = 1200901;
 PD::Topic topic([] { SkinHouse::themedData = {}; });
+
+std::string timeLeft(int64_t seconds) {
+    auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
+    if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
+    if (seconds >= kHour) return AM::fill(LG::skinHouse::outTimeHour, {up(kHour)});
+    return AM::fill(LG::skinHouse::outTimeMinute, {up(60)});
+}
 }  // namespace
+
+void HousePage::whenFirstEnds(std::vector<int64_t> ends, std::function<void()> fn) {
+    cancel(over_);
+    std::erase_if(ends, [](int64_t end) { return end <= 0; });
+    if (ends.empty()) return;
+    over_ = every(1, [this, first = *std::ranges::min_element(ends), fn = std::move(fn)](double) {
+        if (PD::getServerTime_Sec() <= first) return;
+        cancel(over_);
+        fn();
+    });
+}
 
 namespace SkinHouse {
 void loadTotals() {
@@ -59,11 +81,10 @@ void showPlace(const ByName& page, int64_t theme) {
     if (action == particles && Particles::exists(falls)) air->addChild(Particles::create(falls));
 }
 
-std::string timeLeft(int64_t seconds) {
-    auto up = [seconds](int64_t unit) { return (seconds + unit - 1) / unit; };
-    if (seconds >= kDay) return AM::fill(LG::skinHouse::outTimeDay, {up(kDay)});
-    if (seconds >= kHour) return AM::fill(LG::skinHouse::outTimeHour, {up(kHour)});
-    return AM::fill(LG::skinHouse::outTimeMinute, {up(60)});
+void showLent(const ByName& page, int64_t ends) {
+    page.setVisible("time", ends > 0);
+    ends > 0 ? startCountDown(page.node<Text>("time"), ends, {.words = timeLeft})
+             : stopCountDown(page.node<Text>("time"));
 }
 
 std::string dressBadge() { return "fashionIcon" + std::to_string(PD::getFashionIcon(PD::user.dressLv)) + "_2.png"; }
@@ -105,8 +126,8 @@ Ornament::Ornament(const Json& row)
       from(row["getWay"].text()),
       dress(row["dressNum"].integer()),
       price(row["unlockNeed"].integer()),
-      secondsLeft(row["surplus_time"].integer()),
       theme(row["themeId"].integer()),
+      ends(PD::momentIn(row["surplus_time"].integer())),
       unlock(int(row["unlockType"].integer())),
       pieces{row["debrisId"].integer(), row["debrisOwn"].integer(), row["unlockNeed"].integer()},
       own(row["own"].integer() == 1) {}
@@ -161,7 +182,7 @@ void loadThemed(Node* page, std::function<void()> loaded) {
     AM::loadData(
         "ni_theme", {},
         [](const Json& data) {
-            themedData = data;
+            themedData = PD::skinsWithEnds(data);
             PD::setPacket(data["packet"]);
         },
         alive(page, std::move(loaded)));

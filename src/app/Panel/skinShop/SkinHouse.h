@@ -13,6 +13,13 @@ class HousePage : public BaseGame {
 public:
     virtual void chosen() {}  // the player has come to this tab
     virtual void forget() {}  // ... or to another one where skins are chosen: what was tried on here is over
+
+protected:
+    // What is lent runs out: `fn` asks afresh once the first of these moments has passed.
+    void whenFirstEnds(std::vector<int64_t> ends, std::function<void()> fn);
+
+private:
+    int over_ = 0;  // a schedule
 };
 Ref<HousePage> skinsPage(int64_t first, bool guides);  // the skin to begin with, and whether it is the first visit
 Ref<HousePage> effectsPage();
@@ -29,9 +36,9 @@ inline constexpr const char* kTotals = "SKIN_HOUSE_TOTALS";
 void stretch(Node* list);                           // on a higher screen: from its lower edge to the awning
 void clearEdge(Node* side, Node* list, double by);  // where a phone's notch is: the list moves in, its ground grows
 void showPlace(const ByName& page,
-               int64_t theme);          // its sky, and what moves in the air; 0: the afternoon behind the fair
-std::string timeLeft(int64_t seconds);  // of a skin that was lent
-std::string dressBadge();               // the picture of the player's dress level
+               int64_t theme);  // its sky, and what moves in the air; 0: the afternoon behind the fair
+void showLent(const ByName& page, int64_t ends);  // "time" counts down what is left of a skin that was lent
+std::string dressBadge();                         // the picture of the player's dress level
 // The badge with its level; a tap opens the dress value's page.
 void bindDress(HousePage* page, const ByName& badge, int type);
 
@@ -49,7 +56,8 @@ struct Ornament {
     explicit Ornament(const Json& row);
     int64_t id = 0, worn = 0;  // worn: the number under which it is worn
     std::string name, from;
-    int64_t dress = 0, price = 0, secondsLeft = 0, theme = 0;
+    int64_t dress = 0, price = 0, theme = 0;
+    int64_t ends = 0;  // when it is lent, by the server's clock
     int unlock = 0;
     Pieces pieces;
     bool own = false;

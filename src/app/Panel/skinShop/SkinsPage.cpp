@@ -53,7 +53,7 @@ std::vector<StripPlace> skinPlaces() {
 HouseSkin::HouseSkin(const Json& row)
     : id(row["id"].integer()),
       dress(row["dressNum"].integer()),
-      secondsLeft(row["expirationTime"].integer()),
+      ends(row["expirationTime"].integer()),
       pieces{row["comDebris"].integer(), row["debris"].integer(), row["comdebrisCost"].integer()},
       own(row["own"].integer() == 1) {}
 
@@ -69,7 +69,7 @@ HouseTheme::HouseTheme(const Json& row) : id(row["id"].integer()), name(row["nam
     for (const Json& step : row["propAdd"]) steps.emplace_back(step);
 }
 int HouseTheme::owned() const {
-    return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.secondsLeft == 0; }));
+    return int(std::ranges::count_if(skins, [](const HouseSkin& one) { return one.own && one.ends == 0; }));
 }
 bool HouseTheme::ready() const {
     return std::ranges::any_of(skins, &HouseSkin::makeable) ||
@@ -187,15 +187,9 @@ void SkinsPage::chosen() {
 }
 
 void SkinsPage::request() {
-    AM::loadData(
-        "skinThemeList", {},
-        [](const Json& data) {
-            PD::skinThemeData = data;
-            if (const int64_t worn = data["fighting"].integer(); worn && worn != PD::user.skinID) PD::setSkinID(worn);
-        },
-        alive(this, [this] {
-            if (PD::skinThemeData["list"] != list_) showThemes();
-        }));
+    AM::getSkinThemeList(alive(this, [this] {
+        if (PD::skinThemeData["list"] != list_) showThemes();
+    }));
 }
 
 void SkinsPage::showThemes() {
@@ -217,12 +211,10 @@ void SkinsPage::showThemes() {
         const auto found = std::ranges::find_if(themes_, holds);
         theme_ = found == themes_.end() ? 0 : int(found - themes_.begin());
     }
-    int64_t next = 0;  // until something that is lent runs out
+    std::vector<int64_t> ends;
     for (const HouseTheme& one : themes_)
-        for (const HouseSkin& lent : one.skins)
-            if (lent.own && lent.secondsLeft > 0) next = next ? std::min(next, lent.secondsLeft) : lent.secondsLeft;
-    cancel(over_);
-    if (next) over_ = after(double(next) + 1, [this] { request(); });
+        for (const HouseSkin& skin : one.skins) ends.push_back(skin.ends);
+    whenFirstEnds(ends, [this] { request(); });
     if (const auto same = std::ranges::find(themes_, before, &HouseTheme::id); before)
         theme_ = same == themes_.end() ? 0 : int(same - themes_.begin());
     for (; booths_.size() > themes_.size(); booths_.pop_back()) booths_.back()->remove();
@@ -355,8 +347,7 @@ void SkinsPage::centre(int index) {
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
     SkinHouse::centred = skin().own ? skin().id : 0;
     setText("dress", "👗 +" + std::to_string(skin().dress));
-    setVisible("time", skin().own && skin().secondsLeft > 0);
-    setText("time", SkinHouse::timeLeft(skin().secondsLeft));
+    SkinHouse::showLent(*this, skin().ends);
     showMarks();
 }
 

@@ -11,7 +11,7 @@
 struct HouseSkin {
     explicit HouseSkin(const Json& row);
     bool makeable() const { return !own && pieces.enough(); }
-    int64_t id, dress, secondsLeft;
+    int64_t id, dress, ends;
     SkinHouse::Pieces pieces;
     bool own;
 };
@@ -65,9 +65,9 @@ private:
     SlotStrip wheel_, carousel_;
     std::vector<Node*> booths_, cells_;
     Ref<Node> skinCell_, themeCell_, headCell_, stepCell_, totalCell_;
-    int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0, over_ = 0;  // the last three: schedules
-    std::map<int64_t, bool> chests_;                                      // by theme: the player's mail has some of it
-    int64_t first_;                                                       // the skin to begin with
+    int theme_ = -1, skin_ = -1, settling_ = 0, drawing_ = 0;  // the last two: schedules
+    std::map<int64_t, bool> chests_;                           // by theme: the player's mail has some of it
+    int64_t first_;                                            // the skin to begin with
     bool guides_, opening_ = true, dragged_ = false, folded_ = false;
     Vec2 finger_;
 };

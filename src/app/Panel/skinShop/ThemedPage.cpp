@@ -64,7 +64,7 @@ ThemedSkin::Step::Step(const Json& row)
 ThemedSkin::ThemedSkin(const Json& row)
     : id(row["id"].integer()),
       realId(row["realId"].integer()),
-      secondsLeft(row["skinLab"][0]["expirationTime"].integer()),
+      ends(row["skinLab"][0]["expirationTime"].integer()),
       own(row["own"].integer() == 1),
       pieces{row["debrisId"].integer(), row["debris"].integer(), row["debrisNeed"].integer()},
       current(row["current"]),
@@ -77,7 +77,7 @@ ThemedSkin::ThemedSkin(const Json& row)
 
 // One that is only lent is still to be unlocked.
 ThemedSkin::State ThemedSkin::state() const {
-    if (!own || secondsLeft > 0) return locked;
+    if (!own || ends > 0) return locked;
     if (next.adds.empty()) return top;
     return current.awakens ? awakens : advances;
 }
@@ -239,7 +239,7 @@ private:
         cell.setVisible("lacks", !one.own);
         cell.node<Text>("lacks")->setColor(chosen ? Color{122, 74, 96} : Color{189, 238, 221});
         cell.setVisible("mask", !one.own);
-        cell.setVisible("validTime", one.own && one.secondsLeft > 0);
+        cell.setVisible("validTime", one.own && one.ends > 0);
         cell.setVisible("redPoint", one.ready());
         const int petals = state == ThemedSkin::top ? kPetals : one.current.petals();
         for (int i = 1; i <= kPetals; ++i) {
@@ -381,8 +381,7 @@ private:
         node("shadow")->setTint(kShade);
         setVisible("silk", form_ > 0);
         AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
-        setVisible("time", one.own && one.secondsLeft > 0);
-        setText("time", SkinHouse::timeLeft(one.secondsLeft));
+        SkinHouse::showLent(*this, one.ends);
         setText("dress", "👗 +" + std::to_string(reached ? one.current.dress : onShow().dress));
         const bool wearable = one.own && id <= one.realId;
         setVisible("playingBtn", wearable && id == worn);

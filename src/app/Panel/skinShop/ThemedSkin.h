@@ -31,7 +31,7 @@ struct ThemedSkin {
     bool ready() const;      // what comes next can be paid
     size_t reached() const;  // its place on the ladder
 
-    int64_t id, realId, secondsLeft;
+    int64_t id, realId, ends;
     bool own;
     SkinHouse::Pieces pieces;
     std::vector<int> ways;

@@ -10,17 +10,19 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
+#include "src/ui_extends/CountDown.h"
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
 constexpr int kFamily = 2;  // this kind of source is the family's, for a season
 constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
 
-std::string timeLeft(double seconds) {
-    const AM::DayTime left = AM::formatTime(seconds);
+std::string timeLeft(int64_t seconds) {
+    if (seconds <= 0) return LG::skinHouse::over;
+    const AM::DayTime left = AM::formatTime(double(seconds));
     if (left.days > 0) return AM::fill(LG::skinHouse::overInDays, {left.days, left.hours});
     if (left.hours > 0) return AM::fill(LG::skinHouse::overInHours, {left.hours, left.minutes});
-    return AM::fill(LG::skinHouse::overIn, {AM::fmTime(seconds)});
+    return AM::fill(LG::skinHouse::overIn, {AM::fmTime(double(seconds))});
 }
 
 class TotalBonuses : public BaseGame {
@@ -49,7 +51,7 @@ private:
                      if (size_t(i) == chosen) button->setPicture("kit/button-yellow");
                      button->onClick([this, i] { after(0, [this, i] { choose(size_t(i)); }); });
                  });
-        cancel(countdown_);
+        stopCountDown(node<Text>("familyTime"));
         setVisible("family", false);
         if (chosen >= rows_.size()) return;
         const int id = int(rows_[chosen]["additionId"].integer());
@@ -73,19 +75,14 @@ private:
         setText("familyValue", AM::getPropAttributeType(id, source["addition"]));
         setText("familyTime", "");
         if (!source["endTime"].given()) return;
-        auto step = [this, end = source["endTime"].number()] {
-            const double left = end - double(PD::getServerTime()) / 1000;
-            setText("familyTime", left >= 0 ? timeLeft(left) : LG::skinHouse::over);
-            node<Text>("familyTime")->setColor(left >= 0 ? kRuns : kOver);
-            if (left < 0) cancel(countdown_);
-        };
-        countdown_ = every(1, [step](double) { step(); });
-        step();
+        auto time = node<Text>("familyTime");
+        startCountDown(time, source["endTime"].integer(), {.words = timeLeft, .updatefunc = [time](int64_t left) {
+                                                               time->setColor(left > 0 ? kRuns : kOver);
+                                                           }});
     }
 
     std::vector<Json> rows_;
     Ref<Node> attribute_, source_;
-    int countdown_ = 0;
 };
 
 Panels::Entry entry("TotalBonuses", [](const Json&) { return make<TotalBonuses>(); });
