@@ -20,7 +20,7 @@ struct RecordList::Body {
     Ref<Node> sample;
     Vec2 inset;  // of the look in its cell
     Weak<TableViewEx> list;
-    Weak<Node> empty;
+    Weak<Node> empty, rest;
     int chosen = -1;
     double asked = 0;  // when the next page was asked for
 
@@ -82,6 +82,10 @@ struct RecordList::Body {
 
     TableViewPara tablePara();
     void widen();
+    double filled(int count) const {  // so much of the host's height
+        const double rows = std::ceil(double(count) / para.columns), row = sample->height() + para.gap.y;
+        return para.first + rows * row - para.gap.y + para.last;
+    }
 };
 
 void RecordList::Body::widen() {
@@ -136,6 +140,7 @@ void RecordList::build(ListPara para, Fill fill) {
     if (para.sample) para.sample->setVisible(false);
     para.columns = para.isVertical ? std::max(1, para.columns) : 1;
     body.empty = para.empty;
+    body.rest = para.rest;
     body.fill = std::move(fill);
     body.para = std::move(para);
     body.chosen = -1;
@@ -154,9 +159,14 @@ void RecordList::build(ListPara para, Fill fill) {
 
 void RecordList::fitWindow(int count) const {
     const ListPara& para = body_->para;
-    const double rows = std::ceil(double(count) / para.columns), row = body_->sample->height() + para.gap.y;
-    const double filled = para.first + rows * row - para.gap.y + para.last;
-    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : filled);
+    AM::fitWindow(para.window, para.host, count == 0 ? para.host->height() : body_->filled(count));
+}
+
+void RecordList::showRest(int count) const {
+    const Node &host = *body_->para.host, &rest = *body_->rest.get();
+    const double room = host.height() - body_->filled(count);
+    body_->rest->setVisible(count > 0 && room >= rest.height());
+    body_->rest->setY(host.y() - host.anchor().y * host.height() + room / 2);
 }
 
 // What is on top stays there, also when more records follow below.
@@ -164,6 +174,7 @@ void RecordList::show(int count, UpdatePara para) {
     TableViewEx* view = list();
     if (!view) return;
     if (body_->empty) body_->empty->setVisible(count == 0);
+    if (body_->rest) showRest(count);
     if (body_->para.window && body_->para.host->shown()) fitWindow(count);
     body_->asked = -kAsksAgain;
     if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows

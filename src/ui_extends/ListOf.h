@@ -30,6 +30,7 @@ struct ListPara {
     bool silent = false;            // a tap makes no sound
     Node* empty = nullptr;          // shown while there is nothing to list
     Node* window = nullptr;         // around it: as low as the rows allow
+    Node* rest = nullptr;           // beside the host: shown where few rows leave room for it below them
     std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
 };
 
@@ -50,6 +51,7 @@ protected:
 
 private:
     void fitWindow(int count) const;
+    void showRest(int count) const;
     struct Body;
     std::shared_ptr<Body> body_;
 };

@@ -48,6 +48,7 @@ constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the sn
 constexpr Vec2 kString[] = {
     {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
 constexpr double kCarried = 1.2;
+constexpr double kDucks = 165;      // the snake under the friends, in points
 constexpr double kHeadSize = 2.25;  // as many times as large as the face
 constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
 
@@ -70,6 +71,8 @@ public:
         friends_.build({.host = node("scroll_leftBg"), .empty = node("Image_nullList"), .changed = [this] {
                             showConversation();
                         }});
+        hero_ = node("scene/hero")->position();
+        copied_ = node("copied")->position();
         buildBar();
         gifts_.build({.screen = this, .page = kGiftPage});
         tabs_.build({.host = *this, .count = kTabs}, [this](int tab) { clickTop(tab); });
@@ -137,7 +140,7 @@ private:
     void choose(int tab) {
         tab_ = tab;
         tabs_.choose(tab);
-        setVisible("friends", tab == Group::Private);
+        showFriendList(tab == Group::Private);
         showBroadcasts(tab == Group::Notice);
         showWaiting();
         setVisible("chatBoxBtn", tab == Group::Server && !dressedForAll());
@@ -146,6 +149,14 @@ private:
         if (tab != Group::Family) return;
         showFamilyPoint();
         for (const std::string& dot : {GPD::TYPE_SHOW, GPD::TYPE_CLICK}) Machine::pageDot(kChatPage, dot);
+    }
+
+    // It stands in the sky, and the snake on the meadow looks up to it.
+    void showFriendList(bool on) {
+        setVisible("friends", on);
+        for (const char* name : {"scene/friend", "scene/string", "scene/word"}) setVisible(name, !on);
+        for (const auto& [name, home] : {std::pair{"scene/hero", hero_}, {"copied", copied_}})
+            node(name)->setPosition(home - Vec2{0, on ? kDucks : 0});
     }
 
     // Their list has the whole window.
@@ -397,6 +408,7 @@ private:
     int tab_;
     TabRow tabs_;
     bool writes_ = false;
+    Vec2 hero_, copied_;
     int left_ = -1, tick_ = 0;  // of the wait before the whole server
     Weak<BroadcastPanel> broadcasts_;
     MessageList messages_;

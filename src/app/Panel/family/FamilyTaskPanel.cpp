@@ -49,7 +49,8 @@ public:
                      .layout = "family/familyTaskTemplate.csb",
                      .gap = {0, 8},
                      .silent = true,
-                     .empty = node("nullText")},
+                     .empty = node("nullText"),
+                     .rest = node("rest")},
                     [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
         tellPage(kPage);
         AM::preloadAd(TM::AD_VIDLJJL);
@@ -63,7 +64,6 @@ public:
         });
         every(1, [this](double) { countSeason(); });
         countSeason();
-        onNewDay([this] { c2sFamilyTaskList(tabs_.chosen()); });
         choose(1);
         show();
     }

@@ -133,10 +133,12 @@ private:
     void buildLists() {
         followed_.build({.host = node("Panel_1/list"),
                          .silent = true,
+                         .rest = node("Panel_1/rest"),
                          .pastEnd = [this] { loadFollowed(PD::friendAttenListData.page + 1); }},
                         [this](ListCell& cell, const Friend& one) { showFollowedRow(cell, one); });
         fans_.build({.host = node("Panel_2/list"),
                      .silent = true,
+                     .rest = node("Panel_2/rest"),
                      .pastEnd = [this] { loadFans(PD::friendFansListData.page + 1); }},
                     [this](ListCell& cell, const Friend& one) {
                         showRow(cell, one, !one.mutual, fansFollowed);

@@ -12,7 +12,7 @@
 namespace {
 constexpr int kPage = 1601004, kShortPage = 1601005;
 enum Tapped { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
-constexpr double kTokenScale = 0.9;            // some 41 points high
+constexpr double kTokenScale = 0.5;            // some 41 points high
 
 std::string numbered(const char* name, int number) { return name + std::to_string(number); }
 void showToken(Image* image, int64_t id) {

@@ -172,6 +172,7 @@ private:
                      {{"accid", PD::user.accid},
                       {"isInChat", true},
                       {"source", 2},
+                      {"skin", relation.skin},
                       {"toData",
                        {{"accid", to.accid},
                         {"nickName", to.nickname},

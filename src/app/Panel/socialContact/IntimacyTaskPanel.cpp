@@ -20,7 +20,7 @@ namespace {
 constexpr int kPage = 1601008;
 enum Tapped { go = 10000, plain = 20000, luxury = 30000 };  // added to a card's number in the analytics
 constexpr int kMostGoods = 4;
-constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 85, kFirstGoods = 43, kGoodsY = 46, kVipMark = 0.7;
+constexpr double kGuard = 0.5, kCardGap = 5, kGoodsStep = 80, kFirstGoods = 48, kGoodsY = 46, kVipMark = 0.7;
 
 struct Card {
     explicit Card(const Json& row)

@@ -47,7 +47,7 @@ const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {24
                              {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
                              {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
                              {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
-constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.7, kTitleRow = 20;
+constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 21;
 
 struct Card {
     Card() = default;
@@ -266,19 +266,23 @@ private:
 
     static std::string nameOfTitle(int place) { return "chIcon" + std::to_string(place); }
 
-    // Up to four in a row; more of them are smaller, in two rows.
+    // Up to four in a row; more of them are smaller, in two rows of like length.
     void showTitles(const Json& list) {
         const std::vector<Title> titles = drawnTitles(list);
-        const bool small = titles.size() > kTitleColumns;
+        const int count = std::min(int(titles.size()), kTitles);
+        const bool small = count > kTitleColumns;
+        const int first = small ? (count + 1) / 2 : count;  // of them in the upper row
         const double step = kTitleStep + AM::getGapSize().width / 3, middle = node("titleNode")->height() / 2;
         for (int i = 0; i < kTitles; ++i) {
             auto place = node(nameOfTitle(i + 1));
-            place->setVisible(i < int(titles.size()));
-            if (!place->visible()) continue;
+            place->setVisible(i < count);
+            if (i >= count) continue;
+            const int row = i >= first, inRow = row ? count - first : first;
+            const double shift = small ? (kTitleColumns - inRow) / 2. : 0;
             place->setScale(small ? kSmallTitle : kTitleScale);
-            place->setPosition({kTitleX + i % kTitleColumns * step, middle + (!small              ? 0
-                                                                              : i < kTitleColumns ? kTitleRow
-                                                                                                  : -kTitleRow)});
+            place->setPosition({kTitleX + (i - row * first + shift) * step, middle + (!small ? 0
+                                                                                      : row  ? -kTitleRow
+                                                                                             : kTitleRow)});
             showTitle(place, titles[size_t(i)]);
         }
     }
@@ -335,7 +339,7 @@ private:
         const auto end = levels.begin() + std::min<std::ptrdiff_t>(kCharmLevels, std::ssize(levels));
         const auto level = std::find_if(levels.begin(), end, [this](int64_t most) { return card_.charm <= most; });
         const auto icon = level == end ? kCharmLevels : level - levels.begin();
-        if (loaded_) gifts_.setPlayer(partner());
+        if (loaded_) gifts_.setPlayer(partner(), card_.skin);
         setText("charmText", std::to_string(card_.charm));
         setVisible("charmIcon", icon > 0);
         if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");

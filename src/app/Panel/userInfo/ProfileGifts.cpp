@@ -69,7 +69,7 @@ void ProfileGifts::build(BaseGame* page, const std::string& accid) {
 
 void ProfileGifts::choose() {
     Node* stage = ProfileWindow::stage(page_);
-    if (!stage->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}}, stage);
+    if (!stage->find("SendGiftPanel")) Panels::open("SendGiftPanel", {{"accid", accid_}, {"skin", skin_}}, stage);
 }
 
 void ProfileGifts::sent(const GiftChoice& gift, bool plays) {

@@ -10,7 +10,9 @@
 class ProfileGifts {
 public:
     void build(BaseGame* page, const std::string& accid);
-    void setPlayer(const ChatPlayer& player) { player_ = player; }  // nothing can be given before
+    void setPlayer(const ChatPlayer& player, int64_t skin) {
+        player_ = player, skin_ = skin;
+    }  // nothing can be given before
 
 private:
     ByName view() const { return ByName(static_cast<Node*>(page_)); }
@@ -23,6 +25,7 @@ private:
     BaseGame* page_ = nullptr;
     std::string accid_;
     std::optional<ChatPlayer> player_;
+    int64_t skin_ = 0;
     GiftSender sender_;
     Json received_ = Json::list(), given_ = Json::list();  // by the player, the latest first
     std::optional<GiftChoice> combo_;

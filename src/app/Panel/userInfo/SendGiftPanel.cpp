@@ -21,6 +21,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/CountStepper.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 enum Tab { shop = 1, bag };
@@ -28,6 +29,8 @@ constexpr int kPages[] = {1600104, 1601015, 1601900};  // opened by: profile, re
 constexpr int kPreselected = 40000, kMost = 999999;
 constexpr int kGold = 2, kNeverSold = 3;
 constexpr double kTyped = 0.5, kDay = 86400;
+constexpr int64_t kPlainSkin = 1;  // of whom only a name is known
+constexpr double kReceiver = 1.1;
 constexpr Color kChosen{255, 116, 2}, kOther{153, 153, 153};
 
 struct Gift {
@@ -93,6 +96,7 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         listen(TM::UPDATE_BAG_GIFT_LIST, [this] { refreshBagShow(); });
+        seatSnake(node("receiver"), para_["skin"].integer(kPlainSkin), kReceiver);
         showMoney();
         buildCount();
         buildList();
@@ -232,8 +236,9 @@ private:
         }
         setVisible("hero", item && !show);
         setVisible("none", !gift && !page().gifts.empty());
-        if (item) setPicture("hero", item->icon + ".png");
+        if (gift) setPicture("hero", "gift-large_" + std::to_string(gift->id));
         for (const char* part : {"banner", "rare", "tips"}) setVisible(part, show);
+        setVisible("receiver", !show);
         if (!show) return;
         setText("rareName", item ? AM::plainName(item->itemName) : "");
         const PlainRow* row = GD::giftData[gift->id];
