@@ -38,7 +38,9 @@ std::string number(const Json& value) { return std::to_string(value.integer()); 
 Color lightOf(int64_t skin) {
     constexpr Color kGold{255, 190, 92};
     constexpr int kColourless = 36, kFaintest = 70;
-    const Color body = Pictures::average(Pictures::find(FightTool::getSkinImg(skin, 2, false)));
+    std::string part = FightTool::getSkinImg(skin, 2, false);
+    if (part.starts_with("spine/")) part = "fight_" + part.substr(part.rfind('/') + 1);  // moves, and is a picture, too
+    const Color body = Pictures::average(Pictures::find(part));
     const auto [low, high] = std::minmax({int(body.r), int(body.g), int(body.b)});
     if (high - low < kColourless) return kGold;
     auto clear = [low = low, high = high](int part) {
