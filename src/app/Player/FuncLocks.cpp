@@ -41,6 +41,7 @@ void devourGuideEnded(const Reply& reply, int before) {
     }
     locks[Func::DEVOUR].lockState = State::End;
     if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
+    tellScreen("");                                  // no trouble any more, and the reward comes
     AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); }});
 }
 

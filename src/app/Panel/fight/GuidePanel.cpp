@@ -219,8 +219,10 @@ void GuidePanel::askToSkip() {
 void GuidePanel_HD::onEnter() {
     load("fight/guide/guidePanel_hd.csb");
     listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& trouble) {
+        if (question_) question_->close();
         if (!trouble.given()) return leave();
-        showRetryDialog(trouble.value.text(), alive(this, [this] { take(); }));
+        const std::string why = trouble.value.text();
+        if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, alive(this, [this] { take(); })));
     });
     showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { take(); });
 }

@@ -40,4 +40,6 @@ public:
 private:
     void take();
     void leave();
+
+    Weak<BaseGame> question_;  // whether to try again
 };
