@@ -85,7 +85,7 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     EXPECT_EQ(tapped(here), "buy+ buy. buy*");
     EXPECT_EQ(tapped(here), "buy+ buy. buy*");  // in one window as quickly as one likes
 
-    // What comes up under the finger waits less, and so does what costs nothing.
+    // The question about a price waits less, and so does what costs nothing.
     auto* question = root->add<Window>();
     widget("yes", {0, 0, 100, 100}, question)->setPays(true);
     EXPECT_EQ(tapped(here), "yes+ yes.");
@@ -96,6 +96,13 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     EXPECT_EQ(tapped(here), "buy+ buy.");
     ticks(24);
     EXPECT_EQ(tapped(here), "buy+ buy. buy*");
+
+    auto* page = root->add<Window>();  // it costs something, and nobody has asked for that
+    widget("next", {0, 0, 100, 100}, page)->setPays(true);
+    ticks(24);
+    EXPECT_EQ(tapped(here), "next+ next.");
+    ticks(40);
+    EXPECT_EQ(tapped(here), "next+ next. next*");
 }
 
 // A guide lets the touch through to the button below it; both have had the click.

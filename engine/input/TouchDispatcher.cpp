@@ -18,6 +18,10 @@ Node* windowAround(const Node& node) {
     while (at->parent() && !dynamic_cast<TapWindow*>(at)) at = at->parent();
     return at;
 }
+bool costs(const Node& node) {
+    const auto* window = dynamic_cast<const TapWindow*>(windowAround(node));
+    return window && window->costs(node);
+}
 bool within(double seconds, uint64_t tick) { return double(Clock::ticks() - tick) < seconds * Clock::kTicksPerSecond; }
 }  // namespace
 
@@ -42,6 +46,7 @@ struct TouchDispatcher::Finger {
     bool kept = false;             // a widget keeps the drag from the areas around it
     bool ending = false;
     std::vector<Weak<Node>> clicked;  // windows
+    bool dear = false;                // something that costs was clicked
 };
 
 TouchDispatcher& TouchDispatcher::only() {
@@ -170,9 +175,8 @@ bool TouchDispatcher::tooSoon(const Node& node, Vec2 point) const {
         if ((last.point - point).length() >= kFinger || !within(kDearTap, last.tick)) return false;
         if (std::ranges::any_of(last.windows, [&](const auto& had) { return had.get() == window; })) return false;
         if (within(kSecondTap, last.tick)) return true;
-        const auto* dear = dynamic_cast<const TapWindow*>(window);
-        return dear && !std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); }) &&
-               dear->costs(node);
+        const bool asked = last.dear && std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); });
+        return !asked && costs(node);
     });
 }
 
@@ -339,7 +343,7 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
         if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
-    if (!finger.clicked.empty()) clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked)});
+    if (!finger.clicked.empty()) clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
@@ -348,7 +352,7 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Ref<Node> node = hearer.node.get();
     const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
     const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging && !tooSoon(*node, touch.point);
-    if (clicks) finger.clicked.emplace_back(windowAround(*node));
+    if (clicks) finger.clicked.emplace_back(windowAround(*node)), finger.dear |= costs(*node);
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;

@@ -35,6 +35,7 @@ private:
         Vec2 point;
         uint64_t tick = 0;
         std::vector<Weak<Node>> windows;  // that had it
+        bool dear = false;                // it was on something that costs
     };
 
     bool takes(const Node& node) const;
