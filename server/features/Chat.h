@@ -14,6 +14,7 @@ bool onChannel(LocalServer& server, const std::string& accid, const std::string&
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
               const Json& content, const std::string& to = {});
 
+int64_t bubbleOf(Call& call);                            // that the caller wears, while it lasts
 void giveMissed(Call& call);                             // what friends wrote while the caller was away
 Json titleOf(LocalServer& server, const Resident& who);  // that a resident wears beside the name; {}: none
 

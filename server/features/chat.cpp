@@ -22,7 +22,7 @@ constexpr int kOften = 10, kAloud = 4;        // messages in ten seconds; of the
 constexpr int64_t kTenSeconds = 10'000;
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
-// Bubble and title are as the player's game told them last. At home one is known by the place in the family.
+// The title is as the player's game told it last. At home one is known by the place in the family.
 Json cardFor(LocalServer& server, const std::string& accid, const std::string& channel) {
     const Json card = cardOf(server, accid);
     const Json& account = server.record(accid);
@@ -97,8 +97,7 @@ void said(Call& call) {
     for (const Json& part : call.params["content"]) content.push(part.text());
     if (content.dump().size() > kLongest) return;
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
-        call.account.set("chatCard",
-                         {{"talkboxId", card["talkboxId"].integer()}, {"groupName", card["groupName"].text()}});
+        call.account.set("chatCard", {{"talkboxId", bubbleOf(call)}, {"groupName", card["groupName"].text()}});
     const std::string kind = call.params["msgId"].text();
     if (channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) {
         Json& shouts = call.account.put("shouts");  // a used bugle is good for one of them

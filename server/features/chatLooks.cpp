@@ -69,12 +69,6 @@ Json listOf(Call& call, const Look (&looks)[N]) {
     return ok({{"list", list}});
 }
 
-Json bubbleOf(Call& call) {
-    const int64_t worn = call.account["chatLooks"]["bubble"].integer(kUsualBubble);
-    const Look* look = std::ranges::find(kBubbles, worn, &Look::id);
-    return look != std::end(kBubbles) && owns(call, *look) ? worn : kUsualBubble;
-}
-
 Json wearBubble(Call& call) {
     const Look* look = std::ranges::find(kBubbles, call.params["propId"].integer(), &Look::id);
     if (look == std::end(kBubbles) || !owns(call, *look)) return refused(kNotOwned, "还没有获得这个气泡");
@@ -134,6 +128,12 @@ Feature looks("chatLooks", [](Replies& on) {
     });
 });
 }  // namespace
+
+int64_t bubbleOf(Call& call) {
+    const int64_t worn = call.account["chatLooks"]["bubble"].integer(kUsualBubble);
+    const Look* look = std::ranges::find(kBubbles, worn, &Look::id);
+    return look != std::end(kBubbles) && owns(call, *look) ? worn : kUsualBubble;
+}
 
 // One of three wears a title, where there is a friend for it.
 Json titleOf(LocalServer& server, const Resident& who) {
