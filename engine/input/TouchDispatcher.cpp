@@ -343,7 +343,8 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
         if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
-    if (!finger.clicked.empty()) clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear});
+    if (!finger.clicked.empty())
+        clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 

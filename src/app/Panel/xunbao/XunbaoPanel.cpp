@@ -71,8 +71,6 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
         listen(TM::UPDATE_COIN, [this] { showMoney(); });
         showMoney();
-        const Json& base = treasureData.baseData;
-        setText("Text_activeTime", LG::activeTime + base["startTime"].text() + "-" + base["endTime"].text());
         onTap("Button_chou", [this] {
             if (hunt_.prizes.empty()) return;
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
@@ -104,6 +102,8 @@ private:
 
     void show() {
         hunt_ = TreasureHunt(PD::treasureData.data);
+        const Json& base = PD::treasureData.baseData;
+        setText("Text_activeTime", LG::activeTime + base["startTime"].text() + "-" + base["endTime"].text());
         showRules();
         showPrizes();
         showButton();
