@@ -12,7 +12,8 @@
 struct GridPara {
     int columns = 1;
     Vec2 step;
-    double left = 0;  // where the first column stands
+    double left = 0;       // where the first column stands
+    bool centred = false;  // a last row that isn't full stands in the middle
 };
 
 inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const GridPara& para,
@@ -24,7 +25,9 @@ inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const
     view->setInnerSize({view->width(), high});
     for (int i = 0; i < count; ++i) {
         Ref<Node> cell = sample->clone();
-        cell->setPosition({para.left + i % para.columns * para.step.x, high - (i / para.columns + 0.5) * para.step.y});
+        const int row = i / para.columns, missing = para.centred ? std::max(0, (row + 1) * para.columns - count) : 0;
+        cell->setPosition(
+            {para.left + (i % para.columns + missing / 2.) * para.step.x, high - (row + 0.5) * para.step.y});
         view->addChild(cell);
         fill(cell.get(), i);
     }

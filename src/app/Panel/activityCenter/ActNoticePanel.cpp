@@ -28,7 +28,7 @@ public:
         AM::addSpine(node("Button_goto/glint"), "spine/actCenter/fulihaoli_anniu", {.pos = Vec2{}});
         const std::vector<int64_t> prizes = PD::given::itemIds(PD::actShow_props);
         fillGrid(node<ScrollView>("Scroll_prop"), node("item")->detach(), int(prizes.size()),
-                 {.columns = kColumns, .step = kStep, .left = kFirst},
+                 {.columns = kColumns, .step = kStep, .left = kFirst, .centred = true},
                  [this, &prizes](Node* cell, int index) { show(ByName(cell), prizes[size_t(index)]); });
         Machine::requestMsg("show_act_popup", {},
                             [](const Reply& reply) {

@@ -48,7 +48,6 @@ inline constexpr Words rankRules =
 inline constexpr Words buyNow = "元抢购";
 
 // The key-exchange boxes
-inline constexpr Words boxTitle = "时空宝箱";
 inline constexpr Words buy = "购买";
 inline constexpr Words notQualified = "累计充值满598元，或拥有一件霓裳，就能兑换时空宝箱。";
 }  // namespace LG::actCenter

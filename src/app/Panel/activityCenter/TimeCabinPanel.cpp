@@ -273,8 +273,6 @@ private:
     void fill(ListCell& cell, const Ware& ware) {
         ClockTower::showWare(cell, ware.item, ware.bought);
         cell.setText("num", "x" + std::to_string(ware.num));
-        cell.setVisible("tag", !ware.tag.empty());
-        cell.setText("tag/type", ware.tag);
         cell.setVisible("buy", !ware.bought);
         showPrice(ByName(cell.node("buy")), ware);
         const bool cheaper = ware.before > 0 && !ware.bought;
@@ -284,6 +282,8 @@ private:
         char text[16];
         std::snprintf(text, sizeof text, "%g", ware.off / 10);
         cell.setText("discount/off", text + std::string("折"));
+        cell.setVisible("tag", !ware.tag.empty() && !cheaper);  // one is enough
+        cell.setText("tag/type", ware.tag);
         cell.onTap("touch", [this, ware] {
             if (!ware.bought) open(ware);
         });

@@ -266,7 +266,7 @@ private:
                                  close();
                              },
                          .wholeKey = true},
-                        {.alphaBgNum = 0, .noTargetTipPos = Vec2{1040, 400}, .noTargetTipScale = 0.75});
+                        {.alphaBgNum = 0, .noTargetTipPos = Vec2{1120, 150}, .noTargetTipScale = 0.75});
     }
 };
 
@@ -328,6 +328,10 @@ private:
                     groups_[size_t(group - 1)].at += step;
                     show(group);
                 });
+            onTap(slot(group), [this, group] {
+                groups_[size_t(group - 1)].tells ^= true;
+                show(group);
+            });
             show(group);
         }
         node("count")->removeChildren();
@@ -344,6 +348,9 @@ private:
         const int count = int(own.totems.size());
         card.setVisible("left", own.at > 0);
         card.setVisible("right", own.at + 1 < count);
+        card.setVisible("gains", !own.tells);
+        card.setVisible("story", own.tells);
+        card.setText("other", own.tells ? "看看加成" : "听它的故事");
         if (own.at >= count) {
             for (const char* text : {"name", "title", "desc", "state", "valid"}) card.setText(text, "");
             return showTotemAttributes(card, {});
@@ -369,6 +376,7 @@ private:
     struct Group {
         std::vector<Totem> totems;
         int at = 0;
+        bool tells = false;  // its story, not what it adds
     };
     std::array<Group, kGroups> groups_;
 };

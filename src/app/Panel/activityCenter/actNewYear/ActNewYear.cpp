@@ -30,8 +30,8 @@ const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
 
 // A firework: the rocket climbs to its place and bursts.
 constexpr double kClimbs = 0.35, kBursts = 0.3, kNext = 0.06, kSeen = 0.75;
-constexpr Vec2 kSky[] = {{667, 640}, {400, 600},  {930, 610}, {520, 690}, {820, 690},
-                         {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {460, 640}};
+constexpr Vec2 kSky[] = {{890, 650}, {400, 600},  {930, 560}, {520, 690}, {820, 690},   // the first one is seen
+                         {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {667, 640}};  // beside the skin's head
 }  // namespace
 
 NewYearWare::NewYearWare(const Json& row)

@@ -291,8 +291,8 @@ private:
         setVisible("box/btn_ten", !capped || tens > 0);
         setVisible("box/btn_one/badge", capped);
         setVisible("box/btn_ten/badge", capped);
-        setText("box/btn_one/badge/text", std::to_string(rest));
-        setText("box/btn_ten/badge/text", std::to_string(tens));
+        setText("box/btn_one/badge/text", AM::fill(LG::actCenterTip::timesLeft, {rest}));
+        setText("box/btn_ten/badge/text", AM::fill(LG::actCenterTip::timesLeft, {tens}));
 
         std::string rare;
         for (const Json& id : box_["nextSpecial"]["propIds"])
