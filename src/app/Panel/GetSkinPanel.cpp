@@ -39,7 +39,8 @@ Color lightOf(int64_t skin) {
     constexpr Color kGold{255, 190, 92};
     constexpr int kColourless = 36, kFaintest = 70;
     std::string part = FightTool::getSkinImg(skin, 2, false);
-    if (part.starts_with("spine/")) part = "fight_" + part.substr(part.rfind('/') + 1);  // moves, and is a picture, too
+    if (const size_t folder = part.rfind('/'); folder != part.npos)  // it moves, and is a picture, too
+        part = "fight_" + part.substr(folder + 1);
     const Color body = Pictures::average(Pictures::find(part));
     const auto [low, high] = std::minmax({int(body.r), int(body.g), int(body.b)});
     if (high - low < kColourless) return kGold;
