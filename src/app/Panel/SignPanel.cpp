@@ -43,12 +43,13 @@ constexpr int kMostPrizes = 3;  // of the last day
 
 enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
 constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 1;
-constexpr double kTodaysFlower = 1.3;  // as large as the others
-constexpr double kOpensAfter = 0.25, kOpens = 0.5;
+constexpr double kTodaysFlower = 1.3;                                // as large as the others
+constexpr double kOpensAfter = 0.25, kOpens = 0.5, kBudOpens = 0.7;  // the last: how large it is by then
 
 // The snake has come by all flowers so far, in waves.
 constexpr double kSnakeStarts = 28, kWaveMiddle = 282, kWaveHeight = -85, kFirstLow = 250, kHalfWave = 145;
-constexpr double kHeadUp = 182, kBesideLastDay = 905;
+constexpr double kHeadUp = 182, kHeadUpABud = 108, kBesideLastDay = 905;
+constexpr double kGlidesAfter = 0.5, kGlides = 1.1;
 
 constexpr double kBob = 20, kStampFrom = 2.2, kStampFalls = 0.25;
 
@@ -164,21 +165,38 @@ private:
         const int firstOpen = today && today <= kCells ? today : kLastDay;  // what lies before it is over
         for (int day = 1; day <= kCells; ++day) showDay(day, days[day - 1], day < firstOpen);
         showLastDay(days[kLastDay - 1]);
-        showSnake(today && today < kLastDay ? node("node_" + std::to_string(today)) : nullptr);
+        goal_ = today ? std::min(kLastDay, today + SignDataMg::claimed(days[today - 1])) : kLastDay;
+        if (!celebrates_) placeSnake(goal_);
         int guest = 0;  // on the near leaf, another one each day
         for (const Ref<Node>& one : node("guests")->children()) one->setVisible(++guest == today_);
         showClaims();
     }
 
-    // It looks over today's flower; without one it is at the last day's side.
-    void showSnake(const Node* flower) {
+    // It looks over today's flower, and over tomorrow's once this one is claimed; at the end it is at the last day's
+    // side. `at` may lie between two days.
+    void placeSnake(double at) {
+        at_ = at;
         auto wave = [](double x) { return kWaveMiddle + kWaveHeight * std::cos(kPi * (x - kFirstLow) / kHalfWave); };
-        Node* head = AM::showCrawl(
-            {.parent = node("snake"), .line = wave, .from = kSnakeStarts, .to = flower ? flower->x() : kBesideLastDay});
-        setVisible("light", flower != nullptr);
-        if (!flower) return;
-        head->setPosition(flower->position() + Vec2{0, kHeadUp});
-        node("light")->setPosition(flower->position() + Vec2{0, kHeadUp / 2});
+        auto lookout = [this, &wave](int day) -> Vec2 {
+            if (day >= kLastDay) return {kBesideLastDay, wave(kBesideLastDay)};
+            return node("node_" + std::to_string(day))->position() + Vec2{0, day == today_ ? kHeadUp : kHeadUpABud};
+        };
+        const int day = int(at);
+        const double way = at - day, up = (1 - 2 * way) * (1 - 2 * way);  // between two flowers it swims
+        const Vec2 from = lookout(day), to = lookout(day + 1), head = from + (to - from) * way;
+        Node* face = AM::showCrawl({.parent = node("snake"), .line = wave, .from = kSnakeStarts, .to = head.x});
+        setVisible("light", at < kLastDay);
+        if (at >= kLastDay) return;
+        face->setPosition({head.x, wave(head.x) + (head.y - wave(head.x)) * up});
+        node("light")->setPosition(head - Vec2{0, kHeadUp / 2});
+    }
+
+    void glideOn() {
+        celebrates_ = false;
+        if (at_ == goal_) return;
+        node("snake")->run(Act::sequence(
+            {Act::wait(kGlidesAfter),
+             Act::ease(Ease::inOut2, Act::change(kGlides, at_, goal_, [this](double at) { placeSnake(at); }))}));
     }
 
     void showDay(int number, const Json& day, bool past) {
@@ -196,10 +214,14 @@ private:
         view.setPicture("flower", (past || today ? "sign/open-" : "sign/bud-") + std::to_string(number));
         cell->setScale(today ? kTodaysFlower : 1);
         if (today && !std::exchange(opened_, true)) {  // before the player's eyes
-            auto flower = view.node("flower");
+            auto flower = view.node<Image>("flower");
             const double size = flower->scaleX();
-            flower->setScale(size / 3, size / 2);
-            flower->run(Act::sequence({Act::wait(kOpensAfter), Act::ease(Ease::backOut, Act::scaleTo(kOpens, size))}));
+            flower->setPicture("sign/bud-" + std::to_string(number));
+            flower->run(Act::sequence({Act::wait(kOpensAfter), Act::call([flower = flower.get(), number, size] {
+                                           flower->setPicture("sign/open-" + std::to_string(number));
+                                           flower->setScale(size * kBudOpens, size);
+                                       }),
+                                       Act::ease(Ease::backOut, Act::scaleTo(kOpens, size))}));
         }
         view.setPicture("bg", today ? "sign/yellow_bg.png" : "sign/blue_bg.png");
         view.setPicture("img_day", today ? "sign/yello_day.png" : "sign/blue_day.png");
@@ -309,6 +331,7 @@ private:
             TipMg::showTip(reply.message());
             return SignDataMg::requestData();  // it may have been granted all the same
         }
+        celebrates_ = true;
         showButton("btn_tomorrow");  // until the server has said what is left
         setVisible("selectLayou", false);
         RewardMg::showReward(rowsOf(reply.data()["reward"]),
@@ -322,6 +345,7 @@ private:
 
     // The player sees today being ticked off.
     void stamp() {
+        glideOn();
         const bool last = today_ == kLastDay;
         const ByName day(node(last ? "day_7" : "node_" + std::to_string(today_)));
         auto mark = day.maybe("img_yilingqu");
@@ -379,8 +403,10 @@ private:
     }
 
     bool isPop_, ticked_;
-    bool opened_ = false;  // today's flower
-    int today_ = 1;        // its place in the week
+    bool opened_ = false;       // today's flower
+    bool celebrates_ = false;   // what was claimed; the snake goes on afterwards
+    double at_ = 1, goal_ = 1;  // of the snake, in days
+    int today_ = 1;             // its place in the week
     int64_t multiple_ = 1;
     bool offersAd_ = false;
     std::vector<Amount> amounts_;  // today's, as the cells show them now

@@ -14,6 +14,7 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -31,9 +32,15 @@ using namespace ItemShopService;
 constexpr int kPage = 1630026, kColumns = 4, kGuideText = 10056, kGuideStep = 3;
 constexpr double kGuideAfter = 0.5, kAskAgain = 30, kCoinScale = 0.34;
 constexpr Vec2 kProgressAt{46, 118};
-constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
+constexpr double kInDays = 2 * 24 * 3600;  // from here on
+constexpr int64_t kGrace = 3;              // seconds after which the new goods are surely there
 constexpr Color kInk{107, 58, 34}, kLamplight{255, 199, 154};
 constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
+
+std::string timeLeft(int64_t seconds) {
+    const auto left = double(seconds);
+    return left < kInDays ? AM::fromatHHMMSS(left, true) : AM::fromatDDHHMMSS(left, false, 2);
+}
 
 class ItemShopPanel : public BaseGame {
 public:
@@ -95,7 +102,8 @@ private:
         if (!shop.refreshTime) return;
         const int64_t ends = shop.refreshTime + kGrace;
         cancel(again_);
-        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { askAgain(); }});
+        if (ends > PD::getServerTime_Sec())
+            return startCountDown(time, ends, {.callback = [this] { askAgain(); }, .words = timeLeft});
         time->setText("00:00");
         again_ = after(kAskAgain, [this] { askAgain(); });
     }

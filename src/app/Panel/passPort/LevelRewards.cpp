@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -14,7 +15,7 @@
 
 namespace {
 constexpr int kPage = 1600802;
-constexpr double kEmptied = 0.1;
+constexpr double kEmptied = 0.1, kEach = 0.07, kComes = 0.18;
 }  // namespace
 
 PassLevel::PassLevel(const Json& row)
@@ -103,7 +104,17 @@ void LevelRewards::show(bool jumps) {
     if (jumps) jumpToOwnLevel();
     else table().setOffset(at);
     left_ = -1;
+    if (!std::exchange(filled_, true)) fillIn();
     Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
+}
+
+// The first time, the levels come one after the other.
+void LevelRewards::fillIn() {
+    double delay = 0;
+    for (const Ref<TableCell>& cell : table().cells()) {
+        cell->setOpacity(0);
+        cell->run(Act::sequence({Act::wait(delay += kEach), Act::fadeIn(kComes)}));
+    }
 }
 
 void LevelRewards::jumpToOwnLevel() {

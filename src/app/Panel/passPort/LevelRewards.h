@@ -50,6 +50,7 @@ private:
     void reload(bool jumps);
     void show(bool jumps);
     void jumpToOwnLevel();
+    void fillIn();
     void showUnlocked();
     static std::string claimableLevels();
     void claim(const std::string& levels, Rows rows);
@@ -58,4 +59,5 @@ private:
     Look look_;
     ListOf<PassLevel> levels_;
     double left_ = -1;  // of the view, when last followed
+    bool filled_ = false;
 };

@@ -28,6 +28,7 @@ constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle
 constexpr size_t kGrand = 4;
 constexpr double kGrandCard = 280, kBesideHead = 290, kGrandSize = 1.3, kSnake = 0.62, kPieces = 0.6, kNameLow = 22;
 constexpr Vec2 kPiecesAt{134, 76};  // beside their skin
+constexpr double kFills = 0.5;      // seconds
 constexpr int kAboveCard = 1;
 constexpr double kFirstPetal = 342, kOpensFrom = 0.7, kOpens = 0.5, kTurns = 0.8;  // degrees, scale, seconds
 constexpr double kUnderNotch = 10, kMostNotch = 60;  // the left edge goes so far below a notch, and moves so far
@@ -83,7 +84,7 @@ void showLevel(const ByName& in) {
     in.setText("lvCount", "LV." + std::to_string(pass.level));
     if (in.maybe("score"))
         in.setText("score", LG::txzData::score + Json(pass.integral).text() + "/" + Json(pass.upgradeCost).text());
-    if (auto bar = in.node<Bar>("lvBar")) bar->setPercent(AM::percent(pass.integral, pass.upgradeCost));
+    if (auto bar = in.node<Bar>("lvBar")) bar->runTo(AM::percent(pass.integral, pass.upgradeCost), kFills);
 }
 
 void toEdges(const ByName& in) {

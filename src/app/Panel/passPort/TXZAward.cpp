@@ -19,8 +19,9 @@
 #include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr double kCrawls = 2;    // levels a second, at least
-constexpr double kCovered = 24;  // of the track, by the heads of its rows
+constexpr double kCrawls = 2;     // levels a second, at least
+constexpr double kComesFrom = 3;  // levels before the player's own
+constexpr double kCovered = 24;   // of the track, by the heads of its rows
 constexpr double kCell = 136, kSnakeLength = 1400, kSkin = 2.3, kSeatedSkin = 1.45;
 constexpr double kScoreBeside = 660, kScoreAlone = 800;  // the button to the tasks, beside the one that buys levels
 constexpr double kFloat = 20;
@@ -192,8 +193,8 @@ private:
         });
     }
 
-    double at_ = PD::passCheckConfig.level;  // where the snake is
-    std::string showcased_;                  // what the showcase says
+    double at_ = PD::passCheckConfig.level - kComesFrom;  // where the snake is
+    std::string showcased_;                               // what the showcase says
 };
 
 Panels::Entry entry("TXZAward", [](const Json&) { return make<TXZAward>(); });
