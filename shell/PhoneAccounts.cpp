@@ -2,6 +2,7 @@
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>
+#include <algorithm>
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
@@ -62,7 +63,8 @@ void PhoneAccounts::choose(const std::string& accid) {
         fresh.nickname = "小蛇" + fresh.accid.substr(fresh.accid.size() - std::min<size_t>(4, fresh.accid.size()));
         found = accounts_.insert(accounts_.end(), fresh);
     }
-    current_ = size_t(found - accounts_.begin());
+    std::rotate(found, found + 1, accounts_.end());
+    current_ = accounts_.size() - 1;
     save();
 }
 

@@ -18,8 +18,8 @@ public:
     PhoneAccounts(std::string file, std::string accid, const std::string& name = {});
 
     Account& current() { return accounts_[current_]; }
-    const std::vector<Account>& all() const { return accounts_; }
-    void choose(const std::string& accid);  // made when missing; "": a new one
+    const std::vector<Account>& all() const { return accounts_; }  // the one that was chosen last at the end
+    void choose(const std::string& accid);                         // made when missing; "": a new one
     Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
     Json& orders() { return orders_; }      // payments that the server has not confirmed yet: {accid, id, params}
     void save();

@@ -4,6 +4,8 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
+#include <ranges>
+
 #include "engine/base/Clock.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
@@ -261,6 +263,27 @@ PhoneAction recording() {
     return recording;
 }
 
+// The one that played last stands first; more than there is room for come a page later.
+void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> done) {
+    constexpr size_t kAPage = 4;
+    std::vector<std::string> ids, names;
+    for (const PhoneAccounts::Account& one : phone.accounts.all() | std::views::reverse) {
+        ids.push_back(one.accid);
+        names.push_back(one.nickname + "（" + one.accid + "）");
+    }
+    ids.erase(ids.begin(), ids.begin() + int(from));
+    names.erase(names.begin(), names.begin() + int(from));
+    const bool more = ids.size() > kAPage;
+    if (more) names.resize(kAPage), names.emplace_back("更多账号");
+    names.emplace_back("新账号");
+    phone.pages.choose("选择账号", "", names, [=, &phone, last = int(names.size()) - 1](int choice) {
+        if (more && choice == int(kAPage)) return chooseAccount(phone, from + kAPage, done);
+        if (choice >= 0) phone.accounts.choose(choice == last ? "" : ids[size_t(choice)]);
+        if (choice == last) phone.self.setVisitor(true);  // until the account is bound
+        done(choice >= 0);
+    });
+}
+
 PhoneAction logout() {
     PhoneAction logout;
     logout.work = [](Body& phone, const Json&, Answer answer) {
@@ -268,24 +291,9 @@ PhoneAction logout() {
         phone.self.push("login");
     };
     logout.ask = [](Body& phone, const Json& params, Answer, std::function<void()> succeed) {
-        std::vector<std::string> ids, names;
-        for (const PhoneAccounts::Account& one : phone.accounts.all()) {
-            ids.push_back(one.accid);
-            names.push_back(one.nickname + "（" + one.accid + "）");
-        }
-        constexpr size_t kShown = 3;
-        if (ids.size() > kShown)
-            ids.erase(ids.begin(), ids.end() - kShown), names.erase(names.begin(), names.end() - kShown);
-        ids.push_back("");
-        names.push_back("新账号");
-        phone.pages.choose("选择账号", "", names,
-                           [&phone, ids, succeed, mayStay = params["mayStay"].flag()](int choice) {
-                               if (choice < 0 && mayStay) return;
-                               if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
-                               if (choice == int(ids.size()) - 1)
-                                   phone.self.setVisitor(true);  // until the account is bound
-                               succeed();
-                           });
+        chooseAccount(phone, 0, [succeed, mayStay = params["mayStay"].flag()](bool chosen) {
+            if (chosen || !mayStay) succeed();
+        });
     };
     return logout;
 }

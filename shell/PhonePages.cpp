@@ -140,9 +140,7 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
         [=, this](Node& page) {
             write(page, "title", title);
             write(page, "text", text);
-            for (int i = 0; i < 4; ++i) {
-                auto button = page.find<Button>("choice_" + std::to_string(i + 1));
-                if (!button) continue;
+            for (int i = 0; auto button = page.find<Button>("choice_" + std::to_string(i + 1)); ++i) {
                 button->setVisible(i < int(choices.size()));
                 if (!button->visible()) continue;
                 button->setTitle(choices[size_t(i)]);

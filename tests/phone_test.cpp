@@ -177,6 +177,22 @@ TEST_F(Phone, KeepsItsAccountOnTheMachine) {
     EXPECT_EQ(shell->accid(), "5");
 }
 
+TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
+    start({.pages = true});
+    const std::string first = shell->accid();
+    for (int more = 1; more <= 11; ++more) start({.pages = true, .accid = std::to_string(more)});
+    for (const char* expected : {"10", "11"}) {  // the last one stands first, the one before it second
+        send("logout");
+        engine.tick(3);
+        tap("choice_2");
+        EXPECT_EQ(shell->accid(), expected);
+    }
+    send("logout");
+    engine.tick(3);
+    for (const char* next : {"choice_5", "choice_5", "choice_4"}) tap(next);
+    EXPECT_EQ(shell->accid(), first);
+}
+
 TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
     send("recording");
     Json clip = Json::parse(after().at(0));
