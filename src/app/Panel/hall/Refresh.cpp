@@ -61,8 +61,8 @@ void queue(HallPanel& hall, int pop, int function) {
 
 // --- What the hall shows of the player
 void blackHoleSeason(HallPanel& hall, const Json& data) {
-    const Json& settled = data["blackHoleMatchSettle"]["newSeason"];
-    hall.showBlackHoleSeason((settled.given() ? settled : data["blackHole"])["seasonId"]);
+    const Json& settled = data["blackHoleMatchSettle"]["newSeason"]["seasonId"];
+    hall.showBlackHoleSeason(settled.given() ? settled : data["blackHole"]["seasonId"]);
 }
 
 void tier(HallPanel& hall, const Json&) {
