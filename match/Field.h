@@ -2,6 +2,16 @@
 // The match itself, the same for all who play in it: the world, the computer's snakes, what the mode asks for, and how
 // the players' own snakes fare. It moves on in ticks and hears orders. The same seed, players and orders give the same
 // field on every machine, so it asks no clock, reads no file, and knows nothing of screens or of the game around it.
+//
+// In a room every program plays the whole match, and so does the server, whose result is paid; only orders travel
+// (native/arena/Feed.h). One digit that differs becomes another match after seconds. So, for all in match/:
+//
+// - Nothing in the order of addresses or hashes, and no lists that differ from one device to the next.
+// - Angles, roots and powers come from Numbers.h.
+// - One draw of chance a statement (Chance.h).
+// - In a room only the server's orders may touch the field; views and scripts have it as `const`.
+//
+// The server's hash of each second shows where two fields part; the program then begins the match anew by itself.
 
 #include <map>
 #include <memory>
@@ -13,7 +23,8 @@
 #include "match/Order.h"
 
 namespace arena {
-// What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room.
+// What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room:
+// whoever changes a rule writes down the new number, which tests/rules_test.cpp tells.
 inline constexpr uint32_t kRules = 0x0772EE4B;
 inline constexpr double kFirstLength = 100;
 inline constexpr double kSafeAfterRevival = 3;  // seconds

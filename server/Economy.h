@@ -5,6 +5,9 @@
 //
 //     const Goods kWon = Economy::goods("match.team.won");
 //     const int64_t kNamePrice = Economy::amount("profile.name");
+//
+// The measure is worth: 1 diamond is 100 gold. An event pays a keen player goods worth some 8 diamonds a day, a third each
+// in gold, diamonds and things.
 
 #include <cstdint>
 #include <string_view>

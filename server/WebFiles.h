@@ -1,5 +1,6 @@
 #pragma once
-// What the servers hand out as files: resource packs, arena maps, avatars, and the pictures that players uploaded.
+// What the servers hand out as files: resource packs, arena maps, avatars, and the pictures that players uploaded. Pictures
+// that come by link, such as the goods of the carnival, lie in res/packs/: "{host}/packs/carnival/bear.png".
 
 #include <map>
 #include <string>

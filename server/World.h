@@ -1,6 +1,9 @@
 #pragma once
 // What can be asked about everybody in the game's world: those who play, and the residents (Residents.h), who are like them
-// in all of this. A record is `call.server.record(accid)` for both.
+// in all of this. A record is `call.server.record(accid)` for both, and `account(accid)` is there to write into it.
+//
+// There may be 100,000 accounts, so nobody goes through all of them: what is asked about everybody is a list that the server
+// keeps as the records change (`on.lists`, LocalServer::list).
 
 #include "server/LocalServer.h"
 #include "server/Residents.h"

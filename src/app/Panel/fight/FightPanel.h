@@ -1,6 +1,7 @@
 #pragma once
 // The fight state: the native arena plays the match below this panel, which turns its reports into revive offers,
-// results and guides.
+// results and guides. A further mode on the device is a row in SkipPanel.cpp, its fields in FightStart.cpp, and two screens on
+// RevivePanel and ResultsPanel that bring a row each.
 
 #include <optional>
 

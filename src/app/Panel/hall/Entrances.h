@@ -1,6 +1,6 @@
 #pragma once
 // The hall's entrances to the features: which there are, when they show, what a tap does. Rows of data, with a few that
-// go their own way.
+// go their own way. Each is a button of res/layouts/hall/hall.xml, too.
 
 #include <vector>
 
