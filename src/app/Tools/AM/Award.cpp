@@ -46,6 +46,12 @@ void credit(int64_t id, double num) {
             return PD::setTicket(num, true);
         case TM::ID_CHATLABA:
             return PD::setBugle(num, true);
+        case TM::ID_STEPSTONE:
+            PD::packet.stepstone += num;
+            return;
+        case TM::ID_AWAKEN:
+            PD::packet.awaken += num;
+            return;
         case TM::ID_VIP_DAY:
             return PD::setVipTime(kDay * int64_t(num), true);
         case TM::ID_VIP_WEEK:

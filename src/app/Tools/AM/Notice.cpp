@@ -110,7 +110,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     banner->setOrder(TM::tier::tip);
 
     auto background = make<Image>("spine/userinfo/gift/giftAdd/tipbg_" + id + ".png");
-    background->setTouchEnabled(true);
+    background->setTouchEnabled(Panels::calm());  // else the button below it is what the finger means
     banner->addChild(background, -1);
     const Json& rect = row["noticeRect"];
     auto* window = background->add<Panel>(Size{rect[2].number(), rect[3].number()});
