@@ -275,6 +275,7 @@ private:
         for (const char* name : {"sureBtn", "backPackBtn", "openBtn"}) {
             auto button = node(name);
             button->setVisible(false);
+            if (button == node("backPackBtn")) continue;  // blue: its text stays white
             auto label = button->find<Text>("Text_1");
             label->setColor(kButtonInk);
             label->setOutline({}, 0);
