@@ -13,6 +13,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/GamePointData.h"
@@ -116,7 +117,7 @@ private:
             };
             if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = goOn})) goOn();
         };
-        Machine::requestMsg("readNameReward", Json::object(), answered, {.books = true});
+        AM::insist("readNameReward", Json::object(), answered);  // nothing offers it again
     }
 
     bool claiming_ = false;
