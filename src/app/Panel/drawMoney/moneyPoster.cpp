@@ -16,11 +16,9 @@ public:
     void onEnter() override {
         comeIn("drawMoney/moneyPoster.csb", "bg");
         const PD::MoneyPoster running = PD::getMoneyPoster();
-        if (running.playGame != running.follow) {
-            setVisible("btn_playGame", running.playGame);
-            setVisible("btn_follow", running.follow);
-            node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kMiddle);
-        }
+        setVisible("btn_playGame", running.playGame);
+        setVisible("btn_follow", running.follow);
+        if (running.playGame != running.follow) node(running.playGame ? "btn_playGame" : "btn_follow")->setX(kMiddle);
         PD::isMoneyPoster = false;
         // Its buttons are silent.
         node("btn_close")->onClick([this] {

@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/manghe/Boxes.h"
 #include "src/app/Panel/manghe/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -9,10 +10,12 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/ListOf.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr double kRow = 270;
-constexpr int kFit = 8;  // cells that a row shows whole
+constexpr int kFit = 5;  // cells that a row shows whole
+constexpr double kBest = 1.4, kBestThing = 2;
 
 class MangheJiangchiPanel : public BaseGame {
 public:
@@ -40,6 +43,7 @@ public:
             top -= kRow;
             showTier(row, group);
         }
+        showBest(groups[0]["data"]);
     }
 
 private:
@@ -57,6 +61,19 @@ private:
         const bool fits = items.size() <= kFit;
         list.show(std::move(items), {.isSwallowTouches = false});
         list.list()->table().setDraggable(!fits);
+    }
+
+    // The rarest skin of the best tier stands on the stage, or else its rarest thing.
+    void showBest(const Json& items) {
+        const Item* best = nullptr;
+        auto rank = [](const Item* item) { return std::pair(item->itemTpye == BD::SKIN_FIGHT, item->quality); };
+        for (const Json& id : items)
+            if (const Item* item = GD::items[id.integer()]; item && (!best || rank(item) > rank(best))) best = item;
+        if (!best) return;
+        setText("bestName", AM::plainName(best->itemName));
+        if (best->itemTpye == BD::SKIN_FIGHT) seatSnake(node("best"), best->id, kBest);
+        else if (const auto icon = AM::getItemIcon(best->id))
+            AM::showItemIcon(node<Image>("bestThing"), *icon, kBestThing);
     }
 
     void showPrize(ListCell& cell, int64_t id) {

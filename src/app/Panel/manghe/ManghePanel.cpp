@@ -190,8 +190,8 @@ private:
             const std::string place = "stage/shadow_" + std::to_string(i + 1);
             setVisible(place, !skins.empty());
             if (!skins.empty())
-                setPicture(place + "/head",
-                           "skin_head_" + std::to_string(skins[(shadow_ + size_t(i)) % skins.size()]) + ".png");
+                node<Image>(place + "/head")
+                    ->setMask("skin_head_" + std::to_string(skins[(shadow_ + size_t(i)) % skins.size()]) + ".png");
         }
     }
     void changeShadow() {
