@@ -15,13 +15,13 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1612001, kBuys = 99;  // added to the item's number in the dot of a purchase
@@ -131,8 +131,7 @@ private:
         const bool sold = !(pack.isSkin && pack.owned);
         setText("btn_buy/name", sold ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
         node("btn_buy")->setEnabled(sold);
-        if (pack.isSkin)
-            return void(AM::showSnake({.parent = stage, .skinID = pack.item, .scale = kSnake, .swingStateLoop = true}));
+        if (pack.isSkin) return void(seatSnake(stage, pack.item, kSnake));
         for (const AM::ItemCount& one : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;

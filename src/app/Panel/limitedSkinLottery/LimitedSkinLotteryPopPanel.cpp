@@ -4,11 +4,12 @@
 #include "src/app/Panel/limitedSkinLottery/Wishes.h"
 #include "src/app/PanelTools/EventPoster.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/Panels.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr int kPage = 1600300, kPrizes = 5;
+constexpr double kSnake = 1.25;
 
 class LimitedSkinLotteryPopPanel : public EventPoster {
 public:
@@ -17,12 +18,7 @@ public:
 
     void onEnter() override {
         comeIn("limitedSkinLottery/limitedSkinLotteryPop.csb", "Image_1");
-        AM::showSnake({.parent = node("Image_item_1"),
-                       .skinID = ids_[0].integer(),
-                       .scale = 1.2,
-                       .countScale = 1.2,
-                       .headScale = 1.5,
-                       .swingStateLoop = true});
+        seatSnake(node("Image_item_1"), ids_[0].integer(), kSnake);
         for (int place = 2; place <= kPrizes; ++place)
             showWishPrize(node("Image_item_" + std::to_string(place)), ids_[place - 1].integer(), 0.9);
         AM::playAction(node("FileNode_1"), "limitedSkinLottery/limitedSkinLotteryPop.csb",

@@ -225,7 +225,7 @@ private:
             image->setPicture(FrameRef());
             image->setSize(kSnakeBox);
             image->setScale(kSnakeScale);
-            showSkinIn(image, id, 1.4);
+            showSkinIn(image, id, 0.8);
         } else if (icon) {
             AM::showItemIcon(image, *icon, !great ? 0.55 : inRow_ ? 1.6 : 1.25);
         }

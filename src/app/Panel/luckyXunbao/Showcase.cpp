@@ -5,12 +5,12 @@
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/ui_extends/ByName.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr double kScales[] = {1.8, 1.5, 1.3}, kIcon = 0.8, kSnake = 1.2, kSnakeDown = 90;
+constexpr double kScales[] = {1.8, 1.5, 1.3}, kIcon = 0.8, kSeatDown = 75;
 
 void bob(Node* node) {
     node->stopActions();
@@ -19,12 +19,11 @@ void bob(Node* node) {
 }
 }  // namespace
 
-void showSkinIn(Node* icon, int64_t skin, double length) {
-    AM::showSnake({.parent = icon,
-                   .skinID = skin,
-                   .pos = {icon->width() / 2, -kSnakeDown},
-                   .scale = kSnake,
-                   .countScale = length});
+void showSkinIn(Node* icon, int64_t skin, double size) {
+    icon->removeChildren();
+    auto* seat = icon->add<Node>();
+    seat->setPosition({icon->width() / 2, -kSeatDown});
+    seatSnake(seat, skin, size);
 }
 
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look) {
@@ -33,7 +32,7 @@ void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseL
     const bool skin = only && only->itemTpye == BD::SKIN_FIGHT;
     view.setVisible("box_Image_icon", skin);
     view.setVisible("Image_box", !skin);
-    if (skin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snakeLength);
+    if (skin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snake);
     auto chest = view.node("Image_box_spine");
     chest->removeChildren();
     AM::addSpine(chest, "spine/luckyXunbao/tankuang_xingyunduobao", {.playName = "animation_baoxiang"});

@@ -13,10 +13,10 @@ class Image;
 
 struct ShowcaseLook {
     std::array<std::vector<Vec2>, 3> places;  // of one, two and three prizes
-    double snakeLength = 1.7;
+    double snake = 1;                         // its size
 };
 // Fills "box_Image_icon" or "Image_box" below `root`. Nothing to show: that stays as it is.
 void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look);
 
-// A skin as a living snake in a cell, its head where the icon would be.
-void showSkinIn(Node* icon, int64_t skin, double length);
+// A skin as a living snake, in place of an icon.
+void showSkinIn(Node* icon, int64_t skin, double size);

@@ -51,6 +51,7 @@ public:
     void onEnter() override {
         load("userinfo/userinfo/UserInfo.csb");
         AM::setPos(node("btn_close"), {1, 1});
+        AM::setPos(node("titleSign"), {1, 0});
         for (int tab = kHome; tab <= int(kPages.size()); ++tab) onTap(nameOf(tab), [this, tab] { choose(tab); });
         choose(kHome);
         openCurtain();
