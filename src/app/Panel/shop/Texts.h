@@ -32,7 +32,7 @@ inline constexpr Words levelGift = "等级礼包";
 }  // namespace vipPrivilege
 
 // The ad-free VIP
-inline constexpr Words vipNoSpecialAward = "暂无免广告特权";
+inline constexpr Words vipNoSpecialAward = "暂无\n免广告特权";
 inline constexpr Words vipAndroidTip = "特权期内，不看广告也能领奖励。订阅会自动续费，手机设置里随时可取消";
 inline constexpr Words yuanjia = "原价%s元";
 
