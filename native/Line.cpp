@@ -27,7 +27,8 @@ struct Line::Connection {
     std::unique_ptr<Wire> wire;
     bool open = false;
     std::string incoming;
-    int64_t beatSent = 0;  // when the heartbeat left that is still unanswered; 0: none
+    int64_t beatSent = 0;  // when the first heartbeat left that is still unanswered; 0: none
+    int64_t delay = 0;     // of the last one measured: after a silence, several are answered at once
 };
 
 Line::Line(WireMaker maker, Listener listener) : maker_(std::move(maker)), listener_(std::move(listener)) {}
@@ -100,7 +101,10 @@ void Line::take(const std::string& bytes, int64_t arrived) {
         const auto kind = Messages::Body(incoming[at + kLengthBytes + kIdBytes]);
         std::string body = incoming.substr(at + kLengthBytes + kHead, length - kHead);
         at += kLengthBytes + length;
-        if (measured(id) && from->beatSent) body = std::to_string(arrived - std::exchange(from->beatSent, 0));
+        if (measured(id)) {
+            if (from->beatSent) from->delay = arrived - std::exchange(from->beatSent, 0);
+            body = std::to_string(from->delay);
+        }
         listener_.received(id, kind, body);
         if (from != connection_) return;
     }

@@ -203,12 +203,12 @@ TEST_F(Native, TakesGarbageForALoss) {
 
 TEST_F(Native, MeasuresTheDelayOfHeartbeats) {
     Peer& peer = connected(connectFightSocket);
-    call(HeartBeat2);
+    for (int i = 0; i < 2; ++i) call(HeartBeat2);  // the second one while the line stands still
     hearing(0.3);
-    peer.events.received(frame(HeartBeat2, "{}"));
-    const auto delay = hearing();
-    ASSERT_EQ(delay.size(), 1u);
-    EXPECT_NEAR(std::stoi(delay[0].substr(4)), 300, 40) << delay[0];
+    for (int i = 0; i < 2; ++i) peer.events.received(frame(HeartBeat2, "{}"));
+    const auto delays = hearing();
+    ASSERT_EQ(delays.size(), 2u);
+    for (const std::string& delay : delays) EXPECT_NEAR(std::stoi(delay.substr(4)), 300, 40) << delay;
 }
 
 TEST_F(Native, TellsWhatTheGameHandsOver) {
