@@ -23,7 +23,7 @@ constexpr int kPage = 1200902, kSkinWays = 1200903, kEffectWays = 1200904, kRule
 enum Tapped { rewards = 1, moreSkins, moreEffects, rules, morePendants };
 enum Raise { byPendants = 1, byEffects };  // what the skin house is asked for
 enum Tab { effects = 2, pendants = 4 };    // of the skin house
-constexpr double kSnake = 1.9;
+constexpr double kSnake = 2.4;
 
 int tipOf(int64_t share) {
     int step = 1;
