@@ -83,9 +83,11 @@ private:
         setVisible("task", next != tasks.end());
         if (next == tasks.end()) return;
         const ByName row(node("task"));
-        row.setText("name", AM::fmtStrByte(AM::Stringsplicing((*next)["content"].text(), (*next)["complete"].integer(),
-                                                              (*next)["times"].integer()),
-                                           kTextWidth));
+        const int64_t done = (*next)["complete"].integer(), all = (*next)["times"].integer();
+        std::string line = AM::fmtStrByte(AM::Stringsplicing((*next)["content"].text(), done, all), kTextWidth);
+        const size_t count = line.find(std::to_string(done) + "/");  // which stands below what is to be done
+        if (count != std::string::npos) line.insert(count, "\n");
+        row.setText("name", line);
         row.setVisible("ready", (*next)["state"].integer() == 2);
         row.setVisible("done", (*next)["state"].integer() == 1);
     }
