@@ -50,6 +50,9 @@ TEST(Text, BreaksCentredParagraphsIntoLinesOfLikeLength) {
     EXPECT_EQ(evenly("打开礼包领奖吧"), (std::vector<std::string>{"打开礼包", "领奖吧"}));
     EXPECT_EQ(evenly("打开礼包领奖\n好\n打开礼包领奖励啦"),
               (std::vector<std::string>{"打开礼包领奖", "好", "打开礼包", "领奖励啦"}));
+    EXPECT_EQ(evenly("打开礼包，领吧"), (std::vector<std::string>{"打开礼包，", "领吧"}));  // at the pause
+    EXPECT_EQ(linesOf("好，打开礼包吧啦", 7 * kSize, false, wrapEvenly),
+              (std::vector<std::string>{"好，打开", "礼包吧啦"}));  // no word stands alone
     EXPECT_EQ(evenly(""), (std::vector<std::string>{""}));
 }
 

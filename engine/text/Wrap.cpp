@@ -7,6 +7,7 @@ constexpr double kTolerance = 0.01;  // sums of widths, in points
 
 // Marks that never stand first, or last, in a line.
 constexpr std::u32string_view kClosing = U"，。、；：？！）】》〉」』”’…—～％·,.;:?!)]}%";
+constexpr std::u32string_view kPauses = U"，。；：！？,;:!?";
 constexpr std::u32string_view kOpening = U"（【《〈「『“‘￥([{¥$";
 
 bool among(std::u32string_view marks, uint32_t letter) { return marks.find(char32_t(letter)) != marks.npos; }
@@ -22,6 +23,21 @@ bool breaksBetween(uint32_t left, uint32_t right) {
     if (blank(left)) return true;
     if (among(kClosing, right) || among(kOpening, left)) return false;
     return wordOfOne(left) || wordOfOne(right) || (left == '-' && !digit(right));
+}
+
+// Two lines part best where a reader pauses, as long as neither becomes much shorter.
+void partAtPause(std::vector<TextLine>& lines, std::span<const Fonts::Glyph> letters, double width) {
+    double all = 0, first = 0, best = 0.35;  // of the shorter line, as a share of the longer one
+    for (const Fonts::Glyph& letter : letters) all += letter.advance;
+    for (size_t i = 1; i < letters.size(); ++i) {
+        const uint32_t before = letters[i - 1].letter;
+        first += letters[i - 1].advance;
+        const double shorter = std::min(first, all - first), longer = all - shorter;
+        if (!among(kPauses, before) || !breaksBetween(before, letters[i].letter)) continue;
+        if (longer > width + kTolerance || shorter <= best * longer) continue;
+        best = shorter / longer;
+        lines = {{0, i, first}, {i, letters.size(), all - first}};
+    }
 }
 }  // namespace
 
@@ -78,6 +94,7 @@ std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double w
                 lines = std::move(narrower);
             }
         }
+        if (lines.size() == 2) partAtPause(lines, paragraph, width);
         for (const TextLine& line : lines) all.push_back({line.from + from, line.to + from, line.width});
     }
     return all;

@@ -13,5 +13,6 @@ struct TextLine {
 
 // `width` 0: only "\n" starts a line. `byLetter`: a break may fall between any two letters.
 std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
-// For centred text: as many lines, but of like length, so that the last one is no single letter.
+// For centred text: as many lines, but of like length, so that the last one is no single letter. Two lines part at a pause
+// in the sentence, if there is one.
 std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
