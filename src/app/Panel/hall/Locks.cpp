@@ -22,8 +22,9 @@ using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
 constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
-constexpr double kLowCardsPadlock = 0.52, kLowCardsPadlockUp = 7,
-                 kTipUp = 26;            // on a card whose name stands at its foot
+// On a card whose name stands at its foot: beside the name, and the condition at the top. From the card's middle.
+constexpr double kLowCardsPadlock = 0.3;
+constexpr Vec2 kLowPadlockAt{-83, -24}, kLowTipAt{0, 33};
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
@@ -91,7 +92,7 @@ void Locks::lock(const ModeButton& mode) {
     const double scale = low ? kLowCardsPadlock : kPadlockScale;
     padlock = AM::addSpine(
         button->parent(), kPadlock,
-        {.pos = button->position() + Vec2{0, low ? kLowCardsPadlockUp : kPadlockUp}, .loop = false, .donotPlay = true});
+        {.pos = button->position() + (low ? kLowPadlockAt : Vec2{0, kPadlockUp}), .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
     padlock->setScale(scale);
@@ -100,7 +101,7 @@ void Locks::lock(const ModeButton& mode) {
     tip->setOutline(kTipEdge, 2);
     tip->setAlign(Align::centre);
     tip->setBox({(button->width() - kTipMargins) / scale, 0});
-    tip->setPosition({0, low ? kTipUp / scale : -kTipDown});
+    tip->setPosition(low ? (kLowTipAt - kLowPadlockAt) * (1 / scale) : Vec2{0, -kTipDown});
 }
 
 void Locks::brighten(const ModeButton& mode) {
