@@ -618,6 +618,8 @@ TEST_F(HallTest, FreeReviveCardsAreTold) {
         driver.wait(0.3);
         return driver.shown("btn_reviveCard/Panel_redp/redpoint");
     };
+    EXPECT_FALSE(told(offers(0, 0)));  // it takes an advert
+    PD::user.isVip = true;
     EXPECT_TRUE(told(offers(0, 0)));
     EXPECT_FALSE(told(offers(3, 0)));
     EXPECT_FALSE(told(offers(1, 20)));

@@ -228,7 +228,6 @@ void vipReminders(HallPanel& hall, const Json& data) {
     if (over || ending) hall.pops.addPopQueueLayer(Pop::VipTimeEnd, over ? isOver : runsOut);
     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, data["vipRewardTips"].flag());
     if (ending || PD::user.isVip) return;
-    if (AM::getLocalData("enter_vip_" + PD::user.accid, "0") != today) Events::dispatch(TM::UPDATE_VIP_ENTER, true);
     offerVip(hall);
 }
 
