@@ -61,10 +61,7 @@ Json moved(Call& call) {
     return ok(Skins::onStage(reward(call, kBlackHoleGuide)));
 }
 
-UserInfoPart parts[] = {
-    {"unlock_info", unlockInfo},
-    {"guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); }},
-};
+UserInfoPart part("unlock_info", unlockInfo);
 
 Feature locks("locks", [](Replies& on) {
     on.newAccount([](Json& account) {

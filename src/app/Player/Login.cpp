@@ -24,7 +24,6 @@ constexpr Step kSteps[] = {
     {"killFightSkin"},
     {"is_new"},
     {"guideRewardSkin"},
-    {"guideBlackHoleReward"},
     {"dressInfo"},
     {"picFrameId"},
     {"canAutoShowPop"},
