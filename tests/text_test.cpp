@@ -56,6 +56,13 @@ TEST(Text, BreaksCentredParagraphsIntoLinesOfLikeLength) {
     EXPECT_EQ(evenly(""), (std::vector<std::string>{""}));
 }
 
+TEST(Text, PartsTwoShortLinesAtAPause) {
+    EXPECT_EQ(linesOf("新皮肤到手，快换上", 8 * kSize, false, wrapShort),
+              (std::vector<std::string>{"新皮肤到手，", "快换上"}));
+    EXPECT_EQ(linesOf("新皮肤到手，快\n换上", 8 * kSize, false, wrapShort),
+              (std::vector<std::string>{"新皮肤到手，快", "换上"}));
+}
+
 TEST(Text, HasItsSizeInTheCallThatSetsIt) {
     auto text = make<Text>("领取", kSize);
     EXPECT_EQ(text->size(), (Size{2 * kSize, 25}));

@@ -130,7 +130,7 @@ void Text::place(double scale) {
     style.size *= scale;
     shape.letters = Fonts::glyphs(text_, style);
     bool oneLine = shrink_ && box_.height < kOneLine * lineHeight();
-    shape.lines = (align_ == Align::centre ? wrapEvenly : wrap)(shape.letters, oneLine ? 0 : box_.width, false);
+    shape.lines = (align_ == Align::centre ? wrapEvenly : wrapShort)(shape.letters, oneLine ? 0 : box_.width, false);
     for (const TextLine& line : shape.lines) shape.needed.width = std::max(shape.needed.width, line.width);
     double lines = double(shape.lines.size());
     shape.needed.height = lines * lineHeight() * scale + (lines - 1) * lineGap_;

@@ -99,3 +99,10 @@ std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double w
     }
     return all;
 }
+
+std::vector<TextLine> wrapShort(std::span<const Fonts::Glyph> letters, double width, bool byLetter) {
+    std::vector<TextLine> lines = wrap(letters, width, byLetter);
+    if (lines.size() == 2 && std::ranges::find(letters, U'\n', &Fonts::Glyph::letter) == letters.end())
+        partAtPause(lines, letters, width);
+    return lines;
+}

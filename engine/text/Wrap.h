@@ -16,3 +16,5 @@ std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, 
 // For centred text: as many lines, but of like length, so that the last one is no single letter. Two lines part at a pause
 // in the sentence, if there is one.
 std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
+// For short text at an edge: two lines part at a pause.
+std::vector<TextLine> wrapShort(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);

@@ -29,6 +29,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace GD {
 extern Table<PlainRow> dld_difficulty;
@@ -58,7 +59,7 @@ enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -600
 
 constexpr double kIntro = 2, kBannerStays = 1.5, kHead = 120;
 constexpr double kTimeAt = 0.2, kStreakEach = 0.2, kStampAt = 0.6, kListAt = 0.8, kButtonsAt = 1, kFades = 0.2;
-constexpr double kStreakWide = 170, kCellGap = 20, kLightUp = 15;
+constexpr double kHero = 0.8, kStreakWide = 170, kCellGap = 20, kLightUp = 15;
 const std::string kFolder = "finish/finish6/";
 constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
                                     "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
@@ -190,6 +191,8 @@ private:
         setVisible("results", true);
         setVisible("btn_close", true);
         if (won_) setPicture("title", kFolder + "img_js_shengli.png");
+        setVisible("losers", won_);
+        seatSnake(node("hero"), PD::user.skinID, kHero);
         setText("text_time", clock(gameTime_));
         setText("text_kill", finish_["kill"].text("0"));
         setText("text_unlock", "");
