@@ -385,6 +385,19 @@ TEST_F(TwoInARoom, TheServerPaysOnce) {
     }
 }
 
+// Killing the program pays no better than leaving.
+TEST_F(TwoInARoom, WhoHasSteeredLessThanHalfIsNotPaid) {
+    meet("rank");
+    play(60);
+    far.vanish();
+    for (int i = 0; i < 30 && !near.over(); ++i) play(10);
+    town.pass(1);
+    auto matches = [&](const char* accid) { return town.server.account(accid)["history"]["matches"].integer(); };
+    EXPECT_EQ(matches("200001"), 1);
+    EXPECT_EQ(matches("200002"), 0);
+    EXPECT_FALSE(town.server.account("200002").has("room"));
+}
+
 // What is long past is told to nobody who comes back, but for the offer of a snake that still lies there.
 TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
     meet("devour");
