@@ -50,7 +50,7 @@ void PigPanel::checkOfflineAward() {
         awaitsGold_ = false;
         if (std::exchange(dayBegan_, false)) PigData::askAfresh();
     });
-    auto earned = [answered](const Reply& reply) mutable {
+    auto earned = [answered = std::move(answered)](const Reply& reply) mutable {
         answered();
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         const int64_t gold = reply.data()["gold_offline"].integer();
@@ -59,7 +59,8 @@ void PigPanel::checkOfflineAward() {
         PigTool::playMoneyAnimi();
         Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
     };
-    PigData::finishReport([earned](bool) { Machine::requestMsg("offlineGold", {}, earned, {.books = true}); });
+    PigData::finishReport(
+        [earned = std::move(earned)](bool) { Machine::requestMsg("offlineGold", {}, earned, {.books = true}); });
 }
 
 // --- A new level: reported, celebrated, paid in food value, and it may open a feature
