@@ -233,12 +233,6 @@ void World::dropTrail(Snake& snake) {
 
 void World::kill(Snake& snake, int killer) { dying_.emplace_back(snake.id, killer); }
 
-void World::letGo(Snake& snake) {
-    dropTrail(snake);
-    snake.alive = false;
-    snake.id = kNobody;
-}
-
 void World::collide(Snake& snake) {
     if (cannotDie(snake)) return;
     if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);

@@ -130,7 +130,6 @@ public:
     Snake& add(std::string name, int skin);
     void place(Snake& snake, Vec2 middle, double heading);  // alive, with its whole body
     void kill(Snake& snake, int killer = kNobody);          // it dies in the next tick
-    void letGo(Snake& snake);                               // takes it out without a death or food
     const std::deque<Snake>& snakes() const { return snakes_; }
     std::deque<Snake>& snakes() { return snakes_; }
     const std::vector<Food>& food() const { return food_; }

@@ -56,8 +56,3 @@ Prop insteadOf(const Json& account, Prop won) {
                          Prop{Skins::piecesOf(won.id), won.num * Economy::ofQuality("draw.pieces", qualityOf(won.id))});
     return {ItemId::gold, worthOf({.props = {won}}) * Economy::amount("goldForUseless")};
 }
-
-Goods insteadOf(const Json& account, Goods goods) {
-    for (Prop& prop : goods.props) prop = insteadOf(account, prop);
-    return goods;
-}

@@ -24,4 +24,3 @@ bool isOfUse(const Json& account, int item);
 // What of it this player gets: of a skin won again its pieces, in place of all else that is of no use gold,
 // for half of its worth: who has everything can't draw gold out of gold.
 Prop insteadOf(const Json& account, Prop won);
-Goods insteadOf(const Json& account, Goods goods);

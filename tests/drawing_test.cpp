@@ -73,8 +73,6 @@ TEST(Drawing, CutsWhatIsTurned) {
     const Rect clip{12, 8, 9, 17};
     screen.state(turned(30, {2, 20}), clip);
     screen.canvas.fill({0, 0, 30, 12}, Color::hex(0xFF0000));
-    screen.canvas.circle({15, 6}, 12, Color::hex(0xFF0000));
-    screen.canvas.line({0, 0}, {30, 12}, 3, Color::hex(0xFF0000));
     Pixels shown = screen.painted();
     int inside = 0;
     for (int y = 0; y < kSide; ++y) {

@@ -98,34 +98,9 @@ TEST_F(PictureFiles, AFrameCountsAsLoadedWhileOneOfItsSheetsIs) {
     EXPECT_TRUE(Pictures::frameLoaded("prop_1.png"));
     EXPECT_FALSE(Pictures::frameLoaded("prop_10.png"));  // matches the sheet, but nobody declared it
     Pictures::loadSheet("shop/few");
-    Pictures::unloadSheet("common/prop");
-    EXPECT_TRUE(Pictures::frameLoaded("prop_1.png"));
-    EXPECT_FALSE(Pictures::frameLoaded("prop_2.png"));
     for (const char* name : {"common/prop", "common/prop.png", "common/prop.plist", "free.atlas", "free.skel"}) {
         EXPECT_TRUE(Pictures::declared(name)) << name;
     }
-}
-
-TEST_F(PictureFiles, ASheetStaysWhileALayoutHoldsIt) {
-    declare("", R"("common/prop": ["prop_*"])");
-    const std::string sheet = "common/prop";
-    Pictures::unloadSheet(sheet);  // never loaded: harmless
-    Pictures::holdSheet(sheet, +1);
-    Pictures::holdSheet(sheet, +1);
-    EXPECT_TRUE(Pictures::sheetLoaded(sheet));
-    Pictures::unloadSheet(sheet + ".plist");
-    Pictures::holdSheet(sheet, -1);
-    EXPECT_TRUE(Pictures::sheetLoaded(sheet));
-    Pictures::holdSheet(sheet, -1);
-    EXPECT_FALSE(Pictures::sheetLoaded(sheet));
-    // Asked for again before the last holder went: it stays.
-    Pictures::holdSheet(sheet, +1);
-    Pictures::unloadSheet(sheet);
-    Pictures::loadSheet(sheet);
-    Pictures::holdSheet(sheet, -1);
-    EXPECT_TRUE(Pictures::sheetLoaded(sheet));
-    Pictures::unloadSheet(sheet);
-    EXPECT_FALSE(Pictures::sheetLoaded(sheet));
 }
 
 TEST_F(PictureFiles, WhoHoldsAFrameKeepsItsPicture) {
@@ -135,7 +110,6 @@ TEST_F(PictureFiles, WhoHoldsAFrameKeepsItsPicture) {
     Pictures::loadSheet("s");
     FrameRef held = Pictures::find("prop_1");
     std::weak_ptr<const Frame> unheld = Pictures::find("x1");
-    Pictures::unloadSheet("s");
     Pictures::drop("prop_1");
     Pictures::dropUnused();
     EXPECT_TRUE(unheld.expired());
@@ -175,21 +149,13 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
     EXPECT_EQ(Pictures::find("good"), nullptr);
 }
 
-TEST_F(PictureFiles, AMissingPictureIsToldOnceAndStillAnswered) {
+TEST_F(PictureFiles, AMissingPictureIsToldOnce) {
     declare("");
     EXPECT_EQ(Pictures::find("nowhere.png"), nullptr);
     EXPECT_EQ(Pictures::find("nowhere.png"), nullptr);
     EXPECT_EQ(std::count_if(told.begin(), told.end(), [](const std::string& l) { return l.find("nowhere") != l.npos; }),
               1);
     EXPECT_EQ(Pictures::find(""), nullptr);
-    int answers = 0;
-    Pictures::loadLater("nowhere.png", [&](FrameRef frame) {
-        EXPECT_EQ(frame, nullptr);
-        ++answers;
-    });
-    EXPECT_EQ(answers, 0);
-    Loop::tick();
-    EXPECT_EQ(answers, 1);
     Files::write(folder.path + "broken.png", "no picture");
     EXPECT_EQ(Pictures::fromFile(folder.path + "broken.png"), nullptr);
     EXPECT_EQ(Pictures::fromFile(folder.path + "absent.png"), nullptr);

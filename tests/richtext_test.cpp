@@ -62,10 +62,6 @@ TEST(RichText, ReadsMarkupAndNeverFails) {
 TEST(RichText, KeepsPlayersTextsHarmless) {
     std::string name = "<b>Tom & 'Jerry'</b>";
     EXPECT_EQ(shown("<font size='30'>" + RichText::escaped(name) + "</font>"), "[" + name + " size30]");
-    EXPECT_EQ(shown(RichText::fontOnly("<font size='30'>a</font><a href='x'>b</a><img src='c'/>&lt;")),
-              "[a size30][<a href='x'>b</a><img src='c'/>&lt;]");
-    EXPECT_EQ(shown("<b>" + RichText::fontOnly("</font><font size='30'>a</b>") + "</b>"),
-              "[</font><font size='30'>a</b> flags2]");
 }
 
 TEST(RichText, HasItsSizeAfterEachElement) {
@@ -81,8 +77,6 @@ TEST(RichText, HasItsSizeAfterEachElement) {
     rich->push({.kind = Kind::lineBreak});
     rich->push({.text = "完"});
     EXPECT_EQ(rich->height(), 25 + 50 + 25 + 25 + 3 * 2.5);
-    rich->removeAt(1);
-    EXPECT_EQ(rich->height(), 25 + 25 + 25 + 2 * 2.5);
     auto node = make<Node>();
     node->setSize({30, 60});
     rich->insert({.kind = Kind::node, .node = node}, 0);

@@ -150,7 +150,7 @@ private:
             case 2:
                 return view->setPercent({upTo(120) - 10.0, upTo(120) - 10.0});
             case 3:
-                return view->stopScroll();
+                return view->setOffset(view->offset());
             case 4:
                 return view->setSize({100.0 + upTo(500), 100.0 + upTo(400)});
             case 5:
@@ -158,7 +158,7 @@ private:
             case 6:
                 return view->setDraggable(!oneIn(4));
             case 7:
-                return view->setMaxBounce(upTo(100) - 30);
+                return view->setBar(oneIn(2));
             case 8:
                 return view->remove();
             case 9: {
@@ -169,12 +169,11 @@ private:
             }
             case 10:
                 if (table) return table->reload();
-                if (!list) return view->grow(upTo(100), upTo(100), upTo(100), upTo(100));
-                return list->insert(row(), upTo(10));
+                if (list) list->insert(row(), upTo(10));
+                return;
             case 11:
-                if (pages) return pages->removePage(upTo(5));
-                if (list) return list->removeAt(upTo(10));
-                if (!table) view->setInnerSize({double(upTo(2000)), double(upTo(2000))});
+                if (Ref<Node> gone = list ? list->row(upTo(10)) : nullptr) gone->remove();
+                if (!table && !list) view->setInnerSize({double(upTo(2000)), double(upTo(2000))});
                 return;
             case 12:
                 if (pages) return pages->turnTo(upTo(6), upTo(30) / 60.0);

@@ -170,12 +170,6 @@ TEST_F(Scrolling, PulledPastAnEndItResistsAndComesBack) {
     EXPECT_LT(untilRest(*view), 60);
     EXPECT_EQ(view->offset().y, 0);
 
-    view->setMaxBounce(20);
-    down({50, 100});
-    move({0, 1000});
-    EXPECT_LT(view->offset().y, 20);
-    up();
-    untilRest(*view);
     view->setBounce(false);
     down({50, 100});
     move({0, 100});
@@ -213,41 +207,7 @@ TEST_F(Scrolling, ATimedScrollTakesItsTimeAndSaysSoEvenWithNoWayToGo) {
         EXPECT_EQ(view->offset().x, -200);
     }
     EXPECT_THAT(told, ElementsAre("moved", "at rest", "at rest"));
-    view->scrollTo({0, 0}, 1);
-    ticks(3);
-    view->stopScroll();
-    EXPECT_TRUE(view->atRest());
-    EXPECT_EQ(view->percent().x, view->offset().x / -4);
-}
-
-// A conversation: earlier entries come above, later ones below, while the player scrolls.
-TEST_F(Scrolling, ContentGrowsAtEitherEndUnderADragAndAFling) {
-    auto* view = put<ScrollView>({100, 400});
-    view->setInnerSize({100, 1000});
-    Node* row = view->add<Node>();
-    row->setPosition({50, 500});
-    view->setOffset({0, -300});
-    auto place = [&] { return row->worldPoint({}).y; };
-    down({50, 100});
-    move({0, 40});
-    double at = place();
-    view->grow(0, 70, 0, 200);
-    EXPECT_EQ(place(), at);
-    EXPECT_EQ(view->innerSize().height, 1270);
-    EXPECT_EQ(row->y(), 570);
-    move({0, 40});
-    EXPECT_EQ(place(), at + 40);
-    move({0, 40});
-    up();
-    // The glide goes on as if nothing had happened.
-    double before = place();
-    Loop::tick();
-    double step = place() - before;
-    view->grow(0, 500, 0, 0);
-    EXPECT_NEAR(place(), before + step, 1e-9);
-    Loop::tick();
-    EXPECT_NEAR(place() - before - step, step, 1);
-    EXPECT_GT(step, 5);
+    EXPECT_EQ(view->percent().x, 50);
 }
 
 TEST_F(Scrolling, AnOffsetSetUnderAFingerLetsTheDragGoOnFromThere) {
@@ -366,9 +326,9 @@ TEST_F(Scrolling, RowsStandOneBelowTheOther) {
 
     Node* last = list->row(5);
     list->insert(box(60, 50), 0);
-    EXPECT_EQ(list->indexOf(last), 6);
+    EXPECT_EQ(list->row(6), last);
     list->row(0)->remove();
-    list->removeAt(0);
+    list->row(0)->remove();
     EXPECT_EQ(list->count(), 5);
     EXPECT_EQ(list->row(4), last);
     EXPECT_EQ(list->row(5), nullptr);
@@ -443,9 +403,6 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
     pages->showPage(2);
     pages->setSize({500, 300});
     EXPECT_EQ(pages->offset().x, -1000);
-    pages->removePage(0);
-    EXPECT_EQ(pages->page(), 1);
-    EXPECT_EQ(pages->offset().x, -500);
 }
 
 // --- Tables

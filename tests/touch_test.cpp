@@ -225,24 +225,21 @@ TEST_F(Touching, AHandlerMayRemoveItsOwnScreenOrFail) {
 TEST_F(Touching, ListenersClaimAndSwallowApart) {
     widget("button", {0, 0, 100, 100});
     Node* board = root->add<Node>();
-    int ear = board->listenTouch(listener("ear"));
-    int deaf = board->listenTouch(listener("deaf", false, true));
+    board->listenTouch(listener("ear"));
+    board->listenTouch(listener("deaf", false, true));
     down({900, 50});
     move({50, 50});
     up({60, 50});
     EXPECT_EQ(told(), "ear+ deaf+ ear~ ear~ ear.");
     EXPECT_EQ(tapped({50, 50}), "ear+ deaf+ button+ ear. button. button*");
 
-    board->setSwallow(ear, true);
     board->setVisible(false);  // hidden is not stopped
-    EXPECT_EQ(tapped({50, 50}), "ear+ ear.");
+    EXPECT_EQ(tapped({50, 50}), "ear+ deaf+ button+ ear. button. button*");
 
-    board->setSwallow(ear, false);
-    board->dropTouch(deaf);
     down({50, 50});
     board->remove();  // one that goes disturbs no other
     up({50, 50});
-    EXPECT_EQ(told(), "ear+ button+ button. button*");
+    EXPECT_EQ(told(), "ear+ deaf+ button+ button. button*");
 }
 
 TEST_F(Touching, AListTakesADragOver) {

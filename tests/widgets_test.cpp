@@ -43,8 +43,6 @@ TEST_F(Widgets, AButtonGrowsUnderTheFingerOnly) {
     ticks(5);
     EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
     EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // 105.5 to 116.5
-    picture->setZoomsAlong(false);
-    EXPECT_EQ(lit({{102, 25}, {108, 25}, {114, 25}}), "##.");
     move({150, 25});
     ticks(1);
     EXPECT_LT(button->zoomNow(), 1.1);
@@ -172,8 +170,9 @@ TEST_F(Widgets, ASliderInAListKeepsTheDragsAlongIt) {
     for (const Case& c : {Case{Axis::sideways, {100, 5}, 60, false}, Case{Axis::upright, {100, 15}, 60, false},
                           Case{Axis::upright, {5, 100}, 10, true}}) {
         root->removeChildren();
-        auto* list = put<ScrollView>({400, 400});
-        list->setAxis(c.axis);
+        auto* list = root->add<ScrollView>(c.axis);
+        list->setAnchor({0, 0});
+        list->setSize({400, 400});
         list->setInnerSize({800, 800});
         auto* slider = put<Slider>({200, 20}, list);
         slider->setPosition({0, 700});

@@ -24,7 +24,6 @@ public:
     void release() const {
         if (--refs_ == 0) delete this;
     }
-    int refCount() const { return refs_; }
     LifeMark* lifeMark() const {
         if (!mark_) mark_ = new LifeMark;
         return mark_;

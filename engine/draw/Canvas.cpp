@@ -78,7 +78,6 @@ struct Canvas::Batches {
 
 namespace {
 constexpr Rect kWhiteSpot{Texture::kWhiteAt, Texture::kWhiteAt, 0, 0};
-constexpr double kFeather = 0.5;  // how far, in pixels, the soft edge of circles and lines reaches to either side
 
 uint8_t times(int a, int b) { return uint8_t((a * b + 127) / 255); }
 }  // namespace
@@ -281,50 +280,6 @@ void Canvas::triangles(const Texture* texture, const std::vector<Corner>& corner
         }
         polygon(texture, three, 3);
     }
-}
-
-// A ring of full colour and one that fades out: soft edges on every renderer.
-void Canvas::circle(Vec2 centre, double radius, Color color) {
-    if (color.a == 0 || radius <= 0 || state_.opacity <= 0) return;
-    const Transform& t = batches_->toScreen;
-    double pixel = 1 / std::sqrt(std::max(1e-9, std::abs(t.determinant())));  // in own points
-    int steps = std::clamp(int(radius / pixel), 12, 64);
-    const Texture* texture = batches_->whiteTexture();
-    Color full = shade(color), none{0, 0, 0, 0};
-    auto at = [&](double r, int step, Color c) {
-        double angle = 2 * kPi * step / steps;
-        Vec2 p = t.apply({centre.x + r * std::cos(angle), centre.y + r * std::sin(angle)});
-        return Vertex{{float(p.x), float(p.y), c, float(Texture::kWhiteAt), float(Texture::kWhiteAt)}};
-    };
-    double inner = std::max(0.0, radius - kFeather * pixel), outer = radius + kFeather * pixel;
-    for (int i = 0; i < steps; ++i) {
-        Vertex slice[3] = {at(0, 0, full), at(inner, i, full), at(inner, i + 1, full)};
-        polygon(texture, slice, 3);
-        Vertex edge[4] = {at(inner, i, full), at(outer, i, none), at(outer, i + 1, none), at(inner, i + 1, full)};
-        polygon(texture, edge, 4);
-    }
-}
-
-void Canvas::line(Vec2 from, Vec2 to, double width, Color color) {
-    Vec2 along = to - from;
-    if (color.a == 0 || along.length() == 0 || state_.opacity <= 0) return;
-    const Transform& t = batches_->toScreen;
-    double pixel = 1 / std::sqrt(std::max(1e-9, std::abs(t.determinant())));
-    Vec2 side = Vec2{-along.y, along.x} * (1 / along.length());
-    const Texture* texture = batches_->whiteTexture();
-    Color full = shade(color), none{0, 0, 0, 0};
-    double inner = std::max(0.0, width / 2 - kFeather * pixel), outer = width / 2 + kFeather * pixel;
-    auto strip = [&](double a, Color ca, double b, Color cb) {
-        auto at = [&](Vec2 end, double away, Color c) {
-            Vec2 p = t.apply(end + side * away);
-            return Vertex{{float(p.x), float(p.y), c, float(Texture::kWhiteAt), float(Texture::kWhiteAt)}};
-        };
-        Vertex corners[4] = {at(from, a, ca), at(to, a, ca), at(to, b, cb), at(from, b, cb)};
-        polygon(texture, corners, 4);
-    };
-    strip(-outer, none, -inner, full);
-    strip(-inner, full, inner, full);
-    strip(inner, full, outer, none);
 }
 
 size_t Canvas::quadCount() const { return batches_->indices.size() / 6; }

@@ -29,12 +29,6 @@ constexpr size_t kBudget = 96 << 20;  // bytes of all pictures; beyond it, those
 constexpr size_t kLook = 4 << 20;     // bytes of new pictures, after which this is looked into
 constexpr int kDeepest = 8;           // pictures inside pictures
 
-struct Sheet {
-    bool loaded = false;
-    bool leaving = false;  // unloaded as soon as nobody holds it
-    int holds = 0;
-};
-
 struct Held {
     FrameRef frame;
     uint64_t used = 0;  // when it was last asked for or seen in use, counted by questions
@@ -50,8 +44,8 @@ struct Store {
     int searchPaths = 0;                           // the state they had when the frames were found
     std::unordered_map<std::string, Held> frames;  // under the name that was asked for
     uint64_t questions = 0;
-    size_t fresh = 0;  // bytes since the budget was looked at
-    std::unordered_map<std::string, Sheet> sheets;
+    size_t fresh = 0;              // bytes since the budget was looked at
+    std::set<std::string> sheets;  // that were loaded
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
 };
 
@@ -277,38 +271,10 @@ void loadSheet(const std::string& name) {
     std::string plain(withoutEnding(name));
     if (plain.empty()) return;
     if (!store().book.isSheet(plain)) Log::warnOnce("sheet " + plain, "there is no sprite sheet \"" + plain + "\"");
-    Sheet& sheet = store().sheets[plain];
-    sheet.loaded = true;
-    sheet.leaving = false;
+    store().sheets.insert(plain);
 }
 
-void unloadSheet(const std::string& name) {
-    std::string plain(withoutEnding(name));
-    auto sheet = store().sheets.find(plain);
-    if (sheet == store().sheets.end() || !sheet->second.loaded) return;
-    if (sheet->second.holds > 0) sheet->second.leaving = true;
-    else sheet->second.loaded = false;
-}
-
-bool sheetLoaded(const std::string& name) {
-    auto sheet = store().sheets.find(std::string(withoutEnding(name)));
-    return sheet != store().sheets.end() && sheet->second.loaded;
-}
-
-void holdSheet(const std::string& name, int by) {
-    std::string plain(withoutEnding(name));
-    if (by > 0) loadSheet(plain);
-    Sheet& sheet = store().sheets[plain];
-    sheet.holds = std::max(0, sheet.holds + by);
-    if (sheet.holds == 0 && sheet.leaving) sheet.loaded = sheet.leaving = false;
-}
-
-void loadLater(const std::string& name, std::function<void(FrameRef)> done) {
-    Loop::post([name, done = std::move(done)] {
-        FrameRef frame = find(name);
-        if (done) done(frame);
-    });
-}
+bool sheetLoaded(const std::string& name) { return store().sheets.contains(std::string(withoutEnding(name))); }
 
 void drop(std::string_view name) { store().frames.erase(std::string(name)); }
 
@@ -321,14 +287,6 @@ FrameRef fromFile(const std::string& path, bool fresh) {
     if (const FrameRef* frame = fresh ? nullptr : known(path)) return *frame;
     FrameRef frame = raster(path, path);
     return frame ? keep(path, std::move(frame)) : nullptr;
-}
-
-FrameRef grey(const FrameRef& frame) {
-    if (!frame || !frame->texture) return frame;
-    Atlas::finish(*frame->texture, frame->area);
-    auto result = std::make_shared<Frame>(*frame);
-    result->texture = std::shared_ptr<Texture>(frame->texture, const_cast<Texture*>(frame->texture->grey()));
-    return result;
 }
 
 Color average(const FrameRef& frame) {

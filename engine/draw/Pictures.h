@@ -1,7 +1,7 @@
 #pragma once
 // Pictures by name. A raster file in the search paths wins, so a resource pack can bring final art; without one the
-// picture is drawn from its line in res/pictures.json. Sheets are groups of frames that load and unload together; frame
-// names are global. Whoever holds a Frame keeps its texture, whatever is unloaded meanwhile.
+// picture is drawn from its line in res/pictures.json. Sheets are groups of frames that load together; frame names
+// are global. Whoever holds a Frame keeps its texture, whatever is unloaded meanwhile.
 
 #include <functional>
 #include <memory>
@@ -30,16 +30,12 @@ FrameRef find(std::string_view name);
 bool frameLoaded(std::string_view name);  // false before its sheet is loaded: decides what some screens list
 bool declared(std::string_view name);     // known to res/pictures.json, under any ending
 
-void loadSheet(const std::string& name);    // "common/prop", with or without ".plist" / ".png"
-void unloadSheet(const std::string& name);  // waits for the last living node of a layout that lists it
+void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
 bool sheetLoaded(const std::string& name);
-void holdSheet(const std::string& name, int by);                              // +1 and -1: layouts, for their life
-void loadLater(const std::string& name, std::function<void(FrameRef)> done);  // always answers, on a later tick
 void drop(std::string_view name);  // its memory is freed once no node shows it
 void dropUnused();
 
 FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on disk; null when it does not decode
-FrameRef grey(const FrameRef& frame);                            // true grey; made once
 Color average(const FrameRef& frame);                            // of its colours, as far as they cover
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
 FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture

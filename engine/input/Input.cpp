@@ -54,7 +54,6 @@ void composing(std::string unfinished) {
 }
 
 void setMultiTouch(bool on) { TouchDispatcher::only().setMultiTouch(on); }
-bool multiTouch() { return TouchDispatcher::only().multiTouch(); }
 
 void cancelAll() {
     ++cancellations;

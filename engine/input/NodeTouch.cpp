@@ -42,24 +42,7 @@ bool Node::swallowsTouches() const { return !touch_ || touch_->swallows; }
 void Node::setPays(bool on) { needTouch().pays = on; }
 bool Node::pays() const { return touch_ && touch_->pays; }
 
-int Node::listenTouch(TouchListener listener) {
-    static int last = 0;
-    auto& listeners = needTouch().listeners;
-    listeners.push_back(std::make_shared<TouchPart::Listener>(TouchPart::Listener{++last, true, std::move(listener)}));
-    return last;
-}
-
-void Node::dropTouch(int listener) {
-    if (!touch_) return;
-    std::erase_if(touch_->listeners, [&](const auto& held) {
-        if (held->id == listener) held->live = false;
-        return !held->live;
-    });
-}
-
-void Node::setSwallow(int listener, bool on) {
-    if (!touch_) return;
-    for (const auto& held : touch_->listeners) {
-        if (held->id == listener) held->hooks.swallow = on;
-    }
+void Node::listenTouch(TouchListener listener) {
+    needTouch().listeners.push_back(
+        std::make_shared<TouchPart::Listener>(TouchPart::Listener{true, std::move(listener)}));
 }

@@ -74,8 +74,7 @@ void key(int key, bool down);            // repeats of a held key are dropped
 void text(std::string committed);        // typed or pasted
 void composing(std::string unfinished);  // an input method at work
 void setMultiTouch(bool on);             // off: a second finger is ignored
-bool multiTouch();
-void cancelAll();  // the app goes to the background
+void cancelAll();                        // the app goes to the background
 // The widgets that would hear a touch here, topmost first; the last of them may keep it from those below.
 std::vector<Node*> widgetsAt(Vec2 point);
 // Topmost widget that would take a touch here; null if none. For the driver.

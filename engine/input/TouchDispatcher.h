@@ -15,7 +15,6 @@ public:
     void touch(int finger, TouchPhase phase, Vec2 point);
     void cancelAll();
     void setMultiTouch(bool on) { multiTouch_ = on; }
-    bool multiTouch() const { return multiTouch_; }
     void reset();
 
     void enlist(DragArea* area);

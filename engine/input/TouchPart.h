@@ -19,7 +19,6 @@ struct TouchPart {
     Handler<void(int, bool)> key;
 
     struct Listener {
-        int id = 0;
         bool live = true;
         TouchListener hooks;
     };

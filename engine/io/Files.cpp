@@ -184,15 +184,6 @@ int64_t size(std::string_view name) {
     return path.empty() || failed ? -1 : int64_t(bytes);
 }
 
-Size pictureSize(std::string_view name) {
-    if (const std::string path = fullPath(name); !path.empty()) {
-        const PictureHead head = PictureHead::of(path);
-        return {double(head.width), double(head.height)};
-    }
-    const FrameRef frame = Pictures::declared(name) ? Pictures::find(name) : nullptr;
-    return frame ? frame->size : Size{};
-}
-
 bool plainName(std::string_view name) {
     return !name.empty() && name != "." && name != ".." && name.find_first_of("/\\") == name.npos &&
            std::none_of(name.begin(), name.end(), unprintable);

@@ -33,7 +33,6 @@ bool removeFile(const std::string& path);
 bool removeFolder(const std::string& path);                // with all in it
 std::vector<std::string> list(const std::string& folder);  // names, sorted; folders end in "/"
 int64_t size(std::string_view name);                       // -1 when there is none
-Size pictureSize(std::string_view name);
 
 // Names from outside. A plain one has no separator, no "..", nothing unprintable; a relative one has no "..", root or drive.
 bool plainName(std::string_view name);

@@ -79,8 +79,6 @@ Json Schema::enums() const {
     return all;
 }
 
-bool Schema::has(const std::string& message) const { return body_->pool.FindMessageTypeByName(message); }
-
 Json Schema::decode(const std::string& name, std::string_view bytes) const {
     const auto message = body_->make(name);
     if (!message || !message->ParseFromArray(bytes.data(), int(bytes.size()))) return {};

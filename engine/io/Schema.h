@@ -13,7 +13,6 @@ public:
     static std::shared_ptr<Schema> parse(std::string_view text, std::string* error = nullptr);  // null when malformed
     ~Schema();
     Json enums() const;  // {"MsgId": {"NAME": 1, ...}, ...}, in the order of the schema
-    bool has(const std::string& message) const;
     Json decode(const std::string& message, std::string_view bytes) const;  // absent when it does not decode
     bool encode(const std::string& message, const Json& value, std::string& bytes) const;
 

@@ -16,22 +16,6 @@
 #include "engine/widgets/Widgets.h"
 
 namespace {
-// The sheets of one layout, held as long as a node of it lives; those of the layout that includes it, too.
-struct SheetHold : Counted {
-    SheetHold(std::string_view names, Ref<Counted> outer) : outer(std::move(outer)) {
-        for (std::string_view name : words(names)) {
-            sheets.emplace_back(name);
-            Pictures::loadSheet(sheets.back());
-            Pictures::holdSheet(sheets.back(), +1);
-        }
-    }
-    ~SheetHold() override {
-        for (const std::string& sheet : sheets) Pictures::holdSheet(sheet, -1);
-    }
-    std::vector<std::string> sheets;
-    Ref<Counted> outer;
-};
-
 // Attributes of every element; those of an including element are meant for the root of the layout, even if it has a
 // place of that name.
 constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
@@ -105,15 +89,14 @@ private:
     void dress(Node& node, std::string_view kind, const Attributes& a, Size parent);
 
     std::vector<const LayoutFile*> open_;  // the layout and those that include it
-    Ref<Counted> sheets_;
 };
 
 Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size parent) {
-    Ref<Counted> outerSheets = sheets_;
     open_.push_back(&file);
     Scope scope{&file, given};
     Attributes a(file.root, scope);
-    if (a.has("sheets")) sheets_ = make<SheetHold>(a.text("sheets"), outerSheets);
+    const std::string sheets = a.text("sheets");
+    for (std::string_view sheet : words(sheets)) Pictures::loadSheet(std::string(sheet));
     std::string kind = a.text("is", "node");
     if (given) {
         for (const Attributes::Item& item : given->items()) {
@@ -131,7 +114,6 @@ Ref<Node> Builder::root(const LayoutFile& file, const Attributes* given, Size pa
     for (const auto& clip : file.clips) {
         if (clip->automatic) Timelines::play(node, file.name, clip->name, true);
     }
-    sheets_ = outerSheets;
     open_.pop_back();
     return node;
 }
@@ -208,7 +190,6 @@ Ref<Node> Builder::widget(std::string_view kind, Attributes& a, const Scope& sco
 
 void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size parent) {
     auto made = make<Made>();
-    made->sheets = sheets_;
 
     Place size{{1, 0}, {1, 0}};
     if (a.place("size", size) || fillsParent(kind)) {

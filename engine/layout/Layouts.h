@@ -25,7 +25,6 @@ struct Clip {
     std::string name = "animation0";
     int start = 0, end = 0;  // frames
 };
-std::vector<Clip> clips(const std::string& layout);
 const Clip* clip(const std::string& layout, const std::string& name);
 
 // Plays a layout's clip on any existing node made from it (or holding nodes of the same names). The end comes
@@ -33,9 +32,6 @@ const Clip* clip(const std::string& layout, const std::string& name);
 // A new one on the same node replaces the old. The nodes keep the last frame and are then free.
 void play(Node* node, const std::string& layout, const std::string& clip = "animation0", bool loop = false,
           std::function<void()> ended = {});
-void stop(Node* node);
-void pause(Node* node, int frame, const std::string& layout,
-           const std::string& clip = "animation0");  // one still frame
 bool playing(const Node* node);
 void reset();
 }  // namespace Timelines

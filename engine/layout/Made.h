@@ -1,6 +1,5 @@
 #pragma once
-// What a layout keeps with the nodes it made: measures that follow the parent, the scale it was given, and the sprite
-// sheets, which stay loaded while any of these nodes lives.
+// What a layout keeps with the nodes it made: measures that follow the parent, and the scale it was given.
 
 #include <optional>
 
@@ -10,7 +9,6 @@
 struct Made : Counted {
     std::optional<Place> at, size;  // only where they follow the parent
     Vec2 scale{1, 1};
-    Ref<Counted> sheets;
 
     static const Made* of(const Node& node) { return static_cast<const Made*>(node.made().get()); }
 };

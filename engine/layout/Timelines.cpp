@@ -93,13 +93,6 @@ void step(const Ref<Player>& player, double seconds) {
 }  // namespace
 
 namespace Timelines {
-std::vector<Clip> clips(const std::string& layout) {
-    std::vector<Clip> found;
-    if (const LayoutFile* file = LayoutFile::find(layout)) {
-        for (const auto& clip : file->clips) found.push_back(*clip);
-    }
-    return found;
-}
 
 const Clip* clip(const std::string& layout, const std::string& name) { return findClip(layout, name).get(); }
 
@@ -114,20 +107,6 @@ void play(Node* node, const std::string& layout, const std::string& clip, bool l
     player->show();
     players().push_back(player);
     Loop::onMotion(player, [player](double seconds) { step(player, seconds); });
-}
-
-void stop(Node* node) {
-    for (const Ref<Player>& player : std::vector(players())) {
-        if (player->root.get() == node) drop(player);
-    }
-}
-
-void pause(Node* node, int frame, const std::string& layout, const std::string& clip) {
-    if (!node) return;
-    stop(node);
-    Ref<Player> player = playerFor(node, layout, clip);
-    player->frame = std::clamp(frame, player->clip->start, player->clip->end);
-    player->show();
 }
 
 bool playing(const Node* node) {

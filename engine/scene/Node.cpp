@@ -239,7 +239,6 @@ void Node::copyLook(const Node& from, bool handlers) {
     moved_ = true;
     visible_ = from.visible_, grey_ = from.grey_, clips_ = from.clips_;
     opacity_ = from.opacity_, tint_ = from.tint_;
-    zoomsAlong_ = from.zoomsAlong_;
     made_ = from.made_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
@@ -338,7 +337,7 @@ void Node::setOrder(int order) {
 void Node::visit(Canvas& canvas, const DrawState& above) {
     if (!visible_ || opacity_ == 0) return;
     DrawState state;
-    state.toWorld = zoomsAlong_ ? above.toWorld * toParent() : toWorld();
+    state.toWorld = above.toWorld * toParent();
     if (zoom_ != 1 || sink_ != 0) {
         double x = size_.width * (1 - zoom_) / 2, y = size_.height * (1 - zoom_) / 2 - sink_;
         state.toWorld = state.toWorld * Transform{zoom_, 0, 0, zoom_, x, y};

@@ -124,7 +124,6 @@ public:
     void setGrey(bool on) { grey_ = on; }
     bool clips() const { return clips_; }  // cuts the children at its own edges
     void setClips(bool on) { clips_ = on; }
-    void setZoomsAlong(bool on) { zoomsAlong_ = on; }  // default on: it grows with a pressed button around it
 
     // Among its siblings; ties in order of adding; negative: behind the parent's picture.
     int order() const { return order_; }
@@ -168,9 +167,7 @@ public:
     bool pays() const;
     // Hears touches anywhere on the screen in drawing order, also while the node is hidden, and judges for itself. What
     // a node above it swallows does not come here. See Touch.h.
-    int listenTouch(TouchListener listener);
-    void dropTouch(int listener);
-    void setSwallow(int listener, bool on);
+    void listenTouch(TouchListener listener);
 
     // --- Keys (Touch.h): heard while running, topmost first; none stops another.
     void onKey(std::function<void(int key, bool down)> fn);
@@ -218,7 +215,7 @@ private:
     mutable bool unsorted_ = false;
     bool running_ = false;  // may run: below the running scene, and not on its way out
     bool entered_ = false;  // its enter hook was called, its exit hook not yet
-    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false, zoomsAlong_ = true;
+    bool gone_ = false, visible_ = true, grey_ = false, clips_ = false;
     mutable bool moved_ = true;
     unsigned arrival_ = 0;  // settles ties among siblings
     int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;

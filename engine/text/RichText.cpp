@@ -228,13 +228,6 @@ void RichText::insert(Element element, int index) {
     place();
 }
 
-void RichText::removeAt(int index) {
-    if (index < 0 || index >= count()) return;
-    if (Ref<Node> node = body_->parts[index]->element.node) node->remove();
-    body_->parts.erase(body_->parts.begin() + index);
-    place();
-}
-
 void RichText::clear() {
     auto gone = std::exchange(body_->parts, {});
     place();
@@ -349,15 +342,6 @@ void RichText::draw(Canvas& canvas) {
 }
 
 std::string RichText::escaped(std::string_view plain) { return Markup::escaped(plain); }
-
-std::string RichText::fontOnly(std::string_view markup) {
-    std::string result;
-    for (const Markup::Token& token : Markup::read(markup)) {
-        bool kept = token.kind != Markup::Token::Kind::text && token.name == "font";
-        result += kept ? std::string(token.source) : Markup::escaped(token.source);
-    }
-    return result;
-}
 
 Ref<Node> RichText::fresh() const { return make<RichText>(); }
 

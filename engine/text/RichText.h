@@ -41,7 +41,6 @@ public:
     RichText();
     void push(Element element);
     void insert(Element element, int index);
-    void removeAt(int index);
     void clear();
     int count() const;
     const Element& element(int index) const;
@@ -61,8 +60,7 @@ public:
     void setSize(Size s) override { setBox(s); }
     void setGlobalOrder(int order) override;
 
-    static std::string escaped(std::string_view plain);    // for names and server texts put into markup
-    static std::string fontOnly(std::string_view markup);  // players' texts: keeps `font`, escapes all else
+    static std::string escaped(std::string_view plain);  // for names and server texts put into markup
 
 protected:
     ~RichText() override;

@@ -79,10 +79,6 @@ TextField* TextField::active() { return current; }
 bool TextField::editing() const { return current == this; }
 const std::string& TextField::text() const { return body_->text; }
 const std::string& TextField::placeholder() const { return body_->placeholder; }
-const TextStyle& TextField::style() const { return body_->style; }
-Align TextField::align() const { return body_->view.align; }
-int TextField::maxLength() const { return body_->maxLength; }
-TextField::Keyboard TextField::keyboard() const { return body_->keyboard; }
 void TextField::setMaxLength(int characters) { body_->maxLength = characters; }
 void TextField::setReadOnly(bool on) { body_->readOnly = on; }
 void TextField::setKeyboard(Keyboard kind) { body_->keyboard = kind; }

@@ -18,16 +18,12 @@ public:
     const std::string& placeholder() const;
     void setPlaceholder(std::string text);                                // keeps its look
     void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: the field's own
-    int maxLength() const;
-    void setMaxLength(int characters);  // 0: none; cuts pasted text too
-    const TextStyle& style() const;
+    void setMaxLength(int characters);                                    // 0: none; cuts pasted text too
     void setStyle(TextStyle style);
-    Align align() const;
     void setAlign(Align align);
     void setMultiline(bool on);
     void setReadOnly(bool on);
     void setPassword(bool on);
-    Keyboard keyboard() const;
     void setKeyboard(Keyboard kind);
     void onEvent(std::function<void(Event)> fn);
     void edit();                         // start editing by code

@@ -49,13 +49,6 @@ std::string part(std::string_view text, int from, int count) {
     return std::string(text.substr(start, end - start));
 }
 
-std::vector<uint32_t> letters(std::string_view text) {
-    std::vector<uint32_t> all;
-    all.reserve(text.size());
-    for (size_t at = 0; at < text.size();) all.push_back(next(text, at));
-    return all;
-}
-
 std::string from(uint32_t letter) {
     if (letter > kLast || surrogate(letter)) letter = kBroken;
     auto tail = [letter](int shift) { return char(0x80 | (letter >> shift & 0x3F)); };

@@ -9,7 +9,6 @@
 namespace Utf8 {
 int length(std::string_view text);
 std::string part(std::string_view text, int from, int count);
-std::vector<uint32_t> letters(std::string_view text);
 std::string from(uint32_t letter);
 std::string valid(std::string_view text);  // broken bytes become U+FFFD
 

@@ -49,7 +49,6 @@ struct Animation {
     std::map<std::string, Clip, std::less<>> clips;
 
     std::shared_ptr<const Look> look();
-    void dropLook() { look_.reset(); }
     void draw(Canvas&, const Look& look, const Clip* clip, double seconds) const;
 
     static std::string file(std::string_view name);  // its path, whatever ending is asked for; "" if there is none

@@ -19,7 +19,7 @@ Ref<Node> ListView::fresh() const { return make<ListView>(axis()); }
 
 void ListView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ListView&>(from);
-    gap_ = other.gap_, first_ = other.first_, last_ = other.last_, centred_ = other.centred_;
+    gap_ = other.gap_, first_ = other.first_, last_ = other.last_;
     ScrollView::copyLook(from, handlers);
 }
 
@@ -50,11 +50,6 @@ void ListView::insert(Ref<Node> row, int index) {
     arrange();
 }
 
-void ListView::removeAt(int index) {
-    if (Node* gone = row(index)) gone->remove();
-    arrange();
-}
-
 void ListView::clear() {
     content()->removeChildren();
     arrange();
@@ -63,12 +58,6 @@ void ListView::clear() {
 int ListView::count() const { return int(rows().size()); }
 
 Node* ListView::row(int index) const { return index >= 0 && index < count() ? rows_[index].get() : nullptr; }
-
-int ListView::indexOf(const Node* row) const {
-    const auto& all = rows();
-    auto found = std::find_if(all.begin(), all.end(), [row](const Ref<Node>& one) { return one.get() == row; });
-    return found == all.end() ? -1 : int(found - all.begin());
-}
 
 // --- Places
 
@@ -79,11 +68,6 @@ void ListView::setGap(double points) {
 
 void ListView::setMargins(double first, double last) {
     first_ = first, last_ = last;
-    arrange();
-}
-
-void ListView::setCentred(bool on) {
-    centred_ = on;
     arrange();
 }
 
@@ -116,8 +100,7 @@ void ListView::arrange() {
         // In its own room a row stands in the middle too: a page may be smaller than the view.
         double spare = (lengths_[i] - (sideways ? box.width : box.height)) / 2;
         double across = sideways ? height() - box.height : width() - box.width;
-        Vec2 to = sideways ? Vec2{at + spare, centred_ ? across / 2 : across}
-                           : Vec2{centred_ ? across / 2 : 0, top - at - lengths_[i] + spare};
+        Vec2 to = sideways ? Vec2{at + spare, across / 2} : Vec2{across / 2, top - at - lengths_[i] + spare};
         Vec2 by = to - Vec2{box.x, box.y};
         if (by.length() > kUnmoved) rows_[i]->setPosition(rows_[i]->position() + by);
         at += lengths_[i] + gap_;

@@ -24,13 +24,6 @@ void PageView::arrange() {
     if (!sameView || page_ >= count()) showPage(page_);
 }
 
-void PageView::removePage(int index) {
-    if (!row(index)) return;
-    int shown = page_;
-    removeAt(index);
-    showPage(index < shown ? shown - 1 : shown);  // the same one, if it is still there
-}
-
 void PageView::turnTo(int index, double seconds) {
     index = std::clamp(index, 0, std::max(0, count() - 1));
     int before = std::exchange(page_, index);

@@ -30,14 +30,11 @@ public:
     // Children stand here, also those that are added to the view itself. Its origin is the content's bottom left.
     Node* content() const { return content_; }
     Node* inside() override;
-    void setAxis(Axis axis);
     Axis axis() const { return axis_; }
     Size innerSize() const { return content_->size(); }
     // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows
     // the top of its content goes on showing the top.
     void setInnerSize(Size s);
-    // More content at any end: children, offset and a running drag or fling move along, and nothing moves on screen.
-    void grow(double left, double bottom, double right, double top);
 
     Vec2 offset() const { return content_->position(); }
     Vec2 minOffset() const;  // offset at the start (top) of an upright content, or at the right end of a sideways one
@@ -47,15 +44,11 @@ public:
     Vec2 percent() const;  // 0..100 on each axis with fractions; 0 when there is no range. y: 0 at the top
     void setPercent(Vec2 percent);
     void scrollToPercent(Vec2 percent, double seconds, bool slowing = true);
-    void stopScroll();
     void shift(Vec2 by);  // moves the offset under a running drag or fling, without a jump
 
     void setBounce(bool on);
-    void setMaxBounce(double points);  // negative: no limit
-    void setInertia(bool on);
     void setDraggable(bool on);  // off: only code scrolls
     void setBar(bool on);        // a thin line that fades out at rest; on by default for scroll views and lists
-    void setBarPictures(const std::string& track, const std::string& thumb, bool always);
     bool dragging() const { return dragging_; }
     bool atRest() const { return !restless_; }
     void onScroll(std::function<void(Event)> fn);
@@ -98,7 +91,6 @@ private:
     Vec2 offsetAt(Vec2 percent);
     ScrollRange rangeX() const;
     ScrollRange rangeY() const;
-    double give(double view) const;
     bool settled() const { return !dragging_ && !moving(); }
     void place(Vec2 offset);
     void takeOver();
@@ -117,8 +109,7 @@ private:
     bool dragging_ = false;
     bool held_ = false;      // a finger is down that may become a drag
     bool restless_ = false;  // something moved since the last "at rest"
-    bool bounce_ = true, inertia_ = true, draggable_ = true;
-    double maxBounce_ = -1;
+    bool bounce_ = true, draggable_ = true;
     int telling_ = 0;
 };
 
@@ -128,14 +119,11 @@ public:
     explicit ListView(Axis axis = Axis::upright);
     void push(Ref<Node> row);
     void insert(Ref<Node> row, int index);
-    void removeAt(int index);
     void clear();
     int count() const;
     Node* row(int index) const;
-    int indexOf(const Node* row) const;
     void setGap(double points);
     void setMargins(double first, double last);
-    void setCentred(bool on);  // rows stand in the middle of the other axis, else at its left or top
     // Places the rows: at each change made here, and at the end of a tick in which one was hidden, shown or resized.
     virtual void arrange();
     void layoutTick() override;
@@ -155,7 +143,6 @@ private:
     mutable std::vector<Ref<Node>> rows_;
     std::vector<double> lengths_;  // as last arranged
     double gap_ = 0, first_ = 0, last_ = 0;
-    bool centred_ = true;
 };
 
 // A node that shows one index at a time. The table gives it place and size; it stands on its lower left corner.
@@ -227,8 +214,6 @@ class PageView : public ListView {
 public:
     PageView();
     void addPage(Ref<Node> page) { push(std::move(page)); }
-    void removePage(int index);
-    void clearPages() { clear(); }
     int page() const { return page_; }  // right at once, also while it turns
     void turnTo(int index, double seconds = 0.3);
     void showPage(int index);

@@ -43,21 +43,12 @@ ScrollBar::ScrollBar(const ScrollView& view) : view_(view) {
     setOrder(kOnTop);
 }
 
-void ScrollBar::setPictures(const std::string& track, const std::string& thumb, bool always) {
-    track_ = track.empty() ? nullptr : Pictures::find(track);
-    thumb_ = thumb.empty() ? nullptr : Pictures::find(thumb);
-    always_ = always;
-}
-
 void ScrollBar::wake() { movedAt_ = Clock::running(); }
 
-void ScrollBar::copyFrom(const ScrollBar& other) {
-    track_ = other.track_, thumb_ = other.thumb_, always_ = other.always_;
-    setVisible(other.visible());
-}
+void ScrollBar::copyFrom(const ScrollBar& other) { setVisible(other.visible()); }
 
 double ScrollBar::strength() const {
-    if (always_ || !view_.atRest()) return 1;
+    if (!view_.atRest()) return 1;
     return std::clamp(1 - (Clock::running() - movedAt_ - kStays) / kFades, 0.0, 1.0);
 }
 
@@ -83,15 +74,8 @@ void ScrollBar::drawLine(Canvas& canvas, bool upright) const {
     double squeezed = std::max(kThick, length / (1 + 2 * past / view));
     if (hidden > range) start += length - squeezed;
 
-    auto area = [&](double from, double size, const FrameRef& frame) {
-        double thick = frame ? (upright ? frame->size.width : frame->size.height) : kThick;
-        return upright ? Rect{width() - kFromEdge - thick, height() - kFromEdge - from - size, thick, size}
-                       : Rect{kFromEdge + from, kFromEdge, size, thick};
-    };
-    if (track_) canvas.sliced(*track_, area(0, track, track_), track_->middle);
-    if (thumb_) {
-        canvas.sliced(*thumb_, area(start, squeezed, thumb_), thumb_->middle);
-    } else {
-        drawRounded(canvas, area(start, squeezed, nullptr), kColor);
-    }
+    drawRounded(canvas,
+                upright ? Rect{width() - kFromEdge - kThick, height() - kFromEdge - start - squeezed, kThick, squeezed}
+                        : Rect{kFromEdge + start, kFromEdge, squeezed, kThick},
+                kColor);
 }

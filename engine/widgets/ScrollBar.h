@@ -1,8 +1,7 @@
 #pragma once
 // The line at the edge of a scroll view that shows which part of the content is in view. It appears when the content
-// moves and fades out at rest, unless it is to stay.
+// moves and fades out at rest.
 
-#include "engine/draw/Pictures.h"
 #include "engine/scene/Node.h"
 
 class ScrollView;
@@ -10,7 +9,6 @@ class ScrollView;
 class ScrollBar : public Node {
 public:
     explicit ScrollBar(const ScrollView& view);
-    void setPictures(const std::string& track, const std::string& thumb, bool always);
     void wake();  // the content has moved
     void copyFrom(const ScrollBar& other);
     void draw(Canvas&) override;
@@ -20,7 +18,5 @@ private:
     void drawLine(Canvas& canvas, bool upright) const;
 
     const ScrollView& view_;
-    FrameRef track_, thumb_;
-    bool always_ = false;
     double movedAt_ = -1e9;
 };

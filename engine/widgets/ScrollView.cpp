@@ -74,7 +74,7 @@ void ScrollView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ScrollView&>(from);
     axis_ = other.axis_;
     Node::copyLook(from, handlers);
-    bounce_ = other.bounce_, inertia_ = other.inertia_, draggable_ = other.draggable_, maxBounce_ = other.maxBounce_;
+    bounce_ = other.bounce_, draggable_ = other.draggable_;
     bar_->copyFrom(*other.bar_);
     if (handlers) motion_->heard.copy(other.motion_->heard);
 }
@@ -113,11 +113,6 @@ void ScrollView::setInnerSize(Size s) {
     reshape(s, {0, showsTop ? -growthTo(s) : 0});
 }
 
-void ScrollView::grow(double left, double bottom, double right, double top) {
-    for (const Ref<Node>& child : content_->children()) child->setPosition(child->position() + Vec2{left, bottom});
-    reshape({innerSize().width + left + right, innerSize().height + bottom + top}, {-left, -bottom});
-}
-
 double ScrollView::growthTo(Size inner) const { return fitted(inner).height - innerSize().height; }
 
 Vec2 ScrollView::minOffset() const {
@@ -142,14 +137,10 @@ Vec2 ScrollView::offsetAt(Vec2 percent) {
 }
 
 ScrollRange ScrollView::rangeX() const {
-    return {minOffset().x, maxOffset().x, axis_ == Axis::upright ? 0 : give(width())};
+    return {minOffset().x, maxOffset().x, axis_ == Axis::upright || !bounce_ ? 0 : width()};
 }
 ScrollRange ScrollView::rangeY() const {
-    return {minOffset().y, maxOffset().y, axis_ == Axis::sideways ? 0 : give(height())};
-}
-double ScrollView::give(double view) const {
-    if (!bounce_) return 0;
-    return maxBounce_ < 0 ? view : std::min(maxBounce_, view);
+    return {minOffset().y, maxOffset().y, axis_ == Axis::sideways || !bounce_ ? 0 : height()};
 }
 
 // --- By code
@@ -178,10 +169,6 @@ void ScrollView::scrollTo(Vec2 offset, double seconds, bool slowing) {
 void ScrollView::setPercent(Vec2 percent) { setOffset(offsetAt(percent)); }
 void ScrollView::scrollToPercent(Vec2 percent, double seconds, bool slowing) {
     scrollTo(offsetAt(percent), seconds, slowing);
-}
-
-void ScrollView::stopScroll() {
-    if (moving()) setOffset(offset());
 }
 
 void ScrollView::shift(Vec2 by) { reshape(asked_, by); }
@@ -300,7 +287,7 @@ Vec2 ScrollView::fling() const {
     return (trace.back().offset - trace.front().offset) * (1 / std::max(now - trace.front().time, kTick));
 }
 
-void ScrollView::letGo(Vec2 speed) { glide(inertia_ ? speed : Vec2{}); }
+void ScrollView::letGo(Vec2 speed) { glide(speed); }
 
 // --- By itself
 
@@ -363,14 +350,7 @@ void ScrollView::tell(Event event) {
 
 // --- Switches
 
-void ScrollView::setAxis(Axis axis) { axis_ = axis; }
 void ScrollView::setBounce(bool on) { bounce_ = on; }
-void ScrollView::setMaxBounce(double points) { maxBounce_ = points; }
-void ScrollView::setInertia(bool on) { inertia_ = on; }
 void ScrollView::setDraggable(bool on) { draggable_ = on; }
 void ScrollView::setBar(bool on) { bar_->setVisible(on); }
-void ScrollView::setBarPictures(const std::string& track, const std::string& thumb, bool always) {
-    bar_->setPictures(track, thumb, always);
-    setBar(true);
-}
 void ScrollView::onScroll(std::function<void(Event)> fn) { motion_->heard.set(std::move(fn)); }

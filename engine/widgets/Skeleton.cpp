@@ -49,9 +49,6 @@ Skeleton::~Skeleton() { Loop::dropMotion(this); }
 bool Skeleton::exists(const std::string& name) { return !Animation::file(name).empty(); }
 void Skeleton::preload(const std::string& name) { Animation::find(name); }
 bool Skeleton::loaded(const std::string& name) { return Animation::loaded(name); }
-void Skeleton::drop(const std::string& name) {
-    if (Animation::loaded(name)) Animation::find(name)->dropLook();
-}
 
 Ref<Skeleton> Skeleton::create(const std::string& name) {
     auto animation = Animation::find(name);
@@ -89,7 +86,6 @@ double Skeleton::clipSeconds(const std::string& clip) const {
 
 const std::string& Skeleton::playing() const { return body_->now.clip; }
 void Skeleton::setTimeScale(double k) { body_->timeScale = std::max(0.0, k); }
-double Skeleton::timeScale() const { return body_->timeScale; }
 void Skeleton::advance(double seconds) { body_->at += seconds; }
 
 void Skeleton::onEnter() {

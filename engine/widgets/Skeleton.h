@@ -13,7 +13,6 @@ public:
     static bool exists(const std::string& name);  // also asked as "NAME.skel", "NAME.json"
     static void preload(const std::string& name);
     static bool loaded(const std::string& name);
-    static void drop(const std::string& name);             // its texture; instances keep theirs
     static Ref<Skeleton> create(const std::string& name);  // null when missing; that is reported once
 
     void play(const std::string& clip, bool loop);
@@ -25,7 +24,6 @@ public:
     double clipSeconds(const std::string& clip) const;
     const std::string& playing() const;
     void setTimeScale(double k);  // 0 freezes
-    double timeScale() const;
     void advance(double seconds);
 
     void onEnter() override;

@@ -120,7 +120,6 @@ TableViewPara RecordList::Body::tablePara() {
 
 RecordList::RecordList() : body_(std::make_shared<Body>()) {}
 Found<TableViewEx> RecordList::list() const { return body_->list.get(); }
-int RecordList::chosen() const { return body_->chosen; }
 void RecordList::choose(int index) { body_->choose(index); }
 void RecordList::whenClicked(std::function<void(int)> fn) { body_->clicked = std::move(fn); }
 

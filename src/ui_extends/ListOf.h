@@ -41,7 +41,6 @@ public:
     Found<TableViewEx> list() const;  // nothing before `build`, or without a host
     void refresh();                   // fills the cells in view again
     void choose(int index);           // and brings it into view. -1: none. Calls nobody
-    int chosen() const;
 
 protected:
     using Fill = std::function<void(ListCell& cell, int index)>;

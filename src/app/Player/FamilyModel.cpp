@@ -133,7 +133,6 @@ void Model::showApplySuccess() {
 }
 
 bool Model::hasFirstJoinRewards() { return Storage::flag(guideKey()); }
-void Model::endFirstJoinGuide() { Storage::setFlag(guideKey(), false); }
 
 // --- Invitations
 

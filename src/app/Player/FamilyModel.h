@@ -72,7 +72,6 @@ public:
     void showApplySuccess();
     const Json& getFirstJoinRewards() const { return firstJoinRewards_; }
     static bool hasFirstJoinRewards();  // the guide through the family has still to be finished
-    static void endFirstJoinGuide();
 
     // --- Invitations
     void resetInviteData();
