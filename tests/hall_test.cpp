@@ -469,6 +469,12 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"})
         EXPECT_TRUE(driver.shown(chosen)) << chosen;
     opened();
+    const Json prizes = PD::limitedSkinLotteryMainData["special_reward_setting"];
+    for (const Json& prize : prizes) {  // of this season: they are in no blind box now
+        if (skins[prize["id"].text()]["getWay"].integer(-1) != 0) continue;
+        AM::jumpSkinDebrisPanel(prize["id"].integer());
+        EXPECT_EQ(opened(), "LimitedSkinLotteryPanel") << prize["id"].text();
+    }
     PD::passCheckConfig.onoff = PD::oneRecharge = false;
     PD::limitedSkinLotteryOpenState = 0;
     PD::lengthActData = {};

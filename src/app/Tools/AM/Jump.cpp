@@ -1,9 +1,13 @@
 // Where tasks and skins lead.
 
+#include <algorithm>
+
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
+#include "src/app/Player/Lists.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Avatar.h"
@@ -65,7 +69,16 @@ void openBoard(int code) {
         Panels::open("RankPanel", {{"board", 8}, {"scope", 2}, {"period", period}});
 }
 
+// A skin of the wish pool's season lies in no box meanwhile.
+bool isWished(int64_t skinId) {
+    const Json& pool = PD::limitedSkinLotteryMainData;
+    if (PD::limitedSkinLotteryOpenState != kRunning || PD::secondsTo(pool["ends"].integer()) <= 0) return false;
+    return std::ranges::any_of(pool["special_reward_setting"],
+                               [&](const Json& prize) { return prize["id"].integer() == skinId; });
+}
+
 void openBlindBox(int64_t skinId) {
+    if (isWished(skinId)) return void(Panels::open("LimitedSkinLotteryPanel"));
     const Item* item = GD::items[skinId];
     if (item && GD::skinClient[skinId] && item->theme > 0) Panels::open("ManghePanel", {{"themeID", item->theme}});
 }
