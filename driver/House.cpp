@@ -170,6 +170,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     const Address server = all.address();
     about.server = "http://" + server.host + ":" + std::to_string(server.http);
     about.pages = !all.options.engine.headless;
+    about.purse = about.pages && !all.options.scripted;
     about.player = all.options.engine.player;
     all.phone = std::make_unique<DesktopShell>(about);
     all.phone->observer = [this](std::string line) { note(std::move(line)); };

@@ -20,6 +20,7 @@ struct PhoneOptions {
     bool release = true;  // the release environment, else the test one
     bool ads = true;      // there are ads to show
     bool pages = false;   // shows its pages
+    bool purse = false;   // payments take play money, of which there is some each month; else it is never short
     bool films = false;   // the screen can be recorded
     std::string player;   // the name of who is new on this machine; "": made up
     std::string accid;    // "": headless always the same one, else whoever played last on this machine

@@ -4,6 +4,7 @@
 #include <openssl/rand.h>
 #include <algorithm>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
 
@@ -46,7 +47,8 @@ PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::str
 void PhoneAccounts::load() {
     Json kept = Files::readJson(file_);
     for (const Json& one : kept["accounts"]) {
-        Account account{one["accid"].text(), one["token"].text(), one["nickname"].text(), one["visitor"].flag()};
+        Account account{one["accid"].text(),   one["token"].text(),   one["nickname"].text(),
+                        one["visitor"].flag(), one["money"].number(), int(one["month"].integer())};
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
     for (const auto& [name, value] : kept["settings"].members()) settings_.set(name, value);
@@ -55,11 +57,28 @@ void PhoneAccounts::load() {
     if (current_ >= accounts_.size()) current_ = 0;
 }
 
+double PhoneAccounts::purse() {
+    const LocalTime now = Clock::local();
+    const int month = now.year * 12 + now.month;
+    Account& own = current();
+    if (own.month >= month) return own.money;
+    own.money += kMonthly * (own.month ? month - own.month : 1);
+    own.month = month;
+    save();
+    return own.money;
+}
+void PhoneAccounts::spend(const std::string& accid, double yuan) {
+    const auto own = std::ranges::find(accounts_, accid, &Account::accid);
+    if (own == accounts_.end()) return;
+    own->money -= yuan;
+    save();
+}
+
 void PhoneAccounts::choose(const std::string& accid) {
     auto same = [&](const Account& account) { return account.accid == accid; };
     auto found = std::find_if(accounts_.begin(), accounts_.end(), same);
     if (found == accounts_.end()) {
-        Account fresh{accid.empty() ? newId() : accid, file_.empty() ? "token-" + accid : newToken(), "", false};
+        Account fresh{accid.empty() ? newId() : accid, file_.empty() ? "token-" + accid : newToken()};
         fresh.nickname = "小蛇" + fresh.accid.substr(fresh.accid.size() - std::min<size_t>(4, fresh.accid.size()));
         found = accounts_.insert(accounts_.end(), fresh);
     }
@@ -72,8 +91,12 @@ void PhoneAccounts::save() {
     if (file_.empty()) return;
     Json accounts = Json::list();
     for (const Account& one : accounts_) {
-        accounts.push(
-            {{"accid", one.accid}, {"token", one.token}, {"nickname", one.nickname}, {"visitor", one.visitor}});
+        accounts.push({{"accid", one.accid},
+                       {"token", one.token},
+                       {"nickname", one.nickname},
+                       {"visitor", one.visitor},
+                       {"money", one.money},
+                       {"month", one.month}});
     }
     Json all{{"accounts", accounts}, {"current", int64_t(current_)}, {"settings", settings_}, {"orders", orders_}};
     if (!Files::write(file_, all.dump(1))) Log::warn("the phone's accounts could not be saved");

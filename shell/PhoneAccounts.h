@@ -12,7 +12,10 @@ public:
     struct Account {
         std::string accid, token, nickname;
         bool visitor = false;
+        double money = 0;  // play money in yuan, as of `month`
+        int month = 0;     // since the year 0
     };
+    static constexpr int kMonthly = 100;  // yuan that come into each purse
 
     // `file`: "" keeps nothing. `accid`: plays with this one; "": the one that played last, or a new one, by this name.
     PhoneAccounts(std::string file, std::string accid, const std::string& name = {});
@@ -20,6 +23,8 @@ public:
     Account& current() { return accounts_[current_]; }
     const std::vector<Account>& all() const { return accounts_; }  // the one that was chosen last at the end
     void choose(const std::string& accid);                         // made when missing; "": a new one
+    double purse();                                                // of the current one
+    void spend(const std::string& accid, double yuan);
     Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
     Json& orders() { return orders_; }      // payments that the server has not confirmed yet: {accid, id, params}
     void save();

@@ -68,14 +68,17 @@ PhoneAction payment() {
     pay.work = [](Body& phone, const Json& params, Answer answer) {
         if (!phone.openOrder(&params)) {
             const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
-            phone.accounts.orders().push({{"accid", phone.accounts.current().accid}, {"id", id}, {"params", params}});
-            phone.accounts.save();
+            const std::string accid = phone.accounts.current().accid;
+            const double paid = phone.options.purse ? params["price"].number() : 0;
+            phone.accounts.orders().push({{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}});
+            phone.accounts.spend(accid, paid);
         }
         phone.book(*phone.openOrder(&params), kBookingTries, std::move(answer));
     };
     pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, Answer answer, std::function<void()> succeed) {
         if (phone.openOrder(&params)) return succeed();  // it has been paid for
         phone.pages.payment(params["name"].text("商品"), params["price"].text(),
+                            phone.options.purse ? std::optional(phone.accounts.purse()) : std::nullopt,
                             [=](bool paid) { paid ? succeed() : answer(refusal); });
     };
     return pay;
@@ -485,11 +488,11 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
         const Json reply = Json::parse(text);
         const int64_t code = reply["code"].integer(kUntold);
         if (code == kUntold && tries > 1) return after(kBookingPause, [=, this] { book(order, tries - 1, answer); });
+        const bool known = code == 0 || code == kRepeated || code == kUntold;
         if (code != kUntold) {
             accounts.orders().erase(accounts.orders().find("id", order["id"]));
-            accounts.save();
+            accounts.spend(order["accid"].text(), known ? 0 : -order["paid"].number());
         }
-        const bool known = code == 0 || code == kRepeated || code == kUntold;
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
         if (code == 0) outcome.set("orderId", order["id"]);
         answer(outcome);

@@ -9,6 +9,7 @@
 #include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "shell/PhoneAccounts.h"
 
 namespace {
 constexpr int kPageOrder = 200;  // above all of the game
@@ -121,12 +122,20 @@ void PhonePages::ad(std::function<void(bool)> done, std::function<void()> noMore
         });
 }
 
-void PhonePages::payment(const std::string& goods, const std::string& price, std::function<void(bool)> done) {
+void PhonePages::payment(const std::string& goods, const std::string& price, std::optional<double> purse,
+                         std::function<void(bool)> done) {
+    const bool enough = !purse || *purse >= Json(price).number();
+    const std::string monthly = "￥" + std::to_string(PhoneAccounts::kMonthly);
+    const std::string line = !purse ? ""
+                                    : (enough ? "零花钱有￥" : "零花钱只有￥") + Json(*purse).text() +
+                                          (enough ? "，每月多" : "，下个月再来") + monthly;
     open(
         "phone/payment",
         [=, this](Node& page) {
             write(page, "goods", goods);
             write(page, "price", "￥" + price);
+            write(page, "purse", line);
+            page.find<Button>("pay")->setEnabled(enough);
             click(page, "pay", [=, this] { close([=] { done(true); }); });
             closesBy(page, "cancel", [=] { done(false); });
         },

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,7 +17,9 @@ public:
 
     // `noMore`: the player wants to see none any more; without it, there is no button for that.
     void ad(std::function<void(bool watched)> done, std::function<void()> noMore = {});
-    void payment(const std::string& goods, const std::string& price, std::function<void(bool paid)> done);
+    // `purse`: the play money that is there for it; without, it is enough.
+    void payment(const std::string& goods, const std::string& price, std::optional<double> purse,
+                 std::function<void(bool paid)> done);
     void choose(const std::string& title, const std::string& text, const std::vector<std::string>& choices,
                 std::function<void(int choice)> done);  // up to four; -1: closed without one
     struct SettingsWays {

@@ -225,6 +225,7 @@ int sayWhy(const std::string& why) {
 int main(int count, char** words) {
     Options options = read(count, words);
     if (options.monkey > 0) return watchMonkey(options);
+    options.house.scripted = !options.play.empty();
     if (options.house.engine.headless && options.play.empty())
         refuse("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
     std::unique_ptr<House> house;

@@ -11,6 +11,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
 #include "server/LocalServer.h"
 #include "shell/DesktopShell.h"
 
@@ -353,6 +354,28 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
     EXPECT_EQ(diamonds(), before + 60);
     EXPECT_EQ(pay(false), 0);
     EXPECT_EQ(diamonds(), before + 120);
+}
+
+// Play money: what a payment takes is gone until the next month brings more, unless the server refuses the purchase.
+TEST_F(Phone, PaymentsTakeFromAPurse) {
+    start({.pages = true, .purse = true});
+    auto buy = [&](int product, const char* price, const char* purse, bool enough = true) {
+        SCOPED_TRACE(purse);
+        send("pay", {{"productId", product}, {"price", price}});
+        engine.tick(3);
+        EXPECT_THAT(scene->find<Text>("purse")->text(), HasSubstr(purse));
+        tap(enough ? "pay" : "cancel");
+        engine.tick(5 * 60);
+        heard.clear();
+    };
+    ASSERT_TRUE(Clock::set("2026-11-30 12:00:00"));
+    buy(4, "68", "有￥100，");
+    buy(99999, "30", "有￥32，");  // there is no such product
+    buy(4, "68", "只有￥32，", false);
+    EXPECT_FALSE(scene->find("purse"));
+    ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
+    buy(4, "68", "有￥232，");
+    buy(4, "68", "有￥164，");
 }
 
 TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
