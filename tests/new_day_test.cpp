@@ -93,23 +93,25 @@ void useUpTheDay() {
 
 // Each window is left open over midnight, and then says the same as one that is opened on the new day.
 TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
-    // Chance and other people's doings, what turns by itself, and what is no window of the hall.
+    // No windows, what another window or a season's end opens, and what lives on other people's doings.
     const std::set<std::string> others{"Arena",
-                                       "ApplyFamilyPanel",
                                        "Classic",
+                                       "Gallery",
+                                       "PigPanel",
+                                       "TXZAward",
+                                       "MatchSettle",
+                                       "ApplyFamilyPanel",
+                                       "BroadcastPanel",
+                                       "ChatPanel",
                                        "DevourMatchingPanel",
                                        "FamilyZdyRankPanel",
-                                       "FourHallPanel",
-                                       "Gallery",
                                        "GroupPanel",
-                                       "HeadFromTIpPanel",
-                                       "LimitedSkinLotteryPanel",
-                                       "MatchSettle",
-                                       "PigPanel",
-                                       "PigSkipPanel",
                                        "RankPanel",
                                        "UserInfoPanel",
-                                       "ValidationRedBagPanel"};
+                                       "PushUserMesPanel",
+                                       "VistorRecrdPanel"};
+    // What takes turns, gold that comes in, and the letter that was being read.
+    const std::regex moves("LimitedSkinLotteryPanel: Text_name.*|PigSkipPanel: money_count.*|MailPanel: date.*");
     Node* windows = MainScene::panel(MainScene::hall)->child("popPanel");
     auto clear = [&] {
         for (int i = 0; i < 3; ++i) windows->removeChildren(), driver.wait(0.3);
@@ -131,15 +133,18 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
         useUpTheDay();
         driver.wait(1);
         clear();
+        Random::seed(1);
         if (!play("open " + name).empty()) continue;
         driver.wait(kAll + 15);
         const auto open = words();
         EXPECT_LE(windows->children().size(), 1u) << name;
         if (open.empty()) continue;  // it has gone by itself
         clear();
+        Random::seed(1);
         play("open " + name);
         driver.wait(3);
-        for (const std::string& word : words()) EXPECT_TRUE(open.contains(word)) << name << ": " << word;
+        for (const std::string& word : words())
+            EXPECT_TRUE(open.contains(word) || std::regex_match(name + ": " + word, moves)) << name << ": " << word;
         clear();
         ASSERT_EQ(house.state(), "hall") << name;
     }

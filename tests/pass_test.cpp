@@ -238,6 +238,20 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
     expectSame();
 }
 
+// In the hall alone, and with each page open.
+TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
+    for (int page : {0, +PassTab::rewards, +PassTab::tasks, +PassTab::exchange}) {
+        if (page) open(page);
+        const int stage = PD::passCheckConfig.stage;
+        house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").add("ahead", 1); });
+        Events::dispatch(TM::NEW_DAY);
+        driver.wait(2);
+        EXPECT_EQ(PD::passCheckConfig.stage, stage + 1) << page;
+        EXPECT_FALSE(there("PassPortPanel")) << page;
+        EXPECT_TRUE(there("PassEntrance")) << page;
+    }
+}
+
 TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;

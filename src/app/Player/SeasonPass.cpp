@@ -11,7 +11,7 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr int kSeasonOver = -4001;
+constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr const char* kEntrance = "PassEntrance";
 
 PD::Topic topic([] {
@@ -72,6 +72,12 @@ void PD::setPassCheckConfig(const Json& data) {
 }
 
 namespace AM {
+bool ofOtherSeason(const Reply& reply) {
+    const Json& stage = reply.data()["stage"];
+    return reply["code"].integer() == kSeasonChanged ||
+           (reply.ok() && stage.exists() && stage.integer() != PD::passCheckConfig.stage);
+}
+
 void checkPassPortConfig(std::function<void()> callBack) {
     Machine::requestMsg("txz_get_info", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
@@ -102,6 +108,7 @@ void getLevelrewardList(std::function<void()> callBack) {
     Machine::requestMsg("txz_levelreward_list", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
                             if (reply["code"].integer() == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                            if (ofOtherSeason(reply) && PD::passCheckConfig.onoff) return nextPassPort();
                             if (!reply.ok()) return;
                             PD::passLvrewardList = reply.data();
                             PD::passCheckConfig.level = int(reply.data()["lv"].integer(PD::passCheckConfig.level));

@@ -36,7 +36,9 @@ void setPassCheckConfig(const Json& data);             // a closed season keeps 
 }  // namespace PD
 
 class Node;
+class Reply;
 namespace AM {
+bool ofOtherSeason(const Reply& reply);                         // the one that the game knows is over
 void checkPassPortConfig(std::function<void()> callBack = {});  // the season afresh; a failure is silent
 void nextPassPort();                                            // the season is over: the hall shows the next one
 void openBuyPassportPanel(Node* parent);                        // the king pass

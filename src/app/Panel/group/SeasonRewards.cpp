@@ -100,6 +100,7 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
+        listen(TM::NEW_DAY, [this] { close(); });  // the room behind knows how the season stands now
         showOwnTier();
         showList();
         Machine::pageDot(kPage, GPD::TYPE_SHOW);

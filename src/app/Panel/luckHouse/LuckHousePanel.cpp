@@ -97,7 +97,6 @@ private:
             light->setName("light");
             light->setOrder(-1);
         }
-        setText("Text_qi", PD::divinationStage.text("1") + LG::lhData::qi);
         const char* balls[] = {"da_liang", "da_liang", "xiao_an"};
         const char* names[] = {LG::wzrySkin, LG::legendSkin, LG::jdCard};
         constexpr double kDelays[] = {0, 1, 0.5};
@@ -164,6 +163,7 @@ private:
     }
 
     void loadProps() {
+        setText("Text_qi", PD::divinationStage.text("1") + LG::lhData::qi);
         const Json& data = PD::divinationData;
         if (!data.exists()) return;
         for (const Json& prop : data["prop"])

@@ -22,7 +22,7 @@
 #include "src/ui_extends/SnakeLine.h"
 
 namespace {
-constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
+constexpr int kSeasonOver = -4001;
 constexpr int kColumns = 8;
 constexpr double kColumn = 140, kFirst = 80, kRow = 190, kHead = 59, kHeadMiddle = 37;
 constexpr size_t kGrand = 4;
@@ -46,17 +46,15 @@ void showGrand(Node* cell, const Item* item) {
     icon->setScale(kPieces);
     icon->setPosition(kPiecesAt);
 }
-
-bool isOther(const Json& stage) { return stage.exists() && stage.integer() != PD::passCheckConfig.stage; }
 }  // namespace
 
 namespace Pass {
-bool isSound(const Reply& reply) { return reply.ok() && !isOther(reply.data()["stage"]); }
+bool isSound(const Reply& reply) { return reply.ok() && !AM::ofOtherSeason(reply); }
 
 bool accept(const Reply& reply) {
     if (isSound(reply)) return true;
     const int64_t code = reply["code"].integer();
-    if (reply.ok() || code == kSeasonChanged) AM::nextPassPort();
+    if (AM::ofOtherSeason(reply)) AM::nextPassPort();
     else TipMg::showTip(code == kSeasonOver ? LG::txzData::saijiIsOver : reply.message());
     if (code == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
     if (reply.unanswered()) askAfresh();

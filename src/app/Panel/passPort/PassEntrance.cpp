@@ -62,7 +62,7 @@ private:
         Machine::requestMsg("txz_task_list", Json::object(),
                             alive(this,
                                   [this, first](const Reply& reply) {
-                                      if (!first && reply.ok() && !Pass::isSound(reply)) return AM::nextPassPort();
+                                      if (!first && AM::ofOtherSeason(reply)) return AM::nextPassPort();
                                       if (reply.ok()) {
                                           PD::passTaskList = reply.data();
                                           return showTasks();

@@ -128,13 +128,13 @@ void ActNewYear::request(std::function<void()> then) {
         const bool first = !state.known;
         state = NewYearState(data);
         if (first) show();
+        setText("time", state.time);
         showCounts();
         if (then) then();
     });
 }
 
 void ActNewYear::show() {
-    setText("time", state.time);
     const SkinClient* shown = AM::shownSkin(state.skin);
     const Item* skin = shown ? GD::items[shown->id] : nullptr;
     SnakeShape shape = kSnake;
