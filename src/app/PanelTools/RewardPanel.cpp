@@ -18,13 +18,13 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Skins.h"
-#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 constexpr double kFrame = 1.0 / 30;
@@ -133,9 +133,10 @@ private:
         setText("bg/name_bg/name", AM::removePattern(pendant->itemName, LG::guajianSplitStr));
     }
     void showSkin(int64_t id) {
+        constexpr double kSeated = 1.5;
         Node* snake = node("bg")->add<Node>();
-        snake->setPosition({0, -80});
-        AM::showSnake({.parent = snake, .skinID = id, .pos = {0, -16}, .scale = 1.6});
+        snake->setPosition({0, -158});
+        seatSnake(snake, id, kSeated);
         const SkinClient* skin = GD::skinClient[id];
         setText("bg/name_bg/name", skin ? skin->name : "");
     }
