@@ -1,5 +1,8 @@
-// A match under way: a tick with thirty snakes and the recording of a frame; the counterpart writes the same vertices
-// into an array.
+// A match under way: a tick with thirty snakes and a frame. Recorded, the counterpart writes the same vertices into an array;
+// painted without a graphics card, it fills the screen with one colour.
+
+#include <algorithm>
+#include <vector>
 
 #include "engine/Engine.h"
 #include "engine/scene/Stage.h"
@@ -17,7 +20,7 @@ struct NobodyHears : ArenaHost {
     void send(int, const std::string&) override {}
 };
 
-void match(benchmark::State& state) {
+void match(benchmark::State& state, bool painted) {
     constexpr int kUnderWay = 90 * 60;
     EngineOptions options;
     options.headless = true;
@@ -33,7 +36,18 @@ void match(benchmark::State& state) {
     arena.command(NativeCommand::enterFight, R"({"fightModel":3})");
     arena.play("auto");
     engine.tick(kUnderWay);
-    tickAndDraw(state);
+    if (!painted) return tickAndDraw(state);
+    std::vector<uint32_t> screen(size_t(options.width) * size_t(options.height));
+    compare(
+        state,
+        [&] {
+            engine.tick();
+            engine.frame();
+        },
+        [&] {
+            std::ranges::fill(screen, ++screen[0]);
+            benchmark::DoNotOptimize(screen.data());
+        });
 }
 
 // What a match in a room costs: the server plays it along, and each program looks some ticks ahead in each frame.
@@ -70,5 +84,9 @@ BENCHMARK(lookAhead)
     ->Arg(arena::team)
     ->Arg(arena::devour)
     ->Unit(benchmark::kMicrosecond);
-BENCHMARK(match)->Name("a match: tick and frame")->Unit(benchmark::kMicrosecond)->UseManualTime();
+BENCHMARK_CAPTURE(match, recorded, false)
+    ->Name("a match: tick and frame")
+    ->Unit(benchmark::kMicrosecond)
+    ->UseManualTime();
+BENCHMARK_CAPTURE(match, painted, true)->Name("a match, painted")->Unit(benchmark::kMicrosecond)->UseManualTime();
 }  // namespace
