@@ -117,7 +117,8 @@ TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
 
 TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     load("[" + entry(card, 2) + "]");
-    for (const char* broken : {R"(reply backpack {"code":5,"message":"忙","data":{"knapsack":[]}})", "fail backpack"}) {
+    for (const char* broken : {R"(reply backpack {"code":5,"message":"忙","data":{"knapsack":[]}})", "fail backpack",
+                               R"(reply backpack {"code":0})"}) {
         EXPECT_EQ(play(broken), "");
         BD::rquestBackPackData();
         driver.wait(0.5);

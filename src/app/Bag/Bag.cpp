@@ -102,6 +102,7 @@ void applyPushed(const Json& entry) {
 }
 
 void show(const Json& data, int number) {
+    if (!data["knapsack"].exists()) return;  // what is known stays
     loadShown = number;
     BD::setServerTime(data["nowTime"].integer(BD::getServerTime()));
     replaceAll(data["knapsack"]);
