@@ -30,7 +30,7 @@ enum Tapped { oneDraw = 1, tenDraws, moreDiamonds, advert, watched = 41, spared 
 struct Prices {
     Prices() = default;
     explicit Prices(const Json& data)
-        : known(true),
+        : known(data.has("drawOne")),
           free(data["freeDraw"].flag()),
           one(data["drawOne"].integer()),
           ten(data["drawTen"].integer()),
@@ -106,10 +106,10 @@ private:
         if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
         if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
         if (!AM::getButtonState()) return;
-        if (day_ == AM::today()) return pay(kind);
+        if (prices_.known && day_ == AM::today()) return pay(kind);
         request([this, kind, agreed = priceOf(kind)] {  // a new day's draw is free
             const Kind now = kind == once && prices_.free ? freeDraw : kind;
-            if (priceOf(now) <= agreed && (now != freeDraw || prices_.free)) pay(now);
+            if (prices_.known && priceOf(now) <= agreed && (now != freeDraw || prices_.free)) pay(now);
         });
     }
 
