@@ -71,6 +71,7 @@ public:
         listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
         listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
         listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
+        onNewDay([this] { chooseSub(subs_.chosen()); });
         for (const char* later : {"own", "empty"}) setVisible(later, false);
         chooseTop(Top::FAMILY);
     }
