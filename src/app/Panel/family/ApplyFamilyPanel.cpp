@@ -84,9 +84,11 @@ public:
         });
         listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
         listen(FM::CREATEFAMILY, [this] { joined(); });
-        listen(FM::CONNECTED, [this] {
+        auto askAfresh = [this] {
             if (!invited_ && !searched_) c2sFamilyList(1, false);
-        });
+        };
+        listen(FM::CONNECTED, askAfresh);
+        onNewDay(askAfresh);
         listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
         showCost();
         if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());

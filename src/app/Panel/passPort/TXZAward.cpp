@@ -90,8 +90,8 @@ private:
         }
     }
     bool isSeen() {
-        const PassPortPanel* window = Pass::windowOf(this);
-        return window->selIndex() == PassPortPanel::rewards &&
+        const Found<PassPortPanel> window = Pass::windowOf(this);
+        return window && window->selIndex() == PassPortPanel::rewards &&
                std::ranges::none_of(kAbove, [&](const char* name) { return window->child(name); });
     }
     void placeSnake() {
