@@ -69,6 +69,8 @@ private:
                                       }
                                       if (reply.unanswered()) after(kAsksAgain, [this] { request(false); });
                                       if (!first) return;
+                                      if (AM::ofOtherSeason(reply))  // it began during a match
+                                          return void(after(kAsksAgain, AM::nextPassPort));
                                       if (reply["code"].integer() == kSeasonOver)
                                           Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
                                       else TipMg::showTip(reply.message());
