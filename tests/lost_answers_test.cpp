@@ -50,14 +50,14 @@ protected:
         return all.dump();
     }
 
-    void tapAgain(const std::string& tap) {
+    void tapAgain(const std::string& taps) {
         driver.wait(kSettles);
         const std::string before = held(), links = std::accumulate(lost_.begin(), lost_.end(), std::string());
-        SCOPED_TRACE(tap + " " + links);
+        SCOPED_TRACE(taps + " " + links);
         lost_.clear();
         refused_.clear();
-        play("try " + tap);
-        driver.wait(kSettles);
+        std::istringstream each(taps);
+        for (std::string tap; std::getline(each >> std::ws, tap, ';');) play("try " + tap), driver.wait(kSettles);
         EXPECT_EQ(refused_, "");
         if (lost_.empty()) {  // else something else stands there by now
             EXPECT_EQ(held(), before);
@@ -105,7 +105,7 @@ INSTANTIATE_TEST_SUITE_P(All, LostInPlays, testing::ValuesIn(scripts()),
 // --- ... and what no script comes to
 
 struct Way {
-    const char *link, *lines;  // the last line is the tap that asks for it
+    const char *link, *lines;  // the last line is the tap that asks for it; where it needs several, they follow a *
 };
 const Way kWays[] = {
     {"activity_store_buy", "open TimeShopPanel; tap TimeShopPanel/cell_2/touch; tap btn_buy"},
@@ -145,6 +145,14 @@ const Way kWays[] = {
     {"survive_daily_reward",
      "open LenRewardPanel; account dayTotals.survival.total 9000; open LenRewardPanel; tap tab_2; tap "
      "page_2/cell_0/btn_claim"},
+    {"carnival_orderExchange",
+     R"(account bag.45009 9000; open snakeCarnival; tap Button_tab_3; tap snakeCarnivalShop/item_2; tap DialogPanel/Button_confirm; tap snakeCarnivalModifyAddr/Panel_shengming; type TextField_name 小蛇; type TextField_phoneNum 1; type TextField_address 月亮路; tap snakeCarnivalModifyAddr/btn_confirm)"},
+    {"ni_skin_upgrade", R"(account skins.owned [1]; account bag.1501 60; open SkinShop {"tab":5}; tap btn_act)"},
+    {"achievement_task_reward",
+     R"(account relationSteps {"0":{"best":9}}; open SocialContactPanel; tap tab_5; tap cell1/btn_get)"},
+    {"relieve_establish_relation", "open SocialContactPanel; * tap btn_end; tap Button_confirm"},
+    {"force_relieve",
+     "open SocialContactPanel; tap btn_end; tap Button_confirm; * tap btn_force; tap forceTipPanel/sureBtn"},
     {"carnival_taskReward",
      R"(open snakeCarnival; tap Button_tab_4; account endless.played 900; account endless.kills 900; tap Button_close; open snakeCarnival; tap Button_tab_4; tap Button_lingqu)"},
 };
@@ -155,7 +163,14 @@ TEST_P(LostElsewhere, AreGivenAgainAndCountOnce) {
     loses_ = false;
     playAll({"reply onBack {}", "account allEvents true", "account wallet.diamonds 100000",
              "account wallet.gold 10000000", "account recharge.total 598"});
-    std::istringstream lines(GetParam().lines);
+    house.server([](LocalServer& server) {  // somebody who is close to the player
+        server.shared("relations")
+            .put("pairs")
+            .set("100001 200002", {{"one", "100001"}, {"other", "200002"}, {"kind", 1}, {"leaving", ""}});
+    });
+    const std::string all = GetParam().lines;
+    const size_t again = all.find('*');
+    std::istringstream lines(all);
     bool inHall = false;
     for (std::string line; std::getline(lines >> std::ws, line, ';');) {
         if (!line.starts_with("account") && !std::exchange(inHall, true)) {
@@ -163,11 +178,11 @@ TEST_P(LostElsewhere, AreGivenAgainAndCountOnce) {
             driver.wait(1);
         }
         loses_ = lines.eof();
-        EXPECT_EQ(play(line), "");
+        EXPECT_EQ(play(line.substr(line.find_first_not_of("* "))), "");
         driver.wait(1);
     }
     EXPECT_EQ(std::ranges::count(lost_, GetParam().link), 1);
-    tapAgain(std::string(GetParam().lines).substr(std::string(GetParam().lines).rfind("tap")));
+    tapAgain(again == all.npos ? all.substr(all.rfind("tap")) : all.substr(again + 1));
 }
 INSTANTIATE_TEST_SUITE_P(All, LostElsewhere, testing::ValuesIn(kWays),
                          [](const auto& info) { return nameOf(info.param.link); });
