@@ -89,6 +89,7 @@ public:
     double secondsLeft() const { return std::max(0.0, mode_.seconds - played()); }
     int target() const;  // kills that win
     bool won() const { return challenge_ && challenge_->won(); }
+    bool hasPlayed(const Player& player) const { return 2 * player.steered >= playedTicks; }  // enough to be paid
     bool decided() const { return won() || (mode_.seconds > 0 && secondsLeft() <= 0); }
 
     // --- What it comes to

@@ -134,6 +134,38 @@ private:
     int game_ = 0, fight_ = 0, fallen_ = 0;
 };
 
+// The arena of a program that was just started in the middle of a match.
+struct Program {
+    Program(Town& in, const Json& room, const std::string& accid, int mode) : town(in) {
+        line = town.server.open(
+            Channel::fight,
+            [this](const std::string& bytes) {
+                frames.add(bytes);
+                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
+                    if (match && frame.id == Messages::MatchTicks) match->heard(Json::parse(frame.body));
+            },
+            [] {});
+        const arena::Mode& rules = *arena::Mode::of(mode);
+        const arena::Game game{[this](int key, const Json& value) { told.emplace(key, value); }, [](int) { return 0; },
+                               [](int, const std::string&) { return std::string("x"); }};
+        auto feed = std::make_unique<Feed>(rules, room, accid, [this](int id, const std::string& body) {
+            town.after(0, [to = &town, at = line, bytes = writeFrame(id, 0, body)] { to->server.receive(at, bytes); });
+        });
+        match = std::make_unique<arena::Match>(rules, Json{{"accid", accid}}, game, std::move(feed), 0);
+        match->contestOver();
+    }
+    ~Program() { town.server.closed(line); }
+    void play(double seconds) {
+        for (int tick = 0; tick < seconds / kFrame; ++tick) match->steer({}, false), match->tick(), town.pass(kFrame);
+    }
+
+    Town& town;
+    int line;
+    FrameReader frames;
+    std::multimap<int, Json> told;
+    std::unique_ptr<arena::Match> match;
+};
+
 struct Together : testing::TestWithParam<const char*> {
     // Both wait, are put into one room, and come to its server.
     void meet(const char* model) {
@@ -385,7 +417,7 @@ TEST_F(TwoInARoom, TheServerPaysOnce) {
     }
 }
 
-// Killing the program pays no better than leaving.
+// Killing the program pays no better than leaving, and the results say so.
 TEST_F(TwoInARoom, WhoHasSteeredLessThanHalfIsNotPaid) {
     meet("rank");
     play(60);
@@ -396,6 +428,17 @@ TEST_F(TwoInARoom, WhoHasSteeredLessThanHalfIsNotPaid) {
     EXPECT_EQ(matches("200001"), 1);
     EXPECT_EQ(matches("200002"), 0);
     EXPECT_FALSE(town.server.account("200002").has("room"));
+    for (const char* accid : {"200001", "200002"}) {
+        Program anew(town, accid == std::string("200001") ? near.room : far.room, accid, arena::team);
+        anew.play(1);
+        ASSERT_EQ(anew.told.count(arena::showFinish), 1u);
+        Json own;
+        for (const Json& team : anew.told.find(arena::showFinish)->second["matchList"])
+            for (const Json& row : team)
+                if (row["accid"] == accid) own = row;
+        EXPECT_EQ(own["unpaid"].flag(), accid == std::string("200002"));
+        EXPECT_TRUE(own["starChange"] == 0 || !own["unpaid"].flag());
+    }
 }
 
 // What is long past is told to nobody who comes back, but for the offer of a snake that still lies there.
@@ -406,30 +449,11 @@ TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
     for (const bool dead : {true, false}) {
         if (dead) Matches::of(town.server).play("200001", "die");
         town.pass(dead ? 0.2 : 5);
-        std::vector<int> told;
-        std::unique_ptr<arena::Match> match;  // of a program that was just started
-        FrameReader frames;
-        const int line = town.server.open(
-            Channel::fight,
-            [&](const std::string& bytes) {
-                frames.add(bytes);
-                for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
-                    if (match && frame.id == Messages::MatchTicks) match->heard(Json::parse(frame.body));
-            },
-            [] {});
-        const arena::Mode& mode = *arena::Mode::of(arena::devour);
-        const arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
-                               [](int, const std::string&) { return std::string("x"); }};
-        auto feed = std::make_unique<Feed>(mode, near.room, "200001", [&](int id, const std::string& body) {
-            town.after(0, [&town = town, line, bytes = writeFrame(id, 0, body)] { town.server.receive(line, bytes); });
-        });
-        match = std::make_unique<arena::Match>(mode, Json{{"accid", "200001"}}, game, std::move(feed), 0);
-        match->contestOver();
-        for (int tick = 0; tick < 30; ++tick) match->steer({}, false), match->tick(), town.pass(kFrame);
-        EXPECT_GT(match->played(), 15);
-        EXPECT_EQ(match->player().alive, !dead);
-        EXPECT_EQ(std::ranges::count(told, int(arena::showFuHuo)), dead);
-        town.server.closed(line);
+        Program anew(town, near.room, "200001", arena::devour);
+        anew.play(0.5);
+        EXPECT_GT(anew.match->played(), 15);
+        EXPECT_EQ(anew.match->player().alive, !dead);
+        EXPECT_EQ(anew.told.count(arena::showFuHuo), size_t(dead));
     }
 }
 

@@ -134,6 +134,7 @@ private:
     void comeBack(double kept);
     void report();
     bool decided() const;
+    bool paid() const { return alone_ || !field().decided() || field().hasPlayed(self()); }  // as the server sees it
     void addStars(Json& own, int place) const;
 
     Json offer(const Death& death) const;

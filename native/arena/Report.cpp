@@ -121,9 +121,10 @@ Json Match::person(const Snake& snake) const {
 void Match::addStars(Json& own, int place) const {
     const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = start_["rankId"].integer();
     const bool atTheBottom = before <= 1 && (start_["tiers"].empty() || start_["tiers"][0]["id"].integer() == tier);
-    const int change = atTheBottom ? std::max(0, 1 - place) : 1 - place;
+    const int change = !paid() ? 0 : atTheBottom ? std::max(0, 1 - place) : 1 - place;
     const Standing after = standingAt(start_["tiers"], tier, before + change);
     own.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
+    if (!paid()) own.set("unpaid", true);
 }
 
 Json Match::teamResult() const {
@@ -173,7 +174,8 @@ Json Match::devourResult() const {
     const auto all = ranking();
     for (int place = 0; place < int(all.size()); ++place) {
         const Snake& snake = *all[size_t(place)];
-        const Field::Stars stars = field().starsOf(snake, place + 1);
+        const bool unpaid = snake.id == player_ && !paid();
+        const Field::Stars stars = unpaid ? Field::Stars() : field().starsOf(snake, place + 1);
         const Standing after = standingAt(tiers, rankId, start_["rankStar"].integer() + stars.sum());
         const Json& seat = field().seatOf(snake.id);
         Json row = person(snake);
@@ -186,6 +188,7 @@ Json Match::devourResult() const {
             .set("gameTime", minutes(int(played())))
             .set("newSeason", {{"rankId", after.tier}, {"star", after.stars}});
         if (place == 0) row.set("mvpStar", stars.first);
+        if (unpaid) row.set("unpaid", true);
         data.push(row);
     }
     return {{"data", data}};

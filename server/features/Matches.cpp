@@ -176,7 +176,7 @@ void Matches::end(Match& match) {
     for (size_t i = 0; i < match.seats.size(); ++i) {
         if (match.seats[i].left) continue;
         const arena::Player& player = match.field->players()[i];
-        const bool played = match.cut || 2 * player.steered >= match.field->playedTicks;
+        const bool played = match.cut || match.field->hasPlayed(player);
         server_.settle(match.seats[i].accid, kMatchOver,
                        match.field->log(player, played ? "1" : "2")
                            .set("roomId", match.room["id"])

@@ -95,7 +95,9 @@ private:
         setPicture("img_place", placePicture());
         setPicture("img_badge", kPictures + "js3_jb" + std::to_string(place_) + ".png");
         setText("text_place", LG::finishData::rank[0] + std::to_string(place_) + LG::finishData::rank[1]);
-        setText("text_star", place_ == 1 ? LG::finishData::add1Star : LG::finishData::add0Star);
+        setText("text_star", own_["unpaid"].flag() ? LG::finishData::unpaid
+                             : place_ == 1         ? LG::finishData::add1Star
+                                                   : LG::finishData::add0Star);
         setVisible("mvp", own_["selfIsMvp"].flag());
         auto place = node("img_place");
         place->setScale(1, 0);
@@ -201,6 +203,7 @@ private:
             {.parent = node("snake"), .skinID = PD::user.skinID, .scale = 1.5, .pendantID = PD::user.pendantID});
         setText("text_time",
                 finish_["beginTime"].text() + " " + LG::finishData::time + AM::fmTime(finish_["duration"].number()));
+        if (own_["unpaid"].flag()) setText("text_prize", LG::finishData::unpaid);
         onTap("btn_close", [this] {
             dotExit("2");
             leave();

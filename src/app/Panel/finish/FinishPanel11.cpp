@@ -44,6 +44,7 @@ struct Entry {
           mvpStars(row["mvpStar"].integer()),
           dressStars(row["dressStar"].integer()),
           mvp(row["mvpStar"].exists()),
+          unpaid(row["unpaid"].flag()),
           time(row["startTime"].text() + " " + LG::finishData::time + row["gameTime"].text()),
           rank(row["newSeason"]["rankId"].integer()),
           rankStars(row["newSeason"]["star"].integer()) {}
@@ -52,7 +53,7 @@ struct Entry {
     Json weight, extra;
     int64_t skin, kill;
     int64_t stars, mvpStars, dressStars;  // the latter two are part of the first
-    bool mvp;
+    bool mvp, unpaid;
     std::string time;
     int64_t rank, rankStars;
 };
@@ -109,6 +110,7 @@ private:
     void showOwn() {
         setText("text_place", AM::fill("d%sm", {own_->index}));
         setText("text_time", own_->time);
+        if (own_->unpaid) setText("text_prize", LG::finishData::unpaid);
         AM::showCrawl({.parent = node("snake"),
                        .line =
                            [](double x) {

@@ -13,6 +13,7 @@ inline constexpr Words lupingtip = "精彩对局已录制，点击保存吧~";
 // Of matches in rooms
 inline constexpr Words rank[] = {"我们队拿到了第 ", " 名"};
 inline constexpr Words add1Star = "胜利！段位加 1 颗星", add0Star = "下一局，目标第一名！";
+inline constexpr Words unpaid = "大半局你都不在，这局没有奖励";
 inline constexpr Words finish1tip[] = {"长度 ", "击杀 "}, finish11tip = "体重 ";
 inline constexpr Words time = "游戏时长";
 inline constexpr Words exitTeamTip = "停留太久，已离开队伍";
