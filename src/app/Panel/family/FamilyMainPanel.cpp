@@ -20,6 +20,7 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
@@ -244,26 +245,14 @@ private:
     }
 
     void showBuff(const FamilyInfoVO& family) {
-        cancel(buffTimer_);
-        setText("fRankTxt2", "");
+        auto left = node<Text>("fRankTxt2");
+        stopCountDown(left);
+        left->setText("");
         if (!family.seasonBuff) return setText("fRankTxt1", "未获得buff的加成");
-        buffEnds_ = family.seasonBuff->expireTime;
-        if (buffEnds_ < PD::getServerTime()) return setText("fRankTxt1", "buff加成已失效");
-        setText("fRankTxt1", "buff加成中");
-        buffTimer_ = every(1, [this](double) { countBuff(); });
-        countBuff();
-    }
-    void countBuff() {
-        const double left = double(buffEnds_ - PD::getServerTime()) / 1000;
-        if (left < 0) {
-            cancel(buffTimer_);
-            setText("fRankTxt1", "buff加成已失效");
-            return setText("fRankTxt2", "");
-        }
-        const AM::DayTime time = AM::formatTime(left);
-        setText("fRankTxt2", time.days > 0    ? AM::fill("%s天%s小时后失效", {time.days, time.hours})
-                             : time.hours > 0 ? AM::fill("%s小时%s分钟后失效", {time.hours, time.minutes})
-                                              : AM::fmTime(left) + "后失效");
+        startCountDown(
+            left, family.seasonBuff->expireTime / 1000,
+            {.words = [](int64_t s) { return s > 0 ? AM::seasonTimeLeft(s) + "后失效" : ""; },
+             .updatefunc = [this](int64_t s) { setText("fRankTxt1", s > 0 ? "buff加成中" : "buff加成已失效"); }});
     }
 
     // --- The week's boxes
@@ -436,8 +425,6 @@ private:
     std::set<std::string> lit_;  // whose lamps are on
     ListOf<FamilyMemberVO> members_;
     Weak<Node> preview_;
-    int buffTimer_ = 0;
-    int64_t buffEnds_ = 0;
 };
 
 Panels::Entry entry("FamilyMainPanel", [](const Json& para) { return make<FamilyMainPanel>(para["fromHall"].flag()); });

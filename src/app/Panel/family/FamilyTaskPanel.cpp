@@ -15,6 +15,7 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Routing.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -75,11 +76,7 @@ private:
         const bool runs = PD::user.seasonSwitch && left >= 0;
         setVisible("season", runs);
         setVisible("noSeason", !runs);
-        if (!runs) return;
-        const AM::DayTime time = AM::formatTime(double(left));
-        setText("seasonTime", time.days > 0    ? AM::fill("%s天%s小时", {time.days, time.hours})
-                              : time.hours > 0 ? AM::fill("%s小时%s分钟", {time.hours, time.minutes})
-                                               : AM::fmTime(double(left)));
+        if (runs) setText("seasonTime", AM::seasonTimeLeft(left));
     }
 
     void choose(int tab) {

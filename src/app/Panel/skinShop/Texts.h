@@ -27,8 +27,7 @@ inline constexpr Words replace = "替换属性", goOn = "继续洗练", saved = 
 inline constexpr Words leftToday = "今日剩余%d次", usedUp = "次数已用完";
 inline constexpr Words propBuzu = "材料不足";
 inline constexpr Words adds = "当前属性", addsThen = "进阶后", unlock = "解锁", advance = "进阶", awaken = "觉醒";
-inline constexpr Words overInDays = "(%s天%s小时后失效)", overInHours = "(%s小时%s分钟后失效)", overIn = "(%s后失效)",
-                       over = "已失效";
+inline constexpr Words overIn = "(%s后失效)", over = "已失效";
 inline constexpr Words collected = "已收集 %d/%d", tryIt = "点这里，穿上你的新皮肤！";
 inline constexpr Words outTimeDay = "剩余%d天", outTimeHour = "剩余%d小时", outTimeMinute = "剩余%d分钟";
 inline constexpr Words buffOn = "buff加成中", buffOff = "未获得buff的加成", buffWaits = "等待下赛季开启";

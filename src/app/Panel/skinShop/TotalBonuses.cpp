@@ -9,6 +9,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/Panels.h"
 #include "src/ui_extends/CountDown.h"
 #include "src/ui_extends/ScrollGrid.h"
@@ -18,11 +19,7 @@ constexpr int kFamily = 2;  // this kind of source is the family's, for a season
 constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
 
 std::string timeLeft(int64_t seconds) {
-    if (seconds <= 0) return LG::skinHouse::over;
-    const AM::DayTime left = AM::formatTime(double(seconds));
-    if (left.days > 0) return AM::fill(LG::skinHouse::overInDays, {left.days, left.hours});
-    if (left.hours > 0) return AM::fill(LG::skinHouse::overInHours, {left.hours, left.minutes});
-    return AM::fill(LG::skinHouse::overIn, {AM::fmTime(double(seconds))});
+    return seconds > 0 ? AM::fill(LG::skinHouse::overIn, {AM::seasonTimeLeft(seconds)}) : LG::skinHouse::over;
 }
 
 class TotalBonuses : public BaseGame {
