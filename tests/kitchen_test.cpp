@@ -6,6 +6,7 @@
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigPanel.h"
 #include "src/app/Panel/pig/PigPopups.h"
+#include "src/app/Panel/pig/PigTool.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
 
@@ -253,6 +254,19 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
+}
+
+TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
+    lay({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    PigData::setMoney(100'000'000);
+    const int offered = PigData::homeBuyData.staticLevel;
+    tap("btn_shop");
+    driver.wait(1.5);
+    tap("item_" + std::to_string(offered) + "/btn_buy");
+    driver.wait(1);
+    EXPECT_EQ(PigData::pigDatas[2].grade, offered);
+    tap("PigShopPanel/btn_close");
+    EXPECT_EQ(driver.text("Text_cost"), PigTool::getRPScoreShow(PigData::getGoodBuyPrice(offered)));
 }
 
 TEST_F(Kitchen, NoAdvertIsPlayedForNothing) {
