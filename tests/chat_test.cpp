@@ -441,6 +441,15 @@ TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
     EXPECT_THAT(driver.text("SendBroadcast"), HasSubstr("还在吗"));
 }
 
+TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 1); });
+    PD::setBugle(1);
+    playAll({"open SendBroadcast", "type TextField_mes 大家好", "lose consume_prop", "tap SendBroadcast/sendBtn",
+             "wait 3", "expect text SendBroadcast/bugleCount x0", "clear", "tap SendBroadcast/sendBtn", "wait 1",
+             "expect no BugleNoEnouth", "expect sums"});
+    EXPECT_EQ(theyHeard(), "大家好|");
+}
+
 TEST_F(ChatMoney, AShareOfARedEnvelopeIsTakenOnce) {
     const auto& entries = ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries;
     auto isEnvelope = [](const ChatEntry& one) { return one.msgType == ChatHistory::chatMsgType::RedEnvelope; };

@@ -103,6 +103,14 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     EXPECT_EQ(tapped(here), "next+ next.");
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next. next*");
+
+    ticks(70);  // a purchase: what the same button sells next is another thing
+    page->child("next")->onClick([&] { note("next*"), Input::bought(); });
+    EXPECT_EQ(tapped(here), "next+ next. next*");
+    ticks(40);
+    EXPECT_EQ(tapped(here), "next+ next.");
+    ticks(30);
+    EXPECT_EQ(tapped(here), "next+ next. next*");
 }
 
 // A guide lets the touch through to the button below it; both have had the click.

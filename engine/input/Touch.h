@@ -80,5 +80,6 @@ std::vector<Node*> widgetsAt(Vec2 point);
 // Topmost widget that would take a touch here; null if none. For the driver.
 Node* nodeAt(Vec2 point);
 bool tooSoon(Vec2 point);  // a click here would be held back (TapWindow.h)
+void bought();             // ... by the click that is being told
 void reset();
 }  // namespace Input

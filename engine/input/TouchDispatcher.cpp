@@ -173,6 +173,7 @@ bool TouchDispatcher::tooSoon(const Node& node, Vec2 point) const {
     const Node* window = windowAround(node);
     return std::ranges::any_of(clicks_, [&](const Click& last) {
         if ((last.point - point).length() >= kFinger || !within(kDearTap, last.tick)) return false;
+        if (last.bought && costs(node)) return true;
         if (std::ranges::any_of(last.windows, [&](const auto& had) { return had.get() == window; })) return false;
         if (within(kSecondTap, last.tick)) return true;
         const bool asked = last.dear && std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); });
@@ -339,12 +340,14 @@ void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
     if (std::exchange(finger.ending, true)) return;
+    bought_ = false;
     for (Hearer& hearer : finger.hearers) {
         if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
     if (!finger.clicked.empty())
-        clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear});
+        clicks_.push_back(
+            {finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear, finger.dear && bought_});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 

@@ -24,6 +24,7 @@ public:
     bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
     std::vector<Node*> widgetsAt(Vec2 point) const;
     bool tooSoon(const Node& node, Vec2 point) const;  // a click on it belongs to a window that was there before it
+    void bought() { bought_ = true; }
     // The running scene's nodes that may hear touches or keys, hidden ones too.
     std::vector<Ref<Node>> topmostFirst() const;
 
@@ -35,6 +36,7 @@ private:
         uint64_t tick = 0;
         std::vector<Weak<Node>> windows;  // that had it
         bool dear = false;                // it was on something that costs
+        bool bought = false;              // ... and that is being paid
     };
 
     bool takes(const Node& node) const;
@@ -63,5 +65,6 @@ private:
     std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
     std::unordered_map<const Node*, DragArea*> areas_;
     std::vector<Click> clicks_;  // of the last second
+    bool bought_ = false;        // by the click that is being told
     bool multiTouch_ = false;
 };

@@ -5,6 +5,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/input/Touch.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
@@ -295,6 +296,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                    {.withAnimi = para.withAnimi, .books = true, .asksAfresh = para.asksAfresh});
     };
     setDead(true);
+    Input::bought();
     // For what nobody answered the advert has been seen.
     if (!params.isObject()) params = Json::object();
     if (para.ad.empty() || unheardOf(linkName + params.dump()) != unheard.end()) return request();
@@ -303,6 +305,10 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (para.watched) para.watched();
         request();
     });
+}
+
+bool unsure() {
+    return std::ranges::any_of(unheard, [](const Booking& one) { return one.until >= Clock::seconds(); });
 }
 
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {

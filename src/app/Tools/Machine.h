@@ -62,6 +62,9 @@ struct ClaimPara {
     std::function<void()> watched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
+// Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server alone
+// can tell what is too dear.
+bool unsure();
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);

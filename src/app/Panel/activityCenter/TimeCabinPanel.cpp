@@ -253,7 +253,7 @@ private:
     void refresh() {
         if (blank()) return request();  // it has no price yet
         dot(page, GPD::TYPE_CLICK, std::to_string(used_ + 1));
-        if (double(price_) > PD::user.diamond) {
+        if (AM::tooDear(AM::Money::diamonds, double(price_))) {
             Panels::open("ShopPanel", {}, popups());
             return TipMg::showTip(LG::diamondbuzu);
         }
@@ -297,7 +297,7 @@ private:
 
     void buy(const Ware& ware, const Json& asked, Node* button) {
         if (ware.money == timeCoins && ware.price > coins_) return openPacks();
-        if (ware.money == diamonds && double(ware.price) > PD::user.diamond)
+        if (ware.money == diamonds && AM::tooDear(AM::Money::diamonds, double(ware.price)))
             return void(Panels::open("ShopPanel", {}, popups()));
         auto booked = [ware, page = Weak<TimeCabinPanel>(this)](const Json&) {
             dot(detail, GPD::TYPE_CLICK, std::to_string(200000 + ware.id.integer()));

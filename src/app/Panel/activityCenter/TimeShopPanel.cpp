@@ -213,7 +213,7 @@ private:
         Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(100000 + ware.id));
         if (ware.complete()) return TipMg::showTip(LG::actCenter::enoughPieces[kind()]);
         const double price = double(ware.price * count);
-        if (ware.currency == gold && PD::user.coin < price) {
+        if (ware.currency == gold && AM::tooDear(AM::Money::gold, price)) {
             TipMg::showTip(LG::coinbuzu);
             return void(detail_->after(kToGold, [detail = detail_.get()] {
                 detail->remove();

@@ -11,6 +11,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -50,7 +51,7 @@ private:
 
     void send() {
         if (node<TextField>("TextField_mes")->text().empty()) return TipMg::showTip(LG::chat::inputMsg);
-        if (PD::packet.bugle > 0) return reqConsumeprop();
+        if (PD::packet.bugle > 0 || taken_) return reqConsumeprop();
         BaseGame* offer = Panels::open("BugleNoEnouth", {}, this);
         if (!offer) return;
         offer->whenDecided(alive(this, [this](const Json& bought) {
@@ -67,6 +68,7 @@ private:
                             [here = Weak<SendBroadcast>(this), text](const Reply& reply) {
                                 SendBroadcast* open = here && here->there() ? here.get() : nullptr;
                                 if (open) open->node("sendBtn")->setEnabled(true);
+                                if (open) open->taken_ = reply.unanswered();
                                 if (reply["code"].integer() == kMuted) return TipMg::showTip(LG::chat::beJinyan);
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);
@@ -77,6 +79,8 @@ private:
                             },
                             {.books = true});
     }
+
+    bool taken_ = false;  // a bugle may be, and the text hasn't gone out
 };
 
 // Decides true once a bugle was bought.
@@ -102,8 +106,9 @@ private:
     void buy() {
         const auto price = PD::getPropPriceConfig(kBugle);
         if (!price) return decide();
-        if (price->type == diamonds && PD::user.diamond < price->val) return lead(LG::diamondbuzu, "ShopPanel", {});
-        if (price->type == coins && PD::user.coin < price->val)
+        if (price->type == diamonds && AM::tooDear(AM::Money::diamonds, price->val))
+            return lead(LG::diamondbuzu, "ShopPanel", {});
+        if (price->type == coins && AM::tooDear(AM::Money::gold, price->val))
             return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
         node("sureBtn")->setEnabled(false);
         Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},

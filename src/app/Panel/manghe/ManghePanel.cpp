@@ -301,7 +301,7 @@ private:
         tapped(draws == 1 ? "1" : "2");
         const BlindBox::Price price = box->price(draws);
         const bool gold = price.pay == BlindBox::gold;
-        if (price.pay != BlindBox::tickets && price.amount > (gold ? PD::user.coin : PD::user.diamond)) {
+        if (price.pay != BlindBox::tickets && AM::tooDear(gold ? AM::Money::gold : AM::Money::diamonds, price.amount)) {
             TipMg::showTip(gold ? LG::coinbuzu : LG::diamondbuzu);
             after(gold ? kGoldAfter : kShopAfter, [this] {
                 openShop();

@@ -6,6 +6,7 @@
 #include "src/app/Player/Profile.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
@@ -62,7 +63,7 @@ private:
         if (AM::profileInDoubt()) return learn(name);
         if (name.empty()) field->setText(PD::user.nick);
         if (name.empty() || name == PD::user.nick) return TipMg::showTip(LG::pleaseInputAnotherNick);
-        if (!PD::user.modifyNickData.isFree && PD::user.diamond < PD::user.modifyNickData.costDiamond) {
+        if (!PD::user.modifyNickData.isFree && AM::tooDear(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
             if (!std::exchange(toShop_, true))
                 after(kToShop, [this] {

@@ -10,6 +10,7 @@
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -79,7 +80,7 @@ private:
     void buy() {
         Pass::dot(kPage, std::to_string(kTapped));
         const int count = count_.count();
-        if (PD::user.diamond < count * kPrice) return TipMg::showTip(LG::diamondbuzu);
+        if (AM::tooDear(AM::Money::diamonds, count * kPrice)) return TipMg::showTip(LG::diamondbuzu);
         auto book = [count](const Reply& reply) {
             if (!Pass::accept(reply)) return;
             Pass::dot(kPage, std::to_string(count));

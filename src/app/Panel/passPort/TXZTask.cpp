@@ -13,6 +13,7 @@
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Routing.h"
@@ -176,7 +177,8 @@ private:
     // Asks first; who cannot pay reads so.
     void ask(const std::string& question, double cost, std::function<void()> agreed) {
         DialogMg::showDialog(question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
-                                                                          if (PD::user.diamond >= cost) agreed();
+                                                                          if (!AM::tooDear(AM::Money::diamonds, cost))
+                                                                              agreed();
                                                                           else TipMg::showTip(LG::diamondbuzu);
                                                                       })});
     }

@@ -10,6 +10,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -101,7 +102,7 @@ void GiftSender::send(const GiftChoice& gift, const ChatPlayer& to) {
     const int64_t missing = std::max<int64_t>(0, gift.num - inBag(gift.id));
     if (missing > 0 && gift.costType == neverSold) return TipMg::showTip(LG::userinfoTip::liwubuzu);
     const double need = double(missing) * gift.price;
-    if (need > (gift.costType == gold ? PD::user.coin : PD::user.diamond)) return lead(gift, need);
+    if (AM::tooDear(gift.costType == gold ? AM::Money::gold : AM::Money::diamonds, need)) return lead(gift, need);
 
     auto shown = [this, gift, to](const Reply& reply) {
         if (reply.ok()) return show(gift, to);

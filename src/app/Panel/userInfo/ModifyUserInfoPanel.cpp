@@ -9,6 +9,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -128,7 +129,7 @@ public:
 private:
     void confirm() {
         const auto& terms = PD::user.modifySexData;
-        if (!terms.isFree && PD::user.diamond < terms.costDiamond) {
+        if (!terms.isFree && AM::tooDear(AM::Money::diamonds, terms.costDiamond)) {
             TipMg::showTip(LG::diamondbuzu);
             node("btn_ok")->setTouchEnabled(false);
             after(kToShop, [this] {

@@ -262,9 +262,13 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
     return rows;
 }
 
+bool tooDear(Money type, double num) {
+    return num > (type == Money::diamonds ? PD::user.diamond : PD::user.coin) && !Machine::unsure();
+}
+
 bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
+    if (!tooDear(type, num)) return false;
     const bool diamonds = type == Money::diamonds;
-    if (num <= (diamonds ? PD::user.diamond : PD::user.coin)) return false;
     if (!parent) parent = Panels::layer();
     TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
     if (!parent) return true;

@@ -62,7 +62,7 @@ private:
     void buy() {
         if (!state()) return close();
         if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
-        if (PD::user.diamond < double(state()->diamondsASwap)) return TipMg::showTip(LG::diamondbuzu);
+        if (AM::tooDear(AM::Money::diamonds, double(state()->diamondsASwap))) return TipMg::showTip(LG::diamondbuzu);
         const int64_t count = count_.count(), price = count * state()->diamondsASwap;
         auto booked = [price, page = page_](const Json& data) {
             PD::setDiamond(-double(price), true);
