@@ -1,5 +1,6 @@
 // The server of a single match in the room modes: found, lost, found again, and left behind.
 
+#include "server/features/Matches.h"
 #include "src/app/Tools/NativeBridge.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
@@ -78,6 +79,23 @@ TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
         MainScene::gotoScene(MainScene::hall);
         house.clearScripts();
     }
+}
+
+TEST_F(RoomMatch, WhoIsNotLetInIsToldOnce) {
+    playAll({"tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20"});
+    house.server([](LocalServer& server) { Matches::of(server).leave(PD::user.accid); });
+    EXPECT_TRUE(reach("fight", 20));
+    driver.wait(15);
+    drop(Channel::fight);
+    driver.wait(5);
+    int dialogs = 0;
+    for (Node* one : MainScene::root()->children()) dialogs += one->name() == "DialogPanel";
+    EXPECT_EQ(dialogs, 1);
+    driver.wait(1);
+    EXPECT_TRUE(driver.tap("btn_qd")) << driver.why();
+    driver.wait(5);
+    EXPECT_EQ(house.state(), "hall");
+    EXPECT_FALSE(driver.shown("DialogPanel"));
 }
 
 TEST_F(RoomMatch, AnAnswerThatIsLostBlocksNothing) {

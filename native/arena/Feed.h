@@ -21,6 +21,7 @@ public:
     const Player& self() const { return field_->players()[self_]; }
 
     void join();                                            // or come back: the server tells all from here on
+    void refused() { waited_ = -1; }                        // there is no match to come back into: asks no more
     void hear(const Json& ticks);                           // its word
     void steer(std::optional<double> heading, bool boost);  // once a tick of the picture
 

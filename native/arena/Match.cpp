@@ -155,6 +155,10 @@ void Match::rejoin() {
     if (feed_ && phase_ != Phase::over) feed_->join();
 }
 
+void Match::refused() {
+    if (feed_) feed_->refused();
+}
+
 bool Match::decided() const { return !guide_ && field().decided(); }
 
 // --- Kills and deaths

@@ -61,7 +61,8 @@ public:
 
     // --- From a room's server
     void heard(const Json& ticks);
-    void rejoin();  // the connection is there again
+    void rejoin();   // the connection is there again
+    void refused();  // ... and leads into no match
 
     // --- The game's commands and events
     void contestOver();

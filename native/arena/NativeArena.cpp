@@ -65,7 +65,7 @@ bool NativeArena::heard(int id, const std::string& body) {
     }
     if (id != Messages::CrossLogin || !match) return false;
     const int64_t state = Json::parse(body)["state"].integer();
-    if (state == starting || state == running) match->rejoin();
+    state == starting || state == running ? match->rejoin() : match->refused();
     return false;
 }
 

@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Download.h"
@@ -29,9 +30,12 @@ void login() {
                                  .tip = "请求战斗登录"});
 }
 
+// Once, however often the line breaks and comes back meanwhile.
 void backToHall(const char* why) {
-    DialogMg::showDialog(
-        why, {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true});
+    static Weak<Node> told;
+    if (::there(told)) return;
+    told = Weak<Node>(DialogMg::showDialog(
+        why, {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .trouble = true}));
 }
 
 void rejoin(const Json& room) {
