@@ -114,7 +114,7 @@ private:
     }
 
     Image* showStage() {
-        AM::addAction(node("bg"), Vec2{0, -10}, "common/snakeAni/pan.csb", {.loop = true});
+        AM::addAction(node("bg"), Vec2{0, -112}, "common/snakeAni/pan.csb", {.loop = true});
         auto picture = node<Image>("img_skillskin");
         picture->setOrder(kContent);
         picture->setVisible(true);
@@ -125,7 +125,7 @@ private:
         if (const PlainRow* energy = GD::deathEnergy[id]) setText("bg/name_bg/name", (*energy)["name"].text());
     }
     void showPendant(const Item* pendant) {
-        constexpr double kHangs = 40;
+        constexpr double kHangs = 20;
         Image* picture = showStage();
         picture->setY(picture->y() + kHangs);
         if (!pendant) return;

@@ -19,7 +19,7 @@
 
 namespace {
 constexpr Color kOutline{20, 83, 161};
-constexpr double kAlone = 1.5, kAloneAt = 270, kSnake = 1.05;
+constexpr double kAlone = 1.5, kAloneAt = 270, kSnake = 0.9;
 using Answer = std::function<void(std::optional<bool> used)>;
 
 class RewardSkinPanel : public BaseGame {

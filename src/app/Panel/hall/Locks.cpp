@@ -25,6 +25,7 @@ constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont =
 // On a card whose name stands at its foot: beside the name, and the condition at the top. From the card's middle.
 constexpr double kLowCardsPadlock = 0.3;
 constexpr Vec2 kLowPadlockAt{-83, -24}, kLowTipAt{0, 33};
+constexpr double kCardStands = 0.4, kSnaps = 0.2;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
@@ -96,6 +97,10 @@ void Locks::lock(const ModeButton& mode) {
     if (!padlock) return;
     padlock->setName(mode.padlock);
     padlock->setScale(scale);
+    if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
+        padlock->setScale(0);
+        padlock->run(Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, scale))}));
+    }
     auto* tip = padlock->add<Text>(condition, kTipFont * kPadlockScale / scale, kCondition);
     tip->setName(kTip);
     tip->setOutline(kTipEdge, 2);

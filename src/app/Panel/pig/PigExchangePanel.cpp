@@ -33,7 +33,7 @@ constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds
 constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
 constexpr Vec2 kStep{231, 238};
 constexpr double kEach = 0.01;  // seconds between two cells
-constexpr double kFace = 124;
+constexpr double kFace = 110;
 constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
 
 struct Goods {

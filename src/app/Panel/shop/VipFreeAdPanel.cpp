@@ -276,7 +276,9 @@ private:
             addGoods(row, gift_, gifts[i]);
             Skeleton* light =
                 AM::addSpine(row->children().back(), "spine/vipFreeAd/tianjiangtequan", {.playName = "button_fang"});
-            if (light) light->setScale(kLight);
+            if (!light) continue;
+            light->setScale(kLight);
+            light->setOrder(-1);  // the amounts stay readable
         }
         showVip();
         showClaimed(list_["isGetReward"].integer() == 1);
