@@ -126,7 +126,7 @@ private:
         setText("familyScore", std::to_string(info.familyJf));
         setText("familyRank", std::to_string(info.familyJfRank));
         setText("personalScore", std::to_string(info.myJf));
-        setText("personalRank", std::to_string(info.personalJfRank));
+        setText("personalRank", info.personalJfRank > 0 ? std::to_string(info.personalJfRank) : "未上榜");
         setText("Text_remain",
                 AM::fill("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
         showMilestones();
