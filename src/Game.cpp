@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
@@ -54,7 +55,7 @@ void checkNames(const std::string& what, const std::vector<std::string>& names) 
         if (!known.insert(name).second) Log::warnOnce(what + " " + name, "two " + what + " are called " + name);
 }
 
-// What the header shows is what the server has.
+// What the header and the bag show is what the server has.
 std::string wrongSums(House& house) {
     std::string wrong;
     auto compare = [&](const char* what, double shown, const Json& held) {
@@ -72,6 +73,11 @@ std::string wrongSums(House& house) {
                                               {"stepping stones", PD::packet.stepstone, TM::ID_STEPSTONE},
                                               {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
             compare(what, shown, account["bag"][std::to_string(id)]);
+        Json bag = account["bag"].apart();
+        for (const Json& lent : account["timedItems"])
+            if (lent["limit"].integer() > PD::getServerTime_Sec()) bag.add(lent["id"].text(), lent["num"].integer());
+        for (const auto& [id, held] : bag.members())
+            compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
     });
     return wrong;
 }
