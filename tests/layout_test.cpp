@@ -60,6 +60,7 @@ TEST_F(LayoutTest, ThingsStandWhereTheLayoutSays) {
     } cases[] = {
         {R"(<node name="a" size="100 50"/>)", "a", "50 75 100 50"},  // the middle of a parent of 200 x 200
         {R"(<node name="a" size="100 50" at="100%-60 30"/>)", "a", "90 5 100 50"},
+        {R"(<node name="a" size="100 180" above="30"/>)", "a", "50 -10 100 180"},  // comes down to leave them free
         {R"(<node name="a" size="100%-20 25%" y="0" anchor="0.5 0"/>)", "a", "10 0 180 50"},
         {R"(<node name="a" size="10 10" at="20 20" scale="2 -1"/>)", "a", "10 15 20 10"},
         {R"(<node size="100 100" at="0 0" anchor="0 0" name="out"> <node name="a" size="50% 50%"/> </node>)", "out/a",

@@ -210,6 +210,10 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     else a.place("at", at);
     a.measure("x", at.x);
     a.measure("y", at.y);
+    // What looks out above a high window must not be cut by the screen's edge.
+    if (double above = a.number("above"); above > 0 && !a.has("at") && !a.has("y")) {
+        at.y.points = std::min(0.0, (parent.height - node.height()) / 2 - above);
+    }
     if (auto corner = a.numbers("corner", 2); !corner.empty()) {
         at.x.points += corner[0] * Stage::gap().width;
         at.y.points += corner[1] * Stage::gap().height;

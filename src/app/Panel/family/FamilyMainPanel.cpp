@@ -39,6 +39,7 @@ constexpr double kAskAgain = 60, kGuideAfter = 0.5;
 constexpr int kInView = 4;  // rooms
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
 constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
+constexpr double kAbove = 713, kAlone = 697;          // the buff's first line, over another or alone
 constexpr double kLampEach = 0.12;                    // seconds from one lamp to the next
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
 enum Words {
@@ -248,6 +249,7 @@ private:
         auto left = node<Text>("fRankTxt2");
         stopCountDown(left);
         left->setText("");
+        node("fRankTxt1")->setY(family.seasonBuff ? kAbove : kAlone);
         if (!family.seasonBuff) return setText("fRankTxt1", "未获得buff的加成");
         startCountDown(
             left, family.seasonBuff->expireTime / 1000,

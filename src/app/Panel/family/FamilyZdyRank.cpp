@@ -307,6 +307,7 @@ public:
 
 private:
     static constexpr int kGroups = 5;
+    static constexpr double kFace = 0.94, kFaceRoom = 228;  // as large as its card allows
     static std::string slot(int group) { return "Image_group" + std::to_string(group); }
 
     void take(const Json& reply) {
@@ -368,7 +369,9 @@ private:
                                                           : ""}));
         card.setPicture("face",
                         "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
-        card.node<Image>("face")->useNaturalSize();
+        auto face = card.node<Image>("face");
+        face->useNaturalSize();
+        face->setScale(std::min(kFace, kFaceRoom / face->width()));
         card.node("badge")->removeChildren();
         showTierBadge(card.node("badge"), own.at + 1, 0.5);
         showTotemAttributes(card, totem.attributes);

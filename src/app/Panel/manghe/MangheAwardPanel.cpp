@@ -20,7 +20,7 @@
 namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
 constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
-constexpr double kAcross = 200, kLine = 100, kFrame = 0.03;
+constexpr double kAcross = 200, kLine = 110, kFrame = 0.03;
 constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
 
 // The frame comes in large and opaque, shrinks a little too far, and rests.

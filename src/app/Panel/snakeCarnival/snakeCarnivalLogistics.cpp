@@ -7,6 +7,7 @@
 #include "src/app/Panel/snakeCarnival/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Phone.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
@@ -77,6 +78,7 @@ private:
             if (here) in.setText("Text_state", stateName(data["status_detail"].text()));
         }
         view->setPercent({0, 0});
+        AM::fitWindow(node("bg"), view, count * high);
     }
 
     Json order_;

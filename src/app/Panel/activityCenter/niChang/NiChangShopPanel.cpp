@@ -25,7 +25,7 @@
 namespace {
 constexpr int kPage = 1602400, kMostGoods = 6, kRoomy = 4, kFew = 2;
 constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // the last one before its price
-constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 12, kAfterLast = 100;
+constexpr double kSmall = 0.72, kLarge = 1.3, kBetween = 36, kAfterLast = 100;
 constexpr Color kFree{255, 255, 255}, kUsedUp{255, 213, 44};
 
 struct Market {
