@@ -2,6 +2,7 @@
 // diamonds or for money, most of them only so often.
 
 #include <algorithm>
+#include <set>
 
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Stage.h"
@@ -90,8 +91,9 @@ public:
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:
-    void request() {
-        ask(market_.list, {}, [this](const Json& data) {
+    // `stays`: nobody has answered, and whoever taps again finds each ware where it was.
+    void request(bool stays = false) {
+        ask(market_.list, {}, [this, stays](const Json& data) {
             showId_ = data["showId"].integer();
             const Activity* event = PD::getActivityData2(activityId());
             const std::vector<std::string> titles = AM::splitStr(event ? event->data["coinName"].text() : "", "|");
@@ -101,12 +103,16 @@ private:
                 wares.emplace_back(row, int(place),
                                    place < titles.size() ? AM::replaceStr(titles[place], "\\n", "\n") : "");
             }
-            show(std::move(wares));
+            show(std::move(wares), stays);
         });
     }
 
-    void show(std::vector<Ware> wares) {
-        std::ranges::sort(wares, {}, [](const Ware& ware) { return std::pair(ware.soldOut(), ware.place); });
+    void show(std::vector<Ware> wares, bool stays = false) {
+        if (!stays) last_.clear();
+        for (const Ware& ware : wares)
+            if (!stays && ware.soldOut()) last_.insert(ware.place);
+        std::ranges::sort(wares, {},
+                          [this](const Ware& ware) { return std::pair(last_.contains(ware.place), ware.place); });
         wares_.show(std::move(wares));
     }
     void countOne(const Ware& bought) {
@@ -162,7 +168,7 @@ private:
                        countOne(ware);
                        showDot(ware.times + 1 < ware.limit);
                    },
-               .afresh = [this] { request(); },
+               .afresh = [this] { request(true); },
                .others = node("list")});
     }
 
@@ -176,12 +182,13 @@ private:
             TipMg::showTip(LG::buySuccess);
             here->countOne(ware);
         };
-        PMG::buy(this, std::move(goods), paid, {.unsure = [this] { request(); }});
+        PMG::buy(this, std::move(goods), paid, {.unsure = [this] { request(true); }});
     }
 
     const Market& market_;
     int64_t showId_ = 0;
     ListOf<Ware> wares_;
+    std::set<int> last_;  // places of those that stand at the end
 };
 
 Panels::Entry entries[] = {
