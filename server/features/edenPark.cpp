@@ -22,10 +22,12 @@ Json draw(Call& call) {
     const bool ten = call.params["type"].integer() == 2, advert = call.params["isVideo"].integer() == 1;
     Json& park = call.account.put("edenPark");
     if (advert && (ten || advertsLeft(call) <= 0)) return refused(kRefused, "今日次数已用完");
+    const bool free = !advert && !ten && !today(call)["free"].flag();
+    const int64_t price = advert || free ? 0 : figures(ten ? "ten" : "one").integer();
+    if (!call.stillSo("price", price)) return outOfDate();
+    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kRefused, why);
     if (advert) today(call).add("adverts", 1);
-    else if (!ten && !today(call)["free"].flag()) today(call).set("free", true);
-    else if (std::string why = charge(call.account, {.diamonds = figures(ten ? "ten" : "one").integer()}); !why.empty())
-        return refused(kRefused, why);
+    if (free) today(call).set("free", true);
 
     park.add("shaken", ten ? kTen : 1);  // for tasks that count it
     Json list = Json::list();

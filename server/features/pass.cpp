@@ -346,8 +346,9 @@ Json changeTask(Call& call) {
     Json* task = pass.put("tasks").find("id", call.params["taskId"].integer());
     const Task* other = task ? otherFor(call.account, *task) : nullptr;
     if (!other) return refused(kRefused, "今天没有别的任务可换啦");
-    if (std::string why = charge(call.account, {.diamonds = pass["changes"].integer() * kChangeCost}); !why.empty())
-        return refused(kRefused, why);
+    const int64_t price = pass["changes"].integer() * kChangeCost;
+    if (!call.stillSo("price", price)) return outOfDate();
+    if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(kRefused, why);
     pass.put("dropped").push((*task)["id"]);
     *task = {{"id", other->id}, {"from", call.account.at(other->counter).integer()}, {"state", 0}};
     pass.add("changes", 1);

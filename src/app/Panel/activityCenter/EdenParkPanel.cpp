@@ -126,10 +126,10 @@ private:
             if (kind == freeDraw && reply.ok()) prices_.free = false;
             if (reply.ok()) return shake(kind, Result(reply.data()));
             TipMg::showTip(reply.message());
-            if (reply.unanswered()) request();
+            request();
         };
         Machine::claim(node(kButtons[kind]), "edenParkSeek",
-                       {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAdvert)}},
+                       {{"type", kind == tenTimes ? 2 : 1}, {"isVideo", int(kind == forAdvert)}, {"price", price}},
                        {.book = book,
                         .show = show,
                         .others = node("buttons"),

@@ -204,7 +204,7 @@ private:
                     AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
                 after(kSeen, [this] { this->show(); });
             };
-            Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}},
+            Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
                            {.book = book, .show = show, .others = node("list")});
         });
     }
