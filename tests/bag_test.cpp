@@ -124,6 +124,10 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
         driver.wait(0.5);
         EXPECT_EQ(BD::GetBackpackCountByItemId(card), 2);
     }
+    // It is asked for again until it comes.
+    EXPECT_EQ(play("clear"), "");
+    driver.wait(10);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), account()["bag"][std::to_string(int(card))].integer());
     // An answer that a later one has overtaken.
     house.server([](LocalServer& server) {
         server.clearScripts();

@@ -172,7 +172,10 @@ void reqPackbackShow() {
 void rquestBackPackData() {
     auto answered = [number = ++loadsAsked](const Reply& reply) {
         if (number <= loadShown) return;
-        reply.ok() ? show(reply.data(), number) : TipMg::showTip(reply.message());
+        if (reply.ok()) return show(reply.data(), number);
+        TipMg::showTip(reply.message());
+        SchedulerUtils::unschedule(lateLoad);  // the purse may still be unknown
+        lateLoad = SchedulerUtils::scheduleOnce(loadWhenCalm, kNextTry);
     };
     Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
 }
