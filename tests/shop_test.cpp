@@ -195,5 +195,10 @@ TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
         EXPECT_EQ(driver.shown("enough"), one.enough);
         tap("BuyDiamondPanel/closeBtn");
     }
+    PM.isColor = true, PM.colorfulDiamonds = 70;  // they are as good as diamonds
+    Panels::open("BuyDiamondPanel", {{"need", 61}});
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("BuyDiamondPanel"));
+    EXPECT_EQ(driver.text("ShopColorCashPanel/in/tf"), "61");
 }
 }  // namespace

@@ -1,4 +1,5 @@
-// So many diamonds are missing: the smallest pack that brings them, without the whole shop around it.
+// So many diamonds are missing: the smallest pack that brings them, without the whole shop around it. Who holds as many
+// colourful ones exchanges those instead.
 
 #include <algorithm>
 #include <cmath>
@@ -79,5 +80,9 @@ private:
     std::optional<PD::Pack> pack_;
 };
 
-Panels::Entry entry("BuyDiamondPanel", [](const Json& para) { return make<BuyDiamondPanel>(para); });
+Panels::Entry entry("BuyDiamondPanel", [](const Json& para) -> Ref<BaseGame> {
+    const double need = para["need"].number();
+    if (PM.isColor && need > 0 && need <= PM.colorfulDiamonds) return Panels::create("ShopColorCashPanel", para);
+    return make<BuyDiamondPanel>(para);
+});
 }  // namespace

@@ -1,5 +1,8 @@
 // Colourful diamonds become diamonds, one for one.
 
+#include <algorithm>
+#include <cmath>
+
 #include "src/app/Panel/shop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Shop.h"
@@ -16,6 +19,8 @@ constexpr int kPage = 1603000, kOutcome = 1603001;
 
 class ShopColorCashPanel : public BaseGame {
 public:
+    explicit ShopColorCashPanel(const Json& para) : first_(std::max(1, int(std::ceil(para["need"].number())))) {}
+
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("shop/colorCash.csb");
@@ -26,7 +31,7 @@ public:
                       .stepped = [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, "2"); },
                       .plain = true});
         showBalances();
-        count_.set(1);
+        count_.set(first_);
         node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });
         node("btn_dh")->onClick([this] { exchange(); });
         node("btn_close")->onClick([this] {
@@ -61,8 +66,9 @@ private:
         Machine::claim(node("btn_dh"), "colorful_exchange", {{"num", num}}, {.book = book, .show = show});
     }
 
+    const int first_;  // so many are needed
     CountStepper count_;
 };
 
-Panels::Entry entry("ShopColorCashPanel", [](const Json&) { return make<ShopColorCashPanel>(); });
+Panels::Entry entry("ShopColorCashPanel", [](const Json& para) { return make<ShopColorCashPanel>(para); });
 }  // namespace
