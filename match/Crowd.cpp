@@ -33,6 +33,7 @@ Snake& Crowd::join(Temper temper, double length, Vec2 head, double heading) {
     Snake& snake = world_.add(face.name, face.skin);
     snake.team = face.team;
     snake.length = length;
+    snake.bonus.growth = rules_.growth;
     world_.place(snake, head, heading);
     members_.push_back({snake.id, Mind(temper, chance_.next())});
     return snake;

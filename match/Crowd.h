@@ -13,6 +13,7 @@ struct CrowdRules {
     double timid = 0.35, greedy = 0.4;    // shares; the others are hunters
     int goneTicks = 2 * kTicksPerSecond;  // until a dead one is replaced
     double away = 1250;                   // from the player, when it appears
+    double growth = 0;                    // the share that food is worth more to them
     double kept = 0.6;                    // of the length, by those of a room
     std::vector<int> skins{1};
     std::vector<std::string> names;

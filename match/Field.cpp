@@ -30,7 +30,7 @@ enum Attribute : int {
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
 constexpr int kGuideSnakes = 9;  // short ones, who hunt nobody
-constexpr double kGuideLongest = 150, kBeginnersLongest = 500;
+constexpr double kGuideLongest = 150, kBeginnersLongest = 500, kBeginnersGrowth = -0.5;
 
 void addBonus(Player& player, const Json& rows) {
     for (const Json& row : rows) {
@@ -151,7 +151,10 @@ void Field::enterOthers(const Cast& cast, bool few) {
     rules.timid = mode_.timid;
     rules.greedy = mode_.greedy;
     addTempers(rules);
-    if (start_["beginner"].flag()) rules.longest = kBeginnersLongest;  // who is new gets among the first five
+    if (start_["beginner"].flag()) {  // who is new gets among the first five
+        rules.longest = kBeginnersLongest;
+        rules.growth = kBeginnersGrowth;
+    }
     if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
     if (mode_.contest) seat(rules, cast.room);

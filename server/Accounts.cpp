@@ -144,7 +144,7 @@ void Accounts::takeOver() {
 void Accounts::read() {
     store_->each([this](const Store::Name& place, const std::string& text) {
         const auto& [accid, name] = place;
-        const Json record = Json::parse(text);
+        Json record = Json::parse(text);
         const size_t written = std::hash<std::string>()(text);
         if (accid == kShared) {
             shared_[name] = {record, written};
@@ -152,7 +152,7 @@ void Accounts::read() {
             Player& player = players_[accid];
             player.kept = true;
             player.written = written;
-            enlist(accid, record);
+            enlist(accid, record.set("accid", accid));  // what has changed of a resident lacks it
         }
     });
 }

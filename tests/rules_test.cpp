@@ -44,3 +44,15 @@ TEST(Rules, WhoIsNewMeetsShortRivals) {
     EXPECT_LE(longest(true), 500);
     EXPECT_GT(longest(false), 1000);
 }
+
+TEST(Rules, WhoIsNewGetsAmongTheFirstFive) {
+    arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", true}}, {}, {{}}, 7);
+    field.leadItself(field.players().front(), arena::Temper::timid);
+    constexpr int kMinute = 60 * arena::kTicksPerSecond;
+    for (int i = 0; i < kMinute; ++i) field.tick();
+    const arena::Snake& own = field.snakeOf(field.players().front());
+    EXPECT_TRUE(own.alive);
+    EXPECT_LE(std::ranges::count_if(field.world().snakes(),
+                                    [&](const arena::Snake& one) { return one.alive && one.length > own.length; }),
+              4);
+}

@@ -50,7 +50,7 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     tap("btn_use");
     EXPECT_EQ(driver.text("TipPanel"), "请等待转动结束");
     driver.wait(1);
-    EXPECT_EQ(shown(), "加速 彩虹独角 吸食范围 ");
+    EXPECT_EQ(shown(), "加速 彩虹独角 吸收范围 ");
     EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
     house.sent();
     tap("btn_use");

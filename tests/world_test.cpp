@@ -10,6 +10,7 @@
 #include "server/features/Teams.h"
 #include "server/Tables.h"
 #include "server/World.h"
+#include "tests/disk.h"
 #include "tests/visitor.h"
 
 namespace {
@@ -114,6 +115,23 @@ TEST_F(World, APlayerStandsAmongThem) {
     EXPECT_GT(standings(*server, "endless").placeOf("me"), 0);
     EXPECT_EQ(ask("userInfo", {}, "me")["nickname"],
               ask("get_user_info", {{"userIds", "me"}}, "you")["userList"][0]["nickname"]);
+}
+
+TEST_F(World, NobodyStandsOnABoardTwiceAfterARestart) {
+    const OwnFolder folder;
+    file = folder.path + "accounts.db";
+    server = open();
+    const std::string somebody = Resident{31}.accid();
+    score(server->account(somebody), "charm", 1314, now);
+    ask("userInfo");  // keeps what has changed
+    server.reset();
+    server = open();
+    const Standings today = standings(*server, "charm", Period::day);
+    int found = 0;
+    for (int64_t i = 0; i < today.size(); ++i) found += today[i].accid == somebody;
+    EXPECT_EQ(found, 1);
+    EXPECT_GE(scoreOf(*server, somebody, "charm", Period::day), 1314);
+    server.reset();
 }
 
 TEST_F(World, APlaceIsTheSameHoweverItIsAskedFor) {

@@ -147,7 +147,7 @@ void Text::draw(Canvas& canvas) {
     if (shape.lines.empty()) return;
     TextStyle style = style_;
     style.size *= shape.scale;
-    if (onPaper_) style.color = Fonts::onPaper(style.color);
+    if (onPaper_ && style.outlineWidth == 0) style.color = Fonts::onPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
     double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;

@@ -47,7 +47,7 @@ bool owns(Call& call, const Look& look) {
 
 std::string wayTo(const Look& look) {
     if (look.level == never) return "经典模式第一章通关获得";
-    return look.level == 0 ? "初始拥有" : "时装等级达到" + std::to_string(look.level) + "级获得";
+    return look.level == 0 ? "初始拥有" : "装扮等级达到" + std::to_string(look.level) + "级获得";
 }
 
 template <size_t N>

@@ -24,7 +24,7 @@ inline constexpr Words blackTip = "对方在你的黑名单中";
 inline constexpr Words onlineMsgLimit = "对方不在线，等TA上线再聊吧";
 inline constexpr Words chatTooQuick = "说得太快啦，歇一会儿";
 inline constexpr Words singleGift = "礼物只能送给好友";
-inline constexpr Words dressLimit[] = {"时装等级达到", "级才能在全服发言"};
+inline constexpr Words dressLimit[] = {"装扮等级达到", "级才能在全服发言"};
 inline constexpr Words clearTalk[] = {"你即将清空与<font color='#89C32F' size='36'>【",
                                       "】</font>的聊天记录，你确定这样做吗？"};
 inline constexpr Words notConnected = "聊天还没有连上，请稍后再试";

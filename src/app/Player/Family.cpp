@@ -38,7 +38,7 @@ void askSeason() {
 
 // True: it is locked, and the player has read what unlocks it.
 bool locked() {
-    if (PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked) return false;
+    if (FM::unlocked()) return false;
     TipMg::showTip(PD::getFuncLockTip(PD::funcEnums::FAMILY));
     return true;
 }
@@ -106,6 +106,8 @@ void enterZdy(Node* parent) {
     if (!event.startTime) return;
     Panels::open("FamilyZdyMainPanel", {}, parent);
 }
+
+bool unlocked() { return PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked; }
 
 bool familyCD() {
     constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;

@@ -4,15 +4,15 @@
 #include "src/app/Tools/Languages.h"
 
 namespace LG::fuhuoData {
-inline constexpr Words resorveRange = "吸食范围";
+inline constexpr Words resorveRange = "吸收范围";
 inline constexpr Words killResorve = "击杀吸收";
 inline constexpr Words acceleration = "加速";
 inline constexpr Words alreadyAttrAdd = "已获得加成";
 inline constexpr Words freeFuhuoMaxTimes = "本局免费复活次数已用完";
 inline constexpr Words useFreeFuhuo = "请使用免费复活";
-inline constexpr Words alreadyOverMax = "太厉害了，已超越历史最佳！";
+inline constexpr Words alreadyOverMax = "太厉害了，超过最高纪录啦！";
 inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
-inline constexpr Words willOverMax[] = {"再长 ", " 就能超越历史最佳"};
+inline constexpr Words willOverMax[] = {"再长 ", " 就能超过最高纪录"};
 inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"};
 inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%s";  // after a fall in the black hole
 }  // namespace LG::fuhuoData

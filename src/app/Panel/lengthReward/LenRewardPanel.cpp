@@ -198,7 +198,7 @@ private:
         if (!PM.advOpen) {
             for (Tier& tier : tiers) tier.adTaken = true;
         }
-        pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
+        pays_[mode] = std::ranges::any_of(tiers, &Tier::paysPlain);  // no dot calls for an advert
         today_[mode] = data["today_total"];
         setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
         tabs_[mode].setVisible("dot", pays_[mode]);

@@ -26,7 +26,7 @@ int64_t checkSkinClient(int64_t skinId);                 // the default skin for
 bool compareAppVer(int64_t propId);
 
 std::string setLanguage(int64_t languageId);      // a text of the table Language
-std::string getPotentialDescription(int64_t id);  // "吸食范围+20%"
+std::string getPotentialDescription(int64_t id);  // "吸收范围+20%"
 std::string getDate(int64_t time);                // "2026年01月09日"
 // "%M" to "%D" become the progress: 2/5.
 std::string Stringsplicing(const std::string& content, int64_t complete, int64_t times);
