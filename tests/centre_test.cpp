@@ -107,6 +107,18 @@ TEST_F(CentreTest, APageWhoseListDidNotComeAsksAgainWhenThePlayerWants) {
     driver.wait(1);
     EXPECT_TRUE(driver.shown("btn_ten"));
     EXPECT_FALSE(driver.shown("again"));
+
+    // A button that asks in its stead takes the offer away, too.
+    play("account allEvents true");
+    play("fail time_shop_index");
+    open({{"selType", 21}});
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("again"));
+    play("clear");
+    tap("refresh");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("TimeCabinPanel/cell_0"));
+    EXPECT_FALSE(driver.shown("again"));
 }
 
 TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {

@@ -148,7 +148,12 @@ void ActPage::claim(Node* button, const std::string& link, Json params, AM::Clai
 }
 
 bool ActPage::accept(const Reply& reply, bool asked) {
-    if (reply.ok()) return true;
+    if (reply.ok()) {
+        after(0, [this] {  // once the caller has filled the page
+            if (!blank()) offerReload(false);
+        });
+        return true;
+    }
     offerReload(blank());
     TipMg::showTip(reply.message());
     const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));

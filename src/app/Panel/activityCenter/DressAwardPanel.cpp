@@ -76,9 +76,9 @@ private:
         Machine::requestMsg("fashionMain", {{"twice", 1}},
                             alive(this,
                                   [this](const Reply& reply) {
-                                      if (!reply.ok()) return offerReload(blank());
-                                      kept() = reply.data();
-                                      Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
+                                      if (reply.ok()) kept() = reply.data();
+                                      offerReload(blank());
+                                      if (reply.ok()) Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
                                   }),
                             {.withAnimi = false});
     }
