@@ -147,7 +147,8 @@ void Text::draw(Canvas& canvas) {
     if (shape.lines.empty()) return;
     TextStyle style = style_;
     style.size *= shape.scale;
-    if (onPaper_ && style.outlineWidth == 0) style.color = Fonts::onPaper(style.color);
+    const bool darkEdge = style.outlineWidth > 0 && Fonts::lightness(style.outline) < Fonts::lightness(style.color);
+    if (onPaper_ && !darkEdge) style.color = Fonts::onPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
     double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;

@@ -19,7 +19,7 @@ inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%
 
 namespace LG::baping {                                       // screen domination and the pipe
 inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them, by `baping_mode`
-inline constexpr Words revive_1 = "别放弃，离胜利又近了一步！";
+inline constexpr Words revive_1 = "别放弃，再圈一块地！";
 inline constexpr Words revive_2 = "只差 %d% 就赢了！";
 inline constexpr Words time = "用时 ";
 }  // namespace LG::baping
