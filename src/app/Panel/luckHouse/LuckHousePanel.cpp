@@ -192,7 +192,8 @@ private:
         if (!PD::divinationData.exists()) return;
         const bool pays =
             std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
-        Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, divinationCoin_ >= kCostCoin || adRuns() > 0 || pays);
+        setVisible("Image_coinBg/dot", pays);
+        Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, divinationCoin_ >= kCostCoin || pays);
     }
 
     // --- A run begins
