@@ -101,7 +101,7 @@ public:
 
     void onExit() override {
         for (const char* large : {"lotus/moonrise", "lotus/water", "fair/night", "fair/afternoon", "fair/tree",
-                                  "fair/stall", "skinhouse/stage"})
+                                  "fair/stall", "skinhouse/stage", "skinhouse/disc"})
             Pictures::drop(large);
         for (const PlainRow& theme : GD::skinTheme.rows()) Pictures::drop("themes/sky-" + std::to_string(theme.id));
     }

@@ -39,8 +39,11 @@ constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kCho
 constexpr double kBobs = 1.3, kBob = 9, kFolds = 0.2, kFoldedAway = 250;
 constexpr double kSwitch = 100;  // where the light of a new skin plays, above its head
 
+// How much further out the outermost skins stand on a wide screen.
+double spread() { return std::max(0.0, std::floor(AM::getGapSize().width / kSpread) * kSpread); }
+
 std::vector<StripPlace> skinPlaces() {
-    const double gap = AM::getGapSize().width, wide = gap >= kSpread ? std::floor(gap / kSpread) * kSpread : 0;
+    const double wide = spread();
     const double x[] = {-25, -15, 75, 215, 435, 655, 795, 885, 895};
     std::vector<StripPlace> places;
     for (int i = 0; i < 9; ++i)
@@ -79,6 +82,7 @@ bool HouseTheme::ready() const {
 void SkinsPage::onEnter() {
     load("skinshop/csb/skins.csb");
     AM::fitBg(node("sky"));
+    node("disc")->setScale(1 + 2 * spread() / node("disc")->width(), 1);
     AM::setPos(node("side"), {-1, 0});
     AM::setPos(node("corner"), {1, 1});
     AM::setPos(node("bottom"), {0, -1});
