@@ -73,8 +73,8 @@ private:
         }
         AM::setPos(node("btn_left"), {-1, 0}, {offset, 0});
         AM::setPos(node("btn_right"), {1, 0});
-        AM::setPos(node("btn_close"), {1, 0});
-        AM::setPos(node("heading"), {-1, 0});
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::setPos(node("heading"), {-1, 1});
         AM::setPos(node("pine_left"), {-1, 0});
         AM::setPos(node("pine_right"), {1, 0});
         rewards_->setScale(std::min(1.0, screen.width / kNarrow));

@@ -59,10 +59,11 @@ public:
         AM::placeMusic(this, "fair");
         AM::nodeAction(node("pages"));
         AM::setSizeRefresh(node("bg_top"), 1);
-        AM::setPos(node("bg_top"), {0, 0.5});
-        AM::setPos(node("title"), {-1, 0.5});
-        AM::setPos(node("txt_rewardNum"), {1, 0.5});
-        AM::setPos(node("btn_Close"), {1, 0.5});
+        AM::setPos(node("pages"), {0, 1});
+        AM::setPos(node("bg_top"), {0, 1});
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("txt_rewardNum"), {1, 1});
+        AM::setPos(node("btn_Close"), {1, 1});
         card_ = take("difficultyItem");
         reward_ = take("rewardItem");
         tellPage(kPage, "btn_Close");
