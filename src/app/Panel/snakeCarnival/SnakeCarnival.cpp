@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/snakeCarnival/Texts.h"
@@ -25,6 +26,7 @@ constexpr int kPages[] = {0, 1600201, 1600202, 1600205, 1600203, 1600206, 160020
 constexpr int kTabs = 6, kPopUps = 100;
 // The balls stand on each other: so far from one to the next, and so much more room for the large one.
 constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRolls = 0.25, kSways = 4, kSwayTime = 1.1;
+constexpr double kWhale = 0.85, kRise = 30;  // on wide screens
 constexpr double kNoticeSize = 22, kNoticeSpeed = 50, kNoticeGap = 50;
 constexpr Color kNotice{255, 255, 255}, kHighlight{255, 231, 74};
 
@@ -95,13 +97,22 @@ void SnakeCarnival::onEnter() {
 void SnakeCarnival::toEdges() {
     const Size gap = AM::getGapSize();
     const double left = Stage::safeArea().x - gap.width;
-    for (const char* low : {"body", "Node_tabs"}) node(low)->setPosition({left, -gap.height});
+    node("Node_tabs")->setPosition({left, -gap.height});
+    auto body = node("body");  // from behind the head to the other edge
+    body->setPosition({body->x() + left, -gap.height});
+    body->setSize({body->width() - left + gap.width, body->height()});
+    Layouts::refresh(*body);
     node("Image_5")->setPosition({left, gap.height});
     node("corner")->setPosition({gap.width, gap.height});
     AM::setPos(node("noticeBar"), {0, 1});
     const double cover =
         std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
     for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
+    // On wide screens the night goes on below them, and the whale is smaller: its fountain must not be cut.
+    if (const double below = Stage::kDesign.height * cover - Stage::size().height; below > 1) {
+        node("night")->setY(node("night")->y() - below / 2 + std::min(kRise, below / 2));
+        node("whale")->setScale(kWhale);
+    }
     for (int tab = home; tab <= kTabs; ++tab) {
         tabs_.tab(tab)->run(
             Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
