@@ -206,7 +206,7 @@ void GameGuidePanel::showNotice() {
     if (para_.noTargetTipScale) notice->setScale(*para_.noTargetTipScale);
     setText("Text_noTargetTip", para_.noTargetTipStr);
     auto exit = node("Button_exit");
-    node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
+    node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 6})));  // below its word
     exit->onClick([this] { closeSoon(kNextFrame, true); });
     if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
 }
