@@ -26,7 +26,8 @@
 
 namespace {
 constexpr int kNoDiamonds = -6001;
-constexpr int kAsks = 2;  // each takes as long as the phone waits
+constexpr int kAsks = 2;             // each takes as long as the phone waits
+constexpr double kAloneOnCard = 49;  // the words, when no card is about to run out
 constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
 constexpr const char* kCountdown = "finish/revive2/revive2.csb";
 constexpr const char* kPetal = "finish/revive2/petal.csb";
@@ -156,6 +157,8 @@ void RevivePanel::refresh() {
     const int price = costOf("propNum");
     setText("text_cards", price > 1 ? std::to_string(price) : "");
     setText("text_expiry", cards.text);
+    if (cards.text.empty())
+        if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
     if (PM.advOpen && inFreeWindow()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
