@@ -11,7 +11,7 @@ inline constexpr Words scExchangeNotice[] = {"恭喜 ", " 兑换了 "};
 inline constexpr Words scActiveTime[] = {"第", "期 ("};
 inline constexpr Words scRankTip[] = {"上榜就有欢乐币，名次越高越多\n", "第1名独得本期大奖", "！"};
 inline constexpr Words scHelpTip[] = {
-    "做任务攒积分，积分越多排名越高。\n积分赛结束时，上榜的人按名次获得欢乐币，下次登录就会收到。\n\n",
+    "做任务攒积分，积分越多排名越高。\n积分赛结束后，上榜的人按名次获得欢乐币，登录就到账。\n\n",
     "欢乐币可以在商店兑换好物，没花完的下一期还能用。\n\n",
     "实物奖品要填写收货信息，审核后寄出，进度在订单里看。每期每种实物限兑1件。\n\n"
     "每天还能许愿，许愿多的好物，下一期更可能来到商店。",
