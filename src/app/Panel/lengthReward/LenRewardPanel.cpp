@@ -157,7 +157,7 @@ private:
 
     // The ruler beside the chest reaches to the highest total of the tab.
     void showScale() {
-        constexpr double kZero = 16, kTop = 368;
+        constexpr double kZero = 16, kTop = 368, kUnderTag = 34;
         const Json& today = today_[mode_];
         double highest = 0;
         for (const Tier& tier : tiers_[mode_].records()) highest = std::max(highest, double(tier.num));
@@ -169,6 +169,7 @@ private:
             const int64_t total = int64_t(highest) * i / 4;
             setText(mark, std::to_string(total));
             node(mark)->setY(up(double(total)));
+            setVisible(mark, std::abs(up(double(total)) - up(today.number())) > kUnderTag);
         }
         setText("chest/scale/tag/total", today.text("0"));
         node("chest/scale/tag")->setY(up(today.number()));
