@@ -24,7 +24,7 @@ struct Turns {
     static std::string today(Call& call) {
         const Json& account = call.account;
         if (account["posters"].isText()) return account["posters"].text();
-        if (isFirstDay(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
+        if (isFirstWeek(account) || (account["veteran"].flag() && !account["posters"].flag())) return "";
         Json& turns = call.account.put("posterTurns");
         const int64_t day = gameDay(call.server.now());
         if (turns["day"].integer() == day) return turns["name"].text();

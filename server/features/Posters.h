@@ -1,6 +1,6 @@
 #pragma once
 // Posters of events, which the hall opens by itself. They take turns, one a day, so that a player has few windows to close
-// after a login. Nobody meets one on the first day, and who has been here for a while, as in tests, only when
+// after a login. Nobody meets one in the first week, and who has been here for a while, as in tests, only when
 // `account posters true` says so; `account posters "bag"` keeps to one.
 //
 //     Poster poster("moon", 1, Poster::moonPalace, [](Call& call) { return runs(call); });
