@@ -81,12 +81,12 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     start();
     ASSERT_TRUE(reach("hall"));
     MainScene::gotoScene(MainScene::fight);
-    playAll({"fail guide_set_status"});
     onNativeEvent(TM::NativeEventKey::showHdGuideFinish, "");
     onNativeEvent(TM::NativeEventKey::showHdGuideFinish, "");
     const double before = PD::user.coin;
-    playAll({"wait for Button_confirm", "clear", "tap Button_confirm", "wait for RewardSkinPanel/sureBtn"});
+    playAll({"fail guide_set_status", "tap Button_get", "wait for Button_confirm", "clear", "tap Button_confirm",
+             "wait for rewardPanel3/sureBtn"});
     EXPECT_EQ(PD::user.coin, before + 1000);
     EXPECT_EQ(house.state(), "fight");
-    playAll({"tap RewardSkinPanel/sureBtn", "expect state hall"});
+    playAll({"tap rewardPanel3/sureBtn", "expect state hall"});
 }

@@ -6,7 +6,6 @@
 
 #include "server/Economy.h"
 #include "server/features/History.h"
-#include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 
@@ -58,10 +57,13 @@ Json moved(Call& call) {
     call.account.put("locks").set(id, state);
     if (state != open || id != std::to_string(kBlackHole) || call.account["blackHoleGuided"].flag()) return ok();
     call.account.set("blackHoleGuided", true);
-    return ok(Skins::onStage(reward(call, kBlackHoleGuide)));
+    return ok(reward(call, kBlackHoleGuide));
 }
 
-UserInfoPart part("unlock_info", unlockInfo);
+UserInfoPart parts[] = {
+    {"unlock_info", unlockInfo},
+    {"guideBlackHoleReward", [](Call&) { return itemsOf({.props = kBlackHoleGuide.props}); }},
+};
 
 Feature locks("locks", [](Replies& on) {
     on.newAccount([](Json& account) {

@@ -24,6 +24,7 @@ constexpr Step kSteps[] = {
     {"killFightSkin"},
     {"is_new"},
     {"guideRewardSkin"},
+    {"guideBlackHoleReward"},
     {"dressInfo"},
     {"picFrameId"},
     {"canAutoShowPop"},

@@ -187,6 +187,7 @@ void setSkinLevel(std::optional<int> skinLevel) {
     Events::dispatch(TM::UPDATE_FIGHT_SKIN);
 }
 void setGuideSkin(int64_t skin) { user.guideSkin = skin; }
+void setGuideReward_hd(const Json& data) { user.guideReward_hd = data; }
 void setDressInfo(const Json& dressInfo) { user.dressInfo = dressInfo; }
 
 void setPendantID(std::optional<int64_t> id) {

@@ -32,7 +32,7 @@ struct User {
     int skinLevel = 0, killEffectType = 0, dressLv = 1;
     double dressVal = 0;
     std::vector<int> newIconLv{15, 60, 100, 135, 250};
-    Json dressInfo = Json::object();
+    Json dressInfo = Json::object(), guideReward_hd = Json::object();
     int winSpeedId = 0, winIsTree = 0;  // the desktop's developer overrides
 
     int64_t roomId = 1;
@@ -116,6 +116,7 @@ void setSkinID(std::optional<int64_t> skinID, bool notdispatch = false);
 void setFightSkinId(std::optional<int64_t> skinID);
 void setSkinLevel(std::optional<int> skinLevel);
 void setGuideSkin(int64_t skin);
+void setGuideReward_hd(const Json& data);
 void setDressInfo(const Json& dressInfo);
 void setPendantID(std::optional<int64_t> id);  // 0: takes it off
 void setKillEffectType(int kind);              // of the kill sounds; 0 means the first

@@ -40,6 +40,7 @@ LoginPart parts[] = {
          PD::setOldPlayerState(!data["is_new"].flag());
      }},
     {"guideRewardSkin", [](const Json& data) { PD::setGuideSkin(data["guideRewardSkin"].integer()); }},
+    {"guideBlackHoleReward", [](const Json& data) { PD::setGuideReward_hd(data["guideBlackHoleReward"]); }},
     {"dressInfo", [](const Json& data) { PD::setDressInfo(data["dressInfo"]); }},
     {"picFrameId",
      [](const Json& data) { PD::setHeadBox(given::integer(data["picFrameId"]), data["picFrameTime"].integer()); }},

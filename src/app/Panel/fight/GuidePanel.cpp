@@ -97,6 +97,24 @@ void arriveInHall() {
 }
 }  // namespace
 
+void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
+    auto cover = node<Panel>("touch");
+    cover->setVisible(true);
+    cover->setFill(kDark);
+    setVisible("Panel_6", true);
+    AM::nodeAction(node("Panel_6"));
+    if (skin > 0) {
+        seatSnake(node("Node_skin"), skin, kNewSkin);
+        if (const Item* item = GD::items[skin])
+            setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
+    }
+    write(node("Node_text"), farewell());
+    onTap("Button_get", [this, taken = std::move(taken)] {
+        node("Button_get")->setEnabled(false);
+        taken();
+    });
+}
+
 // --- The first match
 
 void GuidePanel::onEnter() {
@@ -179,27 +197,10 @@ void GuidePanel::finish() {
     setVisible("Button_jumpOver", false);
     waiting_ = after(kEndWaits, [this] {
         Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_SHOW);
-        showEnd();
-    });
-}
-
-// A new skin, and a word to go with it.
-void GuidePanel::showEnd() {
-    auto cover = node<Panel>("touch");
-    cover->setVisible(true);
-    cover->setFill(kDark);
-    setVisible("Panel_6", true);
-    AM::nodeAction(node("Panel_6"));
-    if (const int64_t skin = PD::user.guideSkin; skin > 0) {
-        seatSnake(node("Node_skin"), skin, kNewSkin);
-        if (const Item* item = GD::items[skin])
-            setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
-    }
-    write(node("Node_text"), farewell());
-    onTap("Button_get", [this] {
-        node("Button_get")->setEnabled(false);
-        Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_CLICK);
-        MainScene::switchLater(MainScene::hall, 0, arriveInHall);
+        showEnd(PD::user.guideSkin, [] {
+            Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_CLICK);
+            MainScene::switchLater(MainScene::hall, 0, arriveInHall);
+        });
     });
 }
 
@@ -223,7 +224,7 @@ void GuidePanel_HD::onEnter() {
         const std::string why = trouble.value.text();
         if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, alive(this, [this] { take(); })));
     });
-    take();
+    showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { take(); });
 }
 
 void GuidePanel_HD::take() {

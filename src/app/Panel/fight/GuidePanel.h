@@ -4,8 +4,14 @@
 
 #include "src/app/PanelTools/BaseGame.h"
 
+// The end of both: a new skin, and a word to go with it.
+class GuideEnd : public BaseGame {
+protected:
+    void showEnd(int64_t skin, std::function<void()> taken);  // the button is dead from the tap on
+};
+
 // The first match: steer, boost, eat, win.
-class GuidePanel : public BaseGame {
+class GuidePanel : public GuideEnd {
 public:
     enum Step : int { intro, direction, boost, eat, kill, theEnd };
 
@@ -19,15 +25,14 @@ private:
     void showHand(const Json& report);
     void praise();
     void finish();
-    void showEnd();
     void askToSkip();
 
     int step_ = intro;
     int waiting_ = 0;  // a hint that comes a little later
 };
 
-// The end of the first black-hole match: its reward comes, and then the mode's own page.
-class GuidePanel_HD : public BaseGame {
+// The end of the first black-hole match.
+class GuidePanel_HD : public GuideEnd {
 public:
     GuidePanel_HD() { setName("GuidePanel_HD"); }
     void onEnter() override;

@@ -154,7 +154,7 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
         const Item* item = GD::items[grant["id"].integer()];
         if (!item) continue;
         isGold(grant) ? credit(TM::ID_GOLD, converted(grant).number()) : credit(item->id, grant["num"].number());
-        rows.push_back(fullRow(*item, grant));
+        if (item->id != para.shown) rows.push_back(fullRow(*item, grant));
         hasChest |= item->itemTpye == BD::SELF_SELECTED_BOX;
     }
     auto showDress = UpDressMg::afterwards(data["dressInfo"], std::move(para.allEndCallback));

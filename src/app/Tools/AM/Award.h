@@ -20,6 +20,7 @@ struct AwardPara {
     std::function<void()> allEndCallback;  // the popup of the dress value behind it has closed, too
     bool chestsByMail = false;             // the chests among it wait there, and not in the bag
     bool hidden = false;                   // credited, but not shown: its screen has gone
+    int64_t shown = 0;                     // a skin that the screen has shown already: credited alone
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up; unless hidden, it ends at once.
