@@ -175,6 +175,21 @@ TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
     }
 }
 
+TEST_F(OffersTest, WeChatSellsDaysThatDoNotRenewThemselves) {
+    PM.phoneType = Parameters::package("androidbase");
+    open("VipFreeAdPanel");
+    for (auto [way, sells] : {std::pair{"GreenBtn", true}, {"BlueBtn", false}}) {
+        SCOPED_TRACE(way);
+        tap("Button_buy30Day");
+        driver.wait(1);
+        tap(way);
+        driver.wait(3);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        EXPECT_EQ(find("Button_buy30Day")->enabled(), sells);
+        EXPECT_EQ(account()["vip"]["subscribed"].empty(), sells);
+    }
+}
+
 TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
     PM.phoneType = Parameters::package("vivo");  // sells nothing else
     for (int time : {1, 2}) {

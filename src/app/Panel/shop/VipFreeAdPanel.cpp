@@ -242,6 +242,7 @@ private:
     // --- The packs
 
     void request() {
+        if (PD::user.isVip) AM::askVipTime();  // what renews itself may have been paid again
         Machine::requestMsg("privilege_goods", {}, alive(this, [this](const Reply& reply) {
                                 if (!reply.ok()) return offerRetry();
                                 list_ = reply.data();
@@ -405,8 +406,9 @@ private:
             goods.byWeChat = packs[position + kOnce];
             if (PM.onChannel("huawei")) goods.priceType = kSubscription;
         }
-        auto told = [this](PMG::PayStep step, Purchase::PayType) {
+        auto told = [this](PMG::PayStep step, Purchase::PayType type) {
             if (step == PMG::PayStep::paid) outcome_ = sold;
+            renews_ = type != Purchase::weChat;
             if (step == PMG::PayStep::failed) outcome_ = notSold;
         };
         PMG::buy(this, goods,
@@ -429,7 +431,7 @@ private:
     }
 
     void showSold(int position) {
-        list_.put("list").item(position).set("subscribeStatus", 1);
+        if (renews_) list_.put("list").item(position).set("subscribeStatus", 1);
         flyBox_ |= position % kOnce == monthly;
         placeButtons();
         showTime();
@@ -460,6 +462,7 @@ private:
     const bool wasVip_ = PD::user.isVip;
     Outcome outcome_ = notSold;
     bool flyBox_ = false;  // a chest is on its way to the mail
+    bool renews_ = true;   // what was sold last; WeChat knows no subscriptions
     Json list_;            // as loaded; absent until then
     Ref<Node> gift_, goods_, skin_;
 };

@@ -28,8 +28,8 @@ void take(const Json& info) {
 
 void AM::askVipTime() {
     Machine::requestMsg("center_vip_info", {},
-                        [was = PD::user.isVip](const Reply& reply) {
-                            if (!reply.ok() || PD::user.isVip != was) return;  // time that came since is newer
+                        [was = PD::user.vipEnds](const Reply& reply) {
+                            if (!reply.ok() || PD::user.vipEnds != was) return;  // time that came since is newer
                             const int64_t left = reply.data()["vip_surplus_time"].integer();
                             if (left != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left);
                         },

@@ -1,4 +1,5 @@
 #pragma once
+// The VIP level and the time without adverts, asked of the server.
 
 namespace AM {
 // Asks for the player's VIP level. After a payment it asks again until the recharge total has grown, as often as
