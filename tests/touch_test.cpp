@@ -104,8 +104,9 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next. next*");
 
-    ticks(70);  // a purchase: what the same button sells next is another thing
-    page->child("next")->onClick([&] { note("next*"), Input::bought(); });
+    ticks(70);  // it was free, and what the same button sells next is another thing
+    page->child("next")->setPays(false);
+    page->child("next")->onClick([&] { note("next*"), Input::bought(), page->child("next")->setPays(true); });
     EXPECT_EQ(tapped(here), "next+ next. next*");
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next.");

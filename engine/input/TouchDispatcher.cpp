@@ -346,8 +346,7 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
     if (!finger.clicked.empty())
-        clicks_.push_back(
-            {finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear, finger.dear && bought_});
+        clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear, bought_});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 

@@ -36,7 +36,7 @@ private:
         uint64_t tick = 0;
         std::vector<Weak<Node>> windows;  // that had it
         bool dear = false;                // it was on something that costs
-        bool bought = false;              // ... and that is being paid
+        bool bought = false;              // it has asked for goods
     };
 
     bool takes(const Node& node) const;
