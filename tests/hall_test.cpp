@@ -791,6 +791,18 @@ TEST_F(HallTest, AModeIsIntroducedOnceNothingLiesOverTheHall) {
     }
 }
 
+TEST_F(HallTest, AModeIsIntroducedOnceAWindowThatCameMeanwhileIsClosed) {
+    PD::setFuncState(Func::DEVOUR, State::Locked);
+    PD::setFuncState(Func::DEVOUR, State::Guide);
+    AM::showNextPop();
+    driver.wait(0.3);  // the padlock springs
+    Panels::open("MailPanel");
+    driver.wait(4);
+    EXPECT_EQ(layer()->children().size(), 1u);
+    tap("btn_close");
+    EXPECT_TRUE(driver.waitFor("SurviveGuidePanel")) << driver.why();
+}
+
 TEST_F(HallTest, AModeIsIntroducedOnceARewardHasBeenSeen) {
     PD::setFuncState(Func::DEVOUR, State::Locked);
     AM::showCommonAward(Json{{"gold", 10}});

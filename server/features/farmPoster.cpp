@@ -1,6 +1,8 @@
-// The hall shows the farm's poster once: when the farm has just opened to a player who has not been there yet.
+// The hall shows the farm's poster once, to a player who has not been there although the farm has long been open: in the
+// first week its button introduces itself.
 
 #include "server/features/Farm.h"
+#include "server/features/History.h"
 #include "server/features/UserInfo.h"
 
 namespace {
@@ -10,7 +12,7 @@ enum Asked { due, notDue };
 HallPart poster("fineFoodPopup", [](Call& call) {
     Json& farm = farmOf(call);
     const bool opened = call.account["locks"].has(kLock) && call.account["locks"][kLock].integer() > 0;
-    if (!opened || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
+    if (!opened || isFirstWeek(call.account) || farm.has("seen") || farm["invited"].flag()) return Json(notDue);
     farm.set("invited", true);
     return Json(due);
 });

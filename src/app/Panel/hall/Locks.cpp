@@ -123,10 +123,12 @@ bool Locks::unlock(int id) {
     if (Node* tip = padlock->child(kTip)) tip->remove();
     hall_.shield(springing_ = true);
     hall_.after(kLightComesBack, [this, &mode] { brighten(mode); });
-    AM::playSpine(padlock, {.loop = false, .autoRemove = true, .func = [this, &mode] {
-                                hall_.shield(springing_ = false);
-                                mode.pop ? showGuide(mode) : AM::showNextPop();
-                            }});
+    AM::playSpine(padlock,
+                  {.loop = false, .autoRemove = true, .func = [this, &mode] {
+                       hall_.shield(springing_ = false);
+                       if (!mode.pop) return AM::showNextPop();
+                       Panels::whenCalm([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
+                   }});
     return true;
 }
 
