@@ -86,13 +86,16 @@ private:
         const ByName view(cell);
         view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
         view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });
+        view.node("removeBtn")->setEnabled(false);
     }
 
     void change(Node* cell, size_t index, int by) {
         int64_t& pick = picks_[index];
         if (total() + by > owned_) return TipMg::showTip(LG::backPack::noMore);
         pick = std::max<int64_t>(0, pick + by);
-        ByName(cell).setText("selectNumText", std::to_string(pick));
+        const ByName view(cell);
+        view.setText("selectNumText", std::to_string(pick));
+        view.node("removeBtn")->setEnabled(pick > 0);
         showTotal();
     }
 
