@@ -55,7 +55,7 @@ TEST_F(DayChest, WhatPaysComesFirstAndWhatIsDoneLast) {
     EXPECT_EQ(driver.text("page_1/total"), "今日总长度：60");
     EXPECT_EQ(title(0) + title(1) + title(2), "总长度达到 20总长度达到 50总长度达到 100");
     EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "ad go done ");
-    EXPECT_TRUE(driver.shown("tab_1/dot"));
+    EXPECT_FALSE(driver.shown("tab_1/dot"));  // no dot calls for an advert
     driver.tap("btn_close");
     PM.advOpen = false;
     openAsIs();
@@ -68,6 +68,7 @@ TEST_F(DayChest, EachTierPaysOnceAsItIsAndOnceForAnAdvert) {
     openAsIs();
     const int64_t gold = wallet("gold");
     EXPECT_EQ(buttons(0), "claim ad ");
+    EXPECT_TRUE(driver.shown("tab_1/dot"));
     playAll({"delay endless_daily_reward139 1", "tap cell_0/btn_claim"});
     EXPECT_FALSE(driver.tap("cell_0/btn_claim"));
     driver.wait(2);
