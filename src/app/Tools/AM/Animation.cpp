@@ -62,8 +62,12 @@ void peekOut(Node* window) {
     Node* head = window->child("peek");
     if (!head) return;
     const double up = head->height() * kPeeks;
-    head->setY(head->y() - up);
-    head->run(Act::sequence({Act::wait(kPeekWaits), Act::ease(Ease::backOut, Act::moveBy(kPeekTime, {0, up}))}));
+    head->setVisible(false);  // the window may still get its size
+    head->run(Act::sequence({Act::wait(kPeekWaits), Act::call([head, up] {
+                                 head->setY(head->y() - up);
+                                 head->setVisible(true);
+                             }),
+                             Act::ease(Ease::backOut, Act::moveBy(kPeekTime, {0, up}))}));
 }
 }  // namespace
 
