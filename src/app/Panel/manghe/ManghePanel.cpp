@@ -250,6 +250,7 @@ private:
         const BlindBox* box = chosen();
         const bool any = box && box->unpaid() > 0;
         const bool ad = PM.advOpen && !(box && box->freeDraws > 0);
+        node("ImageFreeChou")->setGrey(!any);  // a tap still tells why not
         setVisible("ImageFreeChou/Image_count", any);
         setVisible("ImageFreeChou/light", any);
         setVisible("ImageFreeChou/line/Image_ad", ad);
