@@ -2,6 +2,7 @@
 // and one season's answers do not reach into the next.
 #include "src/app/Player/SeasonPass.h"
 
+#include "driver/Finder.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
@@ -35,8 +36,8 @@ TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
     driver.wait(1);
     for (int i = 0; i < 6; ++i) tap("btn_less");
     const double before = PD::user.diamond;
-    tap("TXZBuyLevel/bg/buyBtn");
-    driver.wait(1);
+    const Vec2 price = Finder::middle(*driver.node("TXZBuyLevel/bg/buyBtn"));
+    for (int i = 0; i < 2; ++i) driver.tapAt(price), driver.wait(0.5);  // a second tap buys no further ones
     EXPECT_EQ(PD::user.diamond, before - 300);
     EXPECT_EQ(PD::passCheckConfig.level, 4);
     tap("TXZBuyLevel/btn_close");
