@@ -201,6 +201,15 @@ TEST_F(Envelopes, AFriendsArrivesThoughThePlayerWasAway) {
     EXPECT_EQ(sent()["link chat_rece"], 0);  // nothing is left to confirm
     ChatHistory::removeChatTarget(Group::Private, sender);
     EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 0);
+
+    for (bool blocked : {false, true}) {  // who is blocked gets through no more than by words
+        SCOPED_TRACE(blocked);
+        if (blocked) ChatHistory::addToBlackList(sender);
+        drop(Channel::chat);
+        give(blocked ? "third" : "second", PD::user.accid);
+        driver.wait(20);
+        EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 1);
+    }
 }
 
 TEST_F(Envelopes, TheQuizEndsWithTheRightAnswerOnly) {
