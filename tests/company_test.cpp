@@ -172,6 +172,23 @@ TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
     EXPECT_EQ(lastHeard(Messages::Kickout)["success"], true);
 }
 
+// Two mates ask the same friend, whose game answers the second question by itself once the first has led aboard.
+TEST_F(TeamPlay, WhoCameAboardHasRefusedNobody) {
+    friendJoins();
+    std::unique_ptr<Visitor> third;
+    house.server([&](LocalServer& server) { third = std::make_unique<Visitor>(server, Channel::game); });
+    third->logIn("third");
+    ours(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
+    theirs(Messages::Invitation, {{"accid", "third"}, {"gameModel", "rank"}});
+    const Json team = lastHeard(Messages::Invitation)["teamId"];
+    for (const bool comes : {true, false})
+        third->send(Messages::InvitedOperation, {{"isAgree", comes}, {"teamId", team}, {"gameModel", "rank"}});
+    driver.wait(0.5);
+    EXPECT_EQ(PD::teamInfo.users.size(), 2u);
+    EXPECT_FALSE(driver.shown("GroupTipPanel"));
+    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["isAgree"], true);
+}
+
 TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
     playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
     friendJoins();  // the team has changed: its owner starts anew

@@ -119,6 +119,7 @@ void answerInvitation(Call& call) {
     const Json self = asMember(call, model);
     if (!call.params["isAgree"].flag()) {
         invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
+        if (teamOf(call.account) == team) return;  // came aboard by a mate's invitation meanwhile
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
     const Json host = invitation["user"];
