@@ -165,7 +165,8 @@ TEST_F(TeamPlay, WhoAcceptsIsInTheRoomOrInNoTeam) {
 TEST_F(TeamPlay, InvitationsThatCrossMakeOneTeam) {
     theirs(Messages::Invitation, {{"accid", me()}, {"gameModel", "rank"}});
     friendJoins();
-    playAll({"tap btn_accept", "wait 1"});
+    playAll({"wait 4", "tap btn_accept", "wait 0.5"});
+    EXPECT_THAT(driver.text("TipPanel"), testing::Not(HasSubstr("对方正忙")));
     EXPECT_EQ(roster(), me() + ": 友");
     EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"].size(), 2u);
     ours(Messages::Kickout, {{"accid", "friend"}});

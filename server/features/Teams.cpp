@@ -124,6 +124,8 @@ void answerInvitation(Call& call) {
     }
     const Json host = invitation["user"];
     call.account.put("invitedBy").erase(inviter);
+    const std::string own = teamOf(call.account);
+    if (!own.empty() && own == teamOf(call.server.record(inviter))) return;  // both asked, and both said yes
     std::vector<std::string> members = membersOf(call.server, team);
     if (members.size() >= seatsOf(model))
         return complain(call, full, Messages::InvitedOperation);  // others were faster
