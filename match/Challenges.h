@@ -120,7 +120,8 @@ private:
     std::set<int> fallen_, tons_;  // snakes that have died; that have been told of their weight
     const bool still_;             // for whoever plays for the first time
     int taught_ = 0;               // of the words that such a one reads
-    bool pulled_ = false, sank_ = false;
+    double readAt_ = 0;            // when the last of them has been read, in seconds
+    bool pulled_ = false, sank_ = false, lighter_ = false;
     bool last_ = false;
 };
 }  // namespace arena

@@ -1,5 +1,7 @@
 // The black hole grows in the middle, pulls at those who come near, and the best sweets lie at its rim.
 
+#include <utility>
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
@@ -9,6 +11,7 @@ namespace {
 constexpr double kSmall = 150, kLarge = 600;  // radius, as the match begins and ends
 constexpr double kReach = 400, kPull = 90, kFed = 0.4;
 constexpr double kTon = 1e6, kLastSeconds = 20;
+constexpr double kToRead = 3;  // seconds between two lessons
 constexpr struct {
     double at;  // seconds
     const std::string* words;
@@ -34,19 +37,21 @@ void Pit::tick() {
     if (!last_ && field_.secondsLeft() <= kLastSeconds) last_ = true, say(texts::kLastFeast);
 }
 
-// What the first match teaches: two things by the clock, two when they happen.
+// What the first match teaches: two things by the clock, two when they happen. Each stays until it has been read, and who
+// has fallen in reads what that means once back.
 void Pit::teach() {
     const Hole& hole = world().hole;
     const double away = player().head.length() - hole.radius;
-    if (!sank_ && !player().alive && away <= 0) {
-        sank_ = true;
-        say(texts::kLighter);
-    } else if (!pulled_ && player().alive && away < hole.reach) {
-        pulled_ = true;
-        say(texts::kHolePulls);
-    } else if (taught_ < int(std::size(kLessons)) && seconds() >= kLessons[taught_].at) {
-        say(*kLessons[taught_++].words);
-    }
+    if (!player().alive) sank_ = sank_ || away <= 0;
+    if (!player().alive || seconds() < readAt_) return;
+    auto lesson = [this](const std::string& words) {
+        readAt_ = seconds() + kToRead;
+        say(words);
+    };
+    if (sank_ && !std::exchange(lighter_, true)) lesson(texts::kLighter);
+    else if (away < hole.reach && !std::exchange(pulled_, true)) lesson(texts::kHolePulls);
+    else if (taught_ < int(std::size(kLessons)) && seconds() >= kLessons[taught_].at)
+        lesson(*kLessons[taught_++].words);
 }
 
 std::vector<int> Pit::titles(const Snake& snake) const {

@@ -220,7 +220,7 @@ TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
         const Vec2 head = match.player().head;
         match.steer(std::atan2(-head.y, -head.x), false);
         match.tick();
-        read.insert(match.news.begin(), match.news.end());
+        if (match.player().alive) read.insert(match.news.begin(), match.news.end());  // a fall has words of its own
     }
     using namespace arena::texts;
     for (const std::string& lesson : {kHolePulls, kBestSweets, kWeightWins, kLighter})

@@ -41,6 +41,6 @@ inline constexpr Words newGuideTip2 = "好快！加速会消耗一点长度，�
 inline constexpr Words newGuideTip3 = "吃得越多，身体越长，越不好惹！";
 inline constexpr Words newGuideTip4 = "被击败的蛇会变成一地美食，快去吃掉！";
 // ... and at its end, where the player's name stands after the first
-inline constexpr Words wujinGuideTips[] = {"恭喜你，", "新手教学全部完成，你真是天生的小蛇王！", "送你一款", "新皮肤",
+inline constexpr Words wujinGuideTips[] = {"恭喜你，", "新手教学到这里结束，更大的舞台等着你！", "送你一款", "新皮肤",
                                            "，穿上它去大显身手吧！"};
 }  // namespace LG
