@@ -43,6 +43,11 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     tap("btn_continue");
     EXPECT_FALSE(driver.shown("btn_continue"));
     EXPECT_TRUE(driver.shown("GroupPanel"));
+    const int tier = PD::getRankId();
+    EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "白银Ⅲ");
+    HallPanel::current()->refushHall();
+    driver.wait(1);
+    EXPECT_EQ(std::pair(PD::getRankId(), PD::user.star), std::pair(tier, 1)) << "the server knows another one";
 
     open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an old notice: nothing is due any more
     EXPECT_EQ(PD::user.coin, coins + 1500);

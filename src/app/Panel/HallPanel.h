@@ -37,6 +37,7 @@ public:
     static void setEntrance(const char* name, bool shown, bool dot);
     void sortBtns();  // the entrances at the right, after one was shown or hidden
     void refushHall() { refresh.refushHall(); }
+    void showTier() { refresh.showTier(); }
     PopQueue pops{*this};
     Locks locks{*this};
 

@@ -93,6 +93,12 @@ int getRankId() {
     }
     return user.rankId;
 }
+void setRank(int id, int star) {
+    user.rankId = id;
+    user.star = star;
+    AM::saveLocalData("GRANDING_RANKID", getRankId());
+    AM::saveLocalData("GRANDING_STAR", user.star);
+}
 
 void setDevourRankData(const Json& rank) {
     if (rank.given()) devour_rank_data = rank;

@@ -39,6 +39,7 @@ void setHonorReward(const Json& rows);    // adds them
 Json getHonorRewardInfoById(int id = 0);  // an empty record for a tier without a reward
 
 int getRankId();  // the player's tier: the last one known, until the server has told
+void setRank(int id, int star);
 
 inline Json devour_rank_data = Json::object();  // the black-hole mode's
 void setDevourRankData(const Json& rank);

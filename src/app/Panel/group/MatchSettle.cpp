@@ -26,6 +26,7 @@
 
 namespace {
 enum GameType { rankedTeams = 1, blackHole };
+constexpr int kFirstStar = 1;  // with which each season of the ranked teams begins
 constexpr int kSettledPage = 1130011, kNewSeasonPage = 1130012;
 constexpr double kRoomStands = 0.2, kMedalThere = 0.8, kHeadingGap = 10, kMargins = 20;
 
@@ -83,12 +84,16 @@ private:
     void claim() const {
         if (HallPanel* hall = HallPanel::current())
             hall->pops.removePopQueueLayer(ofBlackHole_ ? Pop::DevourSaijiReward : Pop::SaijiReward);
-        auto book = [paid = paid_](const Reply& reply) {
+        auto book = [paid = paid_, ofBlackHole = ofBlackHole_,
+                     last = data_["lastDanId"].integer()](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             *paid = true;
             PD::setCoin(reply.data()["gold"].number(), true);
             PD::setDiamond(reply.data()["diamonds"].number(), true);
             UpDressMg::showUpDress(reply.data()["dressInfo"]);
+            if (ofBlackHole) return;
+            PD::setRank(int(SeasonTier::ofRankedTeams(last).next), kFirstStar);
+            if (HallPanel* hall = HallPanel::current()) hall->showTier();
         };
         if (ofBlackHole_)
             Machine::requestMsg("devour_receiveLastSeasonReward", {{"model", "black_hole"}}, book, {.books = true});
@@ -100,7 +105,7 @@ private:
             ofBlackHole_ ? SeasonTier::ofBlackHole(data_["newSeason"]["rankId"].integer())
                          : SeasonTier::ofRankedTeams(SeasonTier::ofRankedTeams(data_["lastDanId"].integer()).next);
         show("group/csb/newSeason.csb", tier);
-        if (!ofBlackHole_) showTierStars(*this, tier.stars, 1);
+        if (!ofBlackHole_) showTierStars(*this, tier.stars, kFirstStar);
         onTap("btn_share", [] {});
         onTap("btn_continue", [this] { goOn(); });
         Machine::pageDot(kNewSeasonPage, GPD::TYPE_SHOW);

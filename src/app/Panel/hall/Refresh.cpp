@@ -321,13 +321,10 @@ void storeForPlayer(const Json& data) {
     PD::matchStage = int(data["matchStage"].integer(PD::matchStage));  // a season may have ended since the login
     const Json &rank = data["match"]["rank"], &season = data["blackHole"];
     if (!rank.given()) return;
-    PD::user.rankId = int(rank["id"].integer());
-    PD::user.star = int(rank["star"].integer());
+    PD::setRank(int(rank["id"].integer()), int(rank["star"].integer()));
     PD::user.seasonSwitch = season["switch"].flag();
     PD::user.season_startTime = season["startTime"].integer();
     PD::user.season_endTime = season["endTime"].integer();
-    AM::saveLocalData("GRANDING_RANKID", PD::getRankId());
-    AM::saveLocalData("GRANDING_STAR", PD::user.star);
 }
 }  // namespace
 
@@ -367,6 +364,8 @@ void Refresh::take(const Json& data) {
     hall_.sortBtns();
     AM::showNextPop();
 }
+
+void Refresh::showTier() { tier(hall_, {}); }
 
 void Refresh::updateSignState() {
     const bool due = SignDataMg::open();

@@ -11,6 +11,7 @@ public:
     explicit Refresh(HallPanel& hall) : hall_(hall) {}
     void refushHall();
     void quietly() { ask(false); }  // the player goes on meanwhile
+    void showTier();
     void updateSignState();
     void requestReadName();  // who has not proved their identity does so first; then the routing goes on
 
