@@ -1,4 +1,5 @@
 // Banners that players send each other: one at a time, and none over another.
+#include "engine/scene/Stage.h"
 #include "src/app/Player/Notices.h"
 #include "src/app/Tools/AM/Notice.h"
 #include "tests/logged_in.h"
@@ -31,6 +32,16 @@ TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
     driver.wait(10);
     EXPECT_EQ(shown(), 0u);
     EXPECT_EQ(waiting(), 0u);
+}
+
+TEST_F(Banners, LeaveTheFieldFreeWhereOneTypes) {
+    Panels::open("ChatPanel");
+    driver.wait(1);
+    AM::addNoticeMsg(gift(kCastle));
+    driver.wait(1);
+    const Node* banner = MainScene::root()->child(10001);
+    ASSERT_TRUE(banner);
+    EXPECT_GT(banner->y(), Stage::size().height / 2);
 }
 
 // The residents come online and give each other castles, and so it is never quiet for long.

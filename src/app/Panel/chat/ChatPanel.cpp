@@ -27,6 +27,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -41,6 +42,7 @@ constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
 constexpr int kLongest = 50;  // width; a Chinese character counts 2
 constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
 constexpr int kChatPage = 1630016;
+constexpr double kTabHeight = 80;
 constexpr double kRules = 826, kRulesBeside = 1140;  // where the button stands; beside the one for broadcasts
 constexpr const char* kGreetGuide = "familyGuide_7_";
 constexpr int kGreetStep = 7, kGreetTip = 10052, kGreeting = 10057, kDim = 70;
@@ -64,6 +66,7 @@ public:
         load("chat/chat/chat.csb");
         setName("ChatPanel");
         AM::placeMusic(this, "evening");
+        AM::keepNoticesAbove(this, kTabHeight);
         const Vec2 home = node("window")->position();
         node("window")->setX(home.x - node("window")->width());
         node("window")->run(Act::ease(Ease::out2, Act::moveTo(kSlide, home)));

@@ -1,5 +1,7 @@
 #include "src/app/Tools/AM/Notice.h"
 
+#include <algorithm>
+
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -28,8 +30,17 @@ constexpr double kTextSize = 26, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 constexpr Vec2 kBanner{350, 100};
 
-Weak<Node> room;  // that has its buttons where banners stand
-Vec2 aboveRoom() { return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2}; }
+struct Room {  // has its buttons where banners stand
+    Weak<Node> panel;
+    double below;
+};
+std::vector<Room> rooms;
+
+Vec2 bannerPlace() {
+    std::erase_if(rooms, [](const Room& room) { return !there(room.panel); });
+    if (rooms.empty()) return kBanner;
+    return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2 - rooms.back().below};
+}
 
 PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
@@ -104,7 +115,7 @@ void playEffect(const PlainRow& row, std::function<void()> end = {}) {
 void playBanner(const Json& data, const Json& row, const std::function<void()>& callback) {
     const std::string id = data["giftId"].text();
     Skeleton* banner = AM::addSpine(MainScene::root(), row["animiPath"].text(),
-                                    {.playName = row["littleName"].text(), .pos = there(room) ? aboveRoom() : kBanner});
+                                    {.playName = row["littleName"].text(), .pos = bannerPlace()});
     if (!banner) return callback();
     banner->setTag(giftBanner);
     banner->setOrder(TM::tier::tip);
@@ -200,7 +211,7 @@ void addNoticeMsg(const Json& record) {
     showNextOnlineNotice();
 }
 
-void keepNoticesAbove(Node* panel) { room = Weak<Node>(panel); }
+void keepNoticesAbove(Node* panel, double below) { rooms.push_back({Weak<Node>(panel), below}); }
 
 void showNextGiftNotice() {
     const PD::NoticeQueue& queue = PD::giftTipMsgQueue;
