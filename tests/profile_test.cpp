@@ -183,6 +183,11 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     choose(kSecond);
     EXPECT_EQ(PD::user.nick, kSecond);
     EXPECT_EQ(PD::user.diamond, before - 100);
+
+    Panels::open("ModifyNickNamePanel");
+    driver.wait(1);
+    choose("小<蛇 ");
+    EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
 }
 
 TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {

@@ -45,6 +45,7 @@ Json modifyUserInfo(Call& call) {
         answer = charged(call, "freeModifyName", kNameCost);
         if (answer["code"].integer() != 0) return answer;
         user.set("nickname", name);
+        answer.put("data").set("nickname", name);
     }
     if (!avatar.empty()) {
         user.set("figure_url", avatar);

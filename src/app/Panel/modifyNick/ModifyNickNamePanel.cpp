@@ -76,7 +76,7 @@ private:
             if (!reply.ok()) return;
             Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
             TipMg::showTip(LG::nickModifySuccess);
-            AM::takeNick(name);
+            AM::takeNick(reply.data()["nickname"].text(name));  // as all others read it
             if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
         };
         auto shown = [this, name](const Reply& reply) {
