@@ -194,8 +194,14 @@ TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
 }
 
 TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
+    open(2);
+    EXPECT_EQ(driver.text("Image_myRankBg/txt_score"), "0");
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("endless").add("played", 1); });
     EXPECT_EQ(ask("carnival_taskReward", {{"taskId", 1}})["data"]["addScore"].integer(), 20);
+    tap("Button_tab_4");
+    tap("Button_tab_2");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("Image_myRankBg/txt_score"), "20");
     EXPECT_NE(ask("carnival_taskReward", {{"taskId", 1}})["code"].integer(), 0);
     EXPECT_NE(ask("carnival_taskReward", {{"taskId", 6}})["code"].integer(), 0);
     EXPECT_EQ(ask("carnival_reakPage")["data"]["selfScore"].integer(), 20);

@@ -236,10 +236,9 @@ void SnakeCarnival::showTabs(bool another) {
 
 void SnakeCarnival::showPage() {
     Node* page = pageOf(tab_);
-    if (page->children().empty()) {
-        if (tab_ == rank || tab_ == shop) fill(tab_);
-        if (tab_ == orders) addPage(orders, carnivalOrders());
-    }
+    const bool first = page->children().empty();
+    if (tab_ == rank || (first && tab_ == shop)) fill(tab_);  // points may have been claimed since the last look
+    if (first && tab_ == orders) addPage(orders, carnivalOrders());
     page->stopActions();
     page->setY(0);
     AM::nodeAction(page);
