@@ -273,6 +273,19 @@ TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
     EXPECT_TRUE(driver.shown("sureBtn") || driver.shown("btn_qr"));
 }
 
+TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
+    house.server([](LocalServer& server) { server.script("openBox", {.what = Script::What::lose, .times = 1}); });
+    open();
+    tap("tab_2");
+    driver.wait(0.3);
+    tap("item_4/Button_Open");
+    tap("maxBtn");
+    tap("bg/Button_Open");
+    ASSERT_TRUE(driver.waitFor("sureBtn", 30)) << driver.why();
+    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 0);
+    EXPECT_EQ(play("expect sums"), "");
+}
+
 TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 2); });
     open();

@@ -761,6 +761,14 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     EXPECT_EQ(tapped("modeZd"), "GroupPanel");
 }
 
+TEST_F(HallTest, AModeWithoutIntroductionLosesItsPadlockAtOnce) {
+    PD::setFuncState(Func::GameDld, State::Locked, {.tip = "再玩3局解锁"});
+    EXPECT_TRUE(driver.shown("lockAnimi_dld"));
+    PD::setFuncState(Func::GameDld, State::Guide);
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("lockAnimi_dld"));
+}
+
 // The server may open a mode for good while its guide is still to come: it does not fall back then.
 TEST_F(HallTest, AGuideNeverClosesWhatIsOpen) {
     PD::setFuncState(Func::GameTeam, State::Locked);

@@ -63,11 +63,9 @@ void Locks::updateLockState(int id) {
 void Locks::updateMode(const ModeButton& mode, int state) {
     if (mode.function == Func::ActFood && !foodRuns()) return;
     if (state == State::Locked) return lock(mode);
-    if (state == State::Guide && mode.pop) {
-        lock(mode);
-        hall_.pops.addPopQueueLayer(mode.pop);
-    }
-    if (state == State::FirstIn || state == State::End) unlockWhenCalm(mode);
+    if (state != State::Guide || !mode.pop) return unlockWhenCalm(mode);
+    lock(mode);
+    hall_.pops.addPopQueueLayer(mode.pop);
 }
 
 void Locks::unlockWhenCalm(const ModeButton& mode) {
