@@ -331,4 +331,20 @@ TEST_F(CentreCalendar, AFewEventsRunAtATimeAndEachWeekBringsNewOnes) {
     }
     EXPECT_EQ(all.size(), 21u);
 }
+
+TEST_F(CentreCalendar, TwoWhoPayMoreThanTheResidentsHaveThePlacesThatTheBoardShows) {
+    const std::string first = "100001", second = "100002";
+    constexpr int kLargePack = 6;
+    for (int week = 0; week < 8 && ask("recharge_rank_rank")["code"] != 0; ++week) now += 7 * kDay;
+    for (int i = 0; i < 60; ++i)
+        for (const std::string& who : {first, second})
+            if (who == first || i < 50) ask("pay", {{"productId", kLargePack}, {"orderId", std::to_string(i)}}, who);
+    EXPECT_EQ(ask("recharge_rank_rank", Json::object(), second)["data"]["rank"], 2);
+    now += 7 * kDay;
+    for (const std::string& who : {first, second}) {
+        ask("activity_activity_list", Json::object(), who);
+        const std::string letters = ask("mail_index", Json::object(), who).dump();
+        EXPECT_NE(letters.find(who == first ? "上周你排在第1名" : "上周你排在第2名"), std::string::npos) << letters;
+    }
+}
 }  // namespace
