@@ -99,12 +99,17 @@ void Text::setLineGap(double points) {
     reshape();
 }
 
+void Text::setLineHeight(double points) {
+    lineHeight_ = points;
+    reshape();
+}
+
 void Text::setShrink(bool on) {
     shrink_ = on;
     reshape();
 }
 
-double Text::lineHeight() const { return Fonts::lineHeight(style_); }
+double Text::lineHeight() const { return lineHeight_ > 0 ? lineHeight_ : Fonts::lineHeight(style_); }
 int Text::lineCount() const { return int(shape_->lines.size()); }
 
 void Text::reshape() {
@@ -172,6 +177,7 @@ void Text::copyLook(const Node& from, bool handlers) {
     align_ = other.align_;
     vAlign_ = other.vAlign_;
     lineGap_ = other.lineGap_;
+    lineHeight_ = other.lineHeight_;
     shrink_ = other.shrink_;
     onPaper_ = other.onPaper_;
     *shape_ = *other.shape_;

@@ -41,6 +41,7 @@ public:
     Align align() const { return align_; }
     void setLineGap(double points);  // added between lines
     double lineGap() const { return lineGap_; }
+    void setLineHeight(double points);  // 0: the font's own
     double lineHeight() const;
     int lineCount() const;
     void setShrink(bool on);                     // a text too wide for its box is drawn smaller, down to half its size
@@ -65,7 +66,7 @@ private:
     Size box_;
     Align align_ = Align::left;
     VAlign vAlign_ = VAlign::top;
-    double lineGap_ = 0;
+    double lineGap_ = 0, lineHeight_ = 0;
     bool shrink_ = false, onPaper_ = false;
     std::unique_ptr<Shape> shape_;
 };
