@@ -178,7 +178,9 @@ Json& Accounts::held(const std::string& accid) {
     Player& player = players_[accid];
     if (player.record.exists()) return player.record;
     const Json made = fresh(accid);
-    player.record = player.written ? Json::parse(store_->read({accid, ""})) : made.apart();
+    Json record = player.written ? Json::parse(store_->read({accid, ""})) : made.apart();
+    if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
+    player.record = std::move(record);
     if (Resident::byId(accid)) player.made = made;
     if (player.written) {
         for (const auto& [part, value] : made.members())
@@ -303,6 +305,7 @@ Json Accounts::toKeep(const Store::Name& place) const {
 }
 
 bool Accounts::book() {
+    if (spoiled_) return takeBack(), false;
     std::vector<Store::Entry> changed;
     std::vector<std::pair<size_t*, size_t>> digests;
     for (const Store::Name& place : touched_) {
@@ -335,20 +338,30 @@ bool Accounts::book() {
 
 void Accounts::takeBack() {
     if (!store_) return;
-    for (const Store::Name& place : std::exchange(touched_, {})) {
-        const auto& [accid, name] = place;
-        const std::string text = store_->read(place);
-        if (accid == kShared) {
-            shared_[name].record = Json::parse(text);
-        } else if (Player& player = players_[accid]; text.empty() && !Resident::byId(accid)) {
-            player.kept = false;
-        } else {
-            player.kept = true;
-            player.written = text.empty() ? 0 : std::hash<std::string>()(text);
-            player.record = {};
-            enlist(accid, held(accid));
+    try {
+        for (; !touched_.empty(); touched_.erase(touched_.begin())) {
+            const auto [accid, name] = *touched_.begin();
+            const std::string text = store_->read({accid, name});
+            if (accid == kShared) {
+                shared_[name].record = Json::parse(text);
+            } else if (Player& player = players_[accid]; text.empty() && !Resident::byId(accid)) {
+                player.kept = false;
+            } else {
+                player.kept = true;
+                player.written = text.empty() ? 0 : std::hash<std::string>()(text);
+                player.record = {};
+                enlist(accid, held(accid));
+            }
         }
+        spoiled_ = false;
+    } catch (const std::exception& e) {
+        if (!std::exchange(spoiled_, true)) ways_.log(std::string(e.what()) + "; until it can, nothing is answered");
     }
+}
+
+bool Accounts::whole() {
+    if (spoiled_) takeBack();
+    return !spoiled_;
 }
 
 bool Accounts::settle() {
@@ -361,7 +374,15 @@ bool Accounts::settle() {
         if (ways_.online(accid) || touched_.contains({accid, ""})) loaded_.push_back(accid);
         else found->second.record = {};
     }
-    return store_->settle();
+    try {
+        const bool done = store_->settle();
+        moves_ = moves_ || done;
+        return done;
+    } catch (const std::exception& e) {
+        if (std::exchange(moves_, false))
+            ways_.log("what is written cannot be moved into " + file_ + " and piles up beside it: " + e.what());
+        return false;
+    }
 }
 
 bool Accounts::saveAll() {

@@ -30,6 +30,7 @@ public:
     // Throws when there can be no file, or another server holds it.
     void load();
 
+    // Both throw when the file can't be read just now.
     Json& get(const std::string& accid);         // to be written: made when missing; stays where it is
     const Json& look(const std::string& accid);  // only read; absent when there is nobody
     bool has(const std::string& accid) const { return players_.count(accid) > 0; }
@@ -46,6 +47,7 @@ public:
     std::string ownerOf(const std::string& token);                  // "" when nobody
     bool book();      // writes what has been asked for since and differs; a crash of the program can't undo it
     void takeBack();  // what could not be booked
+    bool whole();     // false: that could not be read, and nothing is answered before it can
     bool settle();    // nor can a power cut, soon after this. False: ask again in a moment
     bool saveAll();   // also what was written through a reference of long ago
 
@@ -77,6 +79,8 @@ private:
     int lock_ = -1;
     std::unique_ptr<Store> store_;  // null: in memory only
     bool writes_ = true;            // the last time it went well
+    bool moves_ = true;             // ... from the log into the file
+    bool spoiled_ = false;          // what is touched is still to be taken back
     std::map<std::string, Player> players_;
     std::map<std::string, Common> shared_;
     std::unordered_map<std::string, Ranking> lists_;

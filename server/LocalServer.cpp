@@ -18,12 +18,15 @@
 #include "server/WebFiles.h"
 
 namespace {
-constexpr double kSettleDelay = 0.5;         // seconds; the disk is asked once for all that happens together
-constexpr double kMoment = 0.2, kBeat = 10;  // before a resident reacts, between two of their habits
+// Seconds; the disk is asked once for all that happens together. A power cut costs this and twice what the disk takes for
+// it: about a second. A crash of the program costs nothing.
+constexpr double kSettleDelay = 0.5;
+constexpr double kMoment = 0.2, kBeat = 10;                  // before a resident reacts, between two of their habits
 const std::string kPlan = "plan ", kLastPlan = "last plan";  // what residents are going to do, by number
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
+constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
 constexpr size_t kKept = 6, kLongestNumber = 64;
 constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
@@ -153,13 +156,23 @@ struct LocalServer::Body {
         if (scripted && script.what == Script::What::fail) return done({kBroken, "", "text/plain"});
         WebAnswer answer;
         if (scripted && script.body.exists()) answer.body = outgoing(script.body);
-        else if (gateway) answer.body = outgoing(gatewayReply(query, body));
+        else if (gateway) answer.body = outgoing(orRefused(name, [&] { return gatewayReply(query, body); }));
         else if (path == "/upload") answer = upload(body);
         else if (!link) answer = files.get(path);
         else if (!isLinkName(name)) answer = {404, "", "text/plain"};
-        else answer.body = outgoing(linkReply(name, query, body));
+        else answer.body = outgoing(orRefused(name, [&] { return linkReply(name, query, body); }));
         if (scripted && script.what == Script::What::lose) answer = {kBroken, "", "text/plain"};
         later(scripted ? script.seconds : 0, [done = std::move(done), answer = std::move(answer)] { done(answer); });
+    }
+
+    // An account that cannot be read just now is nobody's beginning: the call is refused, and nothing is written.
+    Json orRefused(const std::string& name, const std::function<Json()>& reply) const {
+        try {
+            return reply();
+        } catch (const std::exception& e) {
+            log(name + " failed: " + e.what());
+            return refused(kBroken, kTryLater);
+        }
     }
 
     Json linkReply(const std::string& name, const std::string& query, const std::string& body) {
@@ -190,7 +203,7 @@ struct LocalServer::Body {
             reply = found->second(call);
             if (!number.empty()) keepAnswer(call, number, reply);
         });
-        return good ? reply : refused(kBroken, "服务器开小差了，请稍后再试");
+        return good ? reply : refused(kBroken, kTryLater);
     }
 
     // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed
@@ -236,7 +249,10 @@ struct LocalServer::Body {
         frames.add(bytes);
         SocketFrame frame;
         const FrameReader::Result result = frames.next(frame);
-        if (result == FrameReader::Result::whole) handle(connection, frame);
+        if (result == FrameReader::Result::whole) {
+            const Json done = orRefused(nameOf(frame.id), [&] { return handle(connection, frame), Json(); });
+            if (done.exists()) complain(connection, kBroken, kTryLater, frame.id);
+        }
         if (result != FrameReader::Result::broken) return result == FrameReader::Result::whole;
         log("a client sent what is no frame; its connection is closed");
         cut(connection);
@@ -297,7 +313,7 @@ struct LocalServer::Body {
         Json nobody = Json::object();
         Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.get(accid), std::move(body)};
         if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
-            complain(connection, kBroken, "服务器开小差了，请稍后再试", id);
+            complain(connection, kBroken, kTryLater, id);
     }
 
     void complain(int connection, int code, const std::string& info, int about) {
@@ -379,8 +395,10 @@ struct LocalServer::Body {
         later(std::max(kMoment, double(at - self.now()) / 1000), [this, name] {
             const Json plan = accounts.lookShared(name);
             if (!plan.exists()) return;  // it could not be booked
-            accounts.shared(name) = Json();
             const std::string who = plan["who"].text(), what = plan["what"].text();
+            if (orRefused(what, [&] { return accounts.get(who), Json(); }).exists())
+                return later(kBeat, [this, name] { carryOut(name); });
+            accounts.shared(name) = Json();
             if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
             else linkReply(what, who, plan["params"]);
             accounts.shared(name) = Json();  // also when it failed
@@ -394,8 +412,11 @@ struct LocalServer::Body {
 
     // Nobody's game is waiting for an answer.
     void onBehalfOf(const std::string& accid, int id, const Json& body, const MessageReply& act) {
-        Call call{self, "", id, 0, accid, accounts.get(accid), body};
-        guardedCall(call, "on behalf of " + accid, [&] { act(call); });
+        const std::string name = "on behalf of " + accid;
+        orRefused(name, [&] {
+            Call call{self, "", id, 0, accid, accounts.get(accid), body};
+            return guardedCall(call, name, [&] { act(call); }), Json();
+        });
     }
 
     // Beat by beat, as long as a player is there to see it.
@@ -427,6 +448,7 @@ struct LocalServer::Body {
     // What a feature throws ends this call alone, and leaves the caller's record as it was. What it sends leaves once
     // the call is booked.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
+        if (calls == 0 && !accounts.whole()) return false;
         Json before = call.account.apart();
         const size_t sent = unsent.size();
         bool good = false;

@@ -4,19 +4,20 @@
 #include <sqlite3.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstring>
 #include <fstream>
 #include <stdexcept>
+#include <utility>
 
 namespace {
-constexpr int kPatience = 2000;      // milliseconds
-constexpr int kLongestLog = 16'000;  // pages that wait beside the file; then nothing new is written until it has them
+constexpr int kPatience = 2000, kMoversPatience = 100;  // milliseconds; while the mover waits, nobody can write
+constexpr int kLongestLog = 1000;                       // pages of 4 KB; then it begins anew
+constexpr int kHeldUp = 4 * kLongestLog;                // it could not: a slow disk, or another program that reads
 
 std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(const std::string& file) {
     sqlite3* data = nullptr;
-    if (const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0600); own >= 0)
-        ::close(own);  // for nobody else
     const int result = sqlite3_open_v2(file.c_str(), &data, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE, nullptr);
     std::unique_ptr<sqlite3, int (*)(sqlite3*)> owned(data, sqlite3_close);
     if (result != SQLITE_OK) throw std::runtime_error(file + " cannot be opened: " + sqlite3_errstr(result));
@@ -24,11 +25,10 @@ std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(const std::string& file) {
     return owned;
 }
 
-// Moves what has been written into the file itself. How many pages it began with.
-int movedIn(sqlite3* data) {
-    int pages = 0, moved = 0;
-    sqlite3_wal_checkpoint_v2(data, nullptr, SQLITE_CHECKPOINT_PASSIVE, &pages, &moved);
-    return pages;
+// For nobody else to read. What is there is not touched.
+const std::string& made(const std::string& file) {
+    if (const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); own >= 0) ::close(own);
+    return file;
 }
 
 void bind(sqlite3_stmt* to, int at, const std::string& text) {
@@ -48,12 +48,12 @@ bool Store::is(const std::string& file) {
 
 Store::Store(std::string file)
     : file_(std::move(file)),
-      data_(opened(file_)),
+      data_(opened(made(file_))),
+      mover_(opened(file_)),
       read_(nullptr, sqlite3_finalize),
       put_(nullptr, sqlite3_finalize),
       erase_(nullptr, sqlite3_finalize) {
     const bool good = run("pragma journal_mode = wal") && run("pragma synchronous = normal") &&
-                      run("pragma wal_autocheckpoint = 0") &&
                       run("create table if not exists records (accid text, name text, record text, "
                           "primary key (accid, name))");
     const std::string why = file_ + " cannot be used: " + sqlite3_errmsg(data_.get());
@@ -61,12 +61,20 @@ Store::Store(std::string file)
         throw Damage(why);
     if (!good) throw std::runtime_error(why);
     read_ = prepare("select record from records where accid = ? and name = ?");
-    put_ = prepare("replace into records values (?, ?, ?)");
+    put_ = prepare(
+        "insert into records values (?, ?, ?) on conflict (accid, name) do update set record = excluded.record");
     erase_ = prepare("delete from records where accid = ? and name = ?");
+    const auto grown = [](void* log, sqlite3*, const char*, int pages) {
+        return *static_cast<int*>(log) = pages, SQLITE_OK;
+    };
+    sqlite3_wal_hook(data_.get(), grown, &log_);  // in place of moving all at once, while everybody waits
+    sqlite3_busy_timeout(mover_.get(), kMoversPatience);
+    // It learns of the log by reading, and moves nothing before.
+    sqlite3_exec(mover_.get(), "select 1 from records limit 1", nullptr, nullptr, nullptr);
 }
 
 Store::~Store() {
-    if (settling_.valid()) settling_.wait();
+    if (moving_.valid()) moving_.wait();
 }
 
 Store::Statement Store::prepare(const char* sql) {
@@ -83,18 +91,22 @@ void Store::each(const std::function<void(const Name&, std::string)>& take) {
     int result;
     while ((result = sqlite3_step(all.get())) == SQLITE_ROW)
         take({textIn(all.get(), 0), textIn(all.get(), 1)}, textIn(all.get(), 2));
-    if (result != SQLITE_DONE) throw Damage(file_ + " is damaged: " + sqlite3_errmsg(data_.get()));
+    if (result != SQLITE_DONE) throw Damage(file_ + " is damaged: " + sqlite3_errstr(result));
 }
 
 std::string Store::read(const Name& name) {
     bind(read_.get(), 1, name.first);
     bind(read_.get(), 2, name.second);
-    const std::string text = sqlite3_step(read_.get()) == SQLITE_ROW ? textIn(read_.get(), 0) : "";
+    const int result = sqlite3_step(read_.get());
+    const std::string text = result == SQLITE_ROW ? textIn(read_.get(), 0) : "";
     sqlite3_reset(read_.get());
+    if (result != SQLITE_DONE && text.empty())
+        throw std::runtime_error(file_ + " cannot be read: " + sqlite3_errstr(result));
     return text;
 }
 
 bool Store::write(const std::vector<Entry>& entries) {
+    moved_ = false;
     bool good = run("begin immediate");
     for (const auto& [name, text] : entries) {
         if (!good) break;
@@ -105,23 +117,43 @@ bool Store::write(const std::vector<Entry>& entries) {
         good = sqlite3_step(with) == SQLITE_DONE;
         sqlite3_reset(with);
     }
-    if (good && run("commit")) return true;
-    run("rollback");
-    return false;
+    good = good && run("commit");
+    if (!good) run("rollback");
+    if (log_ > last_.heldUp + kLongestLog) {
+        if (log_ > kHeldUp && last_.heldUp == 0 && moving_.valid()) moving_.wait();  // the disk is slower than we are
+        goOn();
+    }
+    return good;
 }
 
 bool Store::settle() {
+    goOn();
+    if (!last_.failure.empty()) throw std::runtime_error(std::exchange(last_.failure, ""));
+    return moved_ && !moving_.valid();
+}
+
+void Store::goOn() {
     using namespace std::chrono_literals;
-    if (settling_.valid()) {
-        if (settling_.wait_for(0s) != std::future_status::ready) return false;
-        if (settling_.get() > kLongestLog) movedIn(data_.get());  // little is left; else the log would grow on for ever
+    if (moving_.valid()) {
+        if (moving_.wait_for(0s) != std::future_status::ready) return;
+        last_ = moving_.get();
+        moved_ = moved_ && last_.all;
     }
-    settling_ = std::async(std::launch::async, [file = file_] {
-        try {
-            return movedIn(opened(file).get());
-        } catch (const std::exception&) {
-            return 0;  // the next writing tells
-        }
-    });
-    return true;
+    if (!std::exchange(moved_, true)) moving_ = std::async(std::launch::async, [this] { return moveIn(); });
+}
+
+// Under unbroken load something is always written meanwhile, so a log that has become long is ended: writing waits until
+// the little that is left has been moved. That isn't tried again and again while another program reads.
+Store::Moved Store::moveIn() const {
+    int pages = 0, moved = 0;
+    const auto move = [&](int how) { return sqlite3_wal_checkpoint_v2(mover_.get(), nullptr, how, &pages, &moved); };
+    int result = move(SQLITE_CHECKPOINT_PASSIVE);
+    const int log = pages;
+    const bool all = moved == pages, tooLong = log > last_.heldUp + kLongestLog;
+    if (result == SQLITE_OK && all && tooLong) result = move(SQLITE_CHECKPOINT_TRUNCATE);
+    if (result != SQLITE_OK && result != SQLITE_BUSY) return {.all = false, .failure = sqlite3_errmsg(mover_.get())};
+    const int heldUp = !tooLong ? std::min(log, last_.heldUp) : all && result == SQLITE_OK ? 0 : log;
+    return {.all = all,
+            .heldUp = heldUp,
+            .failure = heldUp > kHeldUp ? "another program has been reading it for too long" : ""};
 }

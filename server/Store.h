@@ -1,6 +1,10 @@
 #pragma once
 // The file that keeps the server's records, each as a text by its name. What is written together is there after a crash,
 // or none of it is; and a record costs the same, however many others there are.
+//
+// What is written lies in a log beside the file until it is moved there. While there is a Store, its process must not open
+// the file by any other way: closing it would take the locks away by which other programs, a backup or a viewer, leave the
+// log alone.
 
 #include <functional>
 #include <future>
@@ -30,19 +34,31 @@ public:
     static bool is(const std::string& file);  // one of this kind
 
     void each(const std::function<void(const Name& name, std::string text)>& take);  // may throw Damage
-    std::string read(const Name& name);                                              // "": there is none
-    bool write(const std::vector<Entry>& entries);                                   // all of them, or false
-    // What was written survives a power cut, too, in a moment: the disk is waited for on another thread. False: it is busy
-    // with what came before.
+    std::string read(const Name& name);             // "": there is none; throws when nobody can tell
+    bool write(const std::vector<Entry>& entries);  // all of them, or false
+    // Moves what was written into the file itself and waits for the disk, on another thread: only then does it survive a
+    // power cut, too. False: not all of it is there yet, ask again in a moment. Throws when it has failed; asking again tries
+    // again.
     bool settle();
 
 private:
     using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)>;
     Statement prepare(const char* sql);
     bool run(const char* sql);
+    struct Moved {
+        bool all = true;
+        int heldUp = 0;  // so many pages are in a log that somebody still reads
+        std::string failure = {};
+    };
+    void goOn();
+    Moved moveIn() const;
 
+    using Connection = std::unique_ptr<sqlite3, int (*)(sqlite3*)>;
     std::string file_;
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> data_;
+    Connection data_, mover_;
     Statement read_, put_, erase_;
-    std::future<int> settling_;  // how much the disk still had to take
+    int log_ = 0;         // pages in it
+    bool moved_ = false;  // all that was written, or it is under way
+    std::future<Moved> moving_;
+    Moved last_;
 };

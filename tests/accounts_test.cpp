@@ -1,0 +1,152 @@
+// The file under the accounts: what gets into it, and what becomes of everybody when it can't be read or written.
+#include "server/Accounts.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sqlite3.h>
+#include <sys/wait.h>
+
+#include <csignal>
+#include <thread>
+
+#include "tests/disk.h"
+#include "tests/ground.h"
+
+namespace {
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+int64_t countOf(const LocalServer& server, const std::string& who = "a") {
+    return server.record(who)["server_test"]["count"].integer();
+}
+
+// As a backup or a viewer does.
+int runIn(const std::string& file, const char* sql) {
+    sqlite3* viewer = nullptr;
+    sqlite3_open(file.c_str(), &viewer);
+    const int result = sqlite3_exec(viewer, sql, nullptr, nullptr, nullptr);
+    sqlite3_close(viewer);
+    return result;
+}
+
+// Until the disk has all of it: it is waited for on a thread of its own.
+void settle(Ground& ground) {
+    for (int i = 0; i < 1000 && !ground.waiting.empty(); ++i) {
+        ground.pass(0.5);
+        std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+}
+}  // namespace
+
+TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db"), copy = folder.file("copy.db");
+    LocalServer server(ground.options(file));
+    Visitor player(server, Channel::game);
+    player.logIn("a");
+    uintmax_t longest = 0;
+    const int many = 1000;
+    for (int i = 0; i < many; ++i) {
+        link(server, "test_count");
+        ground.pass(0.01);
+        longest = std::max(longest, std::filesystem::file_size(file + "-wal"));
+    }
+    EXPECT_LT(longest, 20u << 20);
+    settle(ground);
+    std::filesystem::copy_file(file, copy);
+    EXPECT_EQ(countOf(LocalServer(ground.options(copy))), many);
+}
+
+TEST(Accounts, AnotherProgramMayLookIntoTheFile) {
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    int answered[2];
+    ASSERT_EQ(pipe(answered), 0);
+    const pid_t serving = fork();
+    if (serving == 0) {
+        Ground ground;
+        LocalServer server(ground.options(file));
+        Visitor player(server, Channel::game);
+        player.logIn("a");
+        while (link(server, "test_count")["code"] == 0 && write(answered[1], "1", 1) == 1) ground.pass(0.1);
+        _exit(1);
+    }
+    close(answered[1]);
+    int64_t heard = 0;
+    char some[50];
+    const auto hear = [&] {
+        const ssize_t size = read(answered[0], some, sizeof some);
+        heard += std::max<ssize_t>(size, 0);
+        return size > 0;
+    };
+    for (int look = 0; look < 20 && hear(); ++look) EXPECT_EQ(runIn(file, "select count(*) from records"), SQLITE_OK);
+    kill(serving, SIGKILL);
+    waitpid(serving, nullptr, 0);
+    while (hear()) {
+    }
+    close(answered[0]);
+    EXPECT_GE(heard, 20);
+    Ground ground;
+    EXPECT_GE(countOf(LocalServer(ground.options(file))), heard);
+}
+
+TEST(Accounts, AMoveThatFailsIsToldOnce) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    LocalServer server(ground.options(file));
+    for (int i = 0; i < 20; ++i) {
+        const std::string name = "player" + std::to_string(i);
+        Visitor player(server, Channel::game);
+        player.logIn(name);
+        link(server, "test_count", {}, identity(name));
+    }
+    settle(ground);
+    {
+        FullDisk full(std::filesystem::file_size(file) / 2);  // there is room for the log, which begins anew
+        EXPECT_EQ(link(server, "test_count", {}, identity("player7"))["code"], 0);
+        for (int i = 0; i < 100; ++i) {
+            ground.pass(0.5);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+    EXPECT_THAT(ground.log, ElementsAre(HasSubstr("cannot be moved")));
+    settle(ground);
+    EXPECT_TRUE(ground.waiting.empty());
+}
+
+TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    for (const char* who : {"a", "b", "c", "d"}) {
+        LocalServer server(ground.options(file));
+        Visitor player(server, Channel::game);
+        player.logIn(who);
+        link(server, "test_count", {}, identity(who));
+    }
+    LocalServer server(ground.options(file));
+    Visitor a(server, Channel::game), b(server, Channel::game);
+    a.logIn("a");
+    link(server, "test_count");
+    settle(ground);
+    const auto forget = [&] {
+        return runIn(file, "begin immediate; pragma user_version = 1; commit");
+    };  // what was read
+    ASSERT_EQ(forget(), SQLITE_OK);
+    std::string bytes;
+    ASSERT_TRUE(readWhole(file, bytes));
+    std::filesystem::resize_file(file, 0);
+    EXPECT_EQ(link(server, "test_count", {}, identity("c"))["code"], 500);
+    b.logIn("b");
+    EXPECT_EQ(b.heard.back().second["code"], 500);
+    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 500);
+    EXPECT_EQ(link(server, "test_read")["code"], 500);  // nobody knows yet what the call before has left
+    std::ofstream(file, std::ios::binary) << bytes;
+    forget();
+    EXPECT_EQ(link(server, "test_give", {{"to", "d"}})["code"], 0);
+    EXPECT_EQ(countOf(server), 3);
+    for (const char* who : {"b", "c", "d"}) EXPECT_EQ(countOf(server, who), 1) << who;
+    EXPECT_EQ(server.record("d")["server_test"]["gifts"], 1);
+}
