@@ -202,14 +202,17 @@ bool isBackdrop(const Node& node) {
 // Backdrops that go beyond the design, but end before the screen does.
 void findCutShort(Node& parent, const std::string& path, std::vector<std::string>& found) {
     constexpr double kBeyond = 100;  // things that merely stick out of the design end before
+    const Size gap = Stage::gap();
     for (const Ref<Node>& child : parent.inside()->children()) {
         const std::string name = path + "/" + child->name();
-        const double left = child->worldPoint({0, 0}).x, right = child->worldPoint({child->width(), 0}).x;
-        for (double beyond : {-left, right - Stage::kDesign.width}) {
-            if (beyond > kBeyond && beyond < Stage::gap().width - 1 && isBackdrop(*child))
+        const Vec2 low = child->worldPoint({0, 0}), high = child->worldPoint({child->width(), child->height()});
+        for (auto [beyond, edge] :
+             {std::pair{-low.x, gap.width}, std::pair{high.x - Stage::kDesign.width, gap.width},
+              std::pair{-low.y, gap.height}, std::pair{high.y - Stage::kDesign.height, gap.height}}) {
+            if (beyond > kBeyond && beyond < edge - 1 && isBackdrop(*child))
                 found.push_back(name + " ends " + std::to_string(int(beyond)) + " points beyond the design");
         }
-        findCutShort(*child, name, found);
+        if (name != "hall/hall/bg") findCutShort(*child, name, found);  // the hall itself makes its own fit
     }
 }
 
@@ -236,14 +239,16 @@ TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
     EXPECT_EQ(told, "");
 }
 
-TEST(ContentOnAWidePhone, FillsTheScreen) {
-    Engine engine{{.width = 2520, .height = 1080, .headless = true, .silent = true}};
-    std::vector<std::string> found;
-    for (const std::string& name : Layouts::all()) {
-        Ref<Node> layout = Layouts::load(name);
-        if (layout && layout->size() == Stage::kDesign) findCutShort(*layout, name, found);
+TEST(ContentOnOtherShapes, FillsTheScreen) {
+    for (auto [width, height] : {std::pair{2520, 1080}, std::pair{1080, 1080}}) {
+        Engine engine{{.width = width, .height = height, .headless = true, .silent = true}};
+        std::vector<std::string> found;
+        for (const std::string& name : Layouts::all()) {
+            Ref<Node> layout = Layouts::load(name);
+            if (layout && layout->size() == Stage::kDesign) findCutShort(*layout, name, found);
+        }
+        EXPECT_EQ(joined(found), "") << width << " x " << height;
     }
-    EXPECT_EQ(joined(found), "");
 }
 
 TEST_F(Content, EveryPictureAndAnimationCanBeShown) {

@@ -12,6 +12,7 @@
 #include "engine/draw/Texture.h"
 #include "engine/io/PictureHead.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
 #include "tests/disk.h"
 
 namespace {
@@ -189,6 +190,22 @@ TEST_F(PictureFiles, AVeryLargeFileIsShownWithFewerPixels) {
     EXPECT_EQ(frame->size, (Size{10000, 8}));
     EXPECT_LE(frame->texture->width(), 4096);
     EXPECT_EQ(colorOf(frame), kRed);
+}
+
+TEST_F(PictureFiles, ABackdropReachesTheEdgesOfATallScreenAndItsMiddleStays) {
+    Stage::setFrame(667, 667);  // half a pixel a point
+    declare(R"("sky": {"size": [1634, 1050], "draw": [{"round": [0, 0, 1634, 900], "fill": "#FF0000"},
+                       {"round": [0, 900, 1634, 150], "fill": "#0000FF"}]})");
+    FrameRef sky = Pictures::find("sky");
+    ASSERT_TRUE(sky);
+    EXPECT_EQ(sky->size, (Size{1634, 1334}));
+    const Pixels pixels = sky->texture->read(sky->area);
+    const int designsTop = (1334 - 750) / 2 / 2;
+    EXPECT_EQ(pixels.row(0)[9], kBlue);
+    EXPECT_EQ(pixels.row(designsTop - 2)[9], kBlue);
+    EXPECT_EQ(pixels.row(designsTop + 1)[9], kRed);
+    EXPECT_EQ(pixels.row(666)[9], kRed);
+    Stage::setFrame(1334, 750);
 }
 
 // --- Drawings

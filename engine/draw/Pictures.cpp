@@ -101,26 +101,74 @@ std::string rasterFile(std::string_view name) {
 
 Rect rectFrom(const Json& list) { return {list[0].number(), list[1].number(), list[2].number(), list[3].number()}; }
 
-// Boards are drawn so far beyond the design on each side. On screens that are wider still, a picture that ends there
-// is drawn out to the screen's edge; its other end stays where it is.
-constexpr double kBeyond = 150, kNearly = 5;
-void drawOut(Frame& frame) {
-    const double edge = (Stage::size().width - Stage::kDesign.width) / 2;
-    const double middle = frame.home == Vec2{} ? Stage::kDesign.width / 2 : frame.home.x;
-    double left = frame.size.width / 2 - middle, right = frame.size.width - left - Stage::kDesign.width;  // beyond it
-    for (double* end : {&left, &right}) {
-        if (*end > kBeyond - kNearly && *end < edge) *end = edge;
-    }
-    frame.size.width = left + Stage::kDesign.width + right;
-    if (frame.home != Vec2{}) frame.home.x = frame.size.width / 2 - left;
-}
-
 // What a line of the book says of a picture besides its pixels.
 Frame described(const std::string& name, const Json& line, Size size) {
     Frame frame{.name = name, .size = size, .middle = rectFrom(line["middle"])};
     if (const Json& home = line["home"]; home.exists()) frame.home = {home[0].number(), home[1].number()};
-    if (frame.middle.width <= 0) drawOut(frame);
     return frame;
+}
+
+// How far a picture goes beyond the design's edges. One without a home stands in the middle.
+struct Reach {
+    explicit Reach(const Frame& frame) {
+        const Vec2 middle =
+            frame.home == Vec2{} ? Vec2{Stage::kDesign.width / 2, Stage::kDesign.height / 2} : frame.home;
+        left = frame.size.width / 2 - middle.x, right = frame.size.width - left - Stage::kDesign.width;
+        low = frame.size.height / 2 - middle.y, top = frame.size.height - low - Stage::kDesign.height;
+    }
+    double left, right, low, top;
+};
+
+// Boards are drawn so far beyond the design on each side. On screens that show more, a picture that ends there is drawn
+// out to the screen's edge; its other end stays where it is.
+constexpr double kBeyond = 150, kNearly = 5;
+Frame drawnOut(Frame frame) {
+    if (frame.middle.width > 0) return frame;
+    const Reach reach(frame);
+    const Size gap = Stage::gap();
+    auto more = [](double beyond, double edge) {
+        return beyond > kBeyond - kNearly && beyond < edge ? edge - beyond : 0;
+    };
+    auto up = [&](double beyond) {  // what rises further is whole, such as the light around a moon
+        return beyond < kBeyond + kNearly ? more(beyond, gap.height) : 0;
+    };
+    const double left = more(reach.left, gap.width), right = more(reach.right, gap.width);
+    const double low = up(reach.low), top = up(reach.top);
+    frame.size = {frame.size.width + left + right, frame.size.height + low + top};
+    if (frame.home != Vec2{}) frame.home = frame.home + Vec2{(right - left) / 2, (top - low) / 2};
+    return frame;
+}
+
+// The pixels of a picture that is drawn out upwards or downwards: its rows on the design stay as they are and those
+// beyond it stretch, so what was drawn to fit together still does.
+Atlas::Work drawnOut(Atlas::Work work, const Frame& drawn, const Frame& shown) {
+    if (drawn.size.height == shown.size.height) return work;
+    const double scale = work.height / drawn.size.height;
+    const Reach was(drawn), is(shown);
+    const int all = work.height;
+    work.height = int(std::lround(shown.size.height * scale));
+    auto drawnAt = [=, high = work.height](double row) {
+        const double above = is.top * scale - row, below = row - high + is.low * scale;  // the design
+        if (above > 0 && is.top > was.top) return was.top * scale - above * was.top / is.top;
+        if (below > 0 && is.low > was.low) return all - was.low * scale + below * was.low / is.low;
+        return row + (was.top - is.top) * scale;
+    };
+    work.draw = [=, draw = work.draw](int top, int rows, std::vector<std::string>& problems) {
+        auto from = [&](int row) { return std::clamp(drawnAt(top + row + 0.5) - 0.5, 0.0, all - 1.0); };
+        const int first = int(from(0)), last = std::min(all - 1, int(from(rows - 1)) + 1);
+        const Pixels source = draw(first, last - first + 1, problems);
+        Pixels result(source.width, rows);
+        for (int y = 0; y < rows; ++y) {
+            const int row = int(from(y));
+            const auto share = uint32_t(std::lround((from(y) - row) * 255));
+            const uint32_t *one = source.row(row - first), *next = source.row(std::min(row + 1, last) - first);
+            std::transform(one, one + source.width, next, result.row(y),
+                           [&](uint32_t a, uint32_t b) { return faded(a, 255 - share) + faded(b, share); });
+        }
+        return result;
+    };
+    if (!work.key.empty()) work.key += " " + std::to_string(work.height);
+    return work;
 }
 
 // A raster picture may be larger than the drawn one that it replaces; what stretches keeps its share.
@@ -135,7 +183,7 @@ FrameRef raster(const std::string& path, const std::string& name) {
     (void)ready;
     Size size{double(head.width), double(head.height)};
     Json line = store().book.declares(name) ? store().book.picture(name) : Json();
-    Frame frame = described(name, line, size);
+    Frame frame = drawnOut(described(name, line, size));
     if (double wide = line["size"][0].number(), high = line["size"][1].number(); wide > 0 && high > 0) {
         double across = size.width / wide, up = size.height / high;
         Rect& middle = frame.middle;
@@ -188,7 +236,8 @@ FrameRef drawn(const std::string& name) {
     auto draw = [sketch = std::move(sketch)](int top, int rows, auto& found) { return sketch.draw(top, rows, found); };
     std::string key = Atlas::remembers() ? keyOf(name) : "";
     if (!key.empty()) key += std::to_string(Stage::pixelsPerPoint());
-    return Atlas::later(described(name, line, size), {wide, high, draw, kBand, tell, std::move(key)});
+    const Frame plain = described(name, line, size), shown = drawnOut(plain);
+    return Atlas::later(shown, drawnOut({wide, high, draw, kBand, tell, std::move(key)}, plain, shown));
 }
 
 FrameRef look(std::string_view given) {
