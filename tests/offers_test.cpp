@@ -178,12 +178,14 @@ TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
 TEST_F(OffersTest, WeChatSellsDaysThatDoNotRenewThemselves) {
     PM.phoneType = Parameters::package("androidbase");
     open("VipFreeAdPanel");
+    int yuan = 0;
     for (auto [way, sells] : {std::pair{"GreenBtn", true}, {"BlueBtn", false}}) {
         SCOPED_TRACE(way);
         tap("Button_buy30Day");
         driver.wait(1);
         tap(way);
         driver.wait(3);
+        EXPECT_EQ(account()["recharge"]["total"], yuan += 25);  // as the button said
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
         EXPECT_EQ(find("Button_buy30Day")->enabled(), sells);
         EXPECT_EQ(account()["vip"]["subscribed"].empty(), sells);

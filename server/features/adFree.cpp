@@ -89,7 +89,7 @@ void renew(Call& call) {
         const int64_t now = call.server.now(), left = vipSeconds(call.account, now);
         if (left < 0 || left >= kSoon) return;
         if (!pack.subscribes || !call.account["vip"]["subscribed"].holds(kFirst + i)) continue;
-        countPaid(call, *productById(kFirst + i));
+        countPaid(call, *productById(kFirst + i), pack.price);
         Goods goods = pack.goods, time;
         for (const Prop& prop : std::exchange(goods.props, {}))
             (prop.id == ItemId::vipWeek || prop.id == ItemId::vipMonth ? time : goods).props.push_back(prop);

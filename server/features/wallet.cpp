@@ -78,6 +78,14 @@ void sellPacks() {
     }
 }
 
+// A pack that is bought once may go for the price of its subscription, where the way to pay knows none. The order tells it.
+int priceOf(const Json& order, const Product& product) {
+    const auto isNamed = [&order](const auto& one) {
+        return one.second.name == order["name"].text() && one.second.price == order["price"].integer();
+    };
+    return std::ranges::any_of(shelves().products, isNamed) ? int(order["price"].integer()) : product.price;
+}
+
 // One order is one purchase, however often the phone has to tell it.
 Json pay(Call& call) {
     const Product* product = productById(int(call.params["productId"].integer()));
@@ -90,7 +98,7 @@ Json pay(Call& call) {
         return refused(kRepeatedSubscription, why);
     orders.push(order);
     if (orders.size() > kOrdersKept) orders.erase(0);
-    countPaid(call, *product);
+    countPaid(call, *product, priceOf(call.params, *product));
     product->give(call);
     return ok({{"orderId", order}});
 }
@@ -126,13 +134,13 @@ const std::vector<std::string>& listedTwice() { return shelves().twice; }
 
 OnPaid::OnPaid(void (*fn)(Call&)) { listeners().push_back(fn); }
 
-void countPaid(Call& call, const Product& product) {
+void countPaid(Call& call, const Product& product, int yuan) {
     Json& recharge = call.account.put("recharge");
-    recharge.add("total", product.price);
-    score(call.account, "recharge", product.price * kPointsAYuan, call.server.now());
+    recharge.add("total", yuan);
+    score(call.account, "recharge", yuan * kPointsAYuan, call.server.now());
     recharge.put("bought").add(std::to_string(product.id), 1);
     Json& today = recharge.put("days").put(std::to_string(gameDay(call.server.now())));
-    today.add("all", product.price).set("most", std::max<int64_t>(today["most"].integer(), product.price));
+    today.add("all", yuan).set("most", std::max<int64_t>(today["most"].integer(), yuan));
     if (recharge["days"].size() > kDaysKept) recharge.put("days").erase(recharge["days"].members()[0].first);
     for (auto fn : listeners()) fn(call);
 }

@@ -181,10 +181,7 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, B
         return [=] {
             Purchase chosen = goods;
             chosen.payType = type;
-            if (type == Purchase::weChat && goods.byWeChat.exists()) {
-                const Purchase other = Purchase::of(goods.byWeChat);
-                chosen.id = other.id, chosen.name = other.name, chosen.price = other.price;
-            }
+            if (type == Purchase::weChat && goods.byWeChat != 0) chosen.id = goods.byWeChat;
             send(screen, chosen, paid, para);
             if (type != Purchase::channel) tell(PayStep::chosen, type);
         };

@@ -27,7 +27,7 @@ struct Purchase {
     Json expandData;      // passed on as it is
     bool fromAdv = false;
     int priceType = 0;  // 2: a subscription by the channel's own rules
-    Json byWeChat;      // what is sold instead where WeChat pays, which knows no subscriptions; absent: the same
+    int byWeChat = 0;   // the product instead where WeChat pays, which knows no subscriptions; 0: the same
 
     static Purchase of(const Json& row);  // of a list of goods: `id`, `name`, `price`
 };

@@ -403,7 +403,7 @@ private:
         Purchase goods = Purchase::of(packs[position]);
         goods.fromAdv = openType_ == afterAd;
         if (subscribes) {
-            goods.byWeChat = packs[position + kOnce];
+            goods.byWeChat = Purchase::of(packs[position + kOnce]).id;
             if (PM.onChannel("huawei")) goods.priceType = kSubscription;
         }
         auto told = [this](PMG::PayStep step, Purchase::PayType type) {
