@@ -13,7 +13,6 @@ namespace {
 constexpr int kNoMorePay = -6008;
 constexpr int kRevivals = 5;
 constexpr int64_t kWhole = 120;  // seconds
-// Diamonds, with the advert.
 const int64_t kMoreWhenWon = Economy::amount("match.domination.wonAdvert"),
               kMoreWhenLost = Economy::amount("match.domination.lostAdvert");
 
@@ -44,6 +43,10 @@ Goods paidFor(bool won, int64_t seconds) {
     return goods;
 }
 
+int64_t moreDiamonds(bool won, int64_t seconds) {  // with the advert
+    return won ? kMoreWhenWon : kMoreWhenLost * std::min(seconds, kWhole) / kWhole;
+}
+
 // The game sends a settlement again when it heard no answer.
 Json settle(Call& call) {
     Json& match = matchOf(call);
@@ -59,7 +62,7 @@ Json settle(Call& call) {
     if (won && time.allows(boardOf(match["model"]), seconds))
         score(call.account, boardOf(match["model"]), speedOf(seconds), now);
     Json told = paid ? reward(call, paidFor(won, seconds)) : Json::object();
-    told.set("gameTime", seconds);
+    told.set("gameTime", seconds).set("extraDiamond", moreDiamonds(won, seconds));
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
     match.set("result", result).set("settled", answer).set("won", won).set("claimed", !paid);
@@ -73,7 +76,7 @@ Json doubled(Call& call) {
     const Json paid = match["settled"]["data"];
     const int64_t seconds = paid["gameTime"].integer();
     Goods more = paidFor(won, seconds);
-    more.diamonds += won ? kMoreWhenWon : kMoreWhenLost * std::min(seconds, kWhole) / kWhole;
+    more.diamonds += moreDiamonds(won, seconds);
     Json told = reward(call, more);
     told.set("gold", told["gold"].integer() + paid["gold"].integer());
     told.set("diamonds", told["diamonds"].integer() + paid["diamonds"].integer());

@@ -135,7 +135,8 @@ private:
         AM::setItemDataSimple(node("items/item_1"), TM::ID_GOLD, gold_);
         setVisible("items/item_2", diamonds_ > 0);
         AM::setItemDataSimple(node("items/item_2"), TM::ID_DIAMOND, diamonds_);
-        const Json& more = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"]["extraDiamond"];
+        const Json& most = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"];
+        const Json& more = (data_.has("extraDiamond") ? data_ : most)["extraDiamond"];  // a short match brings less
         setVisible("bubble", more.number() > 0);
         setText("bubble/text", "💎+" + more.text());
     }
