@@ -42,7 +42,7 @@ public:
             AM::showTier(*this, tier);
             setText("tier", tier.name);
         }
-        setText("txt_nickname", AM::fmtStrByte(inviter_.nickname));
+        setText("txt_nickname", inviter_.nickname);
         setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
         showBox(false);
         onTap("btn_accept", [this] { accept(); });
@@ -52,8 +52,9 @@ public:
         });
         tellPage(kPage);
         onTap("btn_shield", [this] { showBox(!ticked_); });
-        listen(TM::SCENE_LEFT, [this] {  // a match begins
-            if (MainScene::status > MainScene::hall) refuse(0);
+        listen(TM::SCENE_LEFT, [this] {
+            if (MainScene::status == MainScene::login) close();
+            if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, and the inviter waits for an answer
         });
         every(1, [this](double) {
             if (left_ <= 0) return refuse(0);
@@ -62,10 +63,7 @@ public:
         });
     }
 
-    // The answer that the inviter waits for, when a match begins meanwhile.
-    void onExit() override {
-        if (!answered_ && MainScene::status != MainScene::login) refuse(0);
-    }
+    bool outlivesPlace() const override { return true; }  // each waits for its own answer
 
 private:
     // Who wants no more invitations for a while does not accept this one.
@@ -83,14 +81,12 @@ private:
 
     void accept() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
-        answered_ = true;
         Rooms::send(Messages::InvitedOperation,
                     {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}},
                     "同意");
         close();
     }
     void refuse(int seconds) {
-        answered_ = true;
         Rooms::send(Messages::InvitedOperation,
                     {{"isAgree", false},
                      {"teamId", teamId_},
@@ -107,7 +103,7 @@ private:
     const Rooms::Model& model_;
     const Json self_;
     int64_t left_ = kAnswerSeconds;
-    bool ticked_ = false, answered_ = false;
+    bool ticked_ = false;
 };
 
 Panels::Entry entry("GroupInvitePanel", [](const Json& invitation) { return make<GroupInvitePanel>(invitation); });
