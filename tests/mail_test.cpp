@@ -65,6 +65,22 @@ TEST_F(MailTest, IsReadByChoosingItAlsoWhenTheServerFails) {
     EXPECT_EQ(asked("mail_read"), "");
 }
 
+TEST_F(MailTest, OpensWithTheNewestLetterAndStaysWithTheOneThatIsRead) {
+    fill({letter("old", 0, 1)});
+    open();
+    tap("MailPanel/btn_close");
+    auto comes = [&](std::vector<Json> mails) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("mails", mails); });
+    };
+    comes({letter("new", 0, 1), letter("old", 0, 1)});
+    open();
+    EXPECT_EQ(text(kBox + "/title"), "new");
+    comes({letter("newer", 0, 1), letter("new", 0, 1), letter("old", 0, 1)});
+    Events::dispatch(TM::NEW_DAY);
+    driver.wait(1);
+    EXPECT_EQ(text(kBox + "/title"), "new");
+}
+
 TEST_F(MailTest, WhatIsClaimedCountsOnceAlsoWhenTheWindowHasGone) {
     fill({letter("a", 1, 1, 300), letter("b", 1, 1, 500)});
     open();

@@ -60,16 +60,17 @@ public:
         });
         onNewDay([this] { reload(); });
         choose(0);
-        reload();
+        reload(false);
     }
     void onExit() override { native().call(NativeCommand::richtextClickHref, "0"); }
 
 private:
     // --- The list
 
-    void reload() {
-        AM::reqMailList(alive(this, [this, key = mail_.key] {
-            const auto same = std::ranges::find(PD::mailList, key, &PD::Mail::key);  // new ones may lie above it
+    // `stays`: with the mail that is open, though new ones may lie above it now.
+    void reload(bool stays = true) {
+        AM::reqMailList(alive(this, [this, open = stays ? mail_.key : Json()] {
+            const auto same = std::ranges::find(PD::mailList, open, &PD::Mail::key);
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
         }));
     }
