@@ -30,6 +30,7 @@ constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
                              {"survivalKills", Board::state, "survival", "mostKills"},
                              {"carnival", Board::sum, "carnival", "points"},
                              {"recharge", Board::sum, "recharge", "points"}};
+constexpr const char* kSettled = "residents";  // the list of those whose follows are on the lists
 constexpr std::pair<Period, const char*> kPeriods[] = {
     {Period::day, "day"}, {Period::week, "week"}, {Period::month, "month"}};
 
@@ -86,6 +87,7 @@ Feature totals("boards", [](Replies& on) {
     on.lists(enterBoards);
     on.lists([](const Json& account, const EnterList& enter) {
         for (const Json& id : account["follows"]) enter("fans " + id.text(), 0);
+        if (account.has("follows") && Resident::byId(account["accid"].text())) enter(kSettled, 0);
     });
     on.newAccount([](Json& account) {
         account.set("scores", Json::object()).set("survival", {{"played", 0}, {"best", 0}});
@@ -96,7 +98,11 @@ Feature totals("boards", [](Replies& on) {
 });
 }  // namespace
 
-const Ranking& fansOf(LocalServer& server, const std::string& accid) { return server.list("fans " + accid); }
+const Ranking& fansOf(LocalServer& server, const std::string& accid) {
+    if (server.list(kSettled).size() < kResidents)  // a resident's record is made when somebody asks for it
+        for (Resident who{1}; who.number <= kResidents; ++who.number) server.account(who.accid());
+    return server.list("fans " + accid);
+}
 
 Json cardOf(LocalServer& server, const std::string& accid) {
     const Json& user = server.record(accid)["user"];

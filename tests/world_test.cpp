@@ -170,6 +170,16 @@ TEST_F(World, ResidentsFollowBackAndKeepItOverARestart) {
     std::filesystem::remove_all(std::filesystem::path(file).parent_path());
 }
 
+TEST_F(World, AProfileTellsHowManyFollowFromTheStart) {
+    const std::string popular = Resident{7}.accid();
+    const Json told = ask("centIndex", {{"_accid", popular}})["fansCount"];
+    int64_t follow = 0;
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        follow += server->record(who.accid())["follows"].holds(popular);
+    EXPECT_GT(follow, 3);
+    EXPECT_EQ(told, follow);
+}
+
 TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     Visitor me(*server, Channel::game);
     me.logIn("me");
