@@ -146,7 +146,7 @@ void BoardView::showOwn(const Json& data) {
     makeRoom(shown || !data.has("hidden_rank"));
     if (own_) showRow(ByName(view_.node(row)), board_, *own_, look(true), &screen_);
     else Ranks::showWithoutFamily(ByName(view_.node(row)));
-    if (board_.rows != Board::family && board_.rows != Board::blackHole)
+    if (board_.rows != Board::family && (board_.rows != Board::blackHole || data.has("province")))
         heard_.province(data["province"].text(LG::beijing));
 }
 

@@ -194,7 +194,7 @@ void glow(const ByName& row, int64_t place) {
 
 void showRow(const ByName& row, const Board& board, const Row& record, const Look& look, BaseGame* screen) {
     const bool besideGoods =
-        row.maybe("slots") && board.rows != Board::family && board.rows != Board::pet && board.rows != Board::dress;
+        !record.reward.empty() && board.rows != Board::family && board.rows != Board::pet && board.rows != Board::dress;
     AM::showPlayer(row, record.player, besideGoods ? kBesideGoods : kWide);
     AM::showPlace(row, record.place);
     colour(row, look.own);

@@ -80,7 +80,7 @@ private:
                 break;
             case Ranks::Family:
             case Ranks::Devour:
-                setText("nothing/text", LG::rankData::besideRows);
+                if (para_["is_province"].integer() == 0) setText("nothing/text", LG::rankData::besideRows);
                 [[fallthrough]];
             default:
                 return setVisible("nothing", true);

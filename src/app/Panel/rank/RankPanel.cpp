@@ -254,9 +254,8 @@ private:
         return region;
     }
     void showRegionNames() {
-        const std::string region = cut(region_.empty() ? LG::beijing : region_);
         regions_[1].setText("Text_name", LG::worldRank);
-        regions_[2].setText("Text_name", region + (choice_.regional ? LG::bang : LG::dangqian));
+        regions_[2].setText("Text_name", cut(region_) + (choice_.regional ? LG::bang : LG::dangqian));
     }
 
     void showTips() {
