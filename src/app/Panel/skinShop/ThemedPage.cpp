@@ -294,8 +294,9 @@ private:
             setPicture(word, "basewz" + std::to_string(quality) + ".png");
             setText(title, item ? AM::plainName(item->itemName) : "");
         };
-        showGrade("shownGrade", "title", onShow().id, onShow().quality);
-        showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
+        if (ahead) showGrade("shownGrade", "title", onShow().id, onShow().quality);
+        else showGrade("shownGrade", "title", one.current.id, one.current.quality);
+        if (state == ThemedSkin::awakens) showGrade("nextGrade", "nextTitle", one.next.id, one.next.quality);
         setVisible("awakening", state == ThemedSkin::awakens && !ahead);
         const bool counts = state == ThemedSkin::advances && !ahead;
         setVisible("pips", counts);
