@@ -194,19 +194,27 @@ TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
               {"unlockNeed", 10}, {"type", 1}, {"price", 5},    {"dressNum", 60}};
     auto shelve = [&] { answer("activity_store_list", {{"code", 0}, {"data", {{"list", Json::list({ware})}}}}); };
     shelve();
-    answer("activity_store_buy",
-           {{"code", 0}, {"data", {{"gold", 0}, {"diamonds", 0}, {"prop", Json::list({{{"id", 1002}, {"num", 3}}})}}}});
+    const Json pieces{{"code", 0},
+                      {"data", {{"gold", 0}, {"diamonds", 0}, {"prop", Json::list({{{"id", 1002}, {"num", 3}}})}}}};
     open();
     tap("TimeShopPanel/cell_0/touch");
     driver.wait(1);
     for (int i = 0; i < 5; ++i) tap("count/more");
     EXPECT_EQ(play("expect text btn_buy/price 15"), "");
     const double before = PD::user.diamond;
+    answer("activity_store_buy", {{"code", 7}, {"message", "稍后再试"}});
+    tap("TimeShopBuyDetailPanel/btn_buy");
+    driver.wait(1);
+    EXPECT_EQ(play("expect text btn_buy/price 15"), "");  // what was chosen stays
+    EXPECT_EQ(PD::user.diamond, before);
+    answer("activity_store_buy", pieces);
     house.sent();
     tap("TimeShopBuyDetailPanel/btn_buy");
     ware.set("debrisOwn", 10);
     shelve();
     EXPECT_EQ(play("expect sent activity_store_buy*\"actId\":" + std::to_string(id) + "*\"num\":3"), "");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("TimeShopBuyDetailPanel"));  // until the prize has been looked at
     seePrizes();
     EXPECT_EQ(PD::user.diamond, before - 15);
     EXPECT_FALSE(driver.shown("TimeShopBuyDetailPanel"));

@@ -140,9 +140,9 @@ void ActPage::ask(const std::string& link, Json params, std::function<void(const
 
 void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
     if (listed_) params.set("actId", activityId_);
-    para.refused = [this](const Reply& reply) {
+    para.refused = [this, then = std::move(para.refused)](const Reply& reply) {
         accept(reply);
-        return reply["code"].integer() != kOver;
+        return reply["code"].integer() != kOver && (!then || then(reply));
     };
     AM::claimAward(button, link, std::move(params), std::move(para));
 }

@@ -90,7 +90,7 @@ protected:
     // What the page shows, asked for under its activity's id. Failures are told; nobody is called then. The player waits
     // only while the page is blank.
     void ask(const std::string& link, Json params, std::function<void(const Json& data)> then, bool withAnimi = true);
-    // A button that claims or buys, under the activity's id. Its end is told as `accept` does.
+    // A button that claims or buys, under the activity's id. Its end is told as `accept` does; `refused` comes after that.
     void claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para);
     // Of a reply: it went well. Else the player reads why not, and when the activity has ended, its tab goes, and the
     // page with it: nothing may follow. `asked`: for what is shown, not for a claim.

@@ -282,7 +282,7 @@ private:
         char text[16];
         std::snprintf(text, sizeof text, "%g", ware.off / 10);
         cell.setText("discount/off", text + std::string("折"));
-        cell.setVisible("tag", !ware.tag.empty() && !cheaper);  // one is enough
+        cell.setVisible("tag", !ware.tag.empty() && !ware.bought);
         cell.setText("tag/type", ware.tag);
         cell.onTap("touch", [this, ware] {
             if (!ware.bought) open(ware);
@@ -304,13 +304,18 @@ private:
             if (ware.money == diamonds) PD::setDiamond(-double(ware.price), true);
             else if (page && page->there()) page->addCoins(-ware.price);
         };
-        auto afresh = [this] {
+        auto goOn = alive(this, [this] {
             request();
             if (!detail_ || !detail_->there()) return;
             dot(detail, GPD::TYPE_CLOSE);
             detail_->remove();
+        });
+        auto refused = [this](const Reply& reply) {  // then the detail stays
+            if (!reply.unanswered()) request();
+            return reply.unanswered();
         };
-        claim(button, "time_shop_buy", asked, {.booked = booked, .afresh = afresh});
+        claim(button, "time_shop_buy", asked,
+              {.booked = booked, .shown = [] {}, .afresh = goOn, .seen = goOn, .refused = refused});
     }
 
     void openPacks() {

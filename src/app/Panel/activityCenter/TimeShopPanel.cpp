@@ -165,8 +165,9 @@ private:
         request(tapped || first);
     }
 
-    void request(bool tells) {
-        auto answered = [this, tab = tab_, tells](const Reply& reply) {
+    // `looksOn`: the open detail stays as it is, with what was chosen there.
+    void request(bool tells, bool looksOn = false) {
+        auto answered = [this, tab = tab_, tells, looksOn](const Reply& reply) {
             if (!accept(reply)) return;
             std::vector<Ware>& wares = shops_[tab].wares;
             wares.clear();
@@ -174,7 +175,7 @@ private:
             if (tab != tab_) return;
             wares_.show(wares);
             if (tells) Machine::pageDot(dots(), GPD::TYPE_SHOW);
-            showAgain();
+            if (!looksOn) showAgain();
         };
         Machine::requestMsg("activity_store_list", {{"actId", shops_[tab_].activity}}, alive(this, answered),
                             {.withAnimi = blank(), .forceCallBack = true});
@@ -227,13 +228,17 @@ private:
             Machine::pageDot(kDetailDots, GPD::TYPE_CLICK, std::to_string(200000 + ware.id));
             if (price) ware.currency == gold ? PD::setCoin(-price, true) : PD::setDiamond(-price, true);
         };
-        auto afresh = [this, ware] {
+        auto goOn = alive(this, [this, ware] {
             if (!ware.pieces && looks()) detail_->remove();
             Events::dispatch(TM::UPDATE_ACTIVE_TIMESHOP_REFRESHLIST);
+        });
+        auto refused = [this](const Reply& reply) {
+            if (!reply.unanswered()) request(false, true);
+            return reply.unanswered();
         };
         claim(button, "activity_store_buy",
               {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
-              {.booked = booked, .afresh = afresh});
+              {.booked = booked, .shown = [] {}, .afresh = goOn, .seen = goOn, .refused = refused});
     }
 
     bool looks() const { return detail_ && detail_->there(); }  // at a ware, close up
