@@ -104,6 +104,7 @@ public:
             if (!event.value.integer()) return request();  // nobody knows how many
             blue_ += event.value.integer();
             showKeys();
+            boxes_.refresh();
         });
         request();
     }
