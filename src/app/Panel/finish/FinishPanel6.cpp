@@ -59,7 +59,7 @@ enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -600
 
 constexpr double kIntro = 2, kBannerStays = 1.5, kHead = 120;
 constexpr double kTimeAt = 0.2, kStreakEach = 0.2, kStampAt = 0.6, kListAt = 0.8, kButtonsAt = 1, kFades = 0.2;
-constexpr double kHero = 0.8, kStreakWide = 170, kCellGap = 20, kLightUp = 15;
+constexpr double kHero = 0.8, kStreakWide = 170, kCellGap = 20, kAboveName = 14, kLightUp = 15;
 const std::string kFolder = "finish/finish6/";
 constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
                                     "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
@@ -311,10 +311,12 @@ private:
         for (size_t i = 0; i < goods.size(); ++i) {
             Ref<Node> cell = cell_->clone();
             cell->setVisible(true);
-            cell->setPosition({from + (double(i) + 0.5) * step, list->height() / 2});
+            cell->setPosition({from + (double(i) + 0.5) * step, list->height() / 2 + kAboveName});
             list->addChild(cell);
             const double times = twice && goods[i].id != TM::ID_DIAMOND ? 2 : 1;
             AM::showGoods(cell, goods[i].id, goods[i].num.number() * times, this);
+            const Item* item = GD::items[goods[i].id];
+            ByName(cell).setText("name", item ? AM::plainName(item->itemName) : "");
         }
     }
 
