@@ -20,8 +20,9 @@ constexpr int kSeasonChanged = -4000, kRefused = 301;
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
-constexpr int kPieces = 0;        // of the season's skin; which one that is, `ofSeason` says
-constexpr int kThemedPieces = 1;  // of the themed skin that the player gets next
+constexpr int kPieces = 0;         // of the season's skin; which one that is, `ofSeason` says
+constexpr int kEpicPieces = 1013;  // who reaches the last level with the king pass has all of them
+constexpr int kThemedPieces = 1;   // of the themed skin that the player gets next
 constexpr int kNewLook = 2;
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
               kLevelPrice = Economy::amount("pass.level"), kChangeCost = Economy::amount("pass.changeTask"),
@@ -40,11 +41,12 @@ constexpr Share kBase[] = {{ItemId::gold, {25, 0, 0, 0, 25, 0, 0, 0, 50, 0}},
                            {kCoin, {0, 20, 0, 0, 0, 40, 0, 0, 0, 40}},
                            {ItemId::reviveCard, {0, 0, 0, 100}},
                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 0, 100}}};
-constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 10, 10, 10, 10, 10, 10, 10}},
+constexpr Share kRoyal[] = {{ItemId::gold, {10, 10, 10, 0, 15, 15, 15, 10, 15, 0}},
                             {ItemId::diamonds, {0, 25, 0, 0, 25, 0, 0, 0, 50, 0}},
                             {kCoin, {30, 0, 0, 30, 0, 0, 0, 40, 0, 0}},
                             {kPieces, {0, 0, 20, 0, 0, 20, 0, 0, 0, 60}},
-                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}}};
+                            {ItemId::ticket, {0, 0, 0, 0, 0, 0, 100}},
+                            {kEpicPieces, {0, 0, 0, 50, 0, 0, 0, 0, 0, 50}}};
 
 std::vector<Goods> tenLevels(const Goods& all, std::span<const Share> shares) {
     std::vector<Goods> levels(10);

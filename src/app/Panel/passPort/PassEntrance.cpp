@@ -1,7 +1,8 @@
-// The season pass in the hall: the level, the next task, and what the king pass would bring.
+// The season pass in the hall: the level, the next three tasks, and what the king pass would bring.
 
 #include <algorithm>
 
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Activities.h"
@@ -15,6 +16,7 @@
 
 namespace {
 constexpr int kPage = 1600801, kSeasonOver = -4001, kTextWidth = 24;
+constexpr size_t kShown = 3;  // tasks
 constexpr double kAsksAgain = 3;
 
 // Open ones first, then what can be claimed, then what was.
@@ -81,17 +83,23 @@ private:
     void showTasks() {
         std::vector<Json> tasks;
         for (const Json& task : PD::passTaskList["list"]) tasks.push_back(task);
-        const auto next = std::ranges::min_element(tasks, {}, rankOf);
-        setVisible("task", next != tasks.end());
-        if (next == tasks.end()) return;
-        const ByName row(node("task"));
-        const int64_t done = (*next)["complete"].integer(), all = (*next)["times"].integer();
-        std::string line = AM::fmtStrByte(AM::Stringsplicing((*next)["content"].text(), done, all), kTextWidth);
+        std::ranges::stable_sort(tasks, {}, rankOf);
+        for (size_t i = 0; i < kShown; ++i) {
+            const std::string name = "task_" + std::to_string(i + 1);
+            setVisible(name, i < tasks.size());
+            if (i < tasks.size()) showTask(ByName(node(name)), tasks[i]);
+        }
+    }
+    static void showTask(const ByName& row, const Json& task) {
+        const int64_t done = task["complete"].integer(), all = task["times"].integer(), state = task["state"].integer();
+        std::string line = AM::fmtStrByte(AM::Stringsplicing(task["content"].text(), done, all), kTextWidth);
         const size_t count = line.find(std::to_string(done) + "/");  // which stands below what is to be done
         if (count != std::string::npos) line.insert(count, "\n");
         row.setText("name", line);
-        row.setVisible("ready", (*next)["state"].integer() == 2);
-        row.setVisible("done", (*next)["state"].integer() == 1);
+        row.setText("points", "x" + task["integral"].text("0"));
+        row.node<Bar>("bar")->setPercent(AM::percent(double(done), double(all)));
+        row.setVisible("ready", state == 2);
+        row.setVisible("done", state == 1);
     }
 };
 

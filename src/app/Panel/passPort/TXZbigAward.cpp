@@ -11,8 +11,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int kBest = 5;  // quality
-constexpr size_t kOfTheTrack = 3;
+constexpr int kBest = 5, kGood = 3;  // qualities
 
 // The rarest first, and among them what makes a skin.
 std::pair<int, bool> rankOf(const AM::Goods& one) {
@@ -48,8 +47,9 @@ private:
         std::vector<Json> royal;
         for (const Json& row : PD::passLvrewardList["list"]) royal.push_back(row["kReward"]);
         std::vector<AM::Goods> second = Pass::sumUp(royal);
+        std::erase_if(second,
+                      [](const AM::Goods& one) { return rankOf(one).first < kGood || rankOf(one).first >= kBest; });
         std::ranges::stable_sort(second, std::ranges::greater{}, rankOf);
-        second.resize(std::min(second.size(), kOfTheTrack));
 
         Pass::TwoLots prizes;
         prizes.build(*this, this, false);
