@@ -237,7 +237,7 @@ private:
     void showFamily(const Json& family) {
         const std::string words = GD::Language[kFamilyText] ? (*GD::Language[kFamilyText])["desc"].text() : "";
         if (!words.empty()) setText("text_desc", words);
-        setVisible("Node_not_join", !family["joined"].flag() && FM::unlocked());
+        setVisible("Node_not_join", !family["joined"].flag());
         const auto prize = AM::splitStrI(family["joined_reward"].text(), ":");
         auto part = [&](size_t i) { return i < prize.size() ? int64_t(prize[i].value_or(0)) : 0; };
         setText("prizeNum", "x" + std::to_string(part(1)));

@@ -21,7 +21,6 @@ Table<PlainRow> FamilyInfo("FamilyInfo"), Attribute("Attribute");
 namespace {
 constexpr double kAskAgain = 120;
 constexpr int kSecond = 20;  // once connected, after the bag
-constexpr const char* kHouse = "FamilyMainPanel";
 int poll = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
@@ -38,7 +37,7 @@ void askSeason() {
 
 // True: it is locked, and the player has read what unlocks it.
 bool locked() {
-    if (FM::unlocked()) return false;
+    if (PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked) return false;
     TipMg::showTip(PD::getFuncLockTip(PD::funcEnums::FAMILY));
     return true;
 }
@@ -106,8 +105,6 @@ void enterZdy(Node* parent) {
     if (!event.startTime) return;
     Panels::open("FamilyZdyMainPanel", {}, parent);
 }
-
-bool unlocked() { return PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked; }
 
 bool familyCD() {
     constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;

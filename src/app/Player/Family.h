@@ -119,10 +119,10 @@ struct OpenPara {
     bool fromHall = false;
     bool fromFinishPanel = false;  // who joins a family stays where they are
 };
+inline constexpr const char* kHouse = "FamilyMainPanel";
 // The family's house, or the list of families for those who have none. What has opened, if anything has.
 BaseGame* tryOpenFamily(const OpenPara& para = {});
 void enterZdy(Node* parent = nullptr);  // the event, or why not
-bool unlocked();                        // a newcomer meets families later
 bool familyCD();                        // who has left a family waits before joining one, and is told how long
 void showTips(const std::string& text);
 void popUp(const char* panel, const Json& para = {});  // over everything, like a toast

@@ -126,10 +126,15 @@ void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
     if (firstJoinRewards_.size() > 0) Storage::setFlag(guideKey(), true);
 }
 
+// In the free hall, or over the family's house, which opens by itself as the player joins.
 void Model::showApplySuccess() {
-    Panels::whenCalm([this] {
-        if (letIn_ && own_) letIn_ = false, popUp("ApplyFamilySuccess");
-    });
+    Node* hall = MainScene::panel(MainScene::hall);
+    if (!hall || !letIn_ || !own_) return;
+    const auto house = Panels::layer()->child<BaseGame>(kHouse);
+    if (!Panels::calm() && (!house || house->covered()))
+        return void(hall->after(Panels::kLooksAgain, [this] { showApplySuccess(); }));
+    letIn_ = false;
+    popUp("ApplyFamilySuccess");
 }
 
 bool Model::hasFirstJoinRewards() { return Storage::flag(guideKey()); }

@@ -41,7 +41,6 @@ void takeJoin(const Json& reply) {
     const int status = int(reply["status"].integer());
     const std::string familyIndex = reply["familyIndex"].text();
     if (status != FM::JoinReplyStatus::ACCESS) return FamilyModel.updateFamilyStatus(familyIndex, status);
-    TipMg::showTip("加入成功，欢迎回家！");  // also where no window of the family is open, as from the chat
     joined(familyIndex);
     FamilyModel.zdyActivityInfo.resetZdyData();
     c2sFamilyActivityInfo();

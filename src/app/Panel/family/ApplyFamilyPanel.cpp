@@ -224,6 +224,7 @@ private:
 
     // However the player has found a family.
     void joined() {
+        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the house and its welcome
         if (staysAfterwards_) TipMg::showTip("成功");
         else FM::tryOpenFamily();
         close();

@@ -201,7 +201,7 @@ private:
         const auto [item, count] = itemAndCount(family["joined_reward"]);
         if (Node* cell = node("family/node_join/item")) AM::setItemDataSimple(cell, item, count);
         const bool joined = family["joined"].flag();
-        setVisible("family", joined || FM::unlocked());
+        setVisible("family", true);
         setVisible("node_join", !joined);
         setVisible("text_joined", joined);
         onTap("family/node_join/btn_join", [this] {
