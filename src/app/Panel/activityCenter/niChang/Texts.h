@@ -25,11 +25,12 @@ inline constexpr Words tipNameList[][2] = {{"累计充值", "元"}, {"累计消�
 inline constexpr Words tabs[] = {"累计充值", "累计消费", "累计登录"};
 inline const std::vector<RulesPart> niChangLCLXTip{
     {"活动规则",
-     "活动期间累计充值、累计消费钻石、累计登录达到要求，即可领取奖励。每份奖励只能领取一次，活动结束后不再补发。"}};
+     "活动期间累计充值、累计消费钻石、累计登录达到要求，即可领取奖励。每份奖励只能领取一次。"
+     "活动结束后，没领的充值和消费奖励会寄到邮件里，登录奖励不补发。"}};
 }  // namespace niChangLCLX
 namespace niChangSkin {
 inline const std::vector<RulesPart> niChangSkinTip{
-    {"活动规则", "活动期间进阶、觉醒霓裳，完成任务即可领取奖励。活动结束后，未领取的奖励不再保留。"}};
+    {"活动规则", "活动期间进阶、觉醒霓裳，完成任务即可领取奖励。活动结束后，没领的奖励会寄到邮件里。"}};
 }  // namespace niChangSkin
 namespace niChangShop {
 inline constexpr Words yuanjia = "原价", dayTip = "今日限购", allTip = "活动限购";
