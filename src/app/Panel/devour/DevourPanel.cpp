@@ -104,11 +104,12 @@ public:
             }
             build();
             refresh(reply.data());
-            if (std::exchange(escaped_, false)) {
+            const bool escaped = std::exchange(escaped_, false);
+            if (escaped) {
                 const Json& base = reply.data()["activityInfo"]["conf"]["base"];
                 EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()}, [this] { load(); });
             }
-            if (withTeam_ || PD::teamInfo.isInTeam) openTeam();
+            if (withTeam_ || (PD::teamInfo.isInTeam && !escaped)) openTeam();
         });
     }
 
