@@ -72,7 +72,8 @@ void removeBanners() {
 
 // What they ask is about the last login, and their answers would act on this one.
 void removeDialogs() {
-    while (Node* dialog = MainScene::root()->child("DialogPanel")) dialog->remove();
+    for (const char* name : {"DialogPanel", "GroupTipPanel"})
+        while (Node* dialog = MainScene::root()->child(name)) dialog->remove();
 }
 
 const std::string& getUrl() {
