@@ -98,7 +98,6 @@ TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
         game.house.script(file, fault);
         game.start();
         EXPECT_FALSE(game.reach("login", 6.5));  // it waits 1, 2 and 4 seconds
-        EXPECT_TRUE(game.driver.shown("text_trouble"));
         EXPECT_TRUE(game.reach("login", 2));
         EXPECT_EQ(MainConfig::getNumber(), 1);
     }

@@ -41,7 +41,6 @@ void tryAgain(const std::string& what, std::function<void()> download) {
         return Events::dispatch(MainConfig::downloadNoticeFail);
     }
     Log::info(what + " 下载失败，准备重新下载");
-    Events::dispatch(MainConfig::downloadNoticeAgain);
     Schedule::after(std::min(std::ldexp(kFirstWait, MainConfig::dlVer.failures++), kLongestWait), std::move(download));
 }
 

@@ -31,8 +31,7 @@ inline Update dlVer;
 
 // What it tells on the event bus. The end without a new pack is a "fail", also when there was nothing to do.
 inline const std::string downloadNoticeFail = "downloadNoticeFail", downloadNoticeSuccess = "downloadNoticeSuccess",
-                         downloadNoticeProcess = "downloadNoticeProcess", downloadNoticeNext = "downloadNoticeNext",
-                         downloadNoticeAgain = "downloadNoticeAgain";  // a try has failed, and another follows
+                         downloadNoticeProcess = "downloadNoticeProcess", downloadNoticeNext = "downloadNoticeNext";
 
 void addZipPath(const Pack& pack);
 void downloadIni(const Pack& pack);

@@ -28,7 +28,6 @@ void WelcomePanel::onEnter() {
     listen(MainConfig::downloadNoticeFail, [this] { downloadSuccess(); });  // the packs that are here will do
     listen(MainConfig::downloadNoticeSuccess, [this] { downloadSuccess(); });
     listen(MainConfig::downloadNoticeProcess, [this](const Event& notice) { showProgress(notice); });
-    listen(MainConfig::downloadNoticeAgain, [this] { setVisible("bg/text_trouble", true); });
     listen(MainConfig::downloadNoticeNext, [this] {
         const MainConfig::Update& update = MainConfig::dlVer;
         setText("bg/tip2", std::to_string(update.oneCountCur) + "/" + std::to_string(update.oneCount));
@@ -62,7 +61,6 @@ void WelcomePanel::show(const Reply& release) {
 }
 
 void WelcomePanel::showProgress(const Event& notice) {
-    setVisible("bg/text_trouble", false);
     const int percent = int(Json::parse(notice.value.text())["percent"].integer());
     setText("bg/tip3", std::to_string(percent) + "%");
     eatUpTo(node<Bar>("load2"), percent);
