@@ -160,13 +160,13 @@ void endDays(Call& call) {
 }
 const Ending ending(endDays);
 
-// The poster comes once: from then on the button tells what waits.
+// The poster comes once on each of these days.
 Json entrance(Call& call) {
     const bool on = runs(call.account);
     Json& event = call.account.put("sevenDays");
     const int64_t today = gameDay(call.server.now());
     const bool due = on && !call.account["veteran"].flag() && daysOf(call.account) <= int64_t(stages().size()) &&
-                     event["poster"].integer() == 0;
+                     event["poster"].integer() != today;
     if (due) event.set("poster", today);
     return {{"switch", on}, {"tips", on && anyReady(call.account)}, {"dailyPopup", due ? 0 : 1}};
 }
