@@ -133,8 +133,8 @@ Json specialOffer(Call& call) {
     goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
     const std::string today = dayText(gameDay(call.server.now()));
     return ok({{"promptText", "嘘，只为你落下来"},
-               {"startTime", today},
-               {"endTime", today},
+               {"startTime", today + " 0:00"},
+               {"endTime", "24:00"},
                {"canBuys", all().bagsAWeek},
                {"buys", bag["buys"]},
                {"commodity", goods}});

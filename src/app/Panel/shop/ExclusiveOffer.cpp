@@ -81,8 +81,7 @@ private:
         const std::string hint = bag["promptText"].text();
         setVisible("tip", !hint.empty());
         setText("Text_tip", hint);
-        const std::string first = bag["startTime"].text(), last = bag["endTime"].text();
-        setText("BitmapFontLabel_time", first == last ? LG::onlyToday : first + "-" + last);
+        setText("BitmapFontLabel_time", bag["startTime"].text() + "-" + bag["endTime"].text());
         const int64_t most = bag["canBuys"].integer();
         setVisible("limit", most > 0);
         setText("Text_times", std::to_string(most) + LG::ci);
