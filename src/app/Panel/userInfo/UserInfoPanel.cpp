@@ -135,7 +135,7 @@ private:
         if (!page) return;  // the player has read that it will come
         chosen_ = tab;
         setPicture("theatre", kPages[size_t(tab) - 1].scene);
-        for (const char* sign : {"titleChl", "titleSign"}) setVisible(sign, tab == kHome);
+        setVisible("titleChl", tab == kHome);
         AM::addSpine(node(nameOf(tab)), "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
         for (int other = kHome; other <= int(kPages.size()); ++other) {
             node(nameOf(other))->child("sel")->setVisible(other == tab);
