@@ -189,8 +189,7 @@ void Candidates::fill(ListCell& cell, const Candidate& one) {
     const bool met = !para_->model.blackHole && one.metAs > 0 && one.metAs < int(std::size(kMet));
     cell.setVisible("flag", met);
     if (met) cell.setPicture("flag", kMet[one.metAs] + std::string(".png"));
-    const bool mate = PD::teamInfo.isInTeam && PD::tryGetHeroIsExistTeam(one.accid);
-    cell.setVisible("btn_invite", one.mayCome() && !mate);
+    cell.setVisible("btn_invite", one.mayCome());
     cell.onTap("btn_invite", [this, &cell, one] { invite(cell, one); });
 }
 
