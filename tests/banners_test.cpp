@@ -2,10 +2,11 @@
 #include "engine/scene/Stage.h"
 #include "src/app/Player/Notices.h"
 #include "src/app/Tools/AM/Notice.h"
+#include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
 namespace {
-constexpr int kPlain = 40001, kCastle = 40014;  // gifts: an effect alone, a banner
+constexpr int kPlain = 40001, kCastle = 40014, kDear = 40101;  // gifts: an effect alone, a banner, both
 
 class Banners : public LoggedIn {
 protected:
@@ -32,6 +33,18 @@ TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
     driver.wait(10);
     EXPECT_EQ(shown(), 0u);
     EXPECT_EQ(waiting(), 0u);
+}
+
+TEST_F(Banners, ADearGiftBurstsForEverybodyButWhoGaveIt) {
+    for (const std::string& giver : {PD::user.accid, std::string("1")}) {
+        AM::addNoticeMsg(gift(kDear).set("senderAccid", giver));
+        driver.wait(0.5);
+        EXPECT_EQ(shown(), 1u);
+        const auto& all = MainScene::root()->children();
+        EXPECT_EQ(std::ranges::count(all, int(TM::tier::reward), [](const Ref<Node>& node) { return node->order(); }),
+                  giver == "1");
+        driver.wait(12);
+    }
 }
 
 TEST_F(Banners, LeaveTheFieldFreeWhereOneTypes) {

@@ -98,11 +98,11 @@ private:
     double width_ = 0;
 };
 
-// What bursts over the whole screen waits until nothing lies there. Gifts between others only run through their banner.
+// What bursts over the whole screen waits until nothing lies there. Who gives has seen it already.
 bool bursts(const Json& data) {
     const PlainRow* row = GD::giftData[data["giftId"].integer()];
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
-    return kind == 2 || kind == 3 || (kind == 5 && data["receiveAccid"].text() == PD::user.accid);
+    return kind == 2 || kind == 3 || (kind == 5 && data["senderAccid"].text() != PD::user.accid);
 }
 
 void playEffect(const PlainRow& row, std::function<void()> end = {}) {
