@@ -330,8 +330,8 @@ private:
         addChild(overlay);
         prepare_ = overlay;
         const ByName view(overlay);
-        AM::setPos(view.node("btn_click"), {-1, 1});
-        AM::setPos(view.node("btn_setprepare"), {1, -1});
+        AM::setPos(view.node("btn_click"), {-1, 0});      // with the pad
+        AM::setPos(view.node("btn_setprepare"), {1, 1});  // with btn_set
         preparedAt_.clear();
         for (const char* name : kPrepare) preparedAt_.push_back(view.node(name)->x());
         layOutPrepare();
