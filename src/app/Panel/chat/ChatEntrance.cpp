@@ -72,6 +72,11 @@ private:
         say(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kName);
         say(latest.content, kNews);
 
+        // What is a little too long for one line makes two of like length.
+        const double wide = node("bugleScroll")->width();
+        text->setBox({});
+        const double all = text->width();
+        text->setBox({all > wide ? std::min(wide, all / 2 + kFont) : wide, 0});
         const double view = node("bugleScroll")->height(), high = text->height();
         const bool oneLine = high < kOneLine;
         const Vec2 top{0, oneLine ? (view + high) / 2 : view}, end{0, high};

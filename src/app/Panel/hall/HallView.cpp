@@ -52,7 +52,7 @@ constexpr struct {
                {"columns", {1, 0}},
                {"lenGlass", {-1, 0}},
                {"funcUp/btn_gzyl", {-2, -1}},
-               {"funcUp/btn_vipPrivilege", {-2, 0}},
+               {"funcUp/btn_vipPrivilege", {-2, -1}},
                {"rightBottom", {1, -1}},
                {"leftBottom", {-1, -1}},
                {"btn_lenBox", {-1, 0}},
