@@ -3,6 +3,8 @@
 #include <deque>
 
 #include "engine/base/Clock.h"
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/scene/Node.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Snake.h"
@@ -39,7 +41,18 @@ public:
         wanted_ = size_t(std::max(0, para.len * skin->nodeCount));
         const bool first = !skin_;
         if (skin_ != skin->id) changeSkin(*skin);
+        for (size_t i = 0; i < segments_.size(); ++i) segments_[i]->setScale(scaleOf(i));
         if (first) start(*skin);
+    }
+
+    void draw(Canvas& canvas) override {  // a white rim around all of it
+        if (!rim_) return;
+        for (size_t i = 0; i < segments_.size(); ++i) {
+            if (!segments_[i]->visible()) continue;
+            const double radius = kRadius * scaleOf(i) + kRim;
+            const Vec2 at = segments_[i]->position();
+            canvas.picture(*rim_, {at.x - radius, at.y - radius, 2 * radius, 2 * radius});
+        }
     }
 
 private:
@@ -47,6 +60,8 @@ private:
     static constexpr int kFrontOrder = 100000, kWallRest = 20;
     static constexpr size_t kLongTrack = 200;
     static constexpr double kMargin = 200, kLeastArea = 200;
+    static constexpr double kHead = 1.6, kEnd = 0.45, kRadius = 39, kRim = 6;  // times a segment's size; points
+    static constexpr size_t kTail = 8;                                         // segments that grow slimmer
 
     struct Point {
         Vec2 at;
@@ -72,10 +87,17 @@ private:
         }
     }
 
+    // The head is wider than the body, and the body ends in a tail.
+    double scaleOf(size_t segment) const {
+        if (segment == 0) return scale_ * kHead;
+        const size_t slim = std::min(kTail, wanted_ / 2), behind = wanted_ > segment ? wanted_ - segment - 1 : 0;
+        return behind >= slim ? scale_ : scale_ * (kEnd + (1 - kEnd) * double(behind) / double(slim));
+    }
+
     Ref<Node> makeSegment(int number) {
         Ref<Node> segment = AM::skinSegment(skin_, number);
         segment->setTag(number);
-        segment->setScale(scale_);
+        segment->setScale(scaleOf(size_t(number) - 1));
         addChild(segment, kFrontOrder - number);
         return segment;
     }
@@ -137,6 +159,7 @@ private:
     std::vector<Ref<Node>> segments_;  // head first
     std::deque<Point> track_;          // oldest first, in the container's points
     int64_t skin_ = 0;
+    FrameRef rim_ = Pictures::find("soul/rim");
     Size area_;
     size_t wanted_ = 0, gap_ = 0;  // gap: points of the track between two segments
     double speed_ = 0, scale_ = 1, heading_ = 0, target_ = 0;
