@@ -19,6 +19,7 @@ constexpr double kStep = 0.02, kPointGap = 2, kTurnAStep = 5;
 constexpr int kPointsAStep = 3;
 constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
 constexpr double kLeg = 1.3, kLastLeg = 3;
+constexpr double kSize = 2;  // of snake and pendant
 constexpr int kSnakeOrder = 100, kPendantOrder = 10000;
 
 struct PathPoint {
@@ -65,7 +66,7 @@ private:
         const int count = kGroups * std::max(1, skin_->nodeCount);
         for (int i = 1; i <= count; ++i) {
             Ref<Node> segment = AM::skinSegment(skin_->id, i, i == count);
-            segment->setScale(skin_->scale);
+            segment->setScale(skin_->scale * kSize);
             stage->addChild(segment, kSnakeOrder + count - i);
             snake_.push_back(segment);
         }
@@ -83,7 +84,7 @@ private:
         const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"),
                    steps = numbers("swingCount");
         auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
-        gap_ = int(at(numbers("gap"), 0));
+        gap_ = int(at(numbers("gap"), 0) * kSize);
         const size_t swaying = numbers("swingInit").size();
         for (size_t i = 0; i < pieces.size(); ++i) {
             const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
@@ -93,7 +94,7 @@ private:
                 bones->play("animation0", true), part = bones;
             if (!part) part = make<Node>();
             part->setAnchor({1, 0.5});
-            part->setScale((*row)["initScale"].number(100) / 100);
+            part->setScale((*row)["initScale"].number(100) / 100 * kSize);
             stage->addChild(part, kPendantOrder - int(i));
             parts_.push_back({part, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
         }
@@ -105,7 +106,7 @@ private:
         angle_ = turned(angle_, towards_);
         for (int i = 0; i < kPointsAStep; ++i)
             path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
-        const int apart = int(skin_->bodyGap / kPointGap);
+        const int apart = int(skin_->bodyGap * kSize / kPointGap);
         for (size_t i = 0; i < snake_.size(); ++i) {
             const PathPoint& point = pointAgo(int(i) * apart);
             snake_[i]->setPosition(point.at);

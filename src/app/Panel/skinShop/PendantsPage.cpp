@@ -35,7 +35,7 @@
 
 namespace {
 constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
-constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 1.6, kTile = 0.78, kTileStep = 100,
+constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 2, kTile = 0.78, kTileStep = 100,
                  kTilesWide = 480, kThemeStep = 70;
 constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
 enum Wish { putOn = 1, takeOff };
