@@ -18,7 +18,7 @@ namespace {
 enum Kind : int { team = 1, blackHole };
 constexpr int kFirstBlackHoleIcon = 4000;
 constexpr Vec2 kStep{480, 128};
-constexpr double kTextWidth = 270, kFont = 26, kBetween = 2.5;
+constexpr double kTextWidth = 346, kFont = 26, kBetween = 2.5;
 constexpr Color kGold{255, 234, 117};
 
 std::string iconOf(int kind, int64_t id) {
@@ -50,6 +50,7 @@ private:
         auto text =
             AM::addRichText(cell.node("text"), {.width = kTextWidth, .anchor = {0, 0.5}, .lineSpace = kBetween});
         if (!text) return;
+        text->setOnPaper();
         text->push({.color = kGold, .text = title["name"].text() + "：", .size = kFont});
         text->push({.color = Color(), .text = title["desc"].text(), .size = kFont});
     }
