@@ -88,6 +88,7 @@ private:
         Machine::pageDot(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
         wireExits();
         AM::setPos(node("btn_close"), {1, 1});
+        setPicture("back", won_ ? "finish/finish6/img_dld_bg01.jpg" : "finish/finish6/img_dld_bg02.jpg");
         AM::fitBg(node("back"));
         node("btn_double")->onClick([this] { clickDouble(doubled); });
         PD::showShareByType({.inviteBtn = node("node_share"),
@@ -160,7 +161,6 @@ private:
     // --- Settlement, of a win
 
     void showSettle() {
-        setPicture("back", won_ ? "finish/finish6/img_dld_bg01.jpg" : "finish/finish6/img_dld_bg02.jpg");
         if (won_) settle();
         else updateView(LG::SurviveData::FinishTips1);
     }
