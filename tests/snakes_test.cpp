@@ -22,13 +22,13 @@ protected:
     }
     Node* holder() { return place->child("pendant_parent_node"); }
     int pendantParts() {
-        Node* manager = holder()->find("Manager");
+        Node* string = holder()->find("Manager/No1");  // what hangs on it
         int parts = 0;
         std::function<void(const Node&)> count = [&](const Node& node) {
             parts += dynamic_cast<const Image*>(&node) || dynamic_cast<const Skeleton*>(&node);
             for (const Ref<Node>& child : node.children()) count(*child);
         };
-        if (manager) count(*manager);
+        if (string) count(*string);
         return parts;
     }
     static void skins(const char* row) { GD::skinClient.fill(Json::parse(std::string("{\"1\": {") + row + "}}")); }
