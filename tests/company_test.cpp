@@ -13,6 +13,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/Team.h"
+#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
@@ -125,6 +126,22 @@ TEST_F(TeamPlay, AnInvitationIsRefusedByTheMatchThatBegins) {
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("GroupInvitePanel"));
     EXPECT_EQ(lastHeard(Messages::InvitedOperation)["isAgree"], false);
+}
+
+TEST_F(TeamPlay, EachInvitationWaitsForItsOwnAnswer) {
+    theirs(Messages::Invitation, {{"accid", me()}});
+    tell(Messages::BeInvitation, {{"teamId", "t2"}, {"invitationUser", {{"accid", "third"}, {"nickname", "三"}}}});
+    Hall::openGroupPanel();
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("GroupPanel"));
+    EXPECT_THAT(driver.text("GroupInvitePanel"), HasSubstr("三"));
+    house.sent();
+    ASSERT_TRUE(driver.tap("GroupInvitePanel/btn_close")) << driver.why();
+    EXPECT_FALSE(house.takeSent("\"isAgree\""));
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.tap("GroupInvitePanel/btn_accept")) << driver.why();
+    driver.wait(1);
+    EXPECT_EQ(roster(), "friend: 友 小蛇0001");
 }
 
 TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {

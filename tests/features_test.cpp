@@ -138,8 +138,9 @@ TEST_F(Features, LosingOnPurposePaysForTheTimeThatItTook) {
         ask("more_model_start", {{"model", "pipeline"}});
         now += one.seconds * 1000;
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
-        EXPECT_EQ(ask("more_model_settle", {{"len", one.seconds}, {"kill", 0}, {"isWin", 0}})["data"]["gold"],
-                  one.gold);
+        const Json settled = ask("more_model_settle", {{"len", one.seconds}, {"kill", 0}, {"isWin", 0}})["data"];
+        EXPECT_EQ(settled["gold"], one.gold);
+        EXPECT_EQ(settled["extraDiamond"], one.diamonds);  // as the button promises
         ask("more_model_adSettle");
         EXPECT_EQ(wallet("gold"), gold + 2 * one.gold) << one.seconds;
         EXPECT_EQ(wallet("diamonds"), diamonds + one.diamonds) << one.seconds;
