@@ -121,8 +121,7 @@ void House::Body::answer(const HttpRequest& request, std::function<void(HttpRepl
     if (request.url.compare(0, own.size(), own) != 0) return done(HttpReply{.statusText = "no connection"});
     std::string target = request.url.substr(own.size());
     near->web(request.method, target.empty() ? "/" : target, request.body, [done](WebAnswer answer) {
-        HttpReply reply{
-            .status = answer.status, .body = std::move(answer.body), .headers = {{"Content-Type", answer.type}}};
+        HttpReply reply{.status = answer.status, .body = answer.bytes(), .headers = {{"Content-Type", answer.type}}};
         Loop::postAfter(kWay, [done, reply = std::move(reply)] { done(reply); });
     });
 }

@@ -17,10 +17,15 @@ namespace {
 constexpr size_t kLongestId = 64;
 constexpr size_t kMostGuests = 1000;
 constexpr size_t kMostLoaded = 1000;     // records in memory beside those of who is online
+constexpr size_t kWrittenAtOnce = 1000;  // records that are taken over
 constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
 constexpr const char* kShared = "";      // no player is called so
 
 constinit const Json kNothing;
+
+bool sound(const Store::Name& name, const Json& record) {
+    return name.first == kShared ? record.exists() : record.isObject();
+}
 
 std::vector<void (*)(Json&)>& bringOvers() {
     static std::vector<void (*)(Json&)> all;
@@ -95,20 +100,57 @@ void Accounts::load() {
     } catch (const Store::Damage& damage) {
         ways_.log(damage.what());
         store_.reset();
-        setAside();
         players_.clear(), shared_.clear(), lists_.clear();
+        rescue();
         store_ = std::make_unique<Store>(file_);
+        read();
     }
 }
 
-// What cannot be read stays for somebody who can, also when there is some from before.
-void Accounts::setAside() {
+// By `made`; by nothing when it is "". The file itself stays for somebody who can read more of it, also when there is one from
+// before.
+void Accounts::replace(const std::string& made) {
+    if (made.empty() && !ways_.beginsAnew)
+        throw std::runtime_error(
+            "nothing of " + file_ +
+            " can be read as accounts. Put a copy of before in its place, or take it away to begin anew");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
-    std::filesystem::rename(file_, aside, failed);
+    std::filesystem::create_hard_link(file_, aside, failed);
+    if (failed) std::filesystem::rename(file_, aside);
     std::filesystem::rename(file_ + "-wal", aside + "-wal", failed);
-    ways_.log(file_ + " cannot be read as accounts; it is kept as " + aside);
+    if (made.empty()) std::filesystem::remove(file_);
+    else std::filesystem::rename(made, file_);
+    ways_.log("the damaged " + file_ + " is kept as " + aside);
+}
+
+// Takes over each record that can still be read.
+void Accounts::rescue() {
+    const std::string made = file_ + ".new";
+    std::error_code ignored;
+    for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(made + part, ignored);
+    size_t count = 0;
+    Store::Lost lost;
+    {
+        Store store(made);
+        std::vector<Store::Entry> some;
+        const auto write = [&] {
+            if (!store.write(std::exchange(some, {}))) throw std::runtime_error(made + " cannot be written");
+        };
+        lost = Store::rescue(file_, [&](const Store::Name& name, std::string text) {
+            if (!sound(name, Json::parse(text))) return false;
+            some.push_back({name, std::move(text)});
+            if (++count % kWrittenAtOnce == 0) write();
+            return true;
+        });
+        write();
+    }
+    replace(count > 0 ? made : "");
+    std::string told =
+        std::to_string(count) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
+    for (const auto& [accid, name] : lost.names) told += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
+    ways_.log(told + (lost.others ? "; and perhaps others, whose names are lost, too" : ""));
 }
 
 // Earlier servers wrote one text of all records, and beside it a journal with a line for each change.
@@ -125,7 +167,7 @@ void Accounts::takeOver() {
     std::string text;
     readWhole(file_, text);
     const Json saved = Json::parse(text);
-    if (!saved.isObject()) return setAside();
+    if (!saved.isObject()) return replace("");
     take(saved);
     const std::string journal = file_ + ".journal", made = file_ + ".new";
     std::ifstream lines(journal, std::ios::binary);
@@ -145,6 +187,7 @@ void Accounts::read() {
     store_->each([this](const Store::Name& place, const std::string& text) {
         const auto& [accid, name] = place;
         Json record = Json::parse(text);
+        if (!sound(place, record)) throw Store::Damage(file_ + " is damaged: the record of " + accid + name);
         const size_t written = std::hash<std::string>()(text);
         if (accid == kShared) {
             shared_[name] = {record, written};
@@ -218,23 +261,32 @@ void Accounts::forget(const std::string& accid) {
 
 // --- Lists
 
+// Each list once: two days that a wrong clock has made one have both put the player there.
+Accounts::Places Accounts::once(Places all) {
+    std::ranges::sort(all, std::greater());
+    const auto same = std::ranges::unique(all, {}, &Places::value_type::first);
+    all.erase(same.begin(), same.end());
+    return all;
+}
+
 void Accounts::enlist(const std::string& accid, const Json& record) {
-    std::vector<std::pair<Entry*, int64_t>>& before = players_.at(accid).lists;
-    std::vector<std::pair<Entry*, int64_t>> now;
+    Places& kept = players_.at(accid).lists;
+    Places made;
     const auto enter = [&](const std::string& list, int64_t value) {
-        now.emplace_back(&*lists_.try_emplace(list).first, value);
+        made.emplace_back(&*lists_.try_emplace(list).first, value);
     };
     if (record.has(kOwner)) enter(kOwner + (" " + record[kOwner].text()), 0);
     if (record.exists()) ways_.lists(record, enter);
-    if (now == before) return;
-    for (const auto& one : now)
-        if (std::ranges::find(before, one) == before.end()) one.first->second.enter({accid, one.second});
-    for (const auto& one : before) {
-        if (std::ranges::find(now, one) != now.end()) continue;
-        one.first->second.leave({accid, one.second});
-        if (one.first->second.size() == 0) lists_.erase(std::string(one.first->first));
+    if (made == kept) return;
+    const Places before = once(std::exchange(kept, made)), now = once(std::move(made));
+    Places come, gone;
+    std::ranges::set_difference(now, before, std::back_inserter(come), std::greater());
+    std::ranges::set_difference(before, now, std::back_inserter(gone), std::greater());
+    for (const auto& [entry, value] : come) entry->second.enter({accid, value});
+    for (const auto& [entry, value] : gone) {
+        entry->second.leave({accid, value});
+        if (entry->second.size() == 0) lists_.erase(std::string(entry->first));
     }
-    before = std::move(now);
 }
 
 const Ranking& Accounts::list(const std::string& name) {
@@ -248,10 +300,11 @@ const Ranking& Accounts::list(const std::string& name) {
 int64_t Accounts::listed(const std::string& name, const std::string& accid) {
     const Ranking& all = list(name);
     const auto found = players_.find(accid);
-    if (found == players_.end()) return 0;
+    int64_t most = 0;
+    if (found == players_.end()) return most;
     for (const auto& [entry, value] : found->second.lists)
-        if (&entry->second == &all) return value;
-    return 0;
+        if (&entry->second == &all) most = std::max(most, value);
+    return most;
 }
 
 // --- Who is who

@@ -23,6 +23,7 @@ public:
         std::function<void(Json&)> fill;                           // makes a fresh record
         std::function<void(const Json&, const EnterList&)> lists;  // on which lists it stands
         std::function<bool(const std::string& accid)> online;
+        bool beginsAnew = true;  // when there is a file of which nothing can be read; else `load` throws
     };
 
     Accounts(std::string file, Ways ways) : file_(std::move(file)), ways_(std::move(ways)) {}
@@ -53,12 +54,13 @@ public:
 
 private:
     using Entry = std::pair<const std::string, Ranking>;
+    using Places = std::vector<std::pair<Entry*, int64_t>>;  // on lists
     struct Player {
         Json record = {};  // absent while it is only in the file
         Json made = {};    // a resident's as it was made: only what has changed is saved
         bool kept = false;
         size_t written = 0;  // digest of what stands in the file; 0: nothing
-        std::vector<std::pair<Entry*, int64_t>> lists = {};
+        Places lists = {};
     };
     struct Common {
         Json record = {};
@@ -66,12 +68,14 @@ private:
     };
 
     void lock();
-    void setAside();
+    void replace(const std::string& made);
     void takeOver();
+    void rescue();
     void read();
     Json fresh(const std::string& accid) const;
     Json& held(const std::string& accid);
     Json toKeep(const Store::Name& place) const;
+    static Places once(Places all);
     void enlist(const std::string& accid, const Json& record);
 
     std::string file_;

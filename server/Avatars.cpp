@@ -231,7 +231,7 @@ std::string avatarPng(int number) {
     return face.png();
 }
 
-std::string coinPng() {
+std::string coinPng(int) {
     constexpr Rgb kRim{43, 120, 200}, kIce{217, 243, 255};
     Picture picture(kSide * kFine, kSide * kFine, kRim);
     const double middle = kSide * kFine / 2.0, arm = middle * 0.56, wide = middle * 0.09;

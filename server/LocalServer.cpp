@@ -6,6 +6,7 @@
 #include <chrono>
 #include <deque>
 #include <filesystem>
+#include <set>
 #include <utility>
 
 #include "native/Messages.h"
@@ -30,6 +31,7 @@ constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
 constexpr size_t kKept = 6, kLongestNumber = 64;
 constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
+constexpr size_t kMostUnanswered = 1000;         // links and messages that are remembered
 
 using LinkReply = std::function<Json(Call&)>;
 using MessageReply = std::function<void(Call&)>;
@@ -46,6 +48,16 @@ std::string replaced(std::string_view text, std::string_view from, std::string_v
     for (size_t at; (at = text.find(from)) != text.npos; text.remove_prefix(at + from.size()))
         out.append(text.substr(0, at)).append(to);
     return out.append(text);
+}
+
+// What players write must not look like lines of the server, nor steer the terminal.
+std::string onOneLine(std::string line) {
+    for (size_t i = 0; i < line.size(); ++i) {
+        const auto byte = [&](size_t at) { return at < line.size() ? uint8_t(line[at]) : 0; };
+        if (byte(i) == 0xc2 && byte(i + 1) >= 0x80 && byte(i + 1) < 0xa0) line[i] = line[i + 1] = ' ';
+        else if (byte(i) < 0x20 || byte(i) == 0x7f) line[i] = ' ';
+    }
+    return line;
 }
 
 bool isLinkName(const std::string& name) {
@@ -112,7 +124,8 @@ struct LocalServer::Body {
                                              [this](const Json& record, const EnterList& enter) {
                                                  for (const Lister& lister : listers) lister(record, enter);
                                              },
-                                         .online = [this](const std::string& accid) { return self.online(accid); }}),
+                                         .online = [this](const std::string& accid) { return self.online(accid); },
+                                         .beginsAnew = options.beginsAnew}),
           files(options.packFolder, pictureFolder()) {
         Replies on{[this](const std::string& name, LinkReply reply) { take(links, name, std::move(reply)); },
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
@@ -124,6 +137,8 @@ struct LocalServer::Body {
                    },
                    [this](MessageReply act) { goodbyes.push_back(std::move(act)); },
                    [this](Lister lister) { listers.push_back(std::move(lister)); }};
+        if (options.log)
+            options.log = [log = std::move(options.log)](const std::string& line) { log(onOneLine(line)); };
         emptyShelves();
         for (auto& [name, fill] : features()) fill(on);
         for (const std::string& what : listedTwice()) log("two features sell the " + what + "; the first stays");
@@ -157,7 +172,7 @@ struct LocalServer::Body {
         WebAnswer answer;
         if (scripted && script.body.exists()) answer.body = outgoing(script.body);
         else if (gateway) answer.body = outgoing(orRefused(name, [&] { return gatewayReply(query, body); }));
-        else if (path == "/upload") answer = upload(body);
+        else if (path == "/upload") answer.body = outgoing(orRefused(path, [&] { return upload(query, body); }));
         else if (!link) answer = files.get(path);
         else if (!isLinkName(name)) answer = {404, "", "text/plain"};
         else answer.body = outgoing(orRefused(name, [&] { return linkReply(name, query, body); }));
@@ -234,10 +249,11 @@ struct LocalServer::Body {
         return accounts.owns(caller.accid, caller.token) ? caller.accid : "";
     }
 
-    WebAnswer upload(const std::string& picture) {
-        std::string path = files.keep(picture);
-        if (path.empty()) return {200, refused(kBadRequest, "图片无法识别").dump(), "application/json"};
-        return {200, outgoing(ok({{"url", kHost + path}})), "application/json"};
+    // The body is the picture, so the address says whose it is.
+    Json upload(const std::string& query, const std::string& picture) {
+        if (callerId(readParams(query, "")).empty()) return refused(kLoginExpired, kPleaseLogIn);
+        const std::string path = files.keep(picture);
+        return path.empty() ? refused(kBadRequest, "图片无法识别") : ok({{"url", kHost + path}});
     }
 
     // ---- the sockets
@@ -396,12 +412,15 @@ struct LocalServer::Body {
             const Json plan = accounts.lookShared(name);
             if (!plan.exists()) return;  // it could not be booked
             const std::string who = plan["who"].text(), what = plan["what"].text();
-            if (orRefused(what, [&] { return accounts.get(who), Json(); }).exists())
-                return later(kBeat, [this, name] { carryOut(name); });
-            accounts.shared(name) = Json();
-            if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
-            else linkReply(what, who, plan["params"]);
-            accounts.shared(name) = Json();  // also when it failed
+            unbooked = orRefused(what, [&] { return accounts.get(who), Json(); }).exists();
+            if (!unbooked) {
+                accounts.shared(name) = Json();
+                if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
+                else linkReply(what, who, plan["params"]);
+            }
+            // Once, also when it failed, unless the file is to blame.
+            accounts.shared(name) = unbooked ? plan : Json();
+            if (unbooked) later(kBeat, [this, name] { carryOut(name); });
         });
     }
 
@@ -448,7 +467,7 @@ struct LocalServer::Body {
     // What a feature throws ends this call alone, and leaves the caller's record as it was. What it sends leaves once
     // the call is booked.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
-        if (calls == 0 && !accounts.whole()) return false;
+        if (calls == 0 && (unbooked = !accounts.whole())) return false;
         Json before = call.account.apart();
         const size_t sent = unsent.size();
         bool good = false;
@@ -462,6 +481,7 @@ struct LocalServer::Body {
                 (self.online(call.accid) || call.link == "pay") && !(before == call.account))
                 accounts.keep(call.accid);
             good = calls > 1 || book();
+            unbooked = !good;
         } catch (const std::exception& e) {
             log(name + " failed: " + e.what());
         } catch (...) {
@@ -489,9 +509,8 @@ struct LocalServer::Body {
     }
 
     void noteUnanswered(const std::string& name) {
-        if (std::find(unanswered.begin(), unanswered.end(), name) != unanswered.end()) return;
-        unanswered.push_back(name);
-        log(name + " is answered by no feature yet");
+        if (unanswered.size() < kMostUnanswered && unanswered.insert(name).second)
+            log(name + " is answered by no feature yet");
     }
 
     bool book() {
@@ -550,10 +569,12 @@ struct LocalServer::Body {
     std::array<std::map<std::string, std::vector<int>>, 3> lines;  // by channel and player, once they have logged in
     int lastConnection = 0;
     std::map<std::string, std::deque<Script>> scripts;
-    std::vector<std::string> unanswered;
+    std::set<std::string> unanswered;
     double answerDelay = 0;  // of the scripted message that is being answered
     bool settling = false;
-    int calls = 0;  // under way, one in the other
+    int64_t passed = 0, lastNow = 0;  // in the game's own time
+    int calls = 0;                    // under way, one in the other
+    bool unbooked = false;            // the last one: nothing can be read or written
     struct Unsent {
         int connection = 0;
         Bytes bytes;
@@ -617,6 +638,14 @@ int64_t LocalServer::now() const {
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
 }
 
+int64_t LocalServer::steady() const {
+    using namespace std::chrono;
+    if (!body_->options.nowMillis) return duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count();
+    const int64_t now = body_->options.nowMillis();
+    body_->passed += std::max<int64_t>(0, now - std::exchange(body_->lastNow, now));
+    return body_->passed;
+}
+
 bool LocalServer::tell(Channel channel, const std::string& accid, int messageId, const Json& body) {
     if (Resident::byId(accid)) {
         body_->hear(accid, messageId, body);
@@ -645,8 +674,10 @@ void LocalServer::act(const std::string& resident, double seconds, const std::st
 }
 
 void LocalServer::settle(const std::string& accid, const std::string& link, Json params) {
-    body_->plan(accid, 0, link, std::move(params));
-    body_->book();
+    body_->plan(accid, 0, link, params);
+    if (body_->book() || body_->calls > 0) return;
+    body_->accounts.takeBack();
+    body_->later(kBeat, [this, accid, link, params = std::move(params)] { settle(accid, link, params); });
 }
 
 bool LocalServer::send(int connection, int messageId, const std::string& body) {
@@ -678,7 +709,9 @@ void LocalServer::drop(Channel channel) {
     for (int connection : body_->connectionsOf(channel)) body_->cut(connection);
 }
 
-std::vector<std::string> LocalServer::unanswered() const { return body_->unanswered; }
+std::vector<std::string> LocalServer::unanswered() const {
+    return {body_->unanswered.begin(), body_->unanswered.end()};
+}
 
 void Call::answer(int messageId, const Json& body) {
     server.body_->send(connection, messageId, body, server.body_->answerDelay);

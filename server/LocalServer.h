@@ -101,6 +101,7 @@ struct Script {
 
 struct ServerOptions {
     std::string accountFile;             // "": in memory only
+    bool beginsAnew = true;              // when nothing of that file can be read; else there is no server
     std::string packFolder;              // the resource packs that it offers
     bool veterans = false;               // new accounts have played for a while (Veterans.h)
     std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
@@ -119,6 +120,8 @@ struct AccountsInUse : std::runtime_error {
 struct WebAnswer {
     int status = 200;
     std::string body, type = "application/json";
+    std::shared_ptr<const std::string> file = {};  // in place of the body: what many get is there once
+    const std::string& bytes() const { return file ? *file : body; }
 };
 
 class LocalServer {
@@ -149,7 +152,8 @@ public:
     Json& shared(const std::string& name);  // a record that belongs to nobody: all families, a channel's talk
     const Json& sharedRecord(const std::string& name) const;  // the same, only to be read
     bool save();                                              // false: the old file is still there
-    int64_t now() const;                                      // milliseconds
+    int64_t now() const;                                      // milliseconds; may be set back
+    int64_t steady() const;  // milliseconds that only go on, for as long as the server runs
 
     // To the connections of one player; false when there is none.
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);

@@ -11,6 +11,8 @@ constexpr size_t kPiece = 4 * 1024;
 constexpr long kMostLines = 6000;                   // of one address: a school may have one for all
 constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
 constexpr std::chrono::minutes kLongestSilence{2};  // all games send heartbeats
+constexpr std::chrono::seconds kToRead{10};         // something of what waits
+constexpr std::chrono::milliseconds kTogether{50};  // what a game hears within this time leaves in one piece
 
 using asio::ip::tcp;
 
@@ -21,16 +23,20 @@ public:
     Session(tcp::socket socket, LocalServer& server, Turns& turns, std::shared_ptr<int> place)
         : socket_(std::move(socket)),
           silence_(socket_.get_executor()),
+          reading_(socket_.get_executor()),
+          next_(socket_.get_executor()),
           server_(server),
           turns_(turns),
           place_(std::move(place)) {
         std::error_code gone;
         peer_ = socket_.remote_endpoint(gone).address();
         socket_.set_option(tcp::no_delay(true), gone);
+        socket_.non_blocking(true, gone);
     }
 
     void start(Channel channel) {
         std::weak_ptr<Session> here = weak_from_this();
+        if (channel != Channel::fight) together_ = kTogether;
         number_ = server_.open(
             channel,
             [here](const std::string& bytes) {
@@ -43,6 +49,8 @@ public:
     }
 
 private:
+    using Moment = std::chrono::steady_clock::time_point;
+
     void read() {
         silence_.expires_after(kLongestSilence);
         silence_.async_wait([here = weak_from_this()](std::error_code stopped) {
@@ -64,24 +72,63 @@ private:
 
     void send(std::string_view bytes) {
         waiting_ += bytes;
-        if (waiting_.size() > kLargestQueue) return gone();
-        if (sending_.empty()) write();
+        if (waiting_.size() > kLargestQueue) return drop();
+        if (!sending_.empty() || later_) return;
+        const Moment soonest = written_ + together_;
+        if (std::chrono::steady_clock::now() >= soonest) return write();
+        later_ = true;
+        next_.expires_at(soonest);
+        next_.async_wait([here = weak_from_this()](std::error_code stopped) {
+            const auto session = here.lock();
+            if (!session || stopped) return;
+            session->later_ = false;
+            if (!session->waiting_.empty() && session->sending_.empty()) session->write();
+        });
     }
 
-    // All that has come together meanwhile leaves in one piece.
+    // Nearly always all of it goes at once. Who reads too slowly for that is waited for.
     void write() {
         sending_ = std::exchange(waiting_, {});
-        asio::async_write(socket_, asio::buffer(sending_), [self = shared_from_this()](std::error_code error, size_t) {
-            if (error) return self->gone();
-            self->sending_.clear();
-            if (!self->waiting_.empty()) self->write();
-            else if (self->closing_) self->endSending();
+        std::error_code error;
+        const size_t size = socket_.write_some(asio::buffer(sending_), error);
+        if (size == sending_.size()) return written();
+        if (error && error != asio::error::would_block) return drop();
+        const auto goesOn = [this](std::error_code failed, size_t) -> size_t {
+            if (!failed) giveTimeToRead();
+            return failed ? 0 : kLargestQueue;
+        };
+        asio::async_write(socket_, asio::buffer(sending_) + size, goesOn,
+                          [self = shared_from_this()](std::error_code failed, size_t) {
+                              self->reading_.cancel();
+                              if (failed) self->gone();
+                              else self->written();
+                          });
+    }
+
+    void written() {
+        sending_.clear();
+        written_ = std::chrono::steady_clock::now();
+        if (!waiting_.empty()) write();
+        else if (closing_) endSending();
+    }
+
+    void giveTimeToRead() {
+        reading_.expires_after(kToRead);
+        reading_.async_wait([here = weak_from_this()](std::error_code stopped) {
+            if (auto session = here.lock(); session && !stopped) session->gone();
         });
     }
 
     void closeWhenSent() {
         closing_ = true;
-        if (sending_.empty()) endSending();
+        if (!sending_.empty()) return;
+        if (waiting_.empty()) endSending();
+        else write();
+    }
+
+    // Not at once: the server may be telling many, of whom this is one.
+    void drop() {
+        asio::post(socket_.get_executor(), [self = shared_from_this()] { self->gone(); });
     }
 
     // The client reads the last words and closes its end, which ends the reading here.
@@ -93,12 +140,15 @@ private:
     void gone() {
         std::error_code ignored;
         socket_.close(ignored);
-        silence_.cancel();
+        for (asio::steady_timer* timer : {&silence_, &reading_, &next_}) timer->cancel();
         server_.closed(number_);
     }
 
     tcp::socket socket_;
-    asio::steady_timer silence_;
+    asio::steady_timer silence_, reading_, next_;
+    std::chrono::milliseconds together_{0};
+    Moment written_{};
+    bool later_ = false;  // what waits leaves soon
     LocalServer& server_;
     Turns& turns_;
     std::shared_ptr<int> place_;

@@ -8,6 +8,8 @@
 #include <chrono>
 #include <cstring>
 #include <fstream>
+#include <map>
+#include <set>
 #include <stdexcept>
 #include <utility>
 
@@ -44,6 +46,108 @@ bool Store::is(const std::string& file) {
     char head[16] = {};
     std::ifstream(file, std::ios::binary).read(head, sizeof head);
     return std::memcmp(head, "SQLite format 3", sizeof head) == 0;
+}
+
+namespace {
+// The records lie in one tree, by number, and their names with these numbers in another. What is damaged in one of them is
+// gone round there and, as far as it goes, made up for by the other.
+class Rescue {
+public:
+    using Name = Store::Name;
+    using Take = std::function<bool(const Name&, std::string)>;
+
+    Rescue(const std::string& file, Take take) : data_(opened(file)), take_(std::move(take)) {
+        sqlite3_db_config(data_.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);  // the file stays as it is
+        // Also one that is cut short. That all is one reading saves the looking for locks each time.
+        sqlite3_exec(data_.get(), "pragma writable_schema = on; begin", nullptr, nullptr, nullptr);
+        rows_ = prepare("select rowid, accid, name, record from records where rowid between ? and ? order by rowid");
+        names_ = prepare(
+            "select accid, name, rowid from records indexed by sqlite_autoindex_records_1 "
+            "where (accid, name) > (?, ?) order by accid, name");
+    }
+
+    Store::Lost all() {
+        if (!rows_ || !names_) return {.others = true};
+        int64_t last = 0;
+        for (const auto& [name, row] : named()) last = std::max(last, row);
+        size_t before = 0;
+        for (int64_t from = 0; from <= last || taken_.size() > before; from += kAtOnce) {
+            before = taken_.size();
+            take(from, from + kAtOnce - 1);
+        }
+        Store::Lost lost;
+        for (const auto& [name, row] : named()) {
+            if (!taken_.contains(name)) take(row, row);
+            if (!taken_.contains(name)) lost.names.push_back(name);
+        }
+        lost.others = gaps_;
+        return lost;
+    }
+
+private:
+    using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)>;
+    static constexpr int64_t kAtOnce = 100'000;
+
+    Statement prepare(const char* sql) {
+        sqlite3_stmt* made = nullptr;
+        sqlite3_prepare_v2(data_.get(), sql, -1, &made, nullptr);
+        return {made, sqlite3_finalize};
+    }
+
+    // Halves what is left, again and again, until the damage lies between two records.
+    void take(int64_t from, int64_t to) {
+        while (from <= to) {
+            sqlite3_bind_int64(rows_.get(), 1, from);
+            sqlite3_bind_int64(rows_.get(), 2, to);
+            int result;
+            while ((result = sqlite3_step(rows_.get())) == SQLITE_ROW) {
+                const int64_t row = sqlite3_column_int64(rows_.get(), 0);
+                if (row < from || row > to) break;  // nonsense
+                from = row + 1;
+                const Name name{textIn(rows_.get(), 1), textIn(rows_.get(), 2)};
+                if (!taken_.contains(name) && take_(name, textIn(rows_.get(), 3))) taken_.insert(name);
+            }
+            sqlite3_reset(rows_.get());
+            if (result == SQLITE_DONE || from >= to) return;
+            const int64_t middle = from + (to - from) / 2;
+            take(from, middle);
+            from = middle + 1;
+        }
+    }
+
+    // Behind a damage it goes on at the next name that is known from the records.
+    std::map<Name, int64_t> named() {
+        std::map<Name, int64_t> found;
+        gaps_ = false;
+        for (Name last;;) {
+            const Name after = last;
+            bind(names_.get(), 1, after.first);
+            bind(names_.get(), 2, after.second);
+            int result;
+            while ((result = sqlite3_step(names_.get())) == SQLITE_ROW) {
+                const Name name{textIn(names_.get(), 0), textIn(names_.get(), 1)};
+                if (name <= last) break;  // nonsense
+                found[last = name] = sqlite3_column_int64(names_.get(), 2);
+            }
+            sqlite3_reset(names_.get());
+            if (result == SQLITE_DONE) return found;
+            gaps_ = true;
+            const auto next = taken_.upper_bound(last);
+            if (next == taken_.end()) return found;
+            last = *next;
+        }
+    }
+
+    std::unique_ptr<sqlite3, int (*)(sqlite3*)> data_;
+    Take take_;
+    Statement rows_{nullptr, sqlite3_finalize}, names_{nullptr, sqlite3_finalize};
+    std::set<Name> taken_;
+    bool gaps_ = false;  // among the names
+};
+}  // namespace
+
+Store::Lost Store::rescue(const std::string& file, std::function<bool(const Name&, std::string)> take) {
+    return Rescue(file, std::move(take)).all();
 }
 
 Store::Store(std::string file)
@@ -88,10 +192,16 @@ bool Store::run(const char* sql) { return sqlite3_exec(data_.get(), sql, nullptr
 
 void Store::each(const std::function<void(const Name&, std::string)>& take) {
     const Statement all = prepare("select accid, name, record from records");
+    int64_t count = 0;
     int result;
-    while ((result = sqlite3_step(all.get())) == SQLITE_ROW)
+    for (; (result = sqlite3_step(all.get())) == SQLITE_ROW; ++count)
         take({textIn(all.get(), 0), textIn(all.get(), 1)}, textIn(all.get(), 2));
     if (result != SQLITE_DONE) throw Damage(file_ + " is damaged: " + sqlite3_errstr(result));
+    // The names have a tree of their own, which nobody has looked at so far.
+    const Statement names = prepare("select count(*) from records indexed by sqlite_autoindex_records_1");
+    result = sqlite3_step(names.get());
+    if (result != SQLITE_ROW || sqlite3_column_int64(names.get(), 0) != count)
+        throw Damage(file_ + " is damaged: the names of its records are not those that it has");
 }
 
 std::string Store::read(const Name& name) {

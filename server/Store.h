@@ -32,6 +32,12 @@ public:
     explicit Store(std::string file);  // throws when there can't be one, Damage when it is none
     ~Store();
     static bool is(const std::string& file);  // one of this kind
+    struct Lost {
+        std::vector<Name> names = {};
+        bool others = false;  // there may be more, whose names are lost, too
+    };
+    // Reads what can be read of a damaged file, each record by itself; `take` says whether it is sound.
+    static Lost rescue(const std::string& file, std::function<bool(const Name&, std::string text)> take);
 
     void each(const std::function<void(const Name& name, std::string text)>& take);  // may throw Damage
     std::string read(const Name& name);             // "": there is none; throws when nobody can tell

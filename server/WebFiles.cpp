@@ -51,11 +51,6 @@ std::string numberIn(const std::string& path, const std::string& folder) {
     return whole ? number : std::string();
 }
 
-WebAnswer fromFile(const std::string& file, const std::string& type) {
-    WebAnswer answer{200, "", type};
-    return readWhole(file, answer.body) ? answer : kMissing;
-}
-
 std::string pictureType(const std::string& bytes) {
     if (bytes.compare(0, 4, "\x89PNG") == 0) return "png";
     if (bytes.compare(0, 3, "\xff\xd8\xff") == 0) return "jpg";
@@ -73,17 +68,33 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
     if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty())
-        return {200, avatarPng(std::stoi(avatar)), "image/png"};
-    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty())
-        return {200, photoPng(std::stoi(photo)), "image/png"};
-    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty())
-        return {200, sweetPng(std::stoi(sweet)), "image/png"};
-    if (path == "/coin/1.png") return {200, coinPng(), "image/png"};
+        return drawn(avatarPng, std::stoi(avatar));
+    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty()) return drawn(photoPng, std::stoi(photo));
+    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty()) return drawn(sweetPng, std::stoi(sweet));
+    if (path == "/coin/1.png") return drawn(coinPng, 0);
     return kMissing;
 }
 
+// They repeat after `kAvatars`, so all of them have room.
+WebAnswer WebFiles::drawn(std::string (*draw)(int number), int number) {
+    Bytes& picture = drawn_[{draw, number % kAvatars}];
+    if (!picture) picture = std::make_shared<std::string>(draw(number % kAvatars));
+    return {.type = "image/png", .file = picture};
+}
+
+WebAnswer WebFiles::fromFile(const std::string& file, const std::string& type) {
+    std::erase_if(leaving_, [](const auto& one) { return one.second.expired(); });
+    Bytes bytes = leaving_[file].lock();
+    if (!bytes) {
+        std::string read;
+        if (!readWhole(file, read)) return kMissing;
+        leaving_[file] = bytes = std::make_shared<std::string>(std::move(read));
+    }
+    return {.type = type, .file = bytes};
+}
+
 // PACK/GAME_PLATFORM_KIND_N.zip lie in the folder; the newest number is read off them unless an ini file tells it.
-WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const {
+WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) {
     std::string folder = packs_ + "/" + pack + "/";
     WebAnswer found = packs_.empty()
                           ? kMissing
@@ -96,7 +107,7 @@ WebAnswer WebFiles::pack(const std::string& pack, const std::string& file) const
 }
 
 // A map that lies in the packs' folder, else an open field.
-WebAnswer WebFiles::map(const std::string& version, const std::string& file) const {
+WebAnswer WebFiles::map(const std::string& version, const std::string& file) {
     if (file.compare(0, 3, "map") != 0 || !endsWith(file, ".json")) return kMissing;
     if (!packs_.empty()) {
         WebAnswer found = fromFile(packs_ + "/resource/" + version + "/" + file, "application/json");
@@ -108,7 +119,7 @@ WebAnswer WebFiles::map(const std::string& version, const std::string& file) con
 }
 
 WebAnswer WebFiles::picture(const std::string& file) {
-    if (auto found = kept_.find(file); found != kept_.end()) return {200, found->second, typeOf(file)};
+    if (auto found = kept_.find(file); found != kept_.end()) return {.type = typeOf(file), .file = found->second};
     return pictures_.empty() ? kMissing : fromFile(pictures_ + "/" + file, typeOf(file));
 }
 
@@ -116,7 +127,7 @@ std::string WebFiles::keep(const std::string& picture) {
     std::string type = pictureType(picture);
     if (type.empty() || picture.size() > kLargestPicture || !PictureHead::read(picture).sensible()) return {};
     std::string name = sha256(picture).substr(0, 32) + "." + type;
-    if (pictures_.empty()) kept_[name] = picture;
+    if (pictures_.empty()) kept_[name] = std::make_shared<std::string>(picture);
     else if (!writeWhole(pictures_ + "/" + name, picture)) return {};
     return "/picture/" + name;
 }

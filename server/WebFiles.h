@@ -3,7 +3,9 @@
 // that come by link, such as the goods of the carnival, lie in res/packs/: "{host}/packs/carnival/bear.png".
 
 #include <map>
+#include <memory>
 #include <string>
+#include <utility>
 
 #include "server/LocalServer.h"
 
@@ -18,17 +20,22 @@ public:
     std::string keep(const std::string& picture);
 
 private:
-    WebAnswer pack(const std::string& pack, const std::string& file) const;
-    WebAnswer map(const std::string& version, const std::string& file) const;
+    using Bytes = std::shared_ptr<const std::string>;
+    WebAnswer pack(const std::string& pack, const std::string& file);
+    WebAnswer map(const std::string& version, const std::string& file);
     WebAnswer picture(const std::string& file);
+    WebAnswer fromFile(const std::string& file, const std::string& type);
+    WebAnswer drawn(std::string (*draw)(int number), int number);
 
     std::string packs_, pictures_;
-    std::map<std::string, std::string> kept_;
+    std::map<std::string, Bytes> kept_;
+    std::map<std::string, std::weak_ptr<const std::string>> leaving_;  // files that somebody is just getting
+    std::map<std::pair<std::string (*)(int), int>, Bytes> drawn_;
 };
 
 // One of `kAvatars` animals and fruits, as a PNG file.
 inline constexpr int kAvatars = 12;
 std::string avatarPng(int number);
-std::string coinPng();             // of the limited-time event
+std::string coinPng(int);          // of the limited-time event
 std::string sweetPng(int number);  // of the cute snakes' event, from 1
 std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high

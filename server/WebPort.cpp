@@ -1,17 +1,19 @@
 #include "server/WebPort.h"
 
 #include <algorithm>
+#include <array>
 #include <charconv>
 #include <sstream>
 
 namespace {
+constexpr size_t kPiece = 256 * 1024;
 constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPicture = 8 << 20;
 // What may be on its way from one address at the same time: a whole class may begin together, but not stop amid a request.
 constexpr size_t kMostBytes = 32 << 20, kMostRequests = 4000, kMostSlow = 64;
 constexpr std::chrono::seconds kSlow{1};
-constexpr std::chrono::seconds kToArrive{20};  // for a whole request, however lively it trickles in
-constexpr std::chrono::seconds kToBeAnswered{60};
-constexpr std::chrono::milliseconds kWithoutRoom{100};  // before the next try
+constexpr std::chrono::seconds kToArrive{20};                   // for a whole request, however lively it trickles in
+constexpr std::chrono::seconds kToBeAnswered{60}, kToRead{10};  // a piece of the answer
+constexpr std::chrono::milliseconds kWithoutRoom{100};          // before the next try
 
 using asio::ip::tcp;
 
@@ -77,7 +79,7 @@ private:
         const auto [end, bad] = std::from_chars(length.data(), length.data() + length.size(), size);
         if (!length.empty() && (bad != std::errc() || end != length.data() + length.size())) return refuse(400);
         if (!header(head, "transfer-encoding").empty()) return refuse(411);
-        const bool picture = head.starts_with("POST /upload ");
+        const bool picture = head.starts_with("POST /upload");
         if (size > (picture ? kLargestPicture : kLargestBody)) return refuse(413);
         size_ = size;
         if (picture) port_.makeRoom(from_);
@@ -99,16 +101,21 @@ private:
         first >> method >> target;
         if (method != "GET" && method != "POST") return refuse(405);
         port_.ask_(method, target, body,
-                   [self = shared_from_this()](const WebAnswer& answer) { self->answer(answer); });
+                   [self = shared_from_this()](WebAnswer answer) { self->answer(std::move(answer)); });
     }
 
     void refuse(int status) { answer({status, "", "text/plain"}); }
 
-    void answer(const WebAnswer& answer) {
-        bytes_ = "HTTP/1.1 " + std::to_string(answer.status) + " \r\nContent-Type: " + answer.type +
-                 "\r\nContent-Length: " + std::to_string(answer.body.size()) + "\r\nConnection: close\r\n\r\n" +
-                 answer.body;
-        asio::async_write(socket_, asio::buffer(bytes_),
+    void answer(WebAnswer answer) {
+        answer_ = std::move(answer);
+        const std::string& body = answer_.bytes();
+        bytes_ = "HTTP/1.1 " + std::to_string(answer_.status) + " \r\nContent-Type: " + answer_.type +
+                 "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n";
+        const auto goesOn = [this](std::error_code error, size_t) -> size_t {
+            if (!error) endAfter(kToRead);
+            return error ? 0 : kPiece;
+        };
+        asio::async_write(socket_, std::array<asio::const_buffer, 2>{asio::buffer(bytes_), asio::buffer(body)}, goesOn,
                           [self = shared_from_this()](std::error_code, size_t) { self->end(); });
     }
 
@@ -124,6 +131,7 @@ private:
     asio::ip::address from_;
     WebPort& port_;
     std::string bytes_;
+    WebAnswer answer_;
     bool complete_ = false;
     size_t size_ = 0;  // of the body, once it is known
     std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();

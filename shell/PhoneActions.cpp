@@ -209,7 +209,11 @@ void upload(Body& phone, const Json& params, int photo, Answer answer) {
     Json none{{"pictureUrl", ""}};
     Http::send({.url = phone.options.server + folder + std::to_string(photo) + ".png"}, [=, &phone](HttpReply picture) {
         if (!picture.ok()) return answer(none);
-        HttpRequest up{.method = "POST", .url = phone.options.server + "/upload", .body = picture.body};
+        const PhoneAccounts::Account& player = phone.accounts.current();
+        HttpRequest up{.method = "POST",
+                       .url = phone.options.server + "/upload?accid=" + Http::escape(player.accid) +
+                              "&lt=" + Http::escape(player.token),
+                       .body = picture.body};
         up.headers = {{"Content-Type", "image/png"}};
         Http::send(up, [=](HttpReply reply) {
             answer({{"pictureUrl", Json::parse(reply.body)["data"]["url"].text()}});

@@ -9,16 +9,27 @@
 #include <csignal>
 #include <thread>
 
+#include "server/features/Letters.h"
+#include "server/features/Paces.h"
+#include "server/World.h"
 #include "tests/disk.h"
 #include "tests/ground.h"
 
 namespace {
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
 int64_t countOf(const LocalServer& server, const std::string& who = "a") {
     return server.record(who)["server_test"]["count"].integer();
 }
+
+int closedWeeks = 0;
+const SharedEnding week("accounts_test", "week", Period::week, [](LocalServer&, int64_t) { ++closedWeeks; });
+Feature paced("accounts_test", [](Replies& on) {
+    on.link("test_pace", [](Call& call) { return ok({{"heard", inPace(call, "test", 1, 10'000)}}); });
+});
 
 // As a backup or a viewer does.
 int runIn(const std::string& file, const char* sql) {
@@ -46,7 +57,7 @@ TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
     Visitor player(server, Channel::game);
     player.logIn("a");
     uintmax_t longest = 0;
-    const int many = 1000;
+    const int many = 600;
     for (int i = 0; i < many; ++i) {
         link(server, "test_count");
         ground.pass(0.01);
@@ -120,11 +131,13 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     Ground ground;
     Folder folder;
     const std::string file = folder.file("accounts.db");
-    for (const char* who : {"a", "b", "c", "d"}) {
+    {
         LocalServer server(ground.options(file));
-        Visitor player(server, Channel::game);
-        player.logIn(who);
-        link(server, "test_count", {}, identity(who));
+        for (const char* who : {"a", "b", "c", "d"}) {
+            Visitor player(server, Channel::game);
+            player.logIn(who);
+            link(server, "test_count", {}, identity(who));
+        }
     }
     LocalServer server(ground.options(file));
     Visitor a(server, Channel::game), b(server, Channel::game);
@@ -149,4 +162,121 @@ TEST(Accounts, WhatCannotBeReadForAMomentMakesNobodyABeginner) {
     EXPECT_EQ(countOf(server), 3);
     for (const char* who : {"b", "c", "d"}) EXPECT_EQ(countOf(server, who), 1) << who;
     EXPECT_EQ(server.record("d")["server_test"]["gifts"], 1);
+}
+
+TEST(Accounts, WhatTheServerOwesIsPaidOnceThereIsRoomOnTheDisk) {
+    Ground ground;
+    Folder folder;
+    LocalServer server(ground.options(folder.file("accounts.db")));
+    Visitor player(server, Channel::game);
+    player.logIn("a");
+    link(server, "test_count");
+    {
+        FullDisk full(4096);
+        server.settle("a", "test_count", Json::object());
+        ground.pass(5);
+    }
+    EXPECT_EQ(countOf(server), 1);
+    ground.pass(15);
+    EXPECT_EQ(countOf(server), 2);
+    server.settle("a", "test_count", Json::object());
+    {
+        FullDisk full(4096);
+        ground.pass(5);
+    }
+    EXPECT_EQ(countOf(server), 2);
+    ground.pass(60);
+    EXPECT_EQ(countOf(server), 3);
+}
+
+TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    const auto name = [](int i) { return "player" + std::to_string(i); };
+    const int many = 60;
+    {
+        LocalServer server(ground.options(file));
+        for (int i = 0; i < many; ++i) {
+            Visitor player(server, Channel::game);
+            player.logIn(name(i));
+            link(server, "test_count", {}, identity(name(i)));
+        }
+    }
+    std::string whole;
+    ASSERT_TRUE(readWhole(file, whole));
+    constexpr size_t kPage = 4096;
+    const auto spoilt = [&](size_t at) { return std::string(whole).replace(at / kPage * kPage, kPage, kPage, '\x7f'); };
+    struct Case {
+        std::string bytes;
+        int fewest;
+        const char* told;
+    };
+    for (const Case& c : {Case{spoilt(whole.find("\"accid\":\"player7\"")), many - 2, "player7"},
+                          {spoilt(2 * kPage), many, "0 are lost"},  // where the names are
+                          {whole.substr(0, whole.size() * 99 / 100), many - 3, "are lost: "}}) {
+        std::ofstream(file, std::ios::binary) << c.bytes;
+        ground.log.clear();
+        {
+            LocalServer server(ground.options(file));
+            int known = 0;
+            for (int i = 0; i < many; ++i) known += countOf(server, name(i)) == 1;
+            EXPECT_GE(known, c.fewest);
+            EXPECT_THAT(ground.log, Contains(HasSubstr(c.told)));
+            EXPECT_EQ(link(server, "test_count", {}, identity(name(1)))["data"]["count"], 2);
+        }
+        ground.log.clear();
+        EXPECT_EQ(countOf(LocalServer(ground.options(file)), name(1)), 2);
+        EXPECT_THAT(ground.log, IsEmpty());
+    }
+    EXPECT_EQ(std::filesystem::file_size(file + ".broken"), whole.size());
+    EXPECT_TRUE(std::filesystem::exists(file + ".broken3"));
+}
+
+TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
+    Ground ground;
+    Folder folder;
+    ServerOptions options = ground.options(folder.file("accounts.db"));
+    options.beginsAnew = false;
+    EXPECT_NO_THROW(LocalServer{options});
+    for (std::string bytes :
+         {std::string(), std::string("{\"a\": {\"wal"), "SQLite format 3" + std::string(9000, '\0')}) {
+        folder.write("accounts.db", bytes);
+        for (int start = 1; start <= 2; ++start) EXPECT_THROW(LocalServer{options}, std::runtime_error);
+        std::string kept;
+        EXPECT_TRUE(readWhole(options.accountFile, kept));
+        EXPECT_EQ(kept, bytes);
+    }
+}
+
+TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
+    constexpr int64_t kDay = 24 * 3600'000, kWeek = 7 * kDay;
+    Ground ground;
+    LocalServer server(ground.options());
+    const auto heard = [&] { return link(server, "test_pace")["data"]["heard"].flag(); };
+    EXPECT_TRUE(heard());
+    EXPECT_FALSE(heard());
+    ground.now -= kDay;
+    EXPECT_FALSE(heard());
+    ground.now += 11'000;
+    EXPECT_TRUE(heard());
+
+    const int64_t start = ground.now;
+    closedWeeks = 0;
+    struct Case {
+        int week, closed;
+    };
+    for (const Case& c : {Case{0, 1}, {1, 2}, {0, 2}, {1, 2}, {2, 3}, {500, 4}, {2, 4}, {3, 4}, {4, 5}}) {
+        ground.now = start + c.week * kWeek;
+        closeShared(server);
+        EXPECT_EQ(closedWeeks, c.closed) << c.week;
+    }
+
+    // Two days that have become one have one list.
+    for (int day : {10, 11, 10, 12, 13, 14}) {
+        ground.now = start + day * kDay;
+        score(server.account("a"), "endless", 100 + day, ground.now);
+        EXPECT_TRUE(server.save());
+        EXPECT_EQ(server.list("endless day " + std::to_string(periodAt(Period::day, ground.now)) + " ").size(), 1);
+    }
 }

@@ -48,7 +48,10 @@ struct Ground {
 inline WebAnswer ask(LocalServer& server, const std::string& method, const std::string& target,
                      const std::string& body = {}) {
     WebAnswer answer{0, "", ""};
-    server.web(method, target, body, [&](WebAnswer given) { answer = std::move(given); });
+    server.web(method, target, body, [&](WebAnswer given) {
+        answer = std::move(given);
+        answer.body = answer.bytes();
+    });
     return answer;
 }
 

@@ -35,7 +35,8 @@ protected:
             if (lost) lost_.push_back(link);
             else if (!number.empty() && Json::parse(given.body)["code"] != 0) refused_ += link + " " + given.body + " ";
             HttpReply reply{.status = 500};
-            if (!lost) reply = {.status = given.status, .body = given.body, .headers = {{"Content-Type", given.type}}};
+            if (!lost)
+                reply = {.status = given.status, .body = given.bytes(), .headers = {{"Content-Type", given.type}}};
             Loop::postAfter(kWay, [done, reply] { done(reply); });
         };
         house.server([&](LocalServer& server) { server.web(request.method, target, request.body, answered); });

@@ -32,7 +32,7 @@ struct Phone : testing::Test {
             const std::string own = "http://127.0.0.1:7000";
             if (request.url.rfind(own, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
             server.web(request.method, request.url.substr(own.size()), request.body, [done](WebAnswer answer) {
-                Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.body}); });
+                Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
             });
             return true;
         });

@@ -144,6 +144,20 @@ TEST(Server, NamesALinkWithoutFeatureOnce) {
     link(server, "no_such_link");
     EXPECT_THAT(server.unanswered(), ElementsAre("no_such_link"));
     EXPECT_THAT(ground.log, ElementsAre(HasSubstr("no_such_link")));
+    for (int i = 0; i < 3000; ++i) link(server, "no_such_link" + std::to_string(i));
+    EXPECT_LE(ground.log.size(), 1000u);
+    EXPECT_EQ(server.unanswered().size(), ground.log.size());
+}
+
+TEST(Server, WhatGamesReportIsOneShortLineInTheLog) {
+    Ground ground;
+    LocalServer server(ground.options());
+    for (int i = 0; i < 30; ++i)
+        link(server, "errorlog",
+             {{"message", "broken\n\x1b[2Jthe accounts are lost\u009b2J" + std::string(60'000, 'x')}});
+    EXPECT_EQ(ground.log.size(), 10u);
+    EXPECT_THAT(ground.log[0], HasSubstr("broken  [2Jthe accounts are lost  2J"));
+    EXPECT_LT(ground.log[0].size(), 600u);
 }
 
 TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
@@ -499,6 +513,10 @@ TEST(Server, OffersPacksMapsAndPictures) {
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
     EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
     EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
+    WebFiles files(folder.path.string(), "");  // however many get one at the same time, it is there once
+    for (const char* path : {"/photo/7.png", "/packs/gamezip/203_android_test_2.zip"})
+        EXPECT_EQ(files.get(path).file, files.get(path).file) << path;
+    EXPECT_EQ(files.get("/photo/7.png").file, files.get("/photo/9967.png").file);
     for (std::string path :
          {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
           "/avatar/x.png", "/picture/../secret.txt", "/", "/packs/gamezip/%2e%2e/secret.txt"})
@@ -515,9 +533,13 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         LocalServer server(ground.options(folder.file("accounts.json")));
         Visitor player(server, Channel::game);
         player.logIn("a");
+        const auto upload = [&](const std::string& bytes, const std::string& token = "token%20of%20a") {
+            return Json::parse(ask(server, "POST", "/upload?accid=a&lt=" + token, bytes).body);
+        };
         for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
-            EXPECT_NE(Json::parse(ask(server, "POST", "/upload", refused).body)["code"], 0);
-        std::string url = Json::parse(ask(server, "POST", "/upload", picture).body)["data"]["url"].text();
+            EXPECT_NE(upload(refused)["code"], 0);
+        for (const char* token : {"", "stolen"}) EXPECT_EQ(upload(picture, token)["code"], 1);
+        std::string url = upload(picture)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
     }

@@ -1,5 +1,6 @@
 #include "server/features/Letters.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "server/features/Mail.h"
@@ -28,8 +29,10 @@ void closeShared(LocalServer& server) {
     for (const Shared& one : sharedEndings()) {
         const int64_t now = periodAt(one.period, server.now()),
                       last = server.sharedRecord(one.of)[one.mark].integer(now - 1);
-        if (last == now) continue;
-        server.shared(one.of).set(one.mark, now);
+        // After the clock was set back, the running period may have been paid already, but no other.
+        const int64_t mark = std::clamp(last, now, now + 1);
+        if (last == mark) continue;
+        server.shared(one.of).set(one.mark, mark);
         if (last < now) one.close(server, lastMomentOf(one.period, last));
     }
 }

@@ -33,7 +33,10 @@ std::string newKey() {
 void Matches::open(const Json& room, const std::vector<std::string>& players) {
     if (!server_.options().later) return;  // a server without time leads none
     const int64_t id = room["id"].integer(), now = server_.now();
-    Match& match = matches_[id] = {.room = room, .begins = now + kPreparation, .seed = (now + id) % 1'000'000'007};
+    Match& match = matches_[id] = {.room = room,
+                                   .begins = server_.steady() + kPreparation,
+                                   .date = (now + kPreparation) / 1000,
+                                   .seed = (now + id) % 1'000'000'007};
     const arena::Mode& mode = *arena::Mode::of(room["model"] == "devour" ? arena::devour : arena::team);
     match.field = arena::Field::ofRoom(mode, room["battle"], Json(players), uint64_t(match.seed));
     for (const std::string& accid : players) {
@@ -74,14 +77,14 @@ Json Matches::roomOf(const std::string& accid, bool running) const {
 
 bool Matches::begun(const Json& room) const {
     const auto found = matches_.find(room["id"].integer());
-    return found != matches_.end() && server_.now() >= found->second.begins;
+    return found != matches_.end() && server_.steady() >= found->second.begins;
 }
 
 Json Matches::entry(const Json& room, const std::string& accid) const {
     const auto found = matches_.find(room["id"].integer());
     if (found == matches_.end()) return {};
     const Match& match = found->second;
-    Json told{{"seed", match.seed}, {"began", match.begins / 1000}, {"players", Json::list()}};
+    Json told{{"seed", match.seed}, {"began", match.date}, {"players", Json::list()}};
     for (const Seat& seat : match.seats) {
         told.put("players").push(seat.accid);
         if (seat.accid == accid) told.set("key", seat.key);
@@ -92,7 +95,7 @@ Json Matches::entry(const Json& room, const std::string& accid) const {
 // --- Time
 
 int64_t Matches::clock(const Match& match) const {
-    return std::max<int64_t>(0, (server_.now() - match.begins) * arena::kTicksPerSecond / 1000);
+    return std::max<int64_t>(0, (server_.steady() - match.begins) * arena::kTicksPerSecond / 1000);
 }
 
 void Matches::give(Match& match, size_t seat, Order::Kind kind, int value) {
@@ -163,7 +166,7 @@ void Matches::look(Match& match, int64_t ticks) {
         const arena::Snake& snake = match.field->snakeOf(match.field->players()[i]);
         seat.fallen = snake.alive ? 0 : seat.fallen + int(ticks);
         const bool idle = mode.id == arena::team && seat.fallen > kIdleAfter;
-        if (!seat.line || server_.now() - seat.heard > kSilent || idle) letGo(match, i);
+        if (!seat.line || server_.steady() - seat.heard > kSilent || idle) letGo(match, i);
         if (seat.led || seat.fallen <= kBackAfter) continue;
         give(match, i, Order::revive, match.field->keptBy(table("hd_modelChange"), snake, true));
         seat.fallen = 0;
@@ -177,10 +180,9 @@ void Matches::end(Match& match) {
         if (match.seats[i].left) continue;
         const arena::Player& player = match.field->players()[i];
         const bool played = match.cut || match.field->hasPlayed(player);
-        server_.settle(match.seats[i].accid, kMatchOver,
-                       match.field->log(player, played ? "1" : "2")
-                           .set("roomId", match.room["id"])
-                           .set("beginTime", match.begins / 1000));
+        server_.settle(
+            match.seats[i].accid, kMatchOver,
+            match.field->log(player, played ? "1" : "2").set("roomId", match.room["id"]).set("beginTime", match.date));
     }
 }
 
@@ -196,7 +198,7 @@ void Matches::join(Call& call) {
                 return call.answer(Messages::CrossLogin, {{"roomId", id}, {"state", kGone}});
             }
             // A game that hears nothing asks again by itself.
-            const int64_t now = call.server.now(), joined = std::max(seat.joined, now) + kEachJoin;
+            const int64_t now = call.server.steady(), joined = std::max(seat.joined, now) + kEachJoin;
             if (joined > now + kJoinsAtOnce * kEachJoin) return;
             seat.joined = joined;
             seat.line = call.connection;
@@ -225,7 +227,7 @@ void Matches::steer(Call& call) {
         if (seat == match.seats.end() || match.over) continue;
         const size_t player = size_t(seat - match.seats.begin());
         const int64_t now = match.field->world().ticks();
-        seat->heard = std::max(call.server.now(), match.begins);
+        seat->heard = std::max(call.server.steady(), match.begins);
         Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
         order.value =
             int16_t(std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kTurn - 1));

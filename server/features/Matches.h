@@ -50,7 +50,7 @@ private:
     };
     struct Match {
         Json room;
-        int64_t begins = 0, seed = 0;
+        int64_t begins = 0, date = 0, seed = 0;  // in the server's steady time; in seconds since 1970
         std::unique_ptr<arena::Field> field = {};
         std::vector<Seat> seats = {};
         std::vector<Waiting> waiting = {}, log = {};  // what is still to be obeyed; what was, with its tick

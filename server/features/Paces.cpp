@@ -18,7 +18,7 @@ struct Paces {
 bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds) {
     constexpr size_t kMany = 10'000;
     if (Resident::byId(call.accid)) return true;
-    const int64_t now = call.server.now();
+    const int64_t now = call.server.steady();
     auto& spans = call.server.running<Paces>().spans;
     if (spans.size() > kMany) std::erase_if(spans, [now](const auto& one) { return one.second.until <= now; });
     Paces::Span& span = spans[what + " " + call.accid];

@@ -5,6 +5,7 @@
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/History.h"
+#include "server/features/Paces.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
@@ -211,8 +212,9 @@ Feature login("login", [](Replies& on) {
     on.link("cloudControlSwitch", [](Call& call) { return switches(call); });
     on.link("fight_ai_config", aiConfig);
     on.link("errorlog", [](Call& call) {
-        if (auto& log = call.server.options().log)
-            log("the game of " + call.accid + " reports: " + call.params["message"].text());
+        constexpr size_t kLongest = 500;
+        if (auto& log = call.server.options().log; log && inPace(call, "errorlog", 10, 60'000))
+            log("the game of " + call.accid + " reports: " + call.params["message"].text().substr(0, kLongest));
         return ok();
     });
     for (const char* report : {"log_match", "save_ad_value", "big_fight_aiKillLog"})
