@@ -58,7 +58,7 @@ private:
         AM::adaptiveLabel({node("season").get(), node("title").get()}, {.offset = kHeadingGap});
         setText("tier", tier.name);
         if (tier.medal.empty()) return;
-        setPicture("medal", tier.medal);
+        setPicture("medal", "season/" + tier.medal);
         AM::addSpine(node("sparks"), "spine/xunzhang/qlv_xunzhang" + std::to_string(tier.metal),
                      {.pos = Vec2{}, .loop = false, .autoRemove = true});
         node("sparks")->after(kMedalThere, [this] { setVisible("medal", true); });
