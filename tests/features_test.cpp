@@ -74,7 +74,8 @@ TEST_F(Features, ATrialIsOfferedSeldomAndNeverOfWhatOneHas) {
 
 TEST_F(Features, TheFirstSkinEvolvesForGoldAlone) {
     const int64_t gold = wallet("gold");
-    EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["code"], 0);
+    EXPECT_GT(ask("skinUpgrade", {{"skinId", 1}})["data"]["dressInfo"]["add_dress"].integer(), 0);
+    EXPECT_EQ(account()["dressUntold"].integer(), 0);  // no later reward tells it again
     EXPECT_LT(wallet("gold"), gold);
     account().put("wallet").set("gold", 0);
     EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["message"], "金币不足");

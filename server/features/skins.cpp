@@ -177,7 +177,8 @@ Json evolve(Call& call, int skin) {
     if (std::string why = charge(call.account, evolveCost(skin, level)); !why.empty()) return refused(kTooFew, why);
     call.account.put("skins").put("levels").set(std::to_string(skin), level + 1);
     raiseDress(call.account, Economy::amount("evolve.dress"));
-    return ok({{"is_new", level + 1 == mostLevels()}});
+    const Json risen = dressGain(call);  // told here, or a later draw would boast of it
+    return ok({{"is_new", level + 1 == mostLevels()}, {"dressInfo", risen.exists() ? risen : Json::object()}});
 }
 
 Json makeOfPieces(Call& call, int item) {

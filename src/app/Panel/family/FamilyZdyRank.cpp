@@ -233,10 +233,10 @@ public:
             setVisible(slot, has);
             if (!has) continue;
             const FamilyZdyInfo::Gear gear = info->gears[size_t(i)];
-            showTierBadge(node(slot + "/badge"), i + 1, 1);
+            showTierBadge(node(slot + "/badge"), i + 1, 1.4);
             setText(slot + "/name", gear.rankName);
             setVisible(slot + "/lock", !gear.isOpen);
-            if (gear.rank == info->rank) node("flag")->setPosition({node(slot)->x(), node(slot)->y() + 96});
+            if (gear.rank == info->rank) node("flag")->setPosition({node(slot)->x(), node(slot)->y() + 106});
             onTap(slot, [this, gear] {
                 if (!gear.isOpen) return TipMg::showTip("暂未开放");
                 tell(gear);

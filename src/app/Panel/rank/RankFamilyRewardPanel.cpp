@@ -15,7 +15,7 @@
 #include "src/ui_extends/ListOf.h"
 
 namespace {
-constexpr double kSlot = 90, kFirstSlot = 850, kSlotY = 48, kLast = 10;
+constexpr double kSlot = 90, kTag = 64, kFirstSlot = 850, kSlotY = 48, kLast = 10;
 enum Tag { season = 2, leader = 3 };
 
 struct Tier {
@@ -71,9 +71,10 @@ private:
             const ByName parts(slot);
             AM::showGoods(parts.node("iconbg"), reward["itemId"].integer(), reward["itemNum"], this);
             const int64_t tag = reward["tag"].integer();
-            parts.setVisible("saiji", tag == season || tag == leader);
+            const bool tagged = tag == season || tag == leader;
+            parts.setVisible("saiji", tagged);
             parts.setText("saijiText", tag == season ? "赛季" : "族长");
-            x -= kSlot;
+            x -= kSlot + (tagged ? kTag : 0);  // beside the prize
         }
     }
 

@@ -270,6 +270,7 @@ private:
                      if (!reply.ok()) return;
                      PD::setCoin(-double(one.gold), true);
                      PD::setDiamond(-double(one.diamonds), true);
+                     UpDressMg::afterwards(reply.data()["dressInfo"]);  // booked; no popup follows an evolution
                  },
              .show =
                  [this, one](const Reply& reply) {
