@@ -8,6 +8,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -79,7 +80,7 @@ private:
         if (!item) return;
         auto name = node<Text>("bg/skin/name");
         name->setOutline(kOutline, 2);
-        name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
+        name->setText(AM::plainName(item->itemName));
     }
 
     void use() {
