@@ -42,6 +42,10 @@ public:
         setText("rareText", pass.rareRewardText);
         showReward("suit", pass.suitRewardProp, sample);
         showReward("rare", pass.rareRewardProp, sample);
+        if (const auto suit = AM::goodsOf(pass.suitRewardProp); suit.size() == 1) {  // a single one has a name
+            const Item* item = GD::items[suit[0].id];
+            setText("suitName", item ? AM::plainName(item->itemName) : "");
+        }
         auto tellTerms = [this, &pass] {
             setText("terms", AM::fill(LG::txzData::kingTerms, {pass.upgradeLevel, pass.kExperienceAdd, daysLeft()}));
         };

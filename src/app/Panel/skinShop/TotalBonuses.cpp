@@ -1,5 +1,6 @@
 // What the player's sets of skins add up to, and how much comes from where.
 
+#include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -15,7 +16,9 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kFamily = 2;  // this kind of source is the family's, for a season
+constexpr int kFamily = 2;                        // this kind of source is the family's, for a season
+constexpr double kAttribute = 90, kSource = 55;   // a row of each list
+constexpr double kAround = 120, kFamilyRow = 60;  // what the window holds besides
 constexpr Color kRuns{38, 204, 73}, kOver{219, 71, 71};
 
 std::string timeLeft(int64_t seconds) {
@@ -34,12 +37,25 @@ public:
         for (const Json& row : PD::tatolAddData["list"])
             if (row["totalAdd"].number() != 0) rows_.push_back(row);
         setVisible("empty", rows_.empty());
+        fitWindow();
         choose(0);
     }
 
 private:
+    // As low as the longer of its lists, and never higher than it was drawn.
+    void fitWindow() {
+        if (rows_.empty()) return;
+        size_t lines = 0;
+        for (const Json& row : rows_) lines = std::max(lines, (row["suitList"].size() + 1) / 2);
+        const double attributes = kAttribute * double(rows_.size()) + kAround,
+                     sources = kSource * double(lines) + kAround + kFamilyRow;
+        auto window = node("bg");
+        window->setSize({window->width(), std::min(window->height(), std::max(attributes, sources))});
+        Layouts::refresh(*window);
+    }
+
     void choose(size_t chosen) {
-        fillGrid(node<ScrollView>("attributes"), attribute_, int(rows_.size()), {.step = {0, 90}, .left = 150},
+        fillGrid(node<ScrollView>("attributes"), attribute_, int(rows_.size()), {.step = {0, kAttribute}, .left = 150},
                  [&](Node* cell, int i) {
                      const int id = int(rows_[size_t(i)]["additionId"].integer());
                      auto button = dynamic_cast<Button*>(cell);
@@ -58,7 +74,7 @@ private:
             if (source["isNi"].integer() == kFamily) showFamily(source, id);
         }
         fillGrid(node<ScrollView>("sources"), source_, int(sources.size()),
-                 {.columns = 2, .step = {235, 55}, .left = 10}, [&](Node* root, int i) {
+                 {.columns = 2, .step = {235, kSource}, .left = 10}, [&](Node* root, int i) {
                      const ByName cell(root);
                      cell.setText("name", sources[size_t(i)]["name"].text());
                      cell.setText("value", AM::getPropAttributeType(id, sources[size_t(i)]["addition"]));
