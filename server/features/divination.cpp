@@ -20,6 +20,7 @@ constexpr int kNone = 1, kOver = 2;
 constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
 constexpr int kRankedTeams = 1;
+constexpr const char* kLock = "19";  // of the functions
 
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
 int64_t amount(const char* what) { return rules(what).integer(); }
@@ -29,13 +30,19 @@ Due statusOf(const Json& today, const Json& task) {
                       today[task["counts"].text()].integer() >= task["need"].integer());
 }
 
+// To who doesn't know the house yet, no letter speaks of it.
+bool isOpen(const Json& account) {
+    const Json& lock = account["locks"][kLock];  // an account without locks has all open
+    return !lock.exists() || lock.integer() > 0;
+}
+
 Json& todayOf(Call& call) {
     Json& house = call.account.put("divination");
     if (house["today"]["day"] != gameDay(call.server.now())) {
         Goods left;
         for (const Json& task : rules("tasks"))
             if (statusOf(house["today"], task) == claimable) left += {.props = {{kCoin, task["coins"].integer()}}};
-        sendUnclaimed(call, "占卜屋", left);
+        if (isOpen(call.account)) sendUnclaimed(call, "占卜屋", left);
     }
     return todayIn(house, call.server.now());
 }

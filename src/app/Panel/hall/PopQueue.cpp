@@ -130,7 +130,11 @@ const std::map<int, Show> kShows{
          PD::recordNeedShowPop("Day7Happy", false);
          return open("Day7NoticePanel", {{"popupId", day7Variant()}});
      }},
-    {Pop::PigNotice, [](HallPanel&, const Json&) { return open("PigNoticePanel"); }},
+    {Pop::PigNotice,
+     [](HallPanel&, const Json&) {
+         const bool due = AM::getLocalData("fineFoodPopup_" + PD::user.accid) == "0";
+         return due && open("PigNoticePanel");  // else the player has been at the farm meanwhile
+     }},
     {Pop::MoonNotice, [](HallPanel&, const Json&) { return open("MoonNoticePanel"); }},
     {Pop::NishangTurntable, [](HallPanel&, const Json&) { return openPoster("NiChangNoticePanel", themedTurntable); }},
     {Pop::NewYear, [](HallPanel&, const Json&) { return openPoster("NewYearNoticePanel", newYear); }},

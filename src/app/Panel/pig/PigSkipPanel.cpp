@@ -12,7 +12,9 @@
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -30,6 +32,7 @@ public:
     void onEnter() override {
         load("pig/pigLoading.csb");
         AM::fitBg(node("terraces"));
+        AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // who is here needs no invitation
         showProgress(0, false);
         timer_ = every(kStep, [this](double) { step(); });
         if (PD::getFuncState(PD::funcEnums::ActFood) < PD::funcLockStateEnums::End)
