@@ -29,7 +29,7 @@ constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
-constexpr size_t kKept = 6, kLongestNumber = 64;
+constexpr size_t kKept = 20, kLongestNumber = 64;
 constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
 constexpr size_t kMostUnanswered = 1000;         // links and messages that are remembered
 

@@ -114,7 +114,7 @@ void BaseGame::onNewDay(std::function<void()> fn, std::function<bool()> busy) {
         cancel(std::exchange(*waiting, 0));
         fn();
     };
-    for (const char* reason : {TM::NEW_DAY, TM::REFUSED})
+    for (const char* reason : {TM::NEW_DAY, TM::REFUSED, TM::AFRESH})
         listen(reason, [this, look, waiting] {
             if (!*waiting) *waiting = every(kLater, look);
         });

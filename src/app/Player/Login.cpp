@@ -4,7 +4,13 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Events.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Booking.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/SchedulerUtils.h"
+#include "src/app/Tools/TagMg.h"
 
 namespace {
 constexpr const char* kFirstPage = R"({"page":1,"fans_type":0,"offset":0})";
@@ -101,6 +107,46 @@ constexpr Step kSteps[] = {
     {"familyLastSeason"},
 };
 
+// Of these, what purchases and claims change. Gold, diamonds and props come with the bag.
+constexpr std::string_view kHeld[] = {"fightSkin",
+                                      "expirationTime",
+                                      "killFightSkin",
+                                      "picFrameId",
+                                      "freeModifyName",
+                                      "freeModifySex",
+                                      "nickname",
+                                      "figure_url",
+                                      "sex",
+                                      "age",
+                                      "pendantInuseId",
+                                      "kill_audio",
+                                      "fir_gift_switch",
+                                      "matchStage",
+                                      "dress_lv",
+                                      "show_vip_entrance",
+                                      "vip_expire_popup",
+                                      "vip_surplus_time",
+                                      "manghe_main",
+                                      "suitAddition",
+                                      "divination_page",
+                                      "mail_index",
+                                      "headBoxList",
+                                      "head_portrait_list",
+                                      "shop",
+                                      "passShop",
+                                      "chat_bubble",
+                                      "charmLev",
+                                      "charm_value",
+                                      "passCheckConfig",
+                                      "txz_levelreward_list",
+                                      "snake_feed_index",
+                                      "snake_feed_lv_reward_list",
+                                      "special_gift_bag",
+                                      "gong",
+                                      "new_bag_status",
+                                      "blackHoleRank",
+                                      "fight_list"};
+
 using Takers = std::vector<void (*)(const Json&)>;
 std::map<std::string_view, Takers>& parts() {
     static std::map<std::string_view, Takers> all;
@@ -113,6 +159,26 @@ void checkNames() {
         if (!known) Log::warnOnce(name, "no login brings " + std::string(name));
         if (takers.size() > 1) Log::warnOnce(name, "two parts of the game take the login's " + std::string(name));
     }
+}
+
+constexpr double kCalm = 1, kNextTry = 5;
+int lateLoad = 0, loadsAsked = 0;
+PD::Topic another([] {
+    ++loadsAsked;
+    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
+});
+
+void loadHeld() {
+    auto answered = [number = ++loadsAsked, booked = Booking::answers()](const Reply& reply) {
+        if (number != loadsAsked) return;                     // another one is on its way
+        if (booked != Booking::answers()) return loadHeld();  // it may not know yet
+        if (!reply.ok() || reply.data().size() == 0)
+            return void(lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kNextTry));
+        for (std::string_view name : kHeld)
+            for (auto take : parts()[name]) guarded(name.data(), [&] { take(reply.data()); });
+        Events::dispatch(TM::AFRESH);
+    };
+    Machine::requestMsg("userInfo", {}, answered, {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
 
@@ -127,5 +193,11 @@ void takeLogin(const Json& data) {
         if (takers.empty() && step.link)
             Machine::requestMsg(step.link, Json::parse(step.params), {}, {.withAnimi = false});
     }
+}
+
+void loadAfresh() {
+    BD::loadWhenCalm();
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kCalm);
 }
 }  // namespace PD

@@ -19,6 +19,7 @@
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Booking.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/ParMg.h"
@@ -51,44 +52,9 @@ constexpr int kAckTries = 3;
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
 constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
 constexpr const char* kErrorCode = "100010";
-constexpr int kOutOfDate = 409;  // what the player saw is no longer so
 
 // The last order of each ad placement, until the reward link that belongs to it takes it along.
 std::map<std::string, std::string> adOrders;
-
-// What charges or grants carries a number. Without an answer it may have been done all the same: asked for again soon,
-// it goes under the number that it had, and the server repeats its answer.
-struct Booking {
-    std::string asked, number = {};  // "": books nothing
-    int64_t until = 0;
-    int bagAsked = 0;  // full loads of the bag that had been asked for when nobody answered; 0: a new request
-};
-std::vector<Booking> unheard;
-constexpr int64_t kSameFor = 10 * 60;
-
-std::vector<Booking>::iterator unheardOf(const std::string& asked) {
-    std::erase_if(unheard, [](const Booking& one) { return one.until < Clock::seconds(); });
-    return std::ranges::find(unheard, asked, &Booking::asked);
-}
-Booking bookingOf(const std::string& asked) {
-    static int last = 0;
-    const auto known = unheardOf(asked);
-    if (known == unheard.end()) return {asked, std::to_string(Clock::millis()) + "-" + std::to_string(++last)};
-    Booking again = std::move(*known);
-    unheard.erase(known);
-    return again;
-}
-PD::Topic anotherPlayer([] { unheard.clear(); });
-
-// What a full load of the bag has told already is not counted once more.
-void withPurseAsItIs(const std::function<void()>& book) {
-    const double coin = PD::user.coin, diamond = PD::user.diamond;
-    const Packet packet = PD::packet;
-    book();
-    PD::setCoin(coin);
-    PD::setDiamond(diamond);
-    PD::setPacket(packet);
-}
 
 // One request on its way: what it showed, and to whom its answer goes.
 struct Flight {
@@ -99,7 +65,7 @@ struct Flight {
     Machine::Callback callback;
     std::string eventKey;
     MainScene::State state = MainScene::none;
-    int login = PD::loginNumber, bagLoads = BD::loads();
+    int login = PD::loginNumber;
     Booking booking = {};
     bool overlay = false;  // this request shows one, and takes it away once
     bool ended = false;    // it was answered; a second answer is none
@@ -123,18 +89,7 @@ struct Flight {
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
         const Reply reply(text);
-        if (!booking.number.empty() && reply.unanswered())
-            unheard.push_back({booking.asked, booking.number, Clock::seconds() + kSameFor, BD::asked()});
-        const bool told = reply["repeated"].flag() && booking.bagAsked > 0 && BD::loads() > booking.bagAsked;
-        told ? withPurseAsItIs([&] { callback(reply); }) : callback(reply);
-        if (!para.books) return;
-        if (!reply.ok() && !reply.done() && !para.asksAfresh) Events::dispatch(TM::REFUSED);
-        // What nobody answered may have been done, and shown since. An answer to the same, asked again, tells of it once more.
-        static std::set<std::string> unsure;
-        if (reply["code"].integer() == kOutOfDate) BD::loadWhenCalm();
-        if (reply.unanswered()) unsure.insert(link), BD::loadWhenCalm();
-        else if (unsure.erase(link)) BD::loadWhenCalm();
-        else BD::booked(bagLoads);
+        para.books ? booking.answered(reply, [&] { callback(reply); }) : callback(reply);
     }
 };
 using FlightRef = std::shared_ptr<Flight>;
@@ -236,13 +191,14 @@ void send(FlightRef flight) {
     if (!row) return AM::printLog("没有找到linkName " + flight->link);
     flight->row = *row;
     if (!flight->params.isObject()) flight->params = Json::object();
-    if (flight->para.books && !row->url.empty()) flight->booking = bookingOf(flight->link + flight->params.dump());
+    if (flight->para.books)
+        flight->booking = Booking(row->url.empty() ? "" : flight->link + flight->params.dump(), flight->para);
     if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
     else addOrder(flight->link, flight->params);
 
     Json params = flight->params;
     for (const auto& [what, value] : flight->para.seen.members()) params.set(what, value);
-    if (!flight->booking.number.empty()) params.set("requestId", flight->booking.number);
+    if (!flight->booking.number().empty()) params.set("requestId", flight->booking.number());
     params.set("needEncryptRequest", row->encryptRequest)
         .set("needDecryptResult", row->decryptResult)
         .set("extraEncryptType", row->extraEncryptType);
@@ -299,16 +255,12 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
     Input::bought();
     // For what nobody answered the advert has been seen.
     if (!params.isObject()) params = Json::object();
-    if (para.ad.empty() || unheardOf(linkName + params.dump()) != unheard.end()) return request();
+    if (para.ad.empty() || Booking::isUnheard(linkName + params.dump())) return request();
     watchAd(stays, para.ad, [=](bool seen) {
         if (!seen) return setDead(false);
         if (para.watched) para.watched();
         request();
     });
-}
-
-bool unsure() {
-    return std::ranges::any_of(unheard, [](const Booking& one) { return one.until >= Clock::seconds(); });
 }
 
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {

@@ -28,9 +28,10 @@ struct RequestPara {
     bool withAnimi = true;  // the link's loading overlay while it is out
     bool withLog = true;
     bool forceCallBack = false;  // also when the scene state has changed meanwhile
-    // It charges or grants: called back as above, and what the player holds is asked for afresh when no answer comes. It
-    // carries a number (`requestId`), and the same asked again after silence carries that one: it is done once.
-    bool books = false;
+    bool books = false;          // it charges or grants (Booking.h): called back as above, and done once
+    std::string number = {};     // ... under this one (`newNumber`), and whoever asks will ask until it is answered
+    bool behind =
+        false;  // ... which the player has been told: this try shows and refreshes nothing unless it goes well
     bool asksAfresh = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
     Json seen = {};           // what the player saw, such as a price: it goes along, and makes no other request
     bool anyLogin = false;    // also when a new login has begun: the answer does not concern the player's record
@@ -62,9 +63,6 @@ struct ClaimPara {
     std::function<void()> watched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
-// Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server alone
-// can tell what is too dear.
-bool unsure();
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);

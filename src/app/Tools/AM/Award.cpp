@@ -9,6 +9,7 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Booking.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
@@ -263,7 +264,7 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
 }
 
 bool tooDear(Money type, double num) {
-    return num > (type == Money::diamonds ? PD::user.diamond : PD::user.coin) && !Machine::unsure();
+    return num > (type == Money::diamonds ? PD::user.diamond : PD::user.coin) && !Booking::unsure();
 }
 
 bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {

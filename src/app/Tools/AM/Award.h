@@ -66,7 +66,7 @@ void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily =
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
 
 enum class Money : int { diamonds = 1, gold = 2 };
-bool tooDear(Money type, double num);  // the player has less than that, as far as it is known (Machine::unsure)
+bool tooDear(Money type, double num);  // the player has less than that, as far as it is known (Booking::unsure)
 // True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: Panels::layer() if
 // null. `asker`: whoever closes it first stays here.
 bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker = nullptr);

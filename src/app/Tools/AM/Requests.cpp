@@ -12,14 +12,13 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Booking.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr double kTellsAgain = 3;
-
 PD::Topic matchStart([] {
     PD::endlessSettle_NoviceParam = PD::surviveSettle_NoviceParam = {};
     PD::endlessTodayBestData = {};
@@ -90,20 +89,39 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
                         },
                         {.withAnimi = false});
 }
+
+struct Report {
+    std::string link;
+    Json params;
+    std::function<void(const Reply&)> answered;
+    std::string accid, number;
+};
+
+void tell(const std::shared_ptr<Report>& report, bool again = false) {
+    constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
+    constexpr double kTellsAgain = 3, kTroubleLasts = 30;
+    const auto later = [report](double seconds) {
+        SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
+    };
+    const std::string& player = PD::user.accid;  // "": somebody is logging in, and may be the same
+    if (player.empty()) return later(kTellsAgain);
+    if (player != report->accid) return;
+    auto heard = [=, &player](const Reply& reply) {
+        if (player.empty()) return later(kTellsAgain);  // the server repeats its answer
+        if (player != report->accid) return;
+        if (!again || reply.ok()) report->answered(reply);
+        if (reply.unanswered()) later(kTellsAgain);
+        else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
+    };
+    Machine::requestMsg(
+        report->link, report->params, heard,
+        {.withAnimi = !again, .books = true, .number = report->number, .behind = again, .anyLogin = true});
+}
 }  // namespace
 
 namespace AM {
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, int times) {
-    auto heard = [=](const Reply& reply) {
-        const bool first = times == kInsists;
-        if (first || !reply.unanswered()) answered(reply);
-        if (!reply.unanswered() || times == 1) return;
-        auto again = [=, login = PD::loginNumber] {
-            if (login == PD::loginNumber) insist(link, params, answered, times - 1);
-        };
-        SchedulerUtils::scheduleOnce(again, kTellsAgain);
-    };
-    Machine::requestMsg(link, params, heard, {.withAnimi = times == kInsists, .books = true});
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    tell(std::make_shared<Report>(Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber()}));
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {

@@ -16,11 +16,11 @@ inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet'
 }
 
 namespace AM {
-// What must reach the server: asked again under the same number, a few seconds apart, until somebody answers. `answered`
-// hears the first silence, so that nobody waits, and then the answer.
-inline constexpr int kInsists = 100;
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered,
-            int times = kInsists);
+// What the game reports by itself, and what changes the account: asked again under its number, a few seconds apart, until
+// somebody answers, over a new login of the same player, too. `answered` hears the first answer or silence, so that nobody
+// waits; after that only an answer that went well, whatever stands on the screen by then (`alive` for what touches one).
+void insist(
+    const std::string& link, const Json& params, std::function<void(const Reply&)> answered = [](const Reply&) {});
 
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.

@@ -1,0 +1,72 @@
+#include "src/app/Tools/Booking.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "src/app/Bag/Bag.h"
+#include "src/app/Player/Login.h"
+#include "src/app/Player/User.h"
+#include "src/app/Tools/Machine.h"
+#include "src/app/Tools/TagMg.h"
+
+namespace {
+constexpr int64_t kSameFor = 10 * 60;  // seconds
+constexpr int kOutOfDate = 409;        // what the player saw is no longer so
+
+struct Unheard {
+    std::string asked, number;
+    int64_t until = 0;
+};
+std::vector<Unheard> unheard;
+int answersSoFar = 0;
+PD::Topic anotherPlayer([] { unheard.clear(); });
+
+std::vector<Unheard>::iterator find(const std::string& asked) {
+    std::erase_if(unheard, [](const Unheard& one) { return one.until < Clock::seconds(); });
+    return std::ranges::find(unheard, asked, &Unheard::asked);
+}
+
+void withPurseAsItIs(const std::function<void()>& book) {
+    const double coin = PD::user.coin, diamond = PD::user.diamond;
+    const Packet packet = PD::packet;
+    book();
+    PD::setCoin(coin);
+    PD::setDiamond(diamond);
+    PD::setPacket(packet);
+}
+}  // namespace
+
+std::string Booking::newNumber() {
+    static int last = 0;
+    return std::to_string(Clock::millis()) + "-" + std::to_string(++last);
+}
+
+Booking::Booking(std::string asked, const RequestPara& para)
+    : number_(para.number), behind_(para.behind), asksAfresh_(para.asksAfresh), bagLoads_(BD::loads()) {
+    if (asked.empty() || !number_.empty()) return;
+    asked_ = std::move(asked);
+    const auto before = find(asked_);
+    number_ = before == unheard.end() ? newNumber() : before->number;
+    if (before != unheard.end()) unheard.erase(before);
+}
+
+void Booking::answered(const Reply& reply, const std::function<void()>& book) const {
+    const bool repeated = reply["repeated"].flag(), silence = reply.unanswered();
+    if (silence && !asked_.empty()) unheard.push_back({asked_, number_, Clock::seconds() + kSameFor});
+    repeated ? withPurseAsItIs(book) : book();
+    if (!silence) ++answersSoFar;
+    const bool good = reply.ok() || reply.done();
+    if (behind_ && !good) return;
+    if (silence || repeated) return PD::loadAfresh();
+    if (!good && !asksAfresh_) Events::dispatch(TM::REFUSED);
+    if (reply["code"].integer() == kOutOfDate) BD::loadWhenCalm();
+    else BD::booked(bagLoads_);
+}
+
+bool Booking::isUnheard(const std::string& asked) { return find(asked) != unheard.end(); }
+bool Booking::unsure() {
+    return std::ranges::any_of(unheard, [](const Unheard& one) { return one.until >= Clock::seconds(); });
+}
+int Booking::answers() { return answersSoFar; }

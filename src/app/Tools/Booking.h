@@ -1,0 +1,41 @@
+#pragma once
+// What charges or grants is done once, and the player sees what the server holds, whatever gets lost on the way:
+//
+//   1. The request carries a number (`requestId`).
+//   2. Nobody answers. It may have been done all the same, so the bag and the player's record are asked for afresh until
+//      they come, and the number is remembered for a while.
+//   3. The same is asked again: it goes under the same number. What the player taps is asked again by the player's next
+//      tap, what the game reports by `AM::insist`.
+//   4. The server has done it before: it repeats its answer, and says so (`repeated`).
+//   5. What a repeated answer brings is in the record already, or will be: it is shown, but not added to purse and bag.
+//      Both are asked for afresh.
+//
+// An answer that comes while the bag is being loaded may be in that load, or not: then it is loaded once more.
+
+#include <cstdint>
+#include <functional>
+#include <string>
+
+class Reply;
+struct RequestPara;
+
+class Booking {
+public:
+    Booking() = default;
+    Booking(std::string asked, const RequestPara& para);  // `asked`: link and parameters; "": nothing is sent
+    const std::string& number() const { return number_; }
+    // `book` adds what the answer brings.
+    void answered(const Reply& reply, const std::function<void()>& book) const;
+
+    static std::string newNumber();
+    static bool isUnheard(const std::string& asked);
+    // Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server
+    // alone can tell what is too dear.
+    static bool unsure();
+    static int answers();  // so many have come
+
+private:
+    std::string asked_, number_;  // `asked_`: "" when whoever asks keeps the number
+    bool behind_ = false, asksAfresh_ = false;
+    int bagLoads_ = 0;
+};
