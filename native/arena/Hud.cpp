@@ -16,7 +16,7 @@ constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
 constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                // seconds
-constexpr double kUntilOffer = 0.4;              // seconds: then the game offers a revival in the same place
+constexpr double kUntilOffer = 0.13;             // seconds: gone when the game offers a revival in the same place
 constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
 constexpr double kHuge = 1.7, kHugeDown = 12;    // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
@@ -311,7 +311,8 @@ void Hud::say(const std::string& words, Color color, double seconds) {
     line->setY(y);
     line->setOpacity(255);
     line->setScale(0.7);
+    const double fades = std::min(0.35, seconds);
     line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(seconds),
-                             Act::together({Act::fadeOut(0.35), Act::moveBy(0.35, {0, kSayRises})})}));
+                             Act::together({Act::fadeOut(fades), Act::moveBy(fades, {0, kSayRises})})}));
 }
 }  // namespace arena
