@@ -24,6 +24,7 @@
 // in the log. "{host}" in an answer becomes the server's own address, and back again in what comes in, so that accounts
 // keep no port numbers.
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <map>
@@ -56,6 +57,11 @@ struct Call {
     // do. Else answer `outOfDate()`: the game then asks afresh.
     bool stillSo(const char* shown, const Json& now) const {
         return !params[shown].given() || params[shown].text() == now.text();
+    }
+    // One of the request's numbers, in a range that leaves room to reckon with it.
+    int number(const char* name, int otherwise = 0) const {
+        constexpr int64_t kMost = 1'000'000'000;
+        return int(std::clamp(params[name].integer(otherwise), -kMost, kMost));
     }
     void answer(int messageId, const Json& body);                          // to the caller's own connection
     void push(const std::string& accid, int messageId, const Json& body);  // to another player's game connection

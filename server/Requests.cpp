@@ -1,5 +1,7 @@
 #include "server/Requests.h"
 
+#include <sstream>
+
 namespace {
 int hexDigit(char c) {
     if (c >= '0' && c <= '9') return c - '0';
@@ -82,4 +84,11 @@ Caller callerOfLogin(const Json& body) {
     for (const Json& entry : body["parameter"])
         if (std::string name = entry["name"].text(); !name.empty()) known.set(name, entry["info"].text());
     return {firstOf(body, {"accId", "accid"}), callerIn(known).token};
+}
+
+std::vector<std::string> listedIn(const Json& text) {
+    std::vector<std::string> ids;
+    std::istringstream rest(text.text());
+    for (std::string id; ids.size() < kMostListed && std::getline(rest, id, ',');) ids.push_back(id);
+    return ids;
 }

@@ -18,3 +18,7 @@ struct Caller {
 Caller callerOf(const Json& params);
 // From a login message: `accId` or `accid`, the token in `publicParams` or the list `parameter` of {name, info}.
 Caller callerOfLogin(const Json& body);
+
+// The ids between the commas of a text, so many at a time.
+inline constexpr size_t kMostListed = 200;
+std::vector<std::string> listedIn(const Json& text);

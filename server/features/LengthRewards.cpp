@@ -121,7 +121,7 @@ bool mayClaim(const Json& event, int id) {
 
 Json countAdvert(Call& call) {
     Json& event = eventOf(call);
-    const int id = int(call.params["id"].integer());
+    const int id = call.number("id");
     if (!mayClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
     event.put("watched").set(std::to_string(id), watched(event, id) + 1);
     return ok({{"num", watched(event, id)}});
@@ -129,7 +129,7 @@ Json countAdvert(Call& call) {
 
 Json claimPrize(Call& call) {
     Json& event = eventOf(call);
-    const int id = int(call.params["id"].integer());
+    const int id = call.number("id");
     if (claimed(event, id)) return ok();  // asked again, as the answer was lost: it has been paid
     if (!mayClaim(event, id)) return refused(kNotToClaim, "还未达到领取条件");
     const WavePrize prize = prizeOf(id);

@@ -49,7 +49,7 @@ struct Waiting {
 };
 Waiting waitingOf(LocalServer& server, const std::string& accid) {
     for (const Model& model : kModels) {
-        const Json parties = queue(server, model).apart();
+        const Json& parties = server.sharedRecord("matching")[model.name];
         for (const auto& [owner, party] : parties.members()) {
             if (!party["members"].holds(accid)) continue;
             Waiting found{&model, owner};

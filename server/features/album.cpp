@@ -6,7 +6,7 @@
 
 namespace {
 constexpr int kNobody = 404, kNoPicture = 405, kFull = 406, kRejected = -2021, kWaiting = -2022;
-constexpr size_t kMostPictures = 8;
+constexpr size_t kMostPictures = 8, kLongestPath = 200;
 enum Scene { avatar = 1, picture, voice };
 
 Json& pictures(Json& account) {
@@ -45,7 +45,8 @@ Json uploaded(Call& call) {
 
 // Only what lies here: other players' games will fetch it.
 Json review(Call& call) {
-    if (!call.params["filePath"].text().starts_with("{host}/")) return refused(kNoPicture, "没有找到文件");
+    const std::string path = call.params["filePath"].text();
+    if (!path.starts_with("{host}/") || path.size() > kLongestPath) return refused(kNoPicture, "没有找到文件");
     const Json upload = uploaded(call);
     const int64_t scene = call.params["scene"].integer();
     if (scene == avatar) {
@@ -61,8 +62,7 @@ Json review(Call& call) {
     }
     if (scene == voice) {
         Json clip = upload;
-        clip.set("seconds", call.params["audioDuration"].integer())
-            .set("plays", call.account["voice"]["plays"].integer());
+        clip.set("seconds", call.number("audioDuration")).set("plays", call.account["voice"]["plays"].integer());
         call.account.set("voice", clip);
     }
     return refused(int(call.account["review"].integer()), "");

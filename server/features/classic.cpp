@@ -383,7 +383,7 @@ Json skins(Call& call) {
 }
 
 Json buySkin(Call& call) {
-    const int id = int(call.params["skinId"].integer());
+    const int id = call.number("skinId");
     const Json& row = table("classicSkin")[std::to_string(id)];
     if (!row.exists()) return refused(noSuchStage, "没有找到皮肤");
     if (ownsSkin(call.account, id)) return refused(notDue, "已拥有该皮肤");
@@ -394,7 +394,7 @@ Json buySkin(Call& call) {
 }
 
 Json wearSkin(Call& call) {
-    const int id = int(call.params["skinId"].integer());
+    const int id = call.number("skinId");
     if (!ownsSkin(call.account, id)) return refused(notDue, "尚未拥有该皮肤");
     recordOf(call.account).set("worn", id);
     return ok();

@@ -204,7 +204,7 @@ Json claimTask(Call& call) {
 }
 
 Json exchange(Call& call) {
-    const int id = int(call.params["exchangeId"].integer());
+    const int id = call.number("exchangeId");
     const Json& row = rules("exchange")[id - 1];
     if (id < 1 || !row.exists()) return refused(kOver, "该奖励本时段已兑换结束");
     if (isThere(call, row)) return refused(kOver, "已经拥有啦");

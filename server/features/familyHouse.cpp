@@ -36,7 +36,7 @@ Goods renamePrice(const Json& family) {
 }
 
 Json levelConfig(Call& call) {
-    const int level = int(call.params["level"].integer());
+    const int level = call.number("level");
     Json reply = Json::object();
     if (Json now = levelInfo(level); now.exists()) reply.set("current", now);
     if (Json next = levelInfo(level + 1); next.exists()) reply.set("next", next);

@@ -172,7 +172,7 @@ std::string takeOver(Call& call) {
     for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
     for (const Json& box : Json::parse(told["junior_box"].text())) {
         const int64_t grade = box[0].integer(), count = std::min(box[1].integer(), kMostBoxes);
-        if (grade > 0 && grade <= dish["TrigerLvUpFinalLV"].integer() && count > 0)
+        if (int(boxes.size()) < dishes && grade > 0 && grade <= dish["TrigerLvUpFinalLV"].integer() && count > 0)
             boxes.push(Json::list({grade, count}));
     }
     const auto atMost = [&](const char* field, int64_t most) {

@@ -78,7 +78,7 @@ Json list(Call& call) {
 
 Json buy(Call& call) {
     const Json& shop = shopOf(call);
-    const Json goods = goodsOf(shop, call.server.now())[int(call.params["index"].integer()) - 1].apart();
+    const Json goods = goodsOf(shop, call.server.now())[call.number("index") - 1].apart();
     if (!goods.exists() || call.params["uniqueId"].text() != shop["type"].text() + "_" + nameOf(goods))
         throw Refusal{"商品已经换了，再看看吧"};
     Json& had = bought(call, shop["type"].integer());

@@ -101,8 +101,8 @@ Json goods(Call& call) {
 }
 
 Json swap(Call& call) {
-    const int64_t id = call.params["exchangeId"].integer();
-    const Json& row = figures("exchange")[int(id) - 1];
+    const int id = call.number("exchangeId");
+    const Json& row = figures("exchange")[id - 1];
     const std::string key = std::to_string(id);
     if (id < 1 || !row.exists()) return refused(kRefused, "商品不存在");
     if (today(call)["swapped"][key].integer() >= row["limit"].integer()) return refused(kRefused, "已达上限");
@@ -170,8 +170,8 @@ Json tasks(Call& call) {
 }
 
 Json claimTask(Call& call) {
-    const int64_t id = call.params["taskId"].integer();
-    const Json& task = figures("tasks")[int(id) - 1];
+    const int id = call.number("taskId");
+    const Json& task = figures("tasks")[id - 1];
     if (id < 1 || !task.exists() || taskState(today(call), id, task) != claimable)
         return refused(kRefused, "现在还不能领取");
     Json& waiting = today(call).put("waiting");

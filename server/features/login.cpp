@@ -156,8 +156,9 @@ Json aiConfig(Call& call) {
 
 Json playersById(Call& call, const Json& asked) {
     Json users = Json::list();
-    for (const Json& id : asked["userIds"]) {
-        const std::string accid = id.text();
+    const Json& ids = asked["userIds"];
+    for (size_t i = 0; i < std::min(ids.size(), kMostListed); ++i) {
+        const std::string accid = ids[int(i)].text();
         if (!call.server.knows(accid)) continue;
         const Json &user = call.server.record(accid)["user"], &told = call.server.record(accid)["chatCard"];
         users.push({{"accid", accid},

@@ -202,7 +202,7 @@ Json holding(Call& call) {
 
 Json stock(Call& call) {
     Json counts = Json::object(), dress = Json::object();
-    for (const std::string& id : split(call.params["props"].text(), ',')) {
+    for (const std::string& id : listedIn(call.params["props"])) {
         const int item = int(number(id));
         counts.set(id, isWorn(item) ? int64_t(hasAlready(call.account, item)) : propCount(call.account, item));
         dress.set(id, dressOf(item));

@@ -53,7 +53,7 @@ Json pendants(Call& call) {
 }
 
 Json obtain(Call& call, Skins::Kind kind) {
-    const int item = int(call.params["skinId"].integer());
+    const int item = call.number("skinId");
     if (Skins::kindOf(item) != kind) return refused(kNotFound, "没有找到该装扮");
     const Unlock unlock = unlockOf(call, item);
     if (unlock == pieces) return Skins::makeOfPieces(call, item);
@@ -69,7 +69,7 @@ Json obtain(Call& call, Skins::Kind kind) {
 }
 
 Json wearPendant(Call& call) {
-    const int item = int(call.params["skinId"].integer());
+    const int item = call.number("skinId");
     const bool off = call.params["type"].integer() == takeOff;
     if (!off && (Skins::kindOf(item) != Skins::pendant || !Skins::owns(call, item)))
         return refused(kNotOwned, "尚未拥有该挂件");

@@ -1,7 +1,6 @@
 // What players change in their own profile, and what others see of it.
 
 #include <algorithm>
-#include <sstream>
 
 #include "server/Economy.h"
 #include "server/features/Album.h"
@@ -13,6 +12,7 @@
 #include "server/features/Visits.h"
 #include "server/features/Wardrobe.h"
 #include "server/Names.h"
+#include "server/Requests.h"
 #include "server/World.h"
 
 namespace {
@@ -66,7 +66,7 @@ Json modifyAgeSex(Call& call) {
         user.set("age", age);
     }
     const int64_t sex = call.params["sex"].integer();
-    if (sex == 0 || sex == user["sex"].integer()) return ok();
+    if (sex < 1 || sex > 2 || sex == user["sex"].integer()) return ok();
     Json answer = charged(call, "freeModifySex", kSexCost);
     if (answer["code"].integer() == 0) user.set("sex", sex);
     return answer;
@@ -74,10 +74,8 @@ Json modifyAgeSex(Call& call) {
 
 // As the chat shows them: with bubble and title.
 Json cards(Call& call) {
-    constexpr size_t kMostCards = 200;
     Json list = Json::list();
-    std::istringstream ids(call.params["userIds"].text());
-    for (std::string accid; list.size() < kMostCards && std::getline(ids, accid, ',');) {
+    for (const std::string& accid : listedIn(call.params["userIds"])) {
         if (!call.server.knows(accid)) continue;
         const Json told = call.server.record(accid)["chatCard"],
                    title = Json::parse(told["groupName"].text())["chatTitleData"];

@@ -63,7 +63,7 @@ struct Asked {
     Json entry;  // absent: that slot isn't open
 };
 Asked asked(Call& call) {
-    const int skin = int(call.params["skinId"].integer());
+    const int skin = call.number("skinId");
     const std::string slot = std::to_string(call.params["res"].integer(1));
     return {skin, slot, hasAlready(call.account, skin) ? entries(call, skin)[slot] : Json()};
 }

@@ -90,7 +90,7 @@ Json index(Call& call) {
 }
 
 Json claimTask(Call& call) {
-    const int stage = int(call.params["stage"].integer(-1));
+    const int stage = call.number("stage", -1);
     if (!runs(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
     for (const Json& task : stages()[stage]["tasks"]) {
@@ -117,7 +117,7 @@ int drawSkin(Call& call, int draw = 0) {
 }
 
 Json claimBox(Call& call) {
-    const int stage = int(call.params["stage"].integer(-1));
+    const int stage = call.number("stage", -1);
     if (!runs(call.account)) return refused(kOver, "活动已结束");
     if (!isOpen(call.account, stage)) return refused(kNotYet, "暂未解锁");
     const Due status = boxOf(call.account, stage);

@@ -84,7 +84,7 @@ Json wardrobe(Call& call) {
 }
 
 Json wear(Call& call) {
-    const int item = int(call.params["skinId"].integer());
+    const int item = call.number("skinId");
     const bool effect = call.params["type"].integer(wornSkin) == wornEffect;
     if (!Skins::owns(call, item) || (Skins::kindOf(item) == Skins::killEffect) != effect ||
         Skins::kindOf(item) == Skins::pendant)
@@ -95,7 +95,7 @@ Json wear(Call& call) {
 
 // A skin that is there for good evolves; any other is made of its pieces.
 Json upgrade(Call& call) {
-    const int skin = int(call.params["skinId"].integer());
+    const int skin = call.number("skinId");
     if (Skins::kindOf(skin) != Skins::snake || row(skin).has("pram")) return refused(kNotFound, "没有找到皮肤");
     return hasAlready(call.account, skin) ? Skins::evolve(call, skin) : Skins::makeOfPieces(call, skin);
 }

@@ -64,8 +64,8 @@ Json page(Call& call) {
 }
 
 Json open(Call& call) {
-    const int64_t id = call.params["id"].integer();
-    const Json& box = figures("boxes")[int(id) - 1];
+    const int id = call.number("id");
+    const Json& box = figures("boxes")[id - 1];
     if (id < 1 || !box.exists()) return refused(kRefused, "没有找到宝箱");
     if (std::string why = whyNot(call); !why.empty()) return refused(kRefused, why);
     if (event.record(call)["opened"].holds(id)) return refused(kRefused, "已达上限");

@@ -103,7 +103,7 @@ Json list(Call& call) {
 }
 
 Json wear(Call& call) {
-    const int skin = int(call.params["skinId"].integer());
+    const int skin = call.number("skinId");
     if (Skins::kindOf(skin) != Skins::themed || !Skins::owns(call, skin)) return refused(kNotOwned, "尚未拥有该霓裳");
     call.account.put("skins").set("worn", skin);
     return ok();
@@ -111,7 +111,7 @@ Json wear(Call& call) {
 
 // One that is there for good evolves; any other is unlocked with its pieces.
 Json upgrade(Call& call) {
-    const int theme = Skins::familyOf(int(call.params["skinId"].integer()));
+    const int theme = Skins::familyOf(call.number("skinId"));
     if (!ladders().contains(theme)) return refused(kNotFound, "没有找到霓裳");
     if (hasAlready(call.account, theme)) return Skins::evolve(call, theme);
     Json reply = Skins::makeOfPieces(call, theme);
@@ -124,7 +124,7 @@ Json upgrade(Call& call) {
 }
 
 Json advance(Call& call) {
-    const int theme = int(call.params["themeId"].integer());
+    const int theme = call.number("themeId");
     if (!ladders().contains(theme) || !Skins::owns(call, theme)) return refused(kNotOwned, "尚未拥有该霓裳");
     const int step = stepOf(call.account, theme);
     if (!call.stillSo("step", step)) return outOfDate();

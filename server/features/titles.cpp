@@ -3,7 +3,6 @@
 #include "server/features/Titles.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "native/Messages.h"
 #include "server/features/History.h"
@@ -12,6 +11,7 @@
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Money.h"
+#include "server/Requests.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -136,8 +136,7 @@ Json setUp(Call& call) {
 // Those that it doesn't name keep their order behind the others: an older game doesn't know them.
 Json sort(Call& call) {
     std::vector<const Ware*> rest = shown(call.account, call.server.now()), up;
-    std::istringstream ids(call.params["titleIds"].text());
-    for (std::string id; std::getline(ids, id, ',');) {
+    for (const std::string& id : listedIn(call.params["titleIds"])) {
         const auto title = std::ranges::find(rest, std::atoll(id.c_str()), &Ware::id);
         if (title == rest.end()) continue;
         up.push_back(*title);
@@ -166,7 +165,7 @@ Json gongs(Call& call) {
     return ok({{"list", list}});
 }
 Json setGong(Call& call) {
-    const int id = int(call.params["id"].integer());
+    const int id = call.number("id");
     if (secondsLeft(call.account, id, call.server.now()) == 0) return refused(kNotOwned, "还没有获得这面铜锣");
     call.account.put("titles").set("gong", call.params["type"].integer() == putUp ? id : 0);
     return ok();

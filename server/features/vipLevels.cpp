@@ -76,14 +76,14 @@ Json vipLevels(const Json& account, int64_t now) {
 }
 
 Json claimDaily(Call& call) {
-    const int level = int(call.params["lv"].integer());
+    const int level = call.number("lv");
     if (level < 1 || dailyStatus(call.account, level, call.server.now()) != claimable)
         return refused(kNotDue, "现在还不能领取");
     call.account.put("vipGifts").set("day", gameDay(call.server.now()));
     return ok(reward(call, dailyGift(level)));
 }
 Json claimLevel(Call& call) {
-    const int level = int(call.params["lv"].integer());
+    const int level = call.number("lv");
     if (level < 1 || levelStatus(call.account, level) != claimable) return refused(kNotDue, "现在还不能领取");
     call.account.put("vipGifts").put("levels").push(level);
     return ok(reward(call, levelGift(level)));

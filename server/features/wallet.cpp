@@ -10,7 +10,7 @@ namespace {
 constexpr int kRepeatedSubscription = -3, kNoSuchProduct = 404;
 constexpr int kMainShop = 1, kFirstPack = 1, kFirstColourful = 101;
 constexpr int kColourful = 52, kColourfulGift = 53;  // items
-constexpr size_t kOrdersKept = 100, kDaysKept = 100;
+constexpr size_t kOrdersKept = 100, kDaysKept = 100, kLongestOrder = 200;
 
 const int64_t kDiamondsAYuan = Economy::amount("diamondsAYuan");
 constexpr int64_t kPointsAYuan = 10;  // on the recharge board
@@ -88,10 +88,11 @@ int priceOf(const Json& order, const Product& product) {
 
 // One order is one purchase, however often the phone has to tell it.
 Json pay(Call& call) {
-    const Product* product = productById(int(call.params["productId"].integer()));
+    const Product* product = productById(call.number("productId"));
     if (!product) return refused(kNoSuchProduct, "商品不存在");
     Json& recharge = call.account.put("recharge");
     std::string order = call.params["orderId"].text();
+    if (order.size() > kLongestOrder) return refused(kNoSuchProduct, "订单不存在");
     Json& orders = recharge.put("orders");
     if (!order.empty() && orders.holds(order)) return ok({{"orderId", order}});
     if (std::string why = product->refuse ? product->refuse(call) : ""; !why.empty())
@@ -110,7 +111,7 @@ Feature wallet("wallet", [](Replies& on) {
     sellPacks();
     on.link("colorful_list", [](Call& call) { return packs(call, true); });
     on.link("shopList", [](Call& call) {
-        const int showId = int(call.params["showId"].integer(kMainShop));
+        const int showId = call.number("showId", kMainShop);
         if (showId == kMainShop) return packs(call, false);
         auto rows = shelves().lists.find(showId);
         return ok({{"list", rows == shelves().lists.end() ? Json::list() : rows->second(call)}});
