@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <set>
+#include <tuple>
 
 #include "native/Messages.h"
 #include "server/features/FamilyMembers.h"
@@ -64,6 +67,70 @@ std::string workList(const std::string& id, Period period, int64_t number) {
     return "family " + id + " " + kPeriods[int(period)] + " " + std::to_string(number);
 }
 
+template <Period period>
+int64_t worked(LocalServer& server, const std::string& id, int64_t number) {
+    return server.list(workList(id, period, number)).sum();
+}
+
+// All families that there are, and their orders. A record that was asked for to be written is looked at before the next
+// question.
+struct AllFamilies {
+    explicit AllFamilies(LocalServer& server) {
+        const int64_t last =
+            std::max(server.sharedRecord("families")["last"].integer(), int64_t(table("residents")["families"].size()));
+        for (int64_t number = 1; number <= last; ++number) changed.insert(std::to_string(number));
+    }
+    struct Order {
+        const FamilyDeed* deed;
+        std::vector<FamilyPlace> players;      // where only players are, the best first
+        std::map<std::string, int64_t> mixed;  // what players did where residents are, too
+    };
+    static bool before(const FamilyPlace& a, const FamilyPlace& b) {
+        const auto rank = [](const FamilyPlace& one) { return std::tuple(-one.activity, one.id.size(), one.id); };
+        return rank(a) < rank(b);
+    }
+    void add(LocalServer& server, Order& order, int64_t number, const std::string& id) const {
+        const FamilyPlace own{id, order.deed->byPlayers(server, id, number)};
+        if (residents.contains(id)) order.mixed[id] = own.activity;
+        else order.players.insert(std::ranges::upper_bound(order.players, own, before), own);
+    }
+    void keepUp(LocalServer& server) {
+        for (const std::string& id : std::exchange(changed, {})) {
+            const Json& family = lookAtFamily(server, id);
+            const auto members = family["members"].members();
+            names.erase(id), residents.erase(id);
+            if (members.size() > 0) names[id] = family["name"].text();
+            if (std::ranges::any_of(members, [](const auto& one) { return bool(Resident::byId(one.first)); }))
+                residents.insert(id);
+            for (auto& [key, order] : orders) {
+                std::erase_if(order.players, [&id](const FamilyPlace& one) { return one.id == id; });
+                order.mixed.erase(id);
+                if (names.contains(id)) add(server, order, key.second, id);
+            }
+        }
+    }
+    const Order& in(LocalServer& server, const FamilyDeed& deed, int64_t number) {
+        constexpr int64_t kKept = 1;  // of the past
+        const auto [found, isNew] = orders.try_emplace({deed.name, number}, Order{&deed, {}, {}});
+        if (isNew) {
+            for (const auto& [id, name] : names) add(server, found->second, number, id);
+            std::erase_if(orders, [&](const auto& one) {
+                return one.first.first == deed.name && one.first.second < number - kKept;
+            });
+        }
+        return found->second;
+    }
+
+    std::set<std::string> changed, residents;
+    std::map<std::string, std::string> names;
+    std::map<std::pair<std::string, int64_t>, Order> orders;  // by the deed and the period's number
+};
+AllFamilies& all(LocalServer& server) {
+    AllFamilies& known = server.running<AllFamilies>();
+    known.keepUp(server);
+    return known;
+}
+
 Feature families("residents' families", [](Replies& on) {
     on.lists([](const Json& account, const EnterList& enter) {
         const std::string id = familyOf(account);
@@ -118,6 +185,7 @@ std::function<void(Call&)> answering(Json (*reply)(Call&)) {
 }
 
 Json& familyRecord(LocalServer& server, const std::string& id) {
+    server.running<AllFamilies>().changed.insert(id);
     Json& family = server.shared("family " + id);
     const int64_t number = Json(id).integer();
     if (!family.exists()) {
@@ -139,14 +207,8 @@ Json& ownFamily(Call& call) {
     return familyRecord(call.server, familyOf(call.account));
 }
 
-std::vector<std::string> allFamilies(LocalServer& server) {
-    const int64_t last =
-        std::max(server.sharedRecord("families")["last"].integer(), int64_t(table("residents")["families"].size()));
-    std::vector<std::string> ids;
-    for (int64_t number = 1; number <= last; ++number)
-        if (std::string id = std::to_string(number); !lookAtFamily(server, id)["members"].empty()) ids.push_back(id);
-    return ids;
-}
+bool isFamily(LocalServer& server, const std::string& id) { return all(server).names.contains(id); }
+const std::map<std::string, std::string>& familyNames(LocalServer& server) { return all(server).names; }
 
 int familyLevel(const Json& family) {
     int level = 1;
@@ -159,15 +221,22 @@ std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period) 
     return familiesByActivity(server, period, server.now());
 }
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at) {
-    const std::vector<int64_t> residents = residentScores(server, "activity", period, at);
-    std::vector<FamilyPlace> places;
-    for (const std::string& id : allFamilies(server)) {
-        FamilyPlace place{id, server.list(workList(id, period, periodAt(period, at))).sum()};
+    static constexpr FamilyDeed kDeeds[] = {{"day", worked<Period::day>}, {"week", worked<Period::week>}};
+    return familiesBy(server, kDeeds[period == Period::week], periodAt(period, at),
+                      residentScores(server, "activity", period, at));
+}
+
+std::vector<FamilyPlace> familiesBy(LocalServer& server, const FamilyDeed& deed, int64_t number,
+                                    const std::vector<int64_t>& residents) {
+    const AllFamilies::Order& order = all(server).in(server, deed, number);
+    std::vector<FamilyPlace> mixed, places;
+    for (const auto& [id, byPlayers] : order.mixed) {
+        FamilyPlace& place = mixed.emplace_back(FamilyPlace{id, byPlayers});
         for (const auto& [accid, position] : lookAtFamily(server, id)["members"].members())
             if (const Resident who = Resident::byId(accid)) place.activity += residents[size_t(who.number) - 1];
-        places.push_back(place);
     }
-    std::ranges::stable_sort(places, std::ranges::greater{}, &FamilyPlace::activity);
+    std::ranges::sort(mixed, AllFamilies::before);
+    std::ranges::merge(mixed, order.players, std::back_inserter(places), AllFamilies::before);
     return places;
 }
 

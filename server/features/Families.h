@@ -24,6 +24,14 @@ void tellWhoWasAway(Call& call);                 // when the game comes back: a 
 enum class FamilyPart { all, lasting, season };  // lasting: of the level and the totems
 Json familyAdds(Call& call, FamilyPart part = FamilyPart::all);  // what it adds in the caller's matches: {id, val}
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at);  // by what their members did that month
+// By any such deed in the period of this number. The order is kept: only what has changed since the last question is looked
+// at, and what residents did, which grows with the time, so each question brings it along by their numbers.
+struct FamilyDeed {
+    const char* name;
+    int64_t (*byPlayers)(LocalServer& server, const std::string& id, int64_t number);
+};
+std::vector<FamilyPlace> familiesBy(LocalServer& server, const FamilyDeed& deed, int64_t number,
+                                    const std::vector<int64_t>& residents);
 
 // --- For the features of families themselves
 
@@ -45,7 +53,8 @@ std::function<void(Call&)> answering(Json (*reply)(Call&));
 Json& familyRecord(LocalServer& server, const std::string& id);
 const Json& lookAtFamily(LocalServer& server, const std::string& id);  // the same, only to be read
 Json& ownFamily(Call& call);                                           // refuses those who have none
-std::vector<std::string> allFamilies(LocalServer& server);
+bool isFamily(LocalServer& server, const std::string& id);
+const std::map<std::string, std::string>& familyNames(LocalServer& server);  // of all that there are, by id
 int familyLevel(const Json& family);
 void workFor(Call& call, int64_t work);  // the caller has done something for the family
 void workInSeason(Call& call, int64_t work);

@@ -218,9 +218,8 @@ std::string wrongWithName(Call& call, const std::string& name) {
     if (name.empty()) return "先给家族起个名字吧";
     if (lengthOf(name) > kFamilyName) return "名字太长了";
     if (hasUnwanted(name)) return "内容里有不合适的词，换一个吧";
-    for (const std::string& id : allFamilies(call.server))
-        if (id != familyOf(call.account) && lookAtFamily(call.server, id)["name"].text() == name)
-            return "这个名字已经有家族在用了";
+    for (const auto& [id, taken] : familyNames(call.server))
+        if (taken == name && id != familyOf(call.account)) return "这个名字已经有家族在用了";
     return {};
 }
 

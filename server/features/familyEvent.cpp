@@ -45,16 +45,6 @@ int64_t ownScore(const Json& record, int64_t week) {
     return record["lastWeek"].integer() == week ? record["lastScore"].integer() : 0;
 }
 
-struct Place {
-    std::string id;
-    int64_t score = 0;
-};
-std::vector<Place> sorted(std::vector<Place> places) {
-    std::erase_if(places, [](const Place& one) { return one.score <= 0; });
-    std::ranges::stable_sort(places, std::ranges::greater{}, &Place::score);
-    return places;
-}
-
 const std::string kList = "familyEvent ";  // and the week: who has scored in it
 
 Standings players(LocalServer& server, int64_t at) {
@@ -68,26 +58,24 @@ Standings players(LocalServer& server, int64_t at) {
 
 int groupOf(const std::string& id) { return int(Json(id).integer()) % kGroups; }
 
-std::vector<Place> group(LocalServer& server, int number, int64_t at) {
-    const std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
-    std::vector<Place> places;
-    for (const std::string& id : allFamilies(server)) {
-        if (groupOf(id) != number) continue;
-        const Json& family = lookAtFamily(server, id);
-        Place place{id, ownScore(family["event"], weekOf(at))};
-        for (const auto& [accid, position] : family["members"].members())
-            if (const Resident who = Resident::byId(accid)) place.score += lived[size_t(who.number) - 1] / kOfActivity;
-        places.push_back(place);
-    }
-    return sorted(places);
+// Those of one group that have a score, the best first.
+std::vector<FamilyPlace> group(LocalServer& server, int number, int64_t at) {
+    static constexpr FamilyDeed kScore{"event", [](LocalServer& of, const std::string& id, int64_t week) {
+                                           return ownScore(lookAtFamily(of, id)["event"], week);
+                                       }};
+    std::vector<int64_t> lived = residentsOn("activity", Period::week, at);
+    for (int64_t& one : lived) one /= kOfActivity;
+    std::vector<FamilyPlace> places = familiesBy(server, kScore, weekOf(at), lived);
+    std::erase_if(places, [number](const FamilyPlace& one) { return one.activity <= 0 || groupOf(one.id) != number; });
+    return places;
 }
-int64_t rankIn(const std::vector<Place>& places, const std::string& id) {
-    auto found = std::ranges::find(places, id, &Place::id);
+int64_t rankIn(const std::vector<FamilyPlace>& places, const std::string& id) {
+    auto found = std::ranges::find(places, id, &FamilyPlace::id);
     return found == places.end() ? 0 : found - places.begin() + 1;
 }
-int64_t scoreIn(const std::vector<Place>& places, const std::string& id) {
+int64_t scoreIn(const std::vector<FamilyPlace>& places, const std::string& id) {
     const int64_t rank = rankIn(places, id);
-    return rank ? places[size_t(rank) - 1].score : 0;
+    return rank ? places[size_t(rank) - 1].activity : 0;
 }
 
 // --- Tasks
@@ -213,7 +201,8 @@ void noteWeek(LocalServer& server, int64_t last) {
     for (int64_t i = 0; i < std::min(kPaid, all.size()); ++i) best.push(all[i].value);
     for (int number = 0; number < kGroups; ++number) {
         int64_t rank = 0;
-        for (const Place& one : group(server, number, last)) families.set(one.id, Json::list({++rank, one.score}));
+        for (const FamilyPlace& one : group(server, number, last))
+            families.set(one.id, Json::list({++rank, one.activity}));
     }
     keepResult(server, kResults, weekOf(last), {{"players", best}, {"families", families}});
 }
@@ -332,7 +321,7 @@ Json info(Call& call) {
     const std::string id = familyOf(call.account);
     if (id.empty()) return Json::object();
     const int64_t now = call.server.now(), free = Economy::amount("familyEvent.freeRefreshes");
-    const std::vector<Place> families = group(call.server, groupOf(id), now);
+    const std::vector<FamilyPlace> families = group(call.server, groupOf(id), now);
     Json tasks = Json::list(), mine;
     const Json own = ownEvent(call), family = familyEvent(call.server, id);
     for (const Json* event : {&own, &family})
@@ -540,10 +529,10 @@ Json familyBoard(Call& call) {
     const std::string id = familyOf(call.account);
     const int64_t at = call.params["season"].integer() == previous ? startOf(call.server.now()) - 1 : call.server.now();
     Json list = Json::list();
-    std::vector<Place> all = group(call.server, groupOf(id), at);
+    std::vector<FamilyPlace> all = group(call.server, groupOf(id), at);
     if (all.size() > size_t(kShown)) all.resize(kShown);
-    for (const Place& one : all)
-        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.score}});
+    for (const FamilyPlace& one : all)
+        list.push({{"rank", list.size() + 1}, {"family", familyCard(call.server, one.id)}, {"val", one.activity}});
     return {{"list", list}, {"season", call.params["season"].integer(current)}};
 }
 

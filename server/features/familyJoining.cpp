@@ -1,11 +1,13 @@
 // How one gets into a family: looking for one, knocking, founding one's own, being invited.
 
 #include <algorithm>
+#include <ranges>
 
 #include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/FamilyMembers.h"
+#include "server/features/Locks.h"
 #include "server/features/UserInfo.h"
 #include "server/Pages.h"
 #include "server/Tables.h"
@@ -16,6 +18,11 @@ using namespace FamilyPosition;
 enum Entry { inReview, access };
 constexpr int64_t kMinute = 60'000, kBetweenFastApplies = 10 * kMinute, kBetweenInvitations = 30 * kMinute;
 constexpr int kFastApplies = 5, kGuests = 10, kGuestPages = 3, kRestless = 6;
+constexpr int kFamilies = 26;  // of the functions
+constexpr size_t kMostFound = 50,
+                 kMostLooked = 300;  // families that a search shows, and that are asked whether they read
+constexpr size_t kMostRequests = 100, kMostApplied = 50;  // open ones of a family, and of a player
+constexpr size_t kMostInvited = 30;                       // in one message
 
 constexpr const char *kInvitation = "1010", *kFounded = "1011";
 
@@ -62,7 +69,8 @@ Json list(Call& call) {
                {"families", rows},
                {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
     if (page > 1) return reply;
-    const bool some = std::ranges::any_of(all, [&](const FamilyPlace& one) { return reads(call, one.id); });
+    const bool some = std::ranges::any_of(all | std::views::take(kMostLooked),
+                                          [&](const FamilyPlace& one) { return reads(call, one.id); });
     return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
                                    {"nextAvailableTs", call.account["family"]["nextFastApply"].integer()},
                                    {"fastJoinText", "第一次加入家族，送你见面礼！"},
@@ -72,18 +80,18 @@ Json list(Call& call) {
 Json search(Call& call) {
     const std::string words = call.params["keywords"].text(), id = call.params["familyIndex"].text();
     const std::vector<FamilyPlace> all = familiesByActivity(call.server);
+    const std::map<std::string, std::string>& names = familyNames(call.server);
     Json found = Json::list();
-    for (size_t i = 0; i < all.size(); ++i) {
-        const std::string name = lookAtFamily(call.server, all[i].id)["name"].text();
-        if (id.empty() ? all[i].id == words || name.find(words) != name.npos : all[i].id == id)
-            found.push(familyInfo(call, all[i], int64_t(i) + 1));
+    for (size_t i = 0; i < all.size() && found.size() < kMostFound; ++i) {
+        const bool meant =
+            id.empty() ? all[i].id == words || names.at(all[i].id).find(words) != words.npos : all[i].id == id;
+        if (meant) found.push(familyInfo(call, all[i], int64_t(i) + 1));
     }
     return {{"families", found}};
 }
 
 int apply(Call& call, const std::string& id) {
-    if (const auto all = allFamilies(call.server); std::ranges::find(all, id) == all.end())
-        throw Refusal{"这个家族已经解散了"};
+    if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = familyRecord(call.server, id);
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再加入吧"};
@@ -94,6 +102,8 @@ int apply(Call& call, const std::string& id) {
         return access;
     }
     if (!family.put("requests").find("accid", call.accid)) {
+        if (family["requests"].size() >= kMostRequests) throw Refusal{"这个家族还有很多申请没看，晚点再来吧"};
+        if (call.account["family"]["applied"].size() >= kMostApplied) throw Refusal{"先等等其他家族的回信吧"};
         const int64_t number = call.server.shared("families").add("requests", 1)["requests"].integer();
         family.put("requests").push({{"id", number}, {"accid", call.accid}});
         call.account.put("family").put("applied").push(id);
@@ -128,7 +138,9 @@ Json fastApply(Call& call) {
     Json& own = call.account.put("family");
     if (own["nextFastApply"].integer() > call.server.now()) throw Refusal{"一键申请冷却中"};
     int sent = 0;
-    for (const FamilyPlace& one : familiesByActivity(call.server)) {
+    std::vector<FamilyPlace> all = familiesByActivity(call.server);
+    if (all.size() > kMostLooked) all.resize(kMostLooked);
+    for (const FamilyPlace& one : all) {
         if (sent >= kFastApplies) break;
         if (reads(call, one.id)) apply(call, one.id), ++sent;
     }
@@ -148,6 +160,8 @@ Json create(Call& call) {
     const std::string name = familyNameIn(call);
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
     if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
+    if (std::string why = missingFor(call.account, kFamilies); !why.empty() && !call.account["veteran"].flag())
+        throw Refusal{why};
     if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
     const Goods price{.diamonds = Economy::amount("family.found")};
     if (std::string why = charge(call.account, price); !why.empty()) throw Refusal{why};
@@ -223,9 +237,12 @@ Json invite(Call& call, const Json& asked) {
     Json& family = ownFamily(call);
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (asked["type"].integer() == some) {
+        size_t left = kMostInvited;
         for (const Json& one : asked["userIds"]) {
-            invitedBy(call).push(one.text());
+            if (left-- == 0) break;
+            if (invitedBy(call).holds(one.text())) continue;
             inviteOne(call, one.text());
+            invitedBy(call).push(one.text());
         }
         return Json::object();
     }

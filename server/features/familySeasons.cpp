@@ -101,16 +101,12 @@ Feature seasons("familySeasons", [](Replies& on) {
 }  // namespace
 
 std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at) {
-    const std::vector<int64_t> lived = residentsOn("activity", Period::month, at);
-    std::vector<FamilyPlace> places;
-    for (const std::string& id : allFamilies(server)) {
-        const Json& family = lookAtFamily(server, id);
-        FamilyPlace place{id, workIn(family["season"], monthOf(at))};
-        for (const auto& [accid, position] : family["members"].members())
-            if (const Resident who = Resident::byId(accid)) place.activity += lived[size_t(who.number) - 1];
-        if (place.activity > 0) places.push_back(place);
-    }
-    std::ranges::stable_sort(places, std::ranges::greater{}, &FamilyPlace::activity);
+    static constexpr FamilyDeed kWork{"season", [](LocalServer& of, const std::string& id, int64_t month) {
+                                          return workIn(lookAtFamily(of, id)["season"], month);
+                                      }};
+    std::vector<FamilyPlace> places =
+        familiesBy(server, kWork, monthOf(at), residentsOn("activity", Period::month, at));
+    std::erase_if(places, [](const FamilyPlace& one) { return one.activity <= 0; });
     return places;
 }
 

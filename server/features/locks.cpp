@@ -1,13 +1,15 @@
 // The function locks: a new account's hall opens step by step, with each match and each day of login. And what the
 // black-hole guide earns. `account locks.2 0` locks the team mode.
 
+#include "server/features/Locks.h"
+
 #include <algorithm>
-#include <sstream>
 
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
+#include "server/Requests.h"
 
 namespace {
 enum State { locked, toGuide, open = 4 };
@@ -16,19 +18,10 @@ const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brin
 constexpr int kByTheGame[] = {11, 21};                   // the game opens the skin house when a first skin is won
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
 
-// "" when everything is there that opens this function, else what is missing, as the player reads it.
-std::string missing(const Json& account, int id) {
-    const int64_t days = std::max<int64_t>(1, daysOf(account));
-    if (days == 1 && Economy::at("notOnDay1").holds(id)) return "明天就能解锁";
-    const int64_t steps = matchesOf(account) + (days - 1) * Economy::amount("locksPerLogin");
-    const int64_t left = Economy::at("locks")[std::to_string(id)].integer() - steps;
-    return left > 0 ? "再玩" + std::to_string(left) + "局解锁" : "";
-}
-
 Json lockOf(Call& call, int id) {
     Json& states = call.account.put("locks");
     const std::string key = std::to_string(id);
-    const std::string tip = states[key].integer(open) == locked ? missing(call.account, id) : "";
+    const std::string tip = states[key].integer(open) == locked ? missingFor(call.account, id) : "";
     if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kByTheGame, id))
         states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
     return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
@@ -44,8 +37,7 @@ Json unlockInfo(Call& call) {
 Json asked(Call& call) {
     countLogin(call);  // a new day opens some, too
     Json list = Json::list();
-    std::istringstream ids(call.params["moduleIds"].text());
-    for (std::string id; std::getline(ids, id, ',');) list.push(lockOf(call, std::atoi(id.c_str())));
+    for (const std::string& id : listedIn(call.params["moduleIds"])) list.push(lockOf(call, std::atoi(id.c_str())));
     return ok({{"unlockList", list}});
 }
 
@@ -75,3 +67,11 @@ Feature locks("locks", [](Replies& on) {
     on.link("guide_set_status", moved);
 });
 }  // namespace
+
+std::string missingFor(const Json& account, int function) {
+    const int64_t days = std::max<int64_t>(1, daysOf(account));
+    if (days == 1 && Economy::at("notOnDay1").holds(function)) return "明天就能解锁";
+    const int64_t steps = matchesOf(account) + (days - 1) * Economy::amount("locksPerLogin");
+    const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
+    return left > 0 ? "再玩" + std::to_string(left) + "局解锁" : "";
+}
