@@ -150,14 +150,14 @@ TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
 
 // Half of the residents have somebody from the start. None leaves a player waiting for ever.
 TEST_F(Relations, EachResidentAnswers) {
-    constexpr int kAsked = 40;
+    constexpr int kAsked = 40, kAtOnce = 10;
     server.account("anna").put("wallet").set("diamonds", 100'000);
     for (Resident who{1}; who.number <= kAsked; ++who.number) {
         server.account("anna").put("follows").push(who.accid());
         server.account(who.accid()).set("follows", Json::list({"anna"}));
         EXPECT_TRUE(apply("anna", who.accid(), 0)) << who.number;
+        if (who.number % kAtOnce == 0) pass(120);
     }
-    pass(120);
     const size_t partners = listOf("anna", "my_relationship").size();
     size_t tokens = 0;
     for (const Json& mail : listOf("anna", "mail_index")) tokens += mail["title"] == "信物退回";

@@ -1,8 +1,9 @@
 // Relations of four kinds: one player asks for one, the other accepts. Gifts bring two players closer, level by level, and
 // each level that is reached pays once. The best pairs of a week get gifts.
 //
-// The shared record "relations" holds every pair once, by both ids, and what was asked for and not answered yet. How close
-// two players are is what they guard each other by (gifts.cpp). Some residents have been together from the start.
+// A pair stands in both records, in `relations` under the other's id. A question waits in the record of who was asked, in
+// `relationRequests`, and who asks holds the ids of those, in `relationAsked`. How close two players are is what they guard
+// each other by (gifts.cpp). Some residents have been together from the start.
 
 #include "server/features/Relations.h"
 
@@ -10,6 +11,7 @@
 #include <array>
 #include <optional>
 
+#include "engine/base/Whole.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Chat.h"
@@ -26,7 +28,9 @@ constexpr std::array kNames{"拍档", "闺蜜", "死党", "挚友"};
 enum Answer { yes = 1, no };
 enum Asked { toBegin = 1, toEnd };
 enum Refusal { tooPoor = 402, nobody = 404, notAsked, full, already, changed, notYet };
-constexpr int64_t kDay = 24 * 3600'000LL;
+constexpr int64_t kDay = 24 * 3600'000LL, kShy = 7 * kDay;  // who was declined does not ask again for a while
+constexpr size_t kMostAsked = 10, kMostAsking = 50;         // open questions: own ones, and those of others
+constexpr size_t kMostDeclined = 200;
 
 struct Relation {
     std::string accid;  // the other one
@@ -35,16 +39,50 @@ struct Relation {
     std::string leaving;  // who wants to end it
 };
 
-std::string pairOf(const std::string& a, const std::string& b) { return std::min(a, b) + " " + std::max(a, b); }
-std::string otherOf(const Json& pair, const std::string& accid) {  // "": it is not theirs
-    const std::string one = pair["one"].text(), other = pair["other"].text();
-    return one == accid ? other : other == accid ? one : "";
+// --- The records
+
+// Both have the same of their relation. What `change` is given may be new.
+template <class Change>
+void forBoth(LocalServer& server, const std::string& one, const std::string& other, Change change) {
+    change(server.account(one).put("relations").put(other));
+    change(server.account(other).put("relations").put(one));
 }
-Json& pairs(LocalServer& server) { return server.shared("relations").put("pairs"); }
-Json& requests(LocalServer& server) {
-    Json& list = server.shared("relations").put("requests");
-    if (!list.isList()) list = Json::list();
-    return list;
+void end(LocalServer& server, const std::string& one, const std::string& other) {
+    server.account(one).put("relations").erase(other);
+    server.account(other).put("relations").erase(one);
+}
+
+struct Request {
+    std::string from, to;
+    int kind = 0;
+    int64_t item = 0, num = 0;  // the token that came with it
+};
+Request requestIn(const Json& row, const std::string& to) {
+    return {row["from"].text(), to, int(row["kind"].integer()), row["item"].integer(), row["num"].integer()};
+}
+std::vector<Request> requestsTo(LocalServer& server, const std::string& accid) {
+    std::vector<Request> all;
+    for (const Json& row : server.record(accid)["relationRequests"]) all.push_back(requestIn(row, accid));
+    return all;
+}
+std::optional<Request> requestOf(LocalServer& server, const std::string& from, const std::string& to) {
+    for (const Json& row : server.record(to)["relationRequests"])
+        if (row["from"].text() == from) return requestIn(row, to);
+    return {};
+}
+void keep(LocalServer& server, const Request& request) {
+    server.account(request.to)
+        .put("relationRequests")
+        .push({{"from", request.from}, {"kind", request.kind}, {"item", request.item}, {"num", request.num}});
+    server.account(request.from).put("relationAsked").push(request.to);
+}
+void forget(LocalServer& server, const Request& request) {
+    Json& asking = server.account(request.to).put("relationRequests");
+    if (const Json* row = asking.find("from", request.from)) asking.erase(row);
+    Json left = Json::list();
+    for (const Json& to : server.record(request.from)["relationAsked"])
+        if (to.text() != request.to) left.push(to);
+    server.account(request.from).set("relationAsked", left);
 }
 
 // --- Residents who have been together from the start: half of them, for each kind with somebody else
@@ -69,14 +107,30 @@ int64_t closeness(LocalServer& server, const std::string& a, const std::string& 
     return given;
 }
 
+// Earlier servers kept all pairs and questions in one record.
+void takeOver(LocalServer& server) {
+    const Json& kept = server.sharedRecord("relations");
+    if (!kept.has("pairs") && !kept.has("requests")) return;
+    const Json before = kept;
+    for (const char* part : {"pairs", "requests"}) server.shared("relations").erase(part);
+    for (const Json& pair : before["pairs"]) {
+        const std::string one = pair["one"].text(), other = pair["other"].text();
+        const int64_t value = closeness(server, one, other);
+        forBoth(server, one, other, [&](Json& entry) {
+            entry = {{"kind", pair["kind"]}, {"value", value}, {"leaving", pair["leaving"].text()}};
+            for (const char* field : {"warm", "week"})
+                if (pair.has(field)) entry.set(field, pair[field]);
+        });
+    }
+    for (const Json& request : before["requests"]) keep(server, requestIn(request, request["to"].text()));
+}
+
 // The closest first.
 std::vector<Relation> relationsOf(LocalServer& server, const std::string& accid) {
+    takeOver(server);
     std::vector<Relation> all;
-    const Json known = pairs(server);
-    for (const Json& pair : known)
-        if (const std::string other = otherOf(pair, accid); !other.empty())
-            all.push_back(
-                {other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
+    for (const auto& [other, pair] : server.record(accid)["relations"].members())
+        all.push_back({other, int(pair["kind"].integer()), closeness(server, accid, other), pair["leaving"].text()});
     if (const Resident who = Resident::byId(accid))
         for (int kind = 0; kind < kKinds; ++kind)
             if (const Resident other = born(who, kind))
@@ -141,11 +195,11 @@ Json candidates(Call& call) {
         const std::string accid = id.text();
         if (!friends(call, accid) || relationWith(call, accid)) continue;
         const int64_t value = closeness(call.server, call.accid, accid);
-        const Json* asked = requests(call.server).find("key", call.accid + " " + accid);
+        const std::optional<Request> asked = requestOf(call.server, call.accid, accid);
         rows.emplace_back(value, cardOf(call.server, accid)
                                      .set("guardScore", value)
-                                     .set("isApply", int(asked != nullptr))
-                                     .set("applyFriendType", asked ? (*asked)["kind"].integer() : 0));
+                                     .set("isApply", int(asked.has_value()))
+                                     .set("applyFriendType", asked ? asked->kind : 0));
     }
     std::ranges::stable_sort(rows, std::ranges::greater{}, &std::pair<int64_t, Json>::first);
     Json list = Json::list();
@@ -190,10 +244,11 @@ Json apply(Call& call) {
         return refused(nobody, "该玩家不存在");
     if (!friends(call, accid)) return refused(nobody, "互相关注后才能申请哦");
     if (relationWith(call, accid)) return refused(already, "你们已经是亲密关系啦");
-    if (requests(call.server).find("key", call.accid + " " + accid))
-        return refused(already, "已经申请过啦，等等对方的回答");
-    if (requests(call.server).find("key", accid + " " + call.accid))
-        return refused(already, "对方也向你申请了，快去看看");
+    if (requestOf(call.server, call.accid, accid)) return refused(already, "已经申请过啦，等等对方的回答");
+    if (requestOf(call.server, accid, call.accid)) return refused(already, "对方也向你申请了，快去看看");
+    if (call.account["relationAsked"].size() >= kMostAsked) return refused(full, "先等等其他好友的回答吧");
+    if (call.server.record(accid)["relationRequests"].size() >= kMostAsking)
+        return refused(full, "对方还有很多申请没看，晚点再来吧");
     if (!hasRoom(call.server, call.accid, int(kind)))
         return refused(full, std::string("你的") + kNames[size_t(kind)] + "已达上限");
 
@@ -206,35 +261,33 @@ Json apply(Call& call) {
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(tooPoor, why);
-    requests(call.server)
-        .push({{"key", call.accid + " " + accid},
-               {"from", call.accid},
-               {"to", accid},
-               {"kind", kind},
-               {"item", item},
-               {"num", num}});
+    keep(call.server, {call.accid, accid, int(kind), item, num});
     thinkOver(call, accid, "handle_establish_apply", 3, 4);
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
 
 // Whoever asked gets the token back, by mail, since they may be anywhere.
-void giveBack(LocalServer& server, const Json& request) {
-    const std::string from = request["from"].text(), to = request["to"].text();
-    if (Resident::byId(from)) return void(server.account(from).put("declined").set(to, server.now()));
-    Call theirs = callOf(server, from);
-    sendMail(theirs, "信物退回", server.record(to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
-             {.props = {{int(request["item"].integer()), request["num"].integer()}}});
+void giveBack(LocalServer& server, const Request& request) {
+    if (Resident::byId(request.from)) {
+        Json& declined = server.account(request.from).put("declined");
+        declined.set(request.to, server.now());
+        if (declined.size() > kMostDeclined) declined.erase(std::string(declined.members()[0].first));
+        return;
+    }
+    Call theirs = callOf(server, request.from);
+    sendMail(theirs, "信物退回", server.record(request.to)["user"]["nickname"].text() + "暂时没有答应，信物先还给你。",
+             {.props = {{int(request.item), request.num}}});
 }
 
 // What this player has asked for, or was asked, and neither can accept any more.
 void giveBackWithoutRoom(LocalServer& server, const std::string& accid) {
-    Json& all = requests(server);
-    for (int i = int(all.size()) - 1; i >= 0; --i) {
-        const Json request = all[i];
-        const std::string from = request["from"].text(), to = request["to"].text();
-        const int kind = int(request["kind"].integer());
-        if ((from != accid && to != accid) || (hasRoom(server, from, kind) && hasRoom(server, to, kind))) continue;
-        all.erase(i);
+    takeOver(server);
+    std::vector<Request> all = requestsTo(server, accid);
+    for (const Json& to : server.record(accid)["relationAsked"])
+        if (const std::optional<Request> own = requestOf(server, accid, to.text())) all.push_back(*own);
+    for (const Request& request : all) {
+        if (hasRoom(server, request.from, request.kind) && hasRoom(server, request.to, request.kind)) continue;
+        forget(server, request);
         giveBack(server, request);
     }
 }
@@ -243,21 +296,21 @@ const Ending hanging([](Call& call) { giveBackWithoutRoom(call.server, call.acci
 Json answerRequest(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t answer = call.params["type"].integer();
-    Json& all = requests(call.server);
-    const Json* found = all.find("key", accid + " " + call.accid);
-    if (!found || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
-    const Json request = *found;
-    const int kind = int(request["kind"].integer());
-    all.erase(found);
+    takeOver(call.server);
+    const std::optional<Request> request = requestOf(call.server, accid, call.accid);
+    if (!request || (answer != yes && answer != no)) return refused(notAsked, "这个申请已经不在了");
+    const int kind = request->kind;
+    forget(call.server, *request);
     if (answer == yes) {
         for (const std::string& one : {call.accid, accid}) {
             if (hasRoom(call.server, one, kind)) continue;
-            giveBack(call.server, request);
+            giveBack(call.server, *request);
             return refused(full, std::string(one == accid ? "对方的" : "你的") + kNames[size_t(kind)] + "已达上限");
         }
-        pairs(call.server)
-            .set(pairOf(call.accid, accid),
-                 {{"one", accid}, {"other", call.accid}, {"kind", kind}, {"leaving", ""}, {"warm", call.server.now()}});
+        const int64_t value = closeness(call.server, call.accid, accid), now = call.server.now();
+        forBoth(call.server, call.accid, accid, [&](Json& pair) {
+            pair = {{"kind", kind}, {"value", value}, {"leaving", ""}, {"warm", now}};
+        });
         if (Resident::byId(call.accid))
             say(call.server, call.accid, 2, kFriendsChannel,
                 std::string("好呀！从今天起，我们就是") + kNames[size_t(kind)] + "啦～", accid);
@@ -269,31 +322,30 @@ Json answerRequest(Call& call) {
         }
         for (const std::string& one : {call.accid, accid}) giveBackWithoutRoom(call.server, one);
     } else {
-        giveBack(call.server, request);
+        giveBack(call.server, *request);
     }
     return ok();
 }
 
 // --- To end one
 
-void end(Call& call, const std::string& accid) { pairs(call.server).erase(pairOf(call.accid, accid)); }
-
-Json* pairWith(Call& call, const std::string& accid) {
-    const std::string key = pairOf(call.accid, accid);
-    return pairs(call.server).has(key) ? &pairs(call.server).put(key) : nullptr;
+// Absent: the two have none. Those of residents among themselves never end.
+const Json& pairWith(Call& call, const std::string& accid) {
+    takeOver(call.server);
+    return call.account["relations"][accid];
 }
 
 Json askToEnd(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
-    Json* pair = pairWith(call, accid);
-    if (!pair) return refused(nobody, "这段关系已经解除了");
-    const std::string leaving = (*pair)["leaving"].text();
+    const Json& pair = pairWith(call, accid);
+    if (!pair.exists()) return refused(nobody, "这段关系已经解除了");
+    const std::string leaving = pair["leaving"].text();
     if (leaving == accid) {  // both want it
-        end(call, accid);
+        end(call.server, call.accid, accid);
         return ok({{"ended", true}});
     }
     if (leaving.empty()) {
-        pair->set("leaving", call.accid);
+        forBoth(call.server, call.accid, accid, [&](Json& one) { one.set("leaving", call.accid); });
         thinkOver(call, accid, "handle_relieve_apply", 2, 3);
     }
     return ok();
@@ -302,21 +354,22 @@ Json askToEnd(Call& call) {
 Json answerEnd(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
     const int64_t answer = call.params["type"].integer();
-    Json* pair = pairWith(call, accid);
-    if (!pair || (*pair)["leaving"].text() != accid || (answer != yes && answer != no))
+    const Json& pair = pairWith(call, accid);
+    if (!pair.exists() || pair["leaving"].text() != accid || (answer != yes && answer != no))
         return refused(notAsked, "这个申请已经不在了");
-    if (answer == yes) end(call, accid);
-    else pair->set("leaving", "").set("warm", call.server.now());
+    if (answer == yes) end(call.server, call.accid, accid);
+    else
+        forBoth(call.server, call.accid, accid,
+                [&](Json& pair) { pair.set("leaving", "").set("warm", call.server.now()); });
     return ok();
 }
 
 Json endAtOnce(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
-    const Json* pair = pairWith(call, accid);
-    if (!pair || (*pair)["leaving"].text() != call.accid) return refused(notAsked, "这段关系已经有了新的变化");
+    if (pairWith(call, accid)["leaving"].text() != call.accid) return refused(notAsked, "这段关系已经有了新的变化");
     const int64_t cost = Economy::amount("relations.endAtOnce");
     if (std::string why = charge(call.account, {.diamonds = cost}); !why.empty()) return refused(tooPoor, why);
-    end(call, accid);
+    end(call.server, call.accid, accid);
     return ok({{"costDiamonds", cost}});
 }
 
@@ -325,14 +378,11 @@ Json endAtOnce(Call& call) {
 Json asked(Call& call, int64_t type) {
     Json list = Json::list();
     if (type == toBegin) {
-        const Json all = requests(call.server);
-        for (const Json& request : all)
-            if (request["to"].text() == call.accid) {
-                const std::string from = request["from"].text();
-                list.push(cardOf(call.server, from)
-                              .set("guardScore", closeness(call.server, call.accid, from))
-                              .set("text", std::string("想和你成为") + kNames[size_t(request["kind"].integer())]));
-            }
+        takeOver(call.server);
+        for (const Request& request : requestsTo(call.server, call.accid))
+            list.push(cardOf(call.server, request.from)
+                          .set("guardScore", closeness(call.server, call.accid, request.from))
+                          .set("text", std::string("想和你成为") + kNames[size_t(request.kind)]));
     } else {
         for (const Relation& one : relationsOf(call.server, call.accid))
             if (one.leaving == one.accid)
@@ -343,7 +393,12 @@ Json asked(Call& call, int64_t type) {
     }
     return list;
 }
-Json isAsked(Call& call) { return asked(call, toBegin).size() + asked(call, toEnd).size() > 0; }
+Json isAsked(Call& call) {
+    takeOver(call.server);
+    return !call.account["relationRequests"].empty() ||
+           std::ranges::any_of(call.account["relations"].members(),
+                               [](const Json::Member& pair) { return pair.second["leaving"].text() == pair.first; });
+}
 
 // --- Achievements: for each kind one level after the other, which pays twice, once of it for an advert
 
@@ -422,29 +477,50 @@ Json claim(Call& call) {
 
 // --- The board: pairs of each kind, by what came in the week or ever. The first places of a week are paid in gifts
 
+// A list for each kind, of each week and of all time, that the server keeps. On it stands the one of the two with the
+// smaller id, and the value says by its rest which of their relations it is. Residents of old have the last number.
+constexpr int64_t kEach = 16, kBorn = kEach - 1, kMostValue = INT64_MAX / kEach - 1;
+
+std::string listOf(int64_t kind, Period period, int64_t week) {
+    return "relations " + std::to_string(kind) + (period == Period::week ? " " + std::to_string(week) : "");
+}
+int64_t listed(int64_t value, int64_t which) { return std::clamp<int64_t>(value, 0, kMostValue) * kEach + which; }
+
+void enter(const Json& account, const EnterList& enter) {
+    int64_t which = 0;
+    for (const auto& [other, pair] : account["relations"].members()) {
+        const int64_t place = which++, kind = pair["kind"].integer();
+        if (other < account["accid"].text() || place >= kBorn) continue;
+        if (const int64_t value = pair["value"].integer(); value > 0)
+            enter(listOf(kind, Period::all, 0), listed(value, place));
+        if (const Json& week = pair["week"]; week[1].integer() > 0)
+            enter(listOf(kind, Period::week, week[0].integer()), listed(week[1].integer(), place));
+    }
+}
+
+// As it stood at that moment, the closest first.
+Standings pairsOn(LocalServer& server, int kind, Period period, int64_t at) {
+    takeOver(server);
+    std::vector<Standing> residents;
+    const std::vector<int64_t> lived = residentsOn("intimacy", period, at);
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        if (const Resident other = born(who, kind); other.number > who.number)
+            if (const int64_t value = bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]);
+                value > 0)
+                residents.push_back({who.accid(), listed(value, kBorn)});
+    return {server, listOf(kind, period, periodAt(Period::week, at)), std::move(residents)};
+}
+
 struct Row {
     int64_t value;
     std::string one, other;
 };
-// As it stood at that moment, the closest first.
-std::vector<Row> rowsOf(LocalServer& server, int kind, Period period, int64_t at) {
-    std::vector<Row> rows;
-    const Json known = pairs(server);
-    for (const Json& pair : known) {
-        if (pair["kind"].integer() != kind) continue;
-        const std::string one = pair["one"].text(), other = pair["other"].text();
-        const int64_t ofWeek =
-            pair["week"][0].integer(-1) == periodAt(Period::week, at) ? pair["week"][1].integer() : 0;
-        rows.push_back({period == Period::week ? ofWeek : closeness(server, one, other), one, other});
-    }
-    const std::vector<int64_t> lived = residentsOn("intimacy", period, at);
-    for (Resident who{1}; who.number <= kResidents; ++who.number)
-        if (const Resident other = born(who, kind); other.number > who.number)
-            rows.push_back({bornValue(lived[size_t(who.number) - 1], lived[size_t(other.number) - 1]), who.accid(),
-                            other.accid()});
-    std::erase_if(rows, [](const Row& row) { return row.value <= 0; });
-    std::ranges::stable_sort(rows, std::ranges::greater{}, &Row::value);
-    return rows;
+Row rowOf(LocalServer& server, int kind, const Standing& standing) {
+    const auto& [accid, value] = standing;
+    const int64_t which = value % kEach;
+    return {value / kEach, accid,
+            which == kBorn ? born(Resident::byId(accid), kind).accid()
+                           : server.record(accid)["relations"].members()[size_t(which)].first};
 }
 
 // "": none. Some prizes take turns, week by week.
@@ -460,22 +536,24 @@ std::string prizeAt(int64_t place, int64_t week) {
 Json board(Call& call) {
     constexpr int64_t kPage = 20;
     const Period period = call.params["type"].text() == "week" ? Period::week : Period::all;
-    const int kind = int(call.params["relationship"].integer()) - 1;
-    if (kind < 0 || kind >= kKinds) return refused(nobody, "没有这个榜单");
+    const int64_t asked = call.params["relationship"].integer();
+    if (asked < 1 || asked > kKinds) return refused(nobody, "没有这个榜单");
+    const int kind = int(asked) - 1;
     const int64_t now = call.server.now(), week = periodAt(Period::week, now);
-    const std::vector<Row> rows = rowsOf(call.server, kind, period, now);
+    const Standings all = pairsOn(call.server, kind, period, now);
     Json list = Json::list();
-    const RowsOfPage page(call.params["page_num"].integer(1), kPage, int64_t(rows.size()));
+    const RowsOfPage page(call.params["page_num"].integer(1), kPage, all.size());
     for (int64_t i = page.first; i < page.end; ++i) {
+        const Row row = rowOf(call.server, kind, all[i]);
         Json both = Json::list();
-        for (const std::string& accid : {rows[size_t(i)].one, rows[size_t(i)].other}) {
+        for (const std::string& accid : {row.one, row.other}) {
             Json card = cardOf(call.server, accid);
             both.push(card.set("figureurl", card["figure_url"]));
         }
         const std::string prize = period == Period::week ? prizeAt(i + 1, week) : "";
         list.push({{"rank", i + 1},
                    {"info", both},
-                   {"value", rows[size_t(i)].value},
+                   {"value", row.value},
                    {"reward", prize.empty() ? Json::object() : rewardOf(prize)}});
     }
     return ok({{"rank", list}});
@@ -484,9 +562,12 @@ Json board(Call& call) {
 void closeWeek(LocalServer& server, int64_t end) {
     const int64_t counted = periodAt(Period::week, end);
     for (int kind = 0; kind < kKinds; ++kind) {
-        const std::vector<Row> rows = rowsOf(server, kind, Period::week, end);
-        for (size_t i = 0; i < rows.size() && !prizeAt(int64_t(i) + 1, counted).empty(); ++i)
-            for (const auto& [accid, other] : {std::pair(rows[i].one, rows[i].other), {rows[i].other, rows[i].one}}) {
+        const Standings all = pairsOn(server, kind, Period::week, end);
+        std::vector<Row> best;  // the letters change records, and with them perhaps the lists
+        while (int64_t(best.size()) < all.size() && !prizeAt(int64_t(best.size()) + 1, counted).empty())
+            best.push_back(rowOf(server, kind, all[int64_t(best.size())]));
+        for (size_t i = 0; i < best.size(); ++i)
+            for (const auto& [accid, other] : {std::pair(best[i].one, best[i].other), {best[i].other, best[i].one}}) {
                 if (Resident::byId(accid)) continue;
                 Call theirs = callOf(server, accid);
                 sendMail(theirs, "亲密榜奖励",
@@ -548,9 +629,8 @@ Json setPlace(Call& call) {
 
 // --- What friends who live here do by themselves, while the player is there
 
-// Some would like a relation, each on other days; who was declined does not ask again for a while.
+// Some would like a relation, each on other days.
 void askFor(Call& call, const std::string& player) {
-    constexpr int64_t kShy = 7 * kDay;
     const int64_t now = call.server.now();
     const Resident who = Resident::byId(call.accid);
     if (who.pick("would like " + player + std::to_string(now / kDay), 3) ||
@@ -574,15 +654,15 @@ void makeMove(Call& call) {
     std::vector<Resident> there;
     for (const Json& id : call.server.record(player)["follows"])
         if (const Resident one = Resident::byId(id.text()); one && one.online(now))
-            there.insert(there.end(), pairs(call.server).has(pairOf(player, one.accid())) ? kCloser : 1, one);
+            there.insert(there.end(), call.server.record(player)["relations"].has(one.accid()) ? kCloser : 1, one);
     if (there.empty()) return;
     const std::string question = "moves " + std::to_string(now);
     const Resident who = there[size_t(Resident{}.pick(question, int(there.size())))];
     Call theirs = callOf(call.server, who.accid());
     if (!friends(theirs, player)) return;
-    const Json* pair = pairWith(theirs, player);
-    if (!pair) return askFor(theirs, player);
-    const bool cold = now - (*pair)["warm"].integer() > kCold;
+    const Json& pair = pairWith(theirs, player);
+    if (!pair.exists()) return askFor(theirs, player);
+    const bool cold = now - pair["warm"].integer() > kCold;
     if (!cold || who.pick(question, kFaithful)) return bringGift(call.server, theirs.accid, player, 2);
     theirs.params.set("otherAccid", player);
     askToEnd(theirs);
@@ -592,6 +672,7 @@ HallPart social[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTi
 CentreTipsPart again[] = {{"friendRelationApplyTips", isAsked}, {"socialAchievementTips", pays}};
 
 Feature feature("relations", [](Replies& on) {
+    on.lists(enter);
     on.habit(300, makeMove);
     on.link("my_relationship", myRelations);
     on.link("can_engage_list", candidates);
@@ -621,10 +702,12 @@ std::string dearestOf(LocalServer& server, const std::string& accid, int kind) {
 }
 
 void broughtCloser(Call& call, const std::string& accid, int64_t value) {
-    closeShared(call.server);  // the last week's, whose record this may replace
-    Json* pair = pairWith(call, accid);
-    if (!pair) return;
-    const int64_t now = call.server.now(), number = periodAt(Period::week, now);
-    const int64_t before = (*pair)["week"][0].integer(-1) == number ? (*pair)["week"][1].integer() : 0;
-    pair->set("warm", now).set("week", Json::list({number, before + value}));
+    closeShared(call.server);  // the last week's, whose value this may replace
+    if (!pairWith(call, accid).exists()) return;
+    const int64_t now = call.server.now(), number = periodAt(Period::week, now),
+                  all = closeness(call.server, call.accid, accid);
+    forBoth(call.server, call.accid, accid, [&](Json& pair) {
+        const int64_t before = pair["week"][0].integer(-1) == number ? pair["week"][1].integer() : 0;
+        pair.set("warm", now).set("value", all).set("week", Json::list({number, Whole::sum(before, value)}));
+    });
 }
