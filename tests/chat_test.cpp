@@ -477,9 +477,7 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
     const std::string accid = PD::user.accid;
     auto own = [&] {
         int count = 0;
-        house.server([&](LocalServer& server) {
-            for (const Json& one : server.shared("envelopes")["list"]) count += one["sender"].text() == accid;
-        });
+        house.server([&](LocalServer& server) { count = int(server.record(accid)["envelopesSent"].size()); });
         return count;
     };
     auto shown = [&] {

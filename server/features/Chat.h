@@ -14,6 +14,12 @@ bool onChannel(LocalServer& server, const std::string& accid, const std::string&
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
               const Json& content, const std::string& to = {});
 
+// To the one whom it finds away. Of all that waits there, the last fifty from those whom the player follows stay, and the
+// last fifty of all others: strangers push out no word of a friend. `sender`: the path to the id, in an item.
+void addLatest(Json& account, const char* list, const Json& item, const char* sender);
+constexpr int kAloud = 4;  // messages to everybody, and envelopes, in ten seconds
+constexpr int64_t kTenSeconds = 10'000;
+
 int64_t bubbleOf(Call& call);                            // that the caller wears, while it lasts
 void giveMissed(Call& call);                             // what friends wrote while the caller was away
 Json titleOf(LocalServer& server, const Resident& who);  // that a resident wears beside the name; {}: none

@@ -7,6 +7,7 @@
 #include "server/features/FamilyMembers.h"
 #include "server/features/Paces.h"
 #include "server/Money.h"
+#include "server/Requests.h"
 #include "server/World.h"
 
 namespace {
@@ -16,10 +17,9 @@ constexpr const char* kEnvelope = "1005";  // asked for by the game itself
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
 constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
-constexpr size_t kKept = 50, kLongest = 400;  // messages of a channel; all of one, in bytes
-constexpr size_t kLongestCard = 500;          // of what a player adds to the own card
-constexpr int kOften = 10, kAloud = 4;        // messages in ten seconds; of these to everybody
-constexpr int64_t kTenSeconds = 10'000;
+constexpr size_t kKept = 50, kLongest = 400;     // messages of a channel; all of one, in bytes
+constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
+constexpr int kOften = 10;                       // messages in ten seconds
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
 // The title is as the player's game told it last. At home one is known by the place in the family.
@@ -76,8 +76,7 @@ void keepFor(Json& account, Json message) {
     for (const Json& one : missed)
         if (one["sendUser"]["accid"] == message["sendUser"]["accid"])
             message.set("time", std::max(message["time"].integer(), one["time"].integer() + 1));
-    missed.push(message.set("bizId", kSentAgain));
-    if (missed.size() > kKept) missed.erase(0);
+    addLatest(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid");
 }
 
 void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
@@ -139,8 +138,10 @@ void joined(Call& call) {
 
 void onlineStates(Call& call) {
     Json states = Json::list();
-    for (const Json& id : call.params)
+    for (const Json& id : call.params) {
+        if (states.size() == kMostListed) break;
         states.push({{"accid", id.text()}, {"online", call.server.online(id.text()) ? "1" : "0"}});
+    }
     call.answer(Messages::OnlineStatus, states);
 }
 
@@ -164,6 +165,17 @@ void giveMissed(Call& call) {
     const Json missed = call.account["missedChat"];
     for (const Json& message : missed) call.answer(Messages::GetChatMsg, message);
     call.account.erase("missedChat");
+}
+
+void addLatest(Json& account, const char* list, const Json& item, const char* sender) {
+    Json& all = account.put(list).push(item);
+    if (all.size() <= kKept) return;
+    auto known = [&](const Json& one) { return account["follows"].holds(one.at(sender)); };
+    const bool newest = known(item);
+    std::vector<int> alike;
+    for (int i = 0; i < int(all.size()); ++i)
+        if (known(all[i]) == newest) alike.push_back(i);
+    if (alike.size() > kKept) all.erase(alike[0]);
 }
 
 std::string familyChannel(const std::string& family) { return "group_" + family; }

@@ -7,6 +7,7 @@
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
+#include "server/features/Paces.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/World.h"
@@ -26,7 +27,9 @@ constexpr int kQuizEvery = 10;     // shares, after which a player shows that no
 constexpr int kSpeakLevel = 5,
               kPause = 5;  // to talk to the whole server: the dress level; seconds between two messages
 
-const std::string kRecord = "envelope ";  // and the id. The list in "envelopes" has the ids of all, the oldest first
+const std::string kRecord = "envelope ";  // and the id
+constexpr const char *kSent = "envelopesSent",
+                     *kGot = "envelopesGot";  // in the accounts: whose of a day, the oldest first
 
 const Json& lookAt(LocalServer& server, const std::string& id) { return server.sharedRecord(kRecord + id); }
 Json* envelopeById(LocalServer& server, const std::string& id) {
@@ -36,6 +39,29 @@ Json* envelopeById(LocalServer& server, const std::string& id) {
 bool isOver(LocalServer& server, const Json& envelope) {
     return server.now() / kSecond - envelope["time"].integer() > kLasts;
 }
+void note(LocalServer& server, const Json& envelope) {
+    const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
+    const Json entry{{"id", envelope["id"]}, {"sender", sender}, {"time", envelope["time"]}};
+    Json& sent = server.account(sender).put(kSent);
+    while (!sent.empty() && isOver(server, sent[0])) {
+        server.shared(kRecord + sent[0]["id"].text()) = Json();
+        sent.erase(0);
+    }
+    sent.push(entry);
+    if (to.empty() || Resident::byId(to)) return;
+    Json& got = server.account(to).put(kGot);
+    while (!got.empty() && isOver(server, got[0])) got.erase(0);
+    addLatest(server.account(to), kGot, entry, "sender");
+}
+
+// Earlier versions had one list of all envelopes.
+void takeOver(LocalServer& server) {
+    const Json all = server.sharedRecord("envelopes")["list"];
+    if (!all.exists()) return;
+    server.shared("envelopes").erase("list");
+    for (const Json& one : all) note(server, one);
+}
+
 bool isEmpty(const Json& envelope) { return int64_t(envelope["taken"].size()) >= envelope["shares"].integer(); }
 bool hasTaken(const Json& envelope, const std::string& accid) {
     return std::ranges::any_of(envelope["taken"], [&](const Json& one) { return one["accid"].text() == accid; });
@@ -145,12 +171,13 @@ Json contentOf(LocalServer& server, const Json& envelope) {
 
 // From friends, as long as the player's game has not said that they arrived.
 Json pending(Call& call) {
+    takeOver(call.server);
     Json list = Json::list();
-    const Json all = call.server.sharedRecord("envelopes")["list"];
-    for (const Json& one : all)
-        if (one["to"].text() != call.accid || isOver(call.server, one)) continue;
-        else if (const Json& envelope = lookAt(call.server, one["id"].text()); !envelope["arrived"].flag())
+    for (const Json& one : call.account[kGot]) {
+        const Json& envelope = lookAt(call.server, one["id"].text());
+        if (envelope.exists() && !isOver(call.server, envelope) && !envelope["arrived"].flag())
             list.push({{"bizId", std::stoi(kKind)}, {"content", contentOf(call.server, envelope)}});
+    }
     return ok({{"list", list}});
 }
 
@@ -182,7 +209,8 @@ std::string whyNot(Call& call) {
     const std::string id = call.params["orderId"].text();
     const bool free = !id.empty() && id.size() <= kLongestId && !id.starts_with("red") && !id.starts_with("vip") &&
                       !lookAt(call.server, id).exists();
-    return free && reaches && wanted["bagSplitNum"].integer() > 0 ? "" : "红包没有发出去";
+    const bool good = free && reaches && wanted["bagSplitNum"].integer() > 0;
+    return good && inPace(call, "envelopes", kAloud, kTenSeconds) ? "" : "红包没有发出去";
 }
 
 void sellEnvelopes() {
@@ -233,12 +261,11 @@ void giveAtHome(Call& call) {
 
 // To somebody whom they like, who gets one a day.
 void giveToFriend(Call& call) {
+    takeOver(call.server);
     const std::string player = aPlayer(call);
-    const Json all = call.server.sharedRecord("envelopes")["list"];
     const int64_t today = gameDay(call.server.now());
-    const bool hasOne = std::ranges::any_of(all, [&](const Json& one) {
-        return one["to"].text() == player && Resident::byId(one["sender"].text()) &&
-               gameDay(one["time"].integer() * kSecond) == today;
+    const bool hasOne = std::ranges::any_of(call.server.record(player)[kGot], [&](const Json& one) {
+        return Resident::byId(one["sender"].text()) && gameDay(one["time"].integer() * kSecond) == today;
     });
     if (!hasOne && call.account["follows"].holds(player))
         give(call.server, call.accid, "friend", kFriendsChannel, player);
@@ -276,12 +303,8 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         {"to", envelope.to},
         {"time", server.now() / kSecond},
         {"taken", Json::list()}};
-    Json& list = server.shared("envelopes").put("list");
-    while (list.size() > 0 && isOver(server, list[0])) {
-        server.shared(kRecord + list[0]["id"].text()) = Json();
-        list.erase(0);
-    }
-    list.push({{"id", envelope.id}, {"sender", envelope.sender}, {"to", envelope.to}, {"time", record["time"]}});
+    takeOver(server);
+    note(server, record);
     server.shared(kRecord + envelope.id) = record;
     announce(server, envelope.channel, envelope.sender, kKind, contentOf(server, record), envelope.to);
     auto grabs = [&](const std::string& accid, int after) {
