@@ -4,7 +4,6 @@
 #include "server/features/Teams.h"
 
 #include <algorithm>
-#include <sstream>
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
@@ -12,6 +11,7 @@
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
 #include "server/Money.h"
+#include "server/Requests.h"
 #include "server/Residents.h"
 
 namespace {
@@ -77,6 +77,19 @@ void join(Call& call, const std::string& accid, const std::string& team, const s
     call.server.account(accid).set("team", {{"id", team}, {"owner", owner}, {"joined", joined}, {"user", user}});
 }
 
+// By who invited the guest. Of many the first stranger's goes.
+Json& invitationsOf(Json& guest) {
+    constexpr size_t kMost = 50;
+    Json& all = guest.put("invitedBy");
+    if (all.size() <= kMost) return all;
+    for (const auto& [accid, invitation] : all.members())
+        if (!guest["follows"].holds(accid)) {
+            all.erase(std::string(accid));
+            break;
+        }
+    return all;
+}
+
 // The inviter founds the team, which all who are invited meanwhile join. It is real once somebody has.
 void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = modelIn(call);
@@ -86,7 +99,7 @@ void invite(Call& call) {
     if (isLocked(call.server.record(guest), model))
         return complain(call, notUnlocked, Messages::Invitation,
                         model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
-    Json& guests = call.server.account(guest).put("invitedBy").put(call.accid);
+    Json& guests = invitationsOf(call.server.account(guest)).put(call.accid);
     const int64_t now = call.server.now();
     if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
     if (guests.has("at") && now - guests["at"].integer() < kBetweenInvitations)
@@ -118,7 +131,7 @@ void answerInvitation(Call& call) {
     const std::string model = modelIn(call);
     const Json self = asMember(call, model);
     if (!call.params["isAgree"].flag()) {
-        invitation = {{"shield", call.server.now() + call.params["seconds"].integer() * 1000}};
+        invitation = {{"shield", call.server.now() + int64_t{1000} * call.number("seconds")}};
         if (teamOf(call.account) == team) return;  // came aboard by a mate's invitation meanwhile
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
@@ -236,8 +249,7 @@ int pastimeOf(const Resident& who, int64_t now) {
 
 Json askedFor(Call& call) {
     Json list = Json::list();
-    std::istringstream ids(call.params["userIds"].text());
-    for (std::string accid; std::getline(ids, accid, ',');) {
+    for (const std::string& accid : listedIn(call.params["userIds"])) {
         if (!call.server.knows(accid)) continue;
         list.push({{"accid", accid}, {"status", whereabouts(call.server, accid)}});
     }

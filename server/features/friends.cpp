@@ -1,6 +1,7 @@
 // Who follows whom, page by page. A follow is in the record of the one who follows.
 
 #include <algorithm>
+#include <set>
 
 #include "server/features/Doings.h"
 #include "server/features/Teams.h"
@@ -10,27 +11,20 @@
 #include "server/World.h"
 
 namespace {
-constexpr size_t kPage = 20;
-constexpr int kNobody = 404, kOneself = 1;
+constexpr size_t kPage = 20, kMostFollowed = 1000, kMostCounted = 200;  // these in a day
+constexpr int kNobody = 404, kOneself = 1, kFull = 2;
 
 bool follows(const Json& account, const std::string& accid) { return account["follows"].holds(accid); }
 
-std::vector<std::string> followed(Call& call) {
+// Each side follows the other, or one of them does. Of the fans beside, some are enough to choose from.
+std::vector<std::string> invitable(Call& call) {
+    constexpr int64_t kMostFans = 1000;
     std::vector<std::string> ids;
     for (const Json& id : call.account["follows"]) ids.push_back(id.text());
-    return ids;
-}
-std::vector<std::string> fans(Call& call) {
-    std::vector<std::string> ids;
-    const Ranking& all = fansOf(call.server, call.accid);
-    for (int64_t i = 0; i < all.size(); ++i) ids.push_back(all[i].accid);
-    return ids;
-}
-// Each side follows the other, or one of them does.
-std::vector<std::string> invitable(Call& call) {
-    std::vector<std::string> ids = followed(call);
-    for (const std::string& fan : fans(call))
-        if (std::ranges::find(ids, fan) == ids.end()) ids.push_back(fan);
+    const std::set<std::string> followed(ids.begin(), ids.end());
+    const Ranking& fans = fansOf(call.server, call.accid);
+    for (int64_t i = 0; i < std::min(fans.size(), kMostFans); ++i)
+        if (!followed.contains(fans[i].accid)) ids.push_back(fans[i].accid);
     return ids;
 }
 
@@ -62,10 +56,10 @@ Json rowOf(Call& call, const std::string& accid) {
     return row;
 }
 
-Json page(Call& call, const std::vector<std::string>& ids) {
-    const size_t from = size_t(std::max<int64_t>(0, call.params["offset"].integer()));
+Json page(Call& call, size_t all, const std::function<std::string(int)>& idAt) {
+    const size_t from = size_t(std::max(0, call.number("offset")));
     Json list = Json::list();
-    for (size_t i = from; i < std::min(ids.size(), from + kPage); ++i) list.push(rowOf(call, ids[i]));
+    for (size_t i = from; i < std::min(all, from + kPage); ++i) list.push(rowOf(call, idAt(int(i))));
     return ok({{"list", list}, {"type", 0}, {"offset", from + list.size()}});
 }
 
@@ -80,10 +74,15 @@ Json follow(Call& call) {
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     if (follows(call.account, accid)) return ok();
-    call.account.put("follows").push(accid);
+    Json& all = call.account.put("follows");
+    if (all.size() >= kMostFollowed) {
+        if (!Resident::byId(call.accid)) return refused(kFull, "关注的人太多啦，先取消几个吧");
+        all.erase(0);
+    }
+    all.push(accid);
     call.server.account(accid).set("newFans", true);
     Json& today = todayIn(call.account.put("following"), call.server.now());
-    if (!today["players"].holds(accid)) {  // each player counts once a day
+    if (today["players"].size() < kMostCounted && !today["players"].holds(accid)) {  // each player counts once a day
         today.put("players").push(accid);
         call.account.put("progress").add("followed", 1);
     }
@@ -116,12 +115,21 @@ void makeFriends(Call& call) {
 Feature friends("friends", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("follows", Json::list()); });
     on.habit(600, makeFriends);
-    on.link("friendAttentionList", [](Call& call) { return page(call, followed(call)); });
-    on.link("friendFansList", [](Call& call) { return page(call, fans(call)); });
-    on.link("teamFriendsList", [](Call& call) { return page(call, invitable(call)); });
+    on.link("friendAttentionList", [](Call& call) {
+        const Json& ids = call.account["follows"];
+        return page(call, ids.size(), [&](int i) { return ids[i].text(); });
+    });
+    on.link("friendFansList", [](Call& call) {
+        const Ranking& fans = fansOf(call.server, call.accid);
+        return page(call, size_t(fans.size()), [&](int i) { return fans[i].accid; });
+    });
+    on.link("teamFriendsList", [](Call& call) {
+        const std::vector<std::string> ids = invitable(call);
+        return page(call, ids.size(), [&](int i) { return ids[size_t(i)]; });
+    });
     on.link("friendAttentionAllList", [](Call& call) {
         Json list = Json::list();
-        for (const std::string& id : followed(call)) list.push({{"accid", id}});
+        for (const Json& id : call.account["follows"]) list.push({{"accid", id}});
         return ok({{"list", list}});
     });
     on.link("friendSearchTarget", search);

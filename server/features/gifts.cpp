@@ -83,8 +83,26 @@ void note(Json& account, History history, const std::string& other, int64_t id, 
     list.push({{"accid", other}, {"propId", id}, {"propNum", num}, {"addtime", now / 1000}});
 }
 
+// Of very many guards the best stay, and all who are close to the player.
+void keepBest(Json& account, const std::string& newest) {
+    constexpr size_t kMany = 300, kStay = 200;
+    const Json all = account["guards"], &follows = account["follows"], &relations = account["relations"];
+    if (all.size() <= kMany + follows.size() + relations.size()) return;
+    Json kept = Json::object();
+    std::vector<std::pair<int64_t, std::string>> strangers;
+    for (const auto& [accid, value] : all.members()) {
+        if (accid == newest || follows.holds(accid) || relations.has(accid)) kept.set(accid, value);
+        else strangers.emplace_back(value.integer(), accid);
+    }
+    std::ranges::stable_sort(strangers, std::ranges::greater{}, &std::pair<int64_t, std::string>::first);
+    if (strangers.size() > kStay) strangers.resize(kStay);
+    for (const auto& [value, accid] : strangers) kept.set(accid, value);
+    account.set("guards", kept);
+}
+
 void addGuard(Call& call, const std::string& accid, Json& receiver, int64_t value) {
     receiver.put("guards").add(call.accid, value);
+    keepBest(receiver, call.accid);
     broughtCloser(call, accid, value);
     score(call.account, "guard", value, call.server.now());
     noteGuard(call, receiver);
@@ -177,10 +195,16 @@ Json guardRank(Call& call) {
 // Each heart once a day.
 Json lightHeart(Call& call) {
     constexpr int kWorth = 5;
+    constexpr size_t kMostLit = 300;
     const std::string accid = call.params["_accid"].text();
     if (accid == call.accid || !call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     if (hasLit(call, accid)) return refused(kAlreadyLit, "今天已经点亮过啦");
-    call.account.put("lit").set(accid, gameDay(call.server.now()));
+    const int64_t today = gameDay(call.server.now());
+    Json lit = Json::object();  // the days before are over
+    for (const auto& [other, day] : call.account["lit"].members())
+        if (day.integer() == today) lit.set(other, day);
+    if (lit.size() >= kMostLit) return refused(kAlreadyLit, "今天点亮得够多啦，明天再来吧");
+    call.account.set("lit", lit.set(accid, today));
     addGuard(call, accid, call.server.account(accid), kWorth);
     return ok({{"addGuard", kWorth}});
 }

@@ -37,7 +37,8 @@ Json dots(const Json& account) {
 // The player has seen what the dot stands for.
 void seen(Call& call) {
     call.answer(Messages::RED_DOT_OP, Json::object());
-    setDot(call, call.accid, int(call.params["anchor"].integer()), false);
+    const int anchor = call.number("anchor");
+    if (anchor >= kFamily && anchor <= kLastTasks) setDot(call, call.accid, anchor, false);
 }
 
 void popped(Call& call) {

@@ -1,0 +1,166 @@
+// A name costs nothing. What many of them do, or one without the game's patience, costs the others nothing either.
+#include <gmock/gmock.h>
+
+#include "native/Messages.h"
+#include "server/Requests.h"
+#include "server/Residents.h"
+#include "tests/asked_server.h"
+#include "tests/visitor.h"
+
+namespace {
+struct Crowd : AskedServer {
+    static std::string name(int number) { return "name" + std::to_string(1000 + number); }
+    // Who follow each other, and can pay.
+    void befriend(int names) {
+        for (int i = 0; i < names; ++i) {
+            ask("userInfo", {}, name(i));
+            account(name(i)).put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000);
+            Json others = Json::list();
+            for (int other = 0; other < names; ++other)
+                if (other != i) others.push(name(other));
+            account(name(i)).set("follows", others);
+        }
+    }
+    static Json residents(int count) {
+        Json ids = Json::list();
+        for (int i = 1; i <= count; ++i) ids.push(Resident{i}.accid());
+        return ids;
+    }
+    static Json business(const char* kind, const Json& body) { return {{"biz", kind}, {"body", body.dump()}}; }
+};
+
+struct Line : Visitor {
+    Line(LocalServer& server, const std::string& accid, Channel channel = Channel::game) : Visitor(server, channel) {
+        logIn(accid, accid, channel == Channel::chat ? Messages::LoginInChat : Messages::LoginIn);
+        heard.clear();
+    }
+    Json last() const { return heard.empty() ? Json() : heard.back().second; }
+};
+}  // namespace
+
+TEST_F(Crowd, WhoAsksEverybodyForARelationWaitsForAnswers) {
+    befriend(14);
+    int open = 0;
+    for (int i = 1; i < 14; ++i)
+        open += ask("apply_establish_relation", {{"otherAccid", name(i)}, {"friendType", 0}}, name(0))["code"] == 0;
+    EXPECT_EQ(open, 10);
+    EXPECT_EQ(ask("relation_request_list", {{"type", 1}}, name(1))["data"]["list"].size(), 1u);
+    ASSERT_EQ(ask("handle_establish_apply", {{"otherAccid", name(0)}, {"type", 2}}, name(1))["code"], 0);
+    EXPECT_EQ(ask("apply_establish_relation", {{"otherAccid", name(13)}, {"friendType", 0}}, name(0))["code"], 0);
+}
+
+// Pairs and questions that an earlier server has kept, all in one record.
+TEST_F(Crowd, RelationsOfEarlierVersionsStay) {
+    befriend(3);
+    server.shared("relations") = {
+        {"pairs", Json::list({{{"one", name(0)}, {"other", name(1)}, {"kind", 2}, {"leaving", ""}}})},
+        {"requests", Json::list({{{"from", name(2)}, {"to", name(0)}, {"kind", 1}, {"item", 44201}, {"num", 1}}})}};
+    for (int one : {0, 1}) {
+        const Json mine = ask("my_relationship", {}, name(one))["data"]["list"];
+        ASSERT_EQ(mine.size(), 1u) << one;
+        EXPECT_EQ(mine[0]["accid"], name(1 - one));
+        EXPECT_EQ(mine[0]["friendType"], 2);
+    }
+    EXPECT_EQ(ask("relation_request_list", {{"type", 1}}, name(0))["data"]["list"][0]["accid"], name(2));
+}
+
+TEST_F(Crowd, AFamilyIsFoundedByWhoHasPlayed) {
+    Line game(server, "new");
+    account("new").set("veteran", false).put("wallet").set("diamonds", 10'000);
+    const Json family{{"familyName", "新家"}, {"styles", Json::object()}};
+    game.send(Messages::FAMILY_CREATE, family);
+    EXPECT_EQ(account("new")["familyId"].text(), "");
+    account("new").put("history").set("matches", 100);
+    now += 5 * kDay;
+    game.send(Messages::FAMILY_CREATE, family);
+    EXPECT_NE(account("new")["familyId"].text(), "");
+}
+
+TEST_F(Crowd, OneMessageAsksForSoManyPlayers) {
+    constexpr int kAsked = 1000;
+    std::string ids;
+    for (const Json& id : residents(kAsked)) ids += id.text() + ",";
+    for (const char* link : {"get_online_status", "get_user_info"}) {
+        const Json data = ask(link, {{"userIds", ids}})["data"];
+        EXPECT_EQ(std::max(data["list"].size(), data["userList"].size()), kMostListed) << link;
+    }
+    Line game(server, "100001"), chat(server, "100001", Channel::chat);
+    game.send(Messages::RAW_BIZ_REQ, business("common_query_user", {{"userIds", residents(kAsked)}}));
+    EXPECT_EQ(Json::parse(game.last()["body"].text())["userInfos"].size(), kMostListed);
+    chat.send(Messages::OnlineStatus, residents(kAsked));
+    EXPECT_EQ(chat.last().size(), kMostListed);
+
+    account().put("wallet").set("diamonds", 10'000);
+    game.send(Messages::FAMILY_CREATE, {{"familyName", "大家庭"}, {"styles", Json::object()}});
+    game.send(Messages::RAW_BIZ_REQ, business("family_invite", {{"type", 2}, {"userIds", residents(kAsked)}}));
+    EXPECT_EQ(account()["family"]["invited"]["who"].size(), 30u);
+}
+
+TEST_F(Crowd, EnvelopesComeInThePaceOfTheChat) {
+    int sent = 0;
+    const auto buy = [&](const std::string& order) {
+        const Json wanted{{"chatId", "server_1_1"}, {"bagSplitNum", 3}, {"bagCustomText", "好运"}};
+        sent += ask("pay", {{"productId", 1501}, {"orderId", order}, {"expandData", wanted}})["code"] == 0;
+    };
+    for (int i = 0; i < 50; ++i) buy("order " + std::to_string(i));
+    EXPECT_EQ(sent, 4);
+    EXPECT_EQ(account()["recharge"]["bought"]["1501"], 4);  // the others were not paid
+    now += 10'000;
+    buy("later");
+    EXPECT_EQ(sent, 5);
+}
+
+TEST_F(Crowd, StrangersPushOutNoWordOfAFriend) {
+    ask("userInfo", {}, "away");
+    account("away").set("follows", Json::list({"friend"}));
+    const auto write = [&](const std::string& from, const char* text) {
+        Line(server, from, Channel::chat)
+            .send(Messages::SendChatMsg, {{"chatId", "friend_0"},
+                                          {"msgId", "1001"},
+                                          {"content", Json::list({text})},
+                                          {"receiveUser", {{"accid", "away"}}}});
+    };
+    write("friend", "明天见");
+    for (int i = 0; i < 70; ++i) write(name(i), "加好友吗");
+    Visitor away(server, Channel::chat);
+    away.logIn("away", "away", Messages::LoginInChat);
+    std::map<std::string, int> heard;
+    for (const auto& [id, body] : away.heard)
+        if (id == Messages::GetChatMsg) ++heard[body["content"][0].text()];
+    EXPECT_EQ(heard, (std::map<std::string, int>{{"明天见", 1}, {"加好友吗", 50}}));
+}
+
+TEST_F(Crowd, WhatIsReadAtEachCallStaysSmall) {
+    ask("userInfo");
+    account().set("follows", Json::list({"friend"}));
+    ask("spot_guard", {{"_accid", "100001"}}, "friend");
+    for (int i = 0; i < 700; ++i) ask("spot_guard", {{"_accid", "100001"}}, name(i));
+    EXPECT_LT(account()["guards"].size(), 350u);
+    EXPECT_TRUE(account()["guards"].has("friend"));
+    EXPECT_TRUE(account()["guards"].has(name(699)));
+
+    Line game(server, "100001");
+    const size_t before = account()["redDots"].size();
+    for (int anchor : {-1, 0, 7, 100300, 100311, 2'000'000'000}) game.send(Messages::RED_DOT_OP, {{"anchor", anchor}});
+    EXPECT_EQ(account()["redDots"].size(), before);
+
+    for (int i = 0; i < 1100; ++i) {
+        account(name(i));
+        ask("attentionTarget", {{"oid", name(i)}});
+    }
+    EXPECT_EQ(account()["follows"].size(), 1000u);
+}
+
+// A number that a game never sends must not stand for another one.
+TEST_F(Crowd, ALimitHoldsHoweverItsNumberIsWritten) {
+    const auto isOn = [&] { return ask("activityzx_exchange2")["code"] == 0; };
+    for (int week = 0; week < 60 && !isOn(); ++week) now += 7 * kDay;
+    ASSERT_TRUE(isOn());
+    account().put("wallet").set("coin", 1'000'000);
+    const auto swap = [&](int64_t id) { return ask("activityzx_exchange_get2", {{"exchangeId", id}})["code"] == 0; };
+    int swapped = 0;
+    while (swapped < 1000 && swap(1)) ++swapped;
+    EXPECT_GT(swapped, 0);
+    for (const int64_t far : {INT64_MIN, int64_t{INT32_MIN}, (int64_t{1} << 32) + 1, INT64_MAX})
+        EXPECT_FALSE(swap(far));
+}
