@@ -220,6 +220,10 @@ TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
         if (reportedFirst) ask("game_log", left);
         EXPECT_EQ(ask("blackHoleEscapeSettle"), Json::list({{{"runStar", -2}, {"addStar", -3}}}));
         ask("game_log", left);
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 1);
+        EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], -2);  // the first answer got lost
+        ask("blackHoleEscapeSettle", {{"told", 1}});
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 0);
         EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], 0);
         EXPECT_EQ(stars(), before - 3);
         ask("seeAdRunPunishment");
