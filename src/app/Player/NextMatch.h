@@ -49,7 +49,7 @@ void mergeGameThemeAdd(const Json& addList);
 
 // What the offer of a trial skin before a match calls the modes.
 namespace model_before {
-inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline";
+inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline", survival = "survival";
 }
 
 // --- Modes
