@@ -507,6 +507,13 @@ TEST_F(Classic, ThePathIsFoundWhereItWasLeft) {
     EXPECT_NEAR(path()->percent().x, 40, 0.1);
 }
 
+TEST_F(Classic, ItsHallFillsWhoeverElseAsksMeanwhile) {
+    playAll({"delay classic_index 2", "open Classic", "wait 1"});
+    driver.background(5);
+    driver.wait(5);
+    EXPECT_TRUE(driver.shown("stage_1"));
+}
+
 TEST_F(Classic, TheChapterThatIsShownPays) {
     passStages(10);
     enter();

@@ -112,7 +112,7 @@ void setSkin(int64_t id);
 void setPower(int64_t count);
 Json result();  // of the run, as every end reports it
 
-// Asks for a chapter. `then` hears whether it came; not when another one was asked for meanwhile.
+// Asks for a chapter. `then` hears whether it came; when another one was asked for meanwhile, whether that one did.
 void requestChapter(int chapter, std::function<void(bool came)> then = {});
 }  // namespace FourPlayer
 
