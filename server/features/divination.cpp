@@ -137,7 +137,10 @@ void drawCard(Call& call, Json& run) {
 // "" when a run has been paid, else why not.
 std::string begin(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1;
-    if (beginsAgain(call.account["divination"]["run"])) return {};
+    if (Json& house = call.account.put("divination"); beginsAgain(house["run"])) {
+        house.put("run").set("id", house.add("runs", 1)["runs"]);  // what is still asked about the other one is over
+        return {};
+    }
     if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
     if (!advert)
         if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
@@ -173,7 +176,8 @@ Json draw(Call& call) {
 }
 
 Json collect(Call& call) {
-    if (!call.account["divination"].has("run")) return refused(kOver, "这一局已经结束了");
+    const Json& run = call.account["divination"]["run"];
+    if (!run.exists() || !call.stillSo("divinationId", run["id"])) return refused(kOver, "这一局已经结束了");
     return ok({{"totalReward", finish(call)}});
 }
 
