@@ -185,12 +185,12 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
     for (const auto& [link, lines] : ways) {
         SCOPED_TRACE(link);
         house.server([](LocalServer& server) { server.account(PD::user.accid).put("history").set("matches", 6); });
-        const auto begin = [&, lines = std::string(lines)] {
+        const auto begin = [&, lines = std::string(lines)](const std::string& how) {
             std::istringstream each(lines);
-            for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(line), "");
+            for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(how + line), "");
         };
         play("try tap VipFreeAdPanel/Button_close");  // what an advert brings
-        begin();
+        begin("");
         ASSERT_TRUE(driver.waitFor("btn_use"));
         driver.wait(1);
         play(std::string("lose ") + link);
@@ -199,7 +199,7 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
         EXPECT_TRUE(house.takeSent("phone AD"));
         play("clear");
         if (driver.shown("btn_use")) tap("btn_use");
-        else begin();
+        else begin("try ");  // its window may stand there
         ASSERT_TRUE(reach("fight"));
         EXPECT_FALSE(house.takeSent("phone AD"));
         EXPECT_TRUE(PD::gameTryOutSkinId);

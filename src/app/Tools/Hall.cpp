@@ -191,7 +191,10 @@ void enterSurviveGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
     leave();
     // The first match runs with the guide, and takes nothing along.
-    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
+    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
+        TrialSkin::none();
+        return toSurvival();
+    }
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
 }
 

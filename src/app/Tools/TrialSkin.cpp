@@ -2,6 +2,7 @@
 
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -10,12 +11,9 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-Json waiting;       // what an advert was seen for, by its mode, until a match begins with it
-std::string taken;  // the mode whose trial goes into the next match
-PD::Topic another([] {
-    waiting = {};
-    taken.clear();
-});
+OfPlayer<Json> waiting;  // what an advert was seen for, by its mode, until a match begins with it
+std::string taken;       // the mode whose trial goes into the next match
+PD::Topic login([] { taken.clear(); });
 
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
@@ -38,8 +36,8 @@ void store(const std::string& mode, const Json& trial) {
 }
 }  // namespace
 
-void TrialSkin::keep(const std::string& mode, const Json& trial) { waiting.set(mode, trial); }
-Json TrialSkin::kept(const std::string& mode) { return waiting[mode]; }
+void TrialSkin::keep(const std::string& mode, const Json& trial) { waiting().set(mode, trial); }
+Json TrialSkin::kept(const std::string& mode) { return waiting()[mode]; }
 
 void TrialSkin::take(const std::string& mode, const Json& trial) {
     taken = mode;
@@ -50,7 +48,7 @@ void TrialSkin::none() {
     taken.clear();
     PD::gameTryOutSkinId.reset();
 }
-void TrialSkin::used() { waiting.erase(std::exchange(taken, "")); }
+void TrialSkin::used() { waiting().erase(std::exchange(taken, "")); }
 
 void TrialSkin::offer() const {
     auto answered = [road = *this](const Reply& reply) {

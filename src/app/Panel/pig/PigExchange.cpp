@@ -11,6 +11,7 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Requests.h"
@@ -64,18 +65,13 @@ Account accountIn(const Json& data) {
             counts(data["junior_box"])};
 }
 
-// What the server may not have yet, over a new login of the same player, too: the last report, and the absences whose gold
-// hasn't been heard of, the first of which is being asked about. Until then no report goes: it would put an end to them.
+// What the server may not have yet: the last report, and the absences whose gold hasn't been heard of, the first of which is
+// being asked about. Until then no report goes: it would put an end to them.
 struct Untold {
-    std::string player;
     Json report;
     std::deque<Json> absences;
 };
-Untold& untold() {
-    static Untold all;
-    if (all.player != PD::user.accid && !PD::user.accid.empty()) all = {.player = PD::user.accid};
-    return all;
-}
+OfPlayer<Untold> untold;
 
 int loadsAsked = 0, loadShown = 0;  // of the server's whole account
 int64_t countedLevel = 0;           // of the last food value told: the rewards of the levels up to it are in there
@@ -154,9 +150,9 @@ void askGold() {
         if (reply.unanswered() || reply["code"].integer() == kTrouble || !awaitsGold()) return;
         untold().absences.pop_front();
         if (reply.data()["offline_remind"].integer() == 1) earn(reply.data()["gold_offline"].integer());
-        if (awaitsGold()) askGold();
-        else if (homePanel) homePanel->syncDataToServer(true);
-        else if (untold().report.exists()) hand(untold().report, [](const Reply&) {});
+        if (awaitsGold()) return askGold();
+        if (!untold().report.exists()) return;
+        homePanel ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
     };
     AM::insist("offlineGold", untold().absences.front(), heard);
 }
