@@ -189,6 +189,10 @@ TEST_F(ChatWindow, NothingThatIsWrittenGetsLost) {
     driver.wait(0.2);
     EXPECT_EQ(driver.text("TextField_chat"), kept);
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("聊天"));
+    driver.wait(3);  // the line is back, but the player isn't logged in yet
+    EXPECT_EQ(play("tap emojiBtn"), "");
+    EXPECT_EQ(play("tap commonScroll/cell_0"), "");
+    EXPECT_EQ(ChatHistory::sendChatDJSTime, 0);
     EXPECT_EQ(theyHeard(), "");
 }
 

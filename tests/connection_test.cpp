@@ -187,6 +187,17 @@ TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
     driver.wait(1);
     EXPECT_FALSE(overlay());
 
+    // One that nobody answers ends all the same, though others are answered meanwhile.
+    house.script("#" + std::to_string(Messages::CONF_SETTING), {.what = Script::What::drop, .times = 1});
+    SocketClient::sendData({.key = Messages::CONF_SETTING});
+    for (int i = 0; i < 3; ++i) {
+        driver.wait(4);
+        SocketClient::sendData({.key = Messages::RED_DOT_LIST});
+        EXPECT_TRUE(overlay());
+    }
+    driver.wait(4);
+    EXPECT_FALSE(overlay());
+
     LoadMg::showLoad();  // of somebody else
     tell(Messages::RED_DOT_LIST, Json::object());
     tell(Messages::HeartBeat, Json::object());

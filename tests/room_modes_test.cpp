@@ -137,6 +137,26 @@ TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// The answer comes after the snake is back; or what the next revival costs can't be loaded, and the server says so.
+TEST_F(RoomModesInTheGame, APaidRevivalCostsWhatItsButtonSays) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"account bag.45001 9", "account timedItems []", "tap modeSc", "wait 2", "tap btn_start",
+             "wait for btn_leave 60", "wait 9", "delay devour_resurrection 0.1"});
+    auto fall = [&](const char* cost) {
+        playAll({"native die", "wait 2.5"});
+        EXPECT_EQ(driver.text("btn_pay/text_card"), cost);
+        playAll({"tap btn_pay", "wait 2"});
+    };
+    fall("1");
+    playAll({"expect no FuhuoPanel", "fail devour_resurrection_popup"});
+    fall("2");
+    playAll({"expect no FuhuoPanel", "clear"});
+    fall("2");
+    EXPECT_EQ(driver.text("btn_pay/text_card"), "3");
+    playAll({"account bag.45001 6", "tap btn_pay", "wait 2", "expect no FuhuoPanel", "expect sums"});
+}
+
 // The connection to the match is often back before the one to the game.
 TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
     start();

@@ -128,7 +128,7 @@ void Match::follow() {
 
     const bool lies = !field().snakeOf(self()).alive;
     if (phase_ == Phase::playing && lies) died(fell_);
-    else if (phase_ == Phase::offered && !lies) phase_ = Phase::playing, game_.notify(cameBack, "");
+    else if (phase_ == Phase::offered && !lies) phase_ = Phase::playing;
     else if (awaited_ > 0 && --awaited_ == 0 && lies) game_.notify(showFuHuo, offer(fell_));  // its message was lost
 }
 

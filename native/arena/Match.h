@@ -39,7 +39,6 @@ enum Notice : int {
     devour_exitRoot = 28,
     devour_skip = 29,
     leaveAsked = 31,
-    cameBack = 32,
 };
 enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 

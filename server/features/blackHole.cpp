@@ -46,6 +46,7 @@ Json revive(Call& call) {
     const int64_t timed = std::min(timedCards(call), used + 1);  // what runs out goes first
     const int64_t cards = std::min(propCount(call.account, ItemId::reviveCard), used + 1 - timed);
     const int64_t diamonds = (used + 1 - timed - cards) * kDiamondsForCard;
+    if (!call.stillSo("cards", used + 1) || !call.stillSo("diamonds", diamonds)) return outOfDate();
     Goods price{.diamonds = diamonds};
     if (cards > 0) price.props = {{ItemId::reviveCard, cards}};
     noteSpending(call);

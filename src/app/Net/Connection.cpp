@@ -10,7 +10,7 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr double kBeat = 5, kComeBack = 2, kLoginTakes = 15;
+constexpr double kBeat = 5, kComeBack = 2, kLoginTakes = 15, kAnswerTakes = 15;
 
 using Connections = std::array<Connection*, Connection::fight + 1>;
 Connections& connections() {
@@ -100,24 +100,34 @@ void Connection::cancelComeBack() {
 // --- The loading overlay
 
 void Connection::showOverlay(const LoadPara& para) {
-    if (LoadMg::showLoad(para)) ++overlays_;
+    if (!LoadMg::showLoad(para)) return;
+    overlays_.push_back(MainScene::root()->after(kAnswerTakes, [this] {
+        overlays_.erase(overlays_.begin());  // the oldest
+        LoadMg::removeLoad();
+    }));
+}
+
+// The latest: so one that nobody answers ends in its own time, however much is said and answered meanwhile.
+void Connection::dropOverlay() {
+    if (overlays_.empty()) return;
+    if (MainScene::root()) MainScene::root()->cancel(overlays_.back());
+    overlays_.pop_back();
+    LoadMg::removeLoad();
 }
 
 void Connection::dropOverlays() {
-    for (; overlays_ > 0; --overlays_) LoadMg::removeLoad();
+    while (!overlays_.empty()) dropOverlay();
 }
 
 void Connection::answered(int messageId) {
     const Kind kind = Messages::onChat(messageId) ? chat : Messages::onFight(messageId) ? fight : game;
     Connection* from = connections()[kind];
-    if (!from || from->overlays_ == 0) return;
-    --from->overlays_;
-    LoadMg::removeLoad();
+    if (from) from->dropOverlay();
 }
 
 void Connection::dropAllOverlays() {
     for (Connection* one : connections()) {
-        if (one) one->overlays_ = 0;
+        if (one) one->dropOverlays();
     }
     LoadMg::removeLoad(true);
 }

@@ -3,6 +3,7 @@
 // src/app/Net only.
 
 #include <string>
+#include <vector>
 
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/LoadPanel.h"
@@ -22,7 +23,7 @@ public:
     void open(const std::string& ip, int port);
     void close();  // also ends a reconnect that is due, and lets the next connect through
 
-    // Messages show the loading overlay until they are answered, or until no answer can come any more.
+    // Messages show the loading overlay until they are answered, until no answer can come any more, or as long as a link's.
     void send(const SocketMessage& message);
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
@@ -40,5 +41,7 @@ public:
 private:
     ConnectionNames names_;
     bool& isConnecting_;
-    int beat_ = 0, back_ = 0, login_ = 0, overlays_ = 0;
+    void dropOverlay();
+    int beat_ = 0, back_ = 0, login_ = 0;
+    std::vector<int> overlays_;  // the end of each
 };

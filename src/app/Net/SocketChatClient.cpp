@@ -4,6 +4,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
+#include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/ParMg.h"
@@ -72,6 +73,7 @@ void stopDelay() {
 void connectChatSuccess() {
     Connection::dropAllOverlays();
     SocketChatClient::isConnecting = false;
+    ChatHistory::chatId.clear();  // until the login is answered nobody would hear what is said
     const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
     SocketChatClient::sendData({.key = Messages::LoginInChat,
                                 .value = {{"appTypeId", std::to_string(SET::apptypeid)},

@@ -44,6 +44,12 @@ Json contentOf(const ChatEntry& entry) {
 }  // namespace
 
 namespace ChatHistory {
+bool connected() {
+    if (SocketChatClient::checkSocket() && !chatId.empty()) return true;
+    TipMg::showTip(LG::chat::notConnected);
+    return false;
+}
+
 void sendData(int channel, const std::string& id, const ChatEntry& entry) {
     if (channel == Group::Private && checkIsInBlackList(id)) return TipMg::showTip(LG::chat::blackTip);
     if (entry.msgType == Type::RedEnvelope) return updateChatTargetData(channel, id, entry);

@@ -7,6 +7,7 @@
 #include "src/app/Player/ChatEntry.h"
 
 namespace ChatHistory {
+bool connected();  // else nothing can be said, and the player reads so
 // The server sends it back to all who hear it, the player included: only then it shows.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);
 // Whether the partner's program is new enough to chat. The server is asked once.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/MainAssist.h"
@@ -50,7 +51,9 @@ MainAssist::OnGameConnected again(100, [] {
 namespace PD {
 LocalTime gameTime() { return Clock::inZone(getServerTime_Sec(), zone * 60); }
 int64_t gameDay() { return dayAt(getServerTime_Sec()); }
-int64_t momentIn(int64_t secondsLeft) { return secondsLeft > 0 ? getServerTime_Sec() + secondsLeft : secondsLeft; }
+int64_t momentIn(int64_t secondsLeft) {
+    return secondsLeft > 0 ? Whole::sum(getServerTime_Sec(), secondsLeft) : secondsLeft;
+}
 int64_t secondsTo(int64_t moment) { return moment < 0 ? moment : std::max<int64_t>(0, moment - getServerTime_Sec()); }
 void beginDays(const Json& hoursEastOfUtc) {
     zone = int(hoursEastOfUtc.integer(kChina));

@@ -167,10 +167,6 @@ using Notice = void (*)(const std::string&);
 const std::unordered_map<int, Notice>& notices() {
     static const std::unordered_map<int, Notice> all = {
         {Key::showFuHuo, toFight<&FightOverlay::showFuHuo>},
-        {Key::cameBack,
-         [](const std::string&) {
-             if (FightOverlay* fight = FightOverlay::current()) fight->endOffer();
-         }},
         {Key::showFinish, matchOver},
         {Key::gameLog, toFight<&FightOverlay::sendNativeGameLog>},
         {Key::playerGuide, toFight<&FightOverlay::doGuideLogic>},

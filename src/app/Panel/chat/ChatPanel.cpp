@@ -257,6 +257,7 @@ private:
     }
 
     void greetFamily() {
+        if (!ChatHistory::connected()) return;
         setVisible("Node_family_guide", false);
         Events::dispatch(
             TM::UPDATE_CHAT_SEND_MSG,
@@ -343,7 +344,7 @@ private:
         auto field = node<TextField>("TextField_chat");
         const std::string text = AM::fmtStrByte(field->text(), kLongest, true);
         if (text.empty()) return TipMg::showTip(LG::chat::inputMsg);
-        if (!SocketChatClient::checkSocket()) return TipMg::showTip(LG::chat::notConnected);  // the text stays
+        if (!ChatHistory::connected()) return;  // the text stays
         if (tab_ == Group::Server) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
         Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::Text}, {"content", text}});
         field->setText("");
@@ -351,7 +352,7 @@ private:
 
     void send(const ChatEntry& entry) {
         if (tab_ == Group::Private && partner() == ChatHistory::chatDefaultId) return;
-        if (!SocketChatClient::checkSocket()) return TipMg::showTip(LG::chat::notConnected);
+        if (!ChatHistory::connected()) return;
         ChatHistory::sendData(tab_, conversation(), entry);
         if (tab_ == Group::Server) waitToSpeak();
         if (entry.msgType == Type::Emogi) copyFace(entry.animiId);

@@ -14,6 +14,7 @@
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Family.h"
 #include "src/app/Player/FuncLocks.h"
@@ -149,6 +150,7 @@ void showArrival(const ByName& row, const ChatEntry& entry) {
     if (greeted) return row.node("content")->setY(kGreeted / 2);
     for (const Greeting& one : kWelcomes)
         row.onTap(one.button, [greetings = row.node("greetings").get(), one, time = entry.time] {
+            if (!ChatHistory::connected()) return;
             ChatHistory::checkFamilySayHello(time, true);
             greetings->setVisible(false);
             Events::dispatch(

@@ -175,7 +175,7 @@ private:
     void send(int type, int64_t id) {
         const bool tooQuick = toServer_ && ChatHistory::sendChatDJSTime > 0;
         if (tooQuick) TipMg::showTip(LG::chat::chatTooQuick);
-        else {
+        else if (ChatHistory::connected()) {
             if (toServer_) ChatHistory::setSendChatDJSTime(ChatHistory::sendDJS);
             Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", type}, {"animiId", id}});
         }

@@ -3,7 +3,6 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
-#include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatSending.h"
@@ -60,8 +59,7 @@ private:
     }
 
     void reqConsumeprop() {
-        if (!SocketChatClient::checkSocket() || ChatHistory::chatId.empty())
-            return TipMg::showTip(LG::chat::notConnected);
+        if (!ChatHistory::connected()) return;
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
         Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},

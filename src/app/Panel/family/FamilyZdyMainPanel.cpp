@@ -142,7 +142,8 @@ private:
         const bool done = next == 0;
         if (done && !all.milestones.empty()) next = all.milestones.back().familyScore;
         node<Bar>("milestoneBar")->setPercent(done ? 100 : AM::percent(double(info->familyJf), double(next)));
-        setText("progText", std::to_string(info->familyJf) + "/" + std::to_string(next));
+        setText("progText",
+                std::to_string(info->familyJf) + (all.nextNeedScore ? "/" + std::to_string(next) : std::string()));
         if (chestShines_ != all.hasReward) {
             chestShines_ = all.hasReward;
             node("chest")->removeChildren();

@@ -133,18 +133,14 @@ void FightPanel::offerRevive(const Json& offer) {
     addChild(revive);
 }
 
-void FightPanel::endOffer() {
-    cancel(offer_);
-    if (Node* revive = child("FuhuoPanel")) revive->remove();
-}
-
 void FightPanel::showFinish(const std::string& value) {
     if (finished_) return Log::info("the match is over already");
     finished_ = true;
     // An offer that is still open, or on its way, would lie over the results.
+    cancel(offer_);
     cancel(guidedRevive_);
     if (::there(question_)) question_->remove();
-    endOffer();
+    if (Node* revive = child("FuhuoPanel")) revive->remove();
     if (::there(question_)) question_->remove();
     PM.forceNoShowNet = false;
 

@@ -16,7 +16,6 @@ public:
     void goBack() override;
 
     void showFuHuo(const std::string& value) override;
-    void endOffer() override;
     void showFinish(const std::string& value) override;
     void doGuideLogic(const std::string& value) override;
     void doGuideLogic_hd() override;

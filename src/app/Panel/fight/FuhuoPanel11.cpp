@@ -77,12 +77,7 @@ public:
         showFall();
         showKept();
         showCost();
-        if (PD::devour_resurrection_data.empty()) {
-            loadCost(alive(this, [this] {
-                cost_ = Cost(PD::devour_resurrection_data);
-                showCost();
-            }));
-        }
+        if (PD::devour_resurrection_data.empty()) costAfresh();
         showLimited();
         every(1, [this](double) { showLimited(); });
         onTap("btn_free", [this] { revive(false); });
@@ -109,6 +104,13 @@ private:
         setText("text_killer", offer_["killName"].text());
         setText("text_rank", offer_["rank"].text());
         setText("text_weight", offer_["lenName"].text());
+    }
+
+    void costAfresh() {
+        loadCost(alive(this, [this] {
+            cost_ = Cost(PD::devour_resurrection_data);
+            showCost();
+        }));
     }
 
     void showCost() {
@@ -168,7 +170,7 @@ private:
         };
         Machine::requestMsg("devour_resurrection",
                             {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", opened_}},
-                            answered, {.books = true});
+                            answered, {.books = true, .seen = {{"cards", cost_.price}, {"diamonds", cost_.diamonds}}});
     }
 
     static void book(const Json& data, int64_t timed) {
@@ -178,7 +180,10 @@ private:
 
     void answered(const Reply& reply, Way way, bool paid) {
         busy_ = false;
-        if (!reply.ok()) return TipMg::showTip(reply.message());
+        if (!reply.ok()) {
+            if (paid) costAfresh();  // it may be another one by now
+            return TipMg::showTip(reply.message());
+        }
         native().call(NativeCommand::updateEndlessFuhuoAdd,
                       Json{{"fuhuoAttr", Json::object()}, {"fuhuoType", way.fuhuoType}}.dump());
         SocketClient::sendData(

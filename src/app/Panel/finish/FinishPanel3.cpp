@@ -140,7 +140,7 @@ private:
         if (entered_) showSettled();
         PD::setLengthActData(data_["lengthAct"]);
         mystery_ = data_["snake_feed_reward"];
-        if (PD::user.endlessPlayCount > 0 && !checkLengthReward()) checkMysteryReward();
+        if (PD::user.endlessPlayCount != 0 && !checkLengthReward()) checkMysteryReward();
     }
 
     void unsettled() override {

@@ -308,6 +308,9 @@ void bookRankRewards(const Json& rewards) {
     book(PD::WJRankRewad.daily, "daily");
 }
 
+// Nobody knows yet whether the next match is the player's first.
+PD::Topic unknown([] { PD::user.endlessPlayCount = -1; });
+
 // What belongs to the player, also when the hall has been left meanwhile.
 void storeForPlayer(const Json& data) {
     PD::setHasNewFans(isOn(data["new_fans"]));

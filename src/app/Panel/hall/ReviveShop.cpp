@@ -43,7 +43,7 @@ struct Offer {
           left(record["limit"].integer() - record["exchangeNum"].integer()),
           cost(record["cost"].number()),
           cooling(record["exchangeTime"].integer() > 1),
-          again(PD::getServerTime_Sec() + record["exchangeTime"].integer() - 2),
+          again(PD::momentIn(record["exchangeTime"].integer()) - 2),
           product(record["shop"][0]) {
         const auto reward = AM::splitStrI(record["reward"].text());
         if (reward.size() > 1 && reward[0] && reward[1]) item = int64_t(*reward[0]), count = int64_t(*reward[1]);
