@@ -102,11 +102,19 @@ void applyPushed(const Json& entry) {
 }
 
 void show(const Json& data, int number) {
-    if (!data["knapsack"].exists()) return;  // what is known stays
     loadShown = number;
     BD::setServerTime(data["nowTime"].integer(BD::getServerTime()));
     replaceAll(data["knapsack"]);
     Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
+}
+
+// What has no list changes nothing, and is asked for again: the purse may still be unknown.
+void take(const Reply& reply, int number, bool awaited) {
+    if (number <= loadShown) return;
+    if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), number);
+    if (awaited && !reply.ok()) TipMg::showTip(reply.message());
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(BD::loadWhenCalm, kNextTry);
 }
 
 template <class Fits>
@@ -159,24 +167,17 @@ void reqPackbackShow() {
     Machine::requestMsg("getPackbackShowIds", {}, [](const Reply& reply) {
         shownIds.clear();
         for (const Json& id : reply.data()) shownIds.insert(id.integer());
-        if (!reply.ok()) {
+        if (shownIds.empty())
             for (const Item& item : GD::items.rows())
                 if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
-            TipMg::showTip(reply.message());
-        }
+        if (!reply.ok()) TipMg::showTip(reply.message());
         Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
     });
 }
 
 // Who has gone on into a match meanwhile needs the cards and the money there, too.
 void rquestBackPackData() {
-    auto answered = [number = ++loadsAsked](const Reply& reply) {
-        if (number <= loadShown) return;
-        if (reply.ok()) return show(reply.data(), number);
-        TipMg::showTip(reply.message());
-        SchedulerUtils::unschedule(lateLoad);  // the purse may still be unknown
-        lateLoad = SchedulerUtils::scheduleOnce(loadWhenCalm, kNextTry);
-    };
+    auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, true); };
     Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
 }
 
@@ -184,11 +185,7 @@ void loadWhenCalm() {
     SchedulerUtils::unschedule(lateLoad);
     lateLoad = SchedulerUtils::scheduleOnce(
         [] {
-            auto answered = [number = ++loadsAsked](const Reply& reply) {
-                if (number <= loadShown) return;
-                if (reply.ok()) return show(reply.data(), number);
-                lateLoad = SchedulerUtils::scheduleOnce(loadWhenCalm, kNextTry);
-            };
+            auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, false); };
             Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
         },
         kCalm);

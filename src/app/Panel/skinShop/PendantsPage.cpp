@@ -316,8 +316,9 @@ private:
             view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
             view.setVisible("tou", true);
             view.setVisible("chosen", i == skin_);
-            tile->onClick([this, i] {
-                if (i != skin_) after(0, [this, i] { showSet(set_, i); });
+            tile->onClick([this, which, i] {  // the snake may wear another set by now
+                if (i == skin_ && which == set_) return;
+                after(0, [this, which, i] { showSet(std::min(which, int(sets_.size()) - 1), i); });
             });
         }
         showSkin();
