@@ -9,7 +9,9 @@
 namespace {
 constexpr double kBetweenChecks = 60;  // seconds of the game
 constexpr double kCalm = 20;           // until all that was asked has been answered or given up
+constexpr double kAsksBy = 3;          // after a loss
 constexpr size_t kLinksKept = 20;
+constexpr const char* kConnects = "btn_connect";
 
 // What a server never says, and a client must bear.
 const char* const kBrokenAnswers[] = {
@@ -125,9 +127,12 @@ void Monkey::act(const std::string& what) {
     }
 }
 
-// The game may only be held to its sums when nothing is on its way any more.
+// The game may only be held to its sums when nothing is on its way any more. While it asks whether to connect again, it
+// hears of nothing.
 std::string Monkey::calmCheck() {
     act("clear");
+    act("wait " + std::to_string(int(kAsksBy)));
+    if (driver_.shown(kConnects)) act(std::string("tap ") + kConnects);
     act("wait " + std::to_string(int(kCalm)));
     return house_.game.check ? house_.game.check() : "";
 }

@@ -1,11 +1,14 @@
 #include "src/app/Net/Connection.h"
 
 #include <array>
+#include <functional>
+#include <map>
 
 #include "engine/base/Log.h"
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Asked.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -16,6 +19,12 @@ using Connections = std::array<Connection*, Connection::fight + 1>;
 Connections& connections() {
     static Connections all{};
     return all;
+}
+using Told = std::function<void(bool well)>;
+std::map<int, std::vector<std::shared_ptr<Told>>> awaited;  // by message
+
+void tell(Told& told, bool well) {
+    if (const Told once = std::exchange(told, nullptr)) once(well);
 }
 }  // namespace
 
@@ -48,6 +57,11 @@ void Connection::close() {
 void Connection::send(const SocketMessage& message) {
     if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
     if (!message.noLoad && alive()) showOverlay();
+    if (auto told = Asked::awaited()) {
+        auto once = std::make_shared<Told>(std::move(told));
+        awaited[message.key].push_back(once);
+        MainScene::root()->after(kAnswerTakes, [once] { tell(*once, false); });
+    }
     const Json& body = message.value;
     native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
 }
@@ -123,6 +137,10 @@ void Connection::answered(int messageId) {
     const Kind kind = Messages::onChat(messageId) ? chat : Messages::onFight(messageId) ? fight : game;
     Connection* from = connections()[kind];
     if (from) from->dropOverlay();
+}
+
+void Connection::ended(int messageId, bool well) {
+    for (const auto& told : std::exchange(awaited[messageId], {})) tell(*told, well);
 }
 
 void Connection::dropAllOverlays() {

@@ -28,7 +28,8 @@ public:
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
     static void answered(int messageId);
-    static void dropAllOverlays();  // a new connection closes every overlay, also those of others
+    static void ended(int messageId, bool well);  // for who waits to know what came of it (Asked.h)
+    static void dropAllOverlays();                // a new connection closes every overlay, also those of others
 
     // A server that takes the connection and says nothing to the login is connected anew. The first beat ends the wait.
     void awaitLogin(void (*connect)());

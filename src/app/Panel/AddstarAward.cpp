@@ -9,6 +9,7 @@
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
@@ -105,10 +106,12 @@ private:
     }
 
     void ask() {
-        Machine::requestMsg("star_index", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return refused(reply);
-                                take(reply.data());
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("star_index", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return refused(reply);
+                                    take(reply.data());
+                                }));
+        });
     }
 
     void refused(const Reply& reply) {

@@ -1,6 +1,6 @@
 #pragma once
-// What a screen shows comes from the server. As long as it hasn't come, a failure leaves a card there that says so and
-// offers to ask again, and nothing else is said in its place. What is known stays, however a later load ends.
+// What a screen shows comes from the server. When it doesn't come, a card stands there, says so and offers to ask again,
+// until it has come once; and beneath it nothing says that there is none. Later loads leave what is known.
 //
 //     void TaskPanel::ask() {
 //         firstLoad(this, [this] {
@@ -13,6 +13,7 @@
 
 class Node;
 
-// `ask` makes the requests; all of them must go well. `place`: the part of the screen's layout that shows what comes, and
-// is hidden meanwhile; else all that its window holds. Each place has a first load of its own.
+// `ask` makes the requests, all of which must go well. `place`: the part of the layout that shows what comes, such as a
+// tab's page; else the card stands in the middle. Each place has a first load of its own. Where several tabs share one
+// list, "list#2" tells of which it is: what stood there for another is hidden while the card stands.
 void firstLoad(Node* screen, std::function<void()> ask, const std::string& place = {});

@@ -1,11 +1,13 @@
 #pragma once
-// Whether what is asked for together has come.
+// Whether what is asked for together has come, by links or messages.
 
 #include <functional>
-#include <string>
 
-namespace Machine {
-// Runs `ask`. Each request to the server that it makes is told to `heard` once it has been answered, after its own
-// callback: whether it went well, and how many are still on their way.
+namespace Asked {
+// Runs `ask`. For each request to a server that it makes, `heard` is told once it has ended, after its own callback:
+// whether it went well, and how many others are still on their way.
 void watch(const std::function<void()>& ask, std::function<void(bool well, int left)> heard);
-}  // namespace Machine
+
+// For what sends a request: to be called at its end. Null when nobody wants to know.
+std::function<void(bool well)> awaited();
+}  // namespace Asked

@@ -19,6 +19,7 @@
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/Asked.h"
 #include "src/app/Tools/Booking.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Languages.h"
@@ -69,6 +70,7 @@ struct Flight {
     Booking booking = {};
     bool overlay = false;  // this request shows one, and takes it away once
     bool ended = false;    // it was answered; a second answer is none
+    std::function<void(bool well)> awaited = {};
 
     void showOverlay() {
         if (!para.withAnimi) return;
@@ -83,7 +85,11 @@ struct Flight {
         if (para.withLog && SET::SHOW_LOG) AM::printLog(Log::masked("<" + link + "> " + what, row.privateFields));
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
-    void deliver(const std::string& text) const {
+    void deliver(const std::string& text) {
+        pass(text);
+        if (const auto told = std::exchange(awaited, nullptr)) told(Reply(text).ok());
+    }
+    void pass(const std::string& text) const {
         const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
         if (!concerns) return;  // another player's, whose record came afresh
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
@@ -210,6 +216,7 @@ void send(FlightRef flight) {
         {"method", row->mehodName},
         {"isRemove", row->isRemove}}.dump();
     flight->state = MainScene::status;
+    if (!row->url.empty()) flight->awaited = Asked::awaited();
     flight->showOverlay();
     flight->log("send data: " + envelope);
 

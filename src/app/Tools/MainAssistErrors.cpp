@@ -5,6 +5,7 @@
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
+#include "src/app/Net/Connection.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/DialogPanel.h"
@@ -162,6 +163,7 @@ void complained(const Json& message) {
     if (found != reactions().end()) found->second(it);
     else if (it.code >= kBusinessErrors) TipMg::showTip(it.info.empty() ? it.words() : it.info);
     if (std::ranges::count(kClaims, it.message["cmdIndex"].integer())) Events::dispatch(TM::REFUSED);
+    if (it.code != 0) Connection::ended(int(it.message["cmdIndex"].integer()), false);
 }
 }  // namespace
 

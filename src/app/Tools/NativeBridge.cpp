@@ -260,6 +260,7 @@ void onNativeNet(int key, int messageId, const std::string& text) {
     Events::dispatch(TM::getID(messageId), text);
     MainAssist::deleteRequestError(messageId);
     if (!unasked(messageId)) Connection::answered(messageId);
+    Connection::ended(messageId, true);
 }
 
 void onNativeNetBuffer(int messageId, const std::string& bytes) {

@@ -5,6 +5,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/chat/ChatLooks.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatCards.h"
 #include "src/app/Player/ChatEntry.h"
@@ -162,13 +163,18 @@ private:
     }
 
     void reqSpecialemojilist() {
-        Machine::requestMsg("special_emoji_list", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                loaded_ = true;
-                                std::vector<Look> found;
-                                for (const Json& row : reply.data()["list"]) found.emplace_back(row);
-                                expressions_.show(std::move(found));
-                            }));
+        firstLoad(
+            this,
+            [=, this] {
+                Machine::requestMsg("special_emoji_list", {}, alive(this, [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        loaded_ = true;
+                                        std::vector<Look> found;
+                                        for (const Json& row : reply.data()["list"]) found.emplace_back(row);
+                                        expressions_.show(std::move(found));
+                                    }));
+            },
+            "specialScroll");
     }
 
     // Before the whole server, faces wait as texts do.
@@ -259,14 +265,19 @@ private:
     }
 
     void loadBubbles() {
-        Machine::requestMsg("chat_bubble_list", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                loaded_ = true;
-                                std::vector<Look> found;
-                                for (const Json& row : reply.data()["list"])
-                                    if (GD::talkbox[row["id"].integer()]) found.emplace_back(row);
-                                bubbles_.show(std::move(found));
-                            }));
+        firstLoad(
+            this,
+            [=, this] {
+                Machine::requestMsg("chat_bubble_list", {}, alive(this, [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        loaded_ = true;
+                                        std::vector<Look> found;
+                                        for (const Json& row : reply.data()["list"])
+                                            if (GD::talkbox[row["id"].integer()]) found.emplace_back(row);
+                                        bubbles_.show(std::move(found));
+                                    }));
+            },
+            "scroll_bubble");
     }
 
     void showTitles() {

@@ -10,6 +10,7 @@
 #include "src/app/Panel/day7Happy/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/PanelTools/ClaimState.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -137,10 +138,12 @@ private:
     // --- What the server says
 
     void ask() {
-        Machine::requestMsg("novice_task", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                take(reply.data());
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("novice_task", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    take(reply.data());
+                                }));
+        });
     }
 
     void take(const Json& data) {

@@ -3,6 +3,7 @@
 #include "engine/base/Clock.h"
 #include "engine/text/TextField.h"
 #include "src/app/Panel/family/FamilyIcon.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
@@ -85,14 +86,16 @@ public:
         listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
         listen(FM::CREATEFAMILY, [this] { joined(); });
         auto askAfresh = [this] {
-            if (!invited_ && !searched_) c2sFamilyList(1, false);
+            if (!invited_ && !searched_) firstLoad(this, [] { c2sFamilyList(1, false); });
         };
         listen(FM::CONNECTED, askAfresh);
         onNewDay(askAfresh);
         listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
         showCost();
-        if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
-        else c2sFamilyList(1, true);
+        firstLoad(this, [this] {
+            if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
+            else c2sFamilyList(1, true);
+        });
         showFastApply();
     }
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
@@ -38,28 +39,29 @@ public:
         tellPage(kPage);
         onTap("btn_ignore", [] { answerAll(false); });
         onTap("btn_agree", [] { answerAll(true); });
-        onTap("btn_refresh", [] {
+        onTap("btn_refresh", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
-            c2sFamilyJoinList();
+            ask();
             TipMg::showTip(AM::setLanguage(refreshed));
         });
         listen(TM::getID(Messages::FAMILY_JOIN_LIST),
                [this](const Event& event) { show(Json::parse(event.value.text())); });
-        listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [](const Event& event) {
+        listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [this](const Event& event) {
             const Json reply = Json::parse(event.value.text());
             const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
             const Words words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
             TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(words));
             c2sFamilyMyFamily();
-            c2sFamilyJoinList();
+            ask();
         });
         listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsArrive, [this] { checkRights(); }); });
-        listen(FM::CONNECTED, c2sFamilyJoinList);
+        listen(FM::CONNECTED, [this] { ask(); });
         setVisible("nullText", false);
-        c2sFamilyJoinList();
+        ask();
     }
 
 private:
+    void ask() { firstLoad(this, c2sFamilyJoinList); }
     static void answerAll(bool allow) {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, allow ? "4" : "3");
         c2sFamilyReplyReq(allow, "");

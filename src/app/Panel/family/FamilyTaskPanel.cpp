@@ -4,6 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/red/RedMgr.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Player/User.h"
@@ -57,16 +58,15 @@ public:
         AM::preloadAd(TM::AD_VIDLJJL);
         listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
         for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
-            listen(event, [this] { c2sFamilyTaskList(tabs_.chosen()); });
-        onNewDay([this] { c2sFamilyTaskList(tabs_.chosen()); });
+            listen(event, [this] { ask(); });
+        onNewDay([this] { ask(); });
         listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
-            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS)
-                c2sFamilyTaskList(tabs_.chosen());
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS) ask();
         });
         every(1, [this](double) { countSeason(); });
         countSeason();
         choose(1);
-        show();
+        setVisible("nullText", false);
     }
     void onExit() override { Events::dispatch(FM::CHECK_FAMILY_GUIDE); }
 
@@ -83,7 +83,12 @@ private:
         turned_ = true;
         tabs_.choose(tab);
         setText("tip", AM::setLanguage(kTips[tab - 1]));
-        c2sFamilyTaskList(tab);
+        ask();
+    }
+    void ask() {
+        const int tab = tabs_.chosen();
+        firstLoad(
+            this, [tab] { c2sFamilyTaskList(tab); }, "list#" + std::to_string(tab));
     }
 
     void show() {

@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/family/FamilyIcon.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
@@ -88,8 +89,10 @@ private:
     }
     void chooseSub(int sub) {
         subs_.choose(sub);
-        if (families()) c2sFamilyActivityPublicRank(sub);
-        else c2sFamilyActivityPersonalRank();
+        auto ask = [sub, families = families()] {
+            families ? c2sFamilyActivityPublicRank(sub) : c2sFamilyActivityPersonalRank();
+        };
+        firstLoad(this, ask, "list#" + std::to_string(families() ? sub : 0));
     }
 
     void take(int board, const Json& reply) {
@@ -161,8 +164,9 @@ public:
                     });
         listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
                [this](const Event& event) { take(Json::parse(event.value.text())); });
-        listen(FM::CONNECTED, [this] { c2sFamilyRankRewardConf(type_); });
-        c2sFamilyRankRewardConf(type_);
+        auto ask = [this] { firstLoad(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
+        listen(FM::CONNECTED, ask);
+        ask();
     }
 
 private:
@@ -301,8 +305,9 @@ public:
         tellPage(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });
-        listen(FM::CONNECTED, c2sFamilyTotemList);
-        c2sFamilyTotemList();
+        auto ask = [this] { firstLoad(this, c2sFamilyTotemList); };
+        listen(FM::CONNECTED, ask);
+        ask();
     }
 
 private:

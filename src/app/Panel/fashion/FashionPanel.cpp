@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/fashion/Fashion.h"
 #include "src/app/Panel/fashion/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Fashion.h"
@@ -90,12 +91,14 @@ private:
     static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
 
     void request() {
-        Machine::requestMsg("fashionMain", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                data_ = reply.data();
-                                show();
-                                Events::dispatch(TM::UPDATE_FASHION_MAIN, Json(data_));
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("fashionMain", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    data_ = reply.data();
+                                    show();
+                                    Events::dispatch(TM::UPDATE_FASHION_MAIN, Json(data_));
+                                }));
+        });
     }
 
     void show() {

@@ -4,6 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/Shared.h"
 #include "src/app/Panel/four/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -45,7 +46,9 @@ protected:
             rows_.show(std::move(rows));
             showOwn(reply.data());
         };
-        after(0, [this, link, params, answered] { Machine::requestMsg(link, params, alive(this, answered)); });
+        after(0, [this, link, params, answered] {
+            firstLoad(this, [=, this] { Machine::requestMsg(link, params, alive(this, answered)); });
+        });
     }
 
     static void show(const ByName& view, const Row& row) {

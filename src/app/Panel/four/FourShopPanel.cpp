@@ -8,6 +8,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/Shared.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -61,7 +62,7 @@ private:
             for (const Json& row : reply.data()["list"]) skins_.emplace_back(row);
             build();
         };
-        Machine::requestMsg("classic_shop_list", {}, alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg("classic_shop_list", {}, alive(this, answered)); });
     }
 
     void showDiamonds() { setText("diamonds/count", PD::user.diamond_str); }

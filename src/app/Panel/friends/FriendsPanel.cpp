@@ -7,6 +7,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/Honor.h"
@@ -193,10 +194,12 @@ private:
     }
 
     void loadFollowed(int page) {
-        AM::getAttentionList(page, alive(this, [this](int) {
-                                 changed_ = false;
-                                 showFollowed(true);
-                             }));
+        auto came = [this](int) {
+            changed_ = false;
+            showFollowed(true);
+        };
+        auto ask = [this, page, came] { AM::getAttentionList(page, alive(this, came)); };
+        PD::friendAttenListData.data.empty() ? firstLoad(this, ask, "Panel_1") : ask();
     }
     void showFollowed(bool filtered) {
         const bool hidesMutual = filtered && node<CheckBox>("check")->ticked();
@@ -205,18 +208,19 @@ private:
             if (Friend one(entry); !hidesMutual || !one.mutual) shown.push_back(std::move(one));
         const bool none = shown.empty();
         put(followed_, std::move(shown));
-        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.data.empty());
+        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.page > 0 && PD::friendAttenListData.data.empty());
         // A list without rows cannot be pulled.
         if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
             loadFollowed(PD::friendAttenListData.page + 1);
     }
 
     void loadFans(int page) {
-        AM::getFansList(page, alive(this, [this](int) { showFans(); }));
+        auto ask = [this, page] { AM::getFansList(page, alive(this, [this](int) { showFans(); })); };
+        PD::friendFansListData.data.empty() ? firstLoad(this, ask, "Panel_2") : ask();
     }
     void showFans() {
         put(fans_, friendsOf(PD::friendFansListData.data));
-        setVisible("Panel_2/Image_nullList", PD::friendFansListData.data.empty());
+        setVisible("Panel_2/Image_nullList", PD::friendFansListData.page > 0 && PD::friendFansListData.data.empty());
     }
     static std::vector<Friend> friendsOf(const std::vector<Json>& entries) {
         std::vector<Friend> all;

@@ -1,4 +1,5 @@
 #include "src/app/Panel/group/Candidates.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <map>
 
@@ -80,11 +81,15 @@ void Candidates::build(Node* screen, Para para) {
             choose(tab);
         });
     }
-    Events::listen(screen, TM::UPDATE_TEAM_FRIEND_LIST, [this](const Event&) { showFriends(); });
+    Events::listen(screen, TM::UPDATE_TEAM_FRIEND_LIST, [this](const Event&) {
+        friendsCame_ = true;
+        showFriends();
+    });
     Events::listen(screen, TM::UPDATE_TEAM_INFO, [this](const Event&) {  // who has joined is invited no more
         friends_.refresh();
         recent_.refresh();
     });
+    friendsCame_ = PD::teamFriendsListData.page > 0;
     choose(PD::teamFriendsListData.data.empty() ? recent : friends);
     showFriends();
     showRecent();
@@ -104,14 +109,23 @@ void Candidates::choose(Tab tab) {
         in_.setVisible("tab_" + name + "/chosen", one == tab);
     }
     in_.setVisible("online", tab == recent);
-    in_.setVisible("no_friends", tab == friends && friends_.records().empty());
-    in_.setVisible("no_recent", tab == recent && recent_.records().empty());
+    showWhyEmpty();
+}
+
+// Once it is known that there is nobody.
+void Candidates::showWhyEmpty() {
+    const bool ofFriends = in_.node("list_friends")->visible();
+    in_.setVisible("no_friends", ofFriends && friendsCame_ && friends_.records().empty());
+    in_.setVisible("no_recent", !ofFriends && metCame_ && recent_.records().empty());
 }
 
 // --- Friends
 
 // The old rows stay until the first page has come.
-void Candidates::loadFriends() { AM::getTeamFriendsList(1, {}, para_->model.blackHole); }
+void Candidates::loadFriends() {
+    auto ask = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
+    friendsCame_ ? ask() : firstLoad(screen_, ask, "list_friends");
+}
 
 // Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.
 void Candidates::nextPage() {
@@ -124,18 +138,21 @@ void Candidates::showFriends() {
     std::vector<Candidate> rows;
     for (const Json& one : PD::teamFriendsListData.data) rows.emplace_back(one, true);
     friends_.show(std::move(rows));
-    in_.setVisible("no_friends", in_.node("list_friends")->visible() && friends_.records().empty());
+    showWhyEmpty();
 }
 
 // --- Those met in matches
 
 void Candidates::loadRecent() {
     const Json asked = para_->model.blackHole ? Json{{"model", "black_hole"}} : Json::object();
-    Machine::requestMsg(para_->recentLink, asked, alive(screen_, [this](const Reply& reply) {
-                            if (!reply.ok()) return TipMg::showTip(reply.message());
-                            for (const Json& one : reply.data()["list"]) met_.push_back(one);
-                            showRecent();
-                        }));
+    auto answered = [this](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        metCame_ = true;
+        for (const Json& one : reply.data()["list"]) met_.push_back(one);
+        showRecent();
+    };
+    firstLoad(
+        screen_, [=, this] { Machine::requestMsg(para_->recentLink, asked, alive(screen_, answered)); }, "list_recent");
 }
 
 void Candidates::showRecent() {
@@ -144,7 +161,7 @@ void Candidates::showRecent() {
     const auto online = std::ranges::count_if(rows, [](const Candidate& one) { return one.status != 0; });
     in_.setText("online_count", std::to_string(online) + "/" + std::to_string(rows.size()));
     recent_.show(std::move(rows));
-    in_.setVisible("no_recent", in_.node("list_recent")->visible() && recent_.records().empty());
+    showWhyEmpty();
 }
 
 // --- What they are doing

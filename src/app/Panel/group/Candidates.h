@@ -35,6 +35,7 @@ private:
     void nextPage();
     void showFriends();
     void showRecent();
+    void showWhyEmpty();
     void askWho(Tab tab);
     void fill(ListCell& cell, const Candidate& one);
     void invite(ListCell& cell, const Candidate& one);
@@ -44,5 +45,5 @@ private:
     std::optional<Para> para_;
     ListOf<Candidate> friends_, recent_;
     std::vector<Json> met_;
-    bool asking_[2] = {};
+    bool asking_[2] = {}, friendsCame_ = false, metCame_ = false;
 };

@@ -8,6 +8,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/hall/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
@@ -115,7 +116,7 @@ private:
                                      [](const Offer& one) { return std::pair(one.usedUp(), one.id.integer()); });
             show(offers);
         };
-        Machine::requestMsg("getConf", {}, alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg("getConf", {}, alive(this, answered)); });
     }
 
     void show(const std::vector<Offer>& offers) {

@@ -6,6 +6,7 @@
 #include "src/app/Net/SystemService.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Panel/itemShop/ItemShopService.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
@@ -65,9 +66,9 @@ public:
         listen(GET_ITEM_SHOP_LIST, [this] { show(); });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
         listen(FM::CONNECTED, [this] {
-            if (shopType_.exists()) c2sItemShopList(shopType_);
+            if (shopType_.exists()) ask();
         });
-        onNewDay([this] { c2sItemShopList(shopType_); });
+        onNewDay([this] { ask(); });
         showCoins();
         TabPara tabs{.rootPanel = node("tabs"),
                      .tabCellCsb = "itemShop/ItemShopTab.csb",
@@ -91,7 +92,11 @@ private:
     void choose(const ItemShopTab& tab) {
         shopType_ = tab.shopType;
         if (!tab.coinTypes.empty()) coin_ = tab.coinTypes.front();
-        c2sItemShopList(shopType_);
+        ask();
+    }
+    void ask() {
+        firstLoad(
+            this, [shop = shopType_] { c2sItemShopList(shop); }, "list#" + shopType_.text());
     }
 
     void show() {
@@ -108,7 +113,7 @@ private:
         again_ = after(kAskAgain, [this] { askAgain(); });
     }
     void askAgain() {
-        c2sItemShopList(shopType_);
+        ask();
         auto snake = node("snake");  // it wakes, and looks what has come
         snake->run(Act::sequence({Act::moveBy(0.15, {0, 14}), Act::moveBy(0.15, {0, -14})}));
     }

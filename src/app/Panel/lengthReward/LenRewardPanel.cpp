@@ -8,6 +8,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/lengthReward/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
@@ -189,7 +190,9 @@ private:
             if (!reply.ok()) return TipMg::showTip(reply.message());
             show(mode, reply.data());
         };
-        Machine::requestMsg(kModes[mode].listLink, {}, alive(this, answered));
+        firstLoad(
+            this, [this, mode, answered] { Machine::requestMsg(kModes[mode].listLink, {}, alive(this, answered)); },
+            "page_" + std::to_string(mode + 1));
     }
 
     void show(int mode, const Json& data) {

@@ -1,4 +1,5 @@
 #include "src/app/Panel/luckHouse/LHTaskPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <algorithm>
 
@@ -45,7 +46,8 @@ void LHTaskPanel::onEnter() {
 }
 
 void LHTaskPanel::ask() {
-    AM::getDivinationTaskData(alive(this, [this] { reloaded(); }));
+    auto load = [this] { AM::getDivinationTaskData(alive(this, [this] { reloaded(); })); };
+    PD::divinationTaskList.size() > 0 ? load() : firstLoad(this, load);
 }
 
 void LHTaskPanel::build(int count) {

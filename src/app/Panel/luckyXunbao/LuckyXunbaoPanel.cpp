@@ -11,6 +11,7 @@
 #include "src/app/Panel/luckyXunbao/Texts.h"
 #include "src/app/PanelTools/CountedLine.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Player/FuncLocks.h"
@@ -95,15 +96,17 @@ public:
 
 private:
     void ask() {
-        AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
-            if (drawing_) return;
-            if (loaded) {
-                showPools();
-            } else if (data.integer() == kOver) {
-                HallPanel::setEntrance("btn_luckyXunbao", false, false);
-                after(1, [this] { close(); });
-            }
-        }));
+        firstLoad(this, [=, this] {
+            AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
+                if (drawing_) return;
+                if (loaded) {
+                    showPools();
+                } else if (data.integer() == kOver) {
+                    HallPanel::setEntrance("btn_luckyXunbao", false, false);
+                    after(1, [this] { close(); });
+                }
+            }));
+        });
     }
 
     void build() {

@@ -11,6 +11,7 @@
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/backPack/ChestPanels.h"
 #include "src/app/Panel/mail/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/RichText.h"
@@ -217,8 +218,10 @@ public:
             close();  // their letters were claimed
             Panels::open("CommonChestPanel", {{"chest", chestId_}});
         };
-        Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, alive(this, answered),
-                            {.withAnimi = false});
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("checkMailBoxSkinTheme", {{"boxId", chestId_}}, alive(this, answered),
+                                {.withAnimi = false});
+        });
     }
 
 private:

@@ -6,6 +6,7 @@
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Tools/AM/Items.h"
@@ -94,14 +95,16 @@ public:
 
 private:
     void request() {
-        Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
-                                if (!Pass::accept(reply)) return;
-                                PD::passCheckConfig.coin = reply.data()["coin"].number();
-                                Events::dispatch(TM::UPDATE_TXZ_COIN);
-                                std::vector<Good> goods;
-                                for (const Json& row : reply.data()["list"]) goods.emplace_back(row);
-                                goods_.show(std::move(goods));
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
+                                    if (!Pass::accept(reply)) return;
+                                    PD::passCheckConfig.coin = reply.data()["coin"].number();
+                                    Events::dispatch(TM::UPDATE_TXZ_COIN);
+                                    std::vector<Good> goods;
+                                    for (const Json& row : reply.data()["list"]) goods.emplace_back(row);
+                                    goods_.show(std::move(goods));
+                                }));
+        });
     }
 
     void showGood(ListCell& cell, const Good& good) {

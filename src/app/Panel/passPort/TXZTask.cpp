@@ -7,6 +7,7 @@
 #include "src/app/Panel/passPort/Texts.h"
 #include "src/app/PanelTools/ClaimState.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -120,6 +121,10 @@ private:
     }
 
     void request() {
+        auto load = [this] { loadTasks(); };
+        PD::passTaskList["list"].size() > 0 ? load() : firstLoad(this, load);
+    }
+    void loadTasks() {
         Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {
                                 if (!Pass::accept(reply)) return;
                                 PD::passTaskList = reply.data();

@@ -14,6 +14,7 @@
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/User.h"
@@ -86,17 +87,19 @@ private:
     // --- The goods
 
     void request() {
-        Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                const Json& list = reply.data()["list"];
-                                goods_.clear();
-                                for (const Json& row : list) {
-                                    const Goods goods(row);
-                                    if (!goods.item) break;  // what this version does not know hides the rest, too
-                                    goods_.push_back(goods);
-                                }
-                                showGoods(goods_.size() == list.size());
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                    const Json& list = reply.data()["list"];
+                                    goods_.clear();
+                                    for (const Json& row : list) {
+                                        const Goods goods(row);
+                                        if (!goods.item) break;  // what this version does not know hides the rest, too
+                                        goods_.push_back(goods);
+                                    }
+                                    showGoods(goods_.size() == list.size());
+                                }));
+        });
     }
 
     void showGoods(bool all) {

@@ -12,6 +12,7 @@
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -78,15 +79,17 @@ private:
     }
 
     void request() {
-        Machine::requestMsg("fine_food_lottery", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                const Json& data = reply.data();
-                                offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
-                                               .foodSurTimes = int(data["foodSurTimes"].integer()),
-                                               .advSurTimes = int(data["advSurTimes"].integer()),
-                                               .free = data["advTurnType"].integer() == 1};
-                                showOffer();
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("fine_food_lottery", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                    const Json& data = reply.data();
+                                    offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
+                                                   .foodSurTimes = int(data["foodSurTimes"].integer()),
+                                                   .advSurTimes = int(data["advSurTimes"].integer()),
+                                                   .free = data["advTurnType"].integer() == 1};
+                                    showOffer();
+                                }));
+        });
     }
 
     void showOffer() {

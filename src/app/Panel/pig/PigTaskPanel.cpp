@@ -10,6 +10,7 @@
 #include "src/app/Panel/pig/PigPopup.h"
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Machine.h"
@@ -54,13 +55,15 @@ public:
 
 private:
     void request() {
-        Machine::requestMsg("pig_task", {}, alive(this, [this, asked = ++asked_](const Reply& reply) {
-                                if (asked != asked_) return;  // a newer one is on its way
-                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                std::vector<Task> tasks;
-                                for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
-                                show(tasks);
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("pig_task", {}, alive(this, [this, asked = ++asked_](const Reply& reply) {
+                                    if (asked != asked_) return;  // a newer one is on its way
+                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                    std::vector<Task> tasks;
+                                    for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
+                                    show(tasks);
+                                }));
+        });
     }
 
     void show(const std::vector<Task>& tasks) {

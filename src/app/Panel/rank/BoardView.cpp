@@ -1,4 +1,5 @@
 #include "src/app/Panel/rank/BoardView.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <algorithm>
 
@@ -84,6 +85,13 @@ void BoardView::reset() {
 
 void BoardView::load() {
     if (loading_ || over_) return;
+    if (page_ > 0) return ask();
+    firstLoad(
+        panel_, [this] { ask(); }, "list#" + std::to_string(resets_));
+}
+
+void BoardView::ask() {
+    if (loading_) return;
     loading_ = true;
     ++page_;
     if (number_ == Ranks::Family) Machine::pageDot(kFamilyPage, GPD::TYPE_CLICK, std::to_string(choice_.period));
@@ -103,9 +111,9 @@ void BoardView::answered(const Reply& reply, int page, int asked) {
         --page_;
         TipMg::showTip(reply.message());
         if (board_.rows != Board::blackHole || page > 1) return;
-        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2", "list"})
+        for (const char* part : {"titleBg1", "titleBg2", "selfInfo1", "selfInfo2", "Image_nullList"})
             view_.setVisible(part, false);
-        return view_.setVisible("Image_nullList", true);
+        return;
     }
     const Json& rows = reply.data()[board_.list];
     if (page == 1) showFirstPage(reply.data(), rows);

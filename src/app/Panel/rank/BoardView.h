@@ -26,6 +26,7 @@ public:
     const std::optional<Ranks::Row>& own() const { return own_; }
 
 private:
+    void ask();
     void answered(const Reply& reply, int page, int asked);
     void showFirstPage(const Json& data, const Json& rows);
     void showOwn(const Json& data);

@@ -5,6 +5,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/rank/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Player/Family.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -56,7 +57,9 @@ public:
         listen(FM::MMFAMILY_UPDATE, [this] {
             if (told_) showOwn();
         });
-        SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
+        firstLoad(this, [=, this] {
+            SocketClient::sendData({.key = Messages::FAMILY_RANK_REWARDS, .value = Json::object(), .tip = "赛季奖励"});
+        });
     }
 
 private:

@@ -10,6 +10,7 @@
 #include "engine/widgets/Scroll.h"
 #include "src/app/Panel/scuffle/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -74,11 +75,13 @@ public:
 
 private:
     void request() {
-        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                progress_ = reply.data();
-                                show();
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    progress_ = reply.data();
+                                    show();
+                                }));
+        });
     }
 
     Ref<Node> take(const char* name) {

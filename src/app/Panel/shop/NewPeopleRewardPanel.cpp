@@ -5,6 +5,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/HallState.h"
@@ -75,14 +76,16 @@ private:
     }
 
     void request() {
-        Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                packs_ = reply.data()["list"];
-                                for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
-                                    show(i);
-                                    if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
-                                }
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    packs_ = reply.data()["list"];
+                                    for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
+                                        show(i);
+                                        if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
+                                    }
+                                }));
+        });
     }
 
     // Of a bought pack.

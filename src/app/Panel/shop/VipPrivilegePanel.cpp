@@ -7,6 +7,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
@@ -128,13 +129,15 @@ private:
     }
 
     void request(std::optional<int> chosen = {}) {
-        Machine::requestMsg("vvipInfo", {}, alive(this, [this, chosen](const Reply& reply) {
-                                showGroups(true);
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                PD::VIPConfigInfo = reply.data();
-                                Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "");
-                                showAll(chosen);
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("vvipInfo", {}, alive(this, [this, chosen](const Reply& reply) {
+                                    showGroups(true);
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    PD::VIPConfigInfo = reply.data();
+                                    Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "");
+                                    showAll(chosen);
+                                }));
+        });
     }
 
     // Of the levels the player's own is chosen, unless another one is looked at.

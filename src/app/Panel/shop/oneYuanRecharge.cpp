@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -78,20 +79,22 @@ public:
 
 private:
     void request() {
-        Machine::requestMsg("yi_yuan_index", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const Json& track = reply.data();
-                                day_ = int(track["day"].integer(1));
-                                unlocked_ = track["isUnlock"].flag();
-                                worth_ = track["diamondsValue"].text();
-                                goods_ = Purchase::of(track["goods"][0]);
-                                std::vector<Day> days;
-                                for (const Json& day : track["rewards"]) days.emplace_back(day);
-                                claimable_ = std::ranges::any_of(days, &Day::pays);
-                                days_.show(std::move(days));
-                                setVisible("coin", !unlocked_);
-                                showTrack();
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("yi_yuan_index", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    const Json& track = reply.data();
+                                    day_ = int(track["day"].integer(1));
+                                    unlocked_ = track["isUnlock"].flag();
+                                    worth_ = track["diamondsValue"].text();
+                                    goods_ = Purchase::of(track["goods"][0]);
+                                    std::vector<Day> days;
+                                    for (const Json& day : track["rewards"]) days.emplace_back(day);
+                                    claimable_ = std::ranges::any_of(days, &Day::pays);
+                                    days_.show(std::move(days));
+                                    setVisible("coin", !unlocked_);
+                                    showTrack();
+                                }));
+        });
     }
 
     void showTrack() {

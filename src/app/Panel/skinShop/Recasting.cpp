@@ -1,6 +1,7 @@
 // What recasting needs beside its page: the attributes in words, the list of all of them, and the ways to more stones.
 
 #include "src/app/Panel/skinShop/Recasting.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
@@ -97,11 +98,13 @@ private:
     static constexpr int kMarket = 7;
 
     void request() {
-        Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                left_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
-                                show(AM::splitStrI(reply.data()["type"].text()));
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    left_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
+                                    show(AM::splitStrI(reply.data()["type"].text()));
+                                }));
+        });
     }
     void show(const std::vector<std::optional<double>>& ways) {
         auto list = node("ways");

@@ -1,4 +1,5 @@
 #include "src/app/Panel/snakeCarnival/SnakeCarnival.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <algorithm>
 
@@ -123,9 +124,11 @@ void SnakeCarnival::toEdges() {
 // --- What the server tells
 
 void SnakeCarnival::request() {
-    Machine::requestMsg("carnival_index", Json::object(), alive(this, [this](const Reply& reply) {
-                            reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
-                        }));
+    firstLoad(this, [=, this] {
+        Machine::requestMsg("carnival_index", Json::object(), alive(this, [this](const Reply& reply) {
+                                reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
+                            }));
+    });
     for (int tab : {wish, task, rank, shop})  // the last two come when they are first chosen
         if (tab == wish || tab == task || !pageOf(tab)->children().empty()) fill(tab);
 }
@@ -146,14 +149,15 @@ void SnakeCarnival::fill(int tab) {
     const auto& old = pageOf(tab)->children();
     const Ref<CarnivalPage> page = old.empty() ? kind.make() : Ref(dynamic_cast<CarnivalPage*>(old.front().get()));
     if (tab == rank || tab == shop) addPage(tab, page);
-    Machine::requestMsg(kind.link, Json::object(),
-                        alive(this,
-                              [this, tab, page](const Reply& reply) {
-                                  if (!reply.ok()) return AM::printLog(reply.message(), kFilled.at(tab).link);
-                                  addPage(tab, page);
-                                  page->loadData(reply.data());
-                              }),
-                        {.withAnimi = false});
+    auto answered = [this, tab, page](const Reply& reply) {
+        if (!reply.ok()) return AM::printLog(reply.message(), kFilled.at(tab).link);
+        addPage(tab, page);
+        page->loadData(reply.data());
+    };
+    auto load = [this, tab, answered] {
+        Machine::requestMsg(kFilled.at(tab).link, Json::object(), alive(this, answered), {.withAnimi = false});
+    };
+    firstLoad(this, load, "Panel_" + std::to_string(tab));
 }
 
 void SnakeCarnival::showIndex(const Json& data) {

@@ -1,4 +1,6 @@
 #include "src/app/Panel/snakeCarnival/TwoLists.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/TagMg.h"
@@ -42,13 +44,21 @@ void TwoLists::reload() {
 void TwoLists::show() {
     for (int tab : {0, 1}) show(tab);
 }
-void TwoLists::show(int tab) { lists_[size_t(tab)].show(sources_[size_t(tab)].list->data); }
+void TwoLists::show(int tab) {
+    const PagedList& list = *sources_[size_t(tab)].list;
+    if (list.page > 0 || !list.data.empty()) lists_[size_t(tab)].show(list.data);
+}
 
 void TwoLists::load(int tab, int page) {
     const Source& source = sources_[size_t(tab)];
     if (page > 1 && source.list->loadOver) return;
     auto host = in_.node(numbered("page_", tab));
-    source.load(page, alive(host.get(), [this, tab](int) { show(tab); }));
+    auto ask = [this, tab, page, host = host.get()] {
+        sources_[size_t(tab)].load(page, alive(host, [this, tab](int) { show(tab); }));
+    };
+    Node* screen = host->parent();
+    while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
+    source.list->data.empty() ? firstLoad(screen, ask, host->name()) : ask();
 }
 
 void TwoLists::choose(int chosen) {

@@ -10,6 +10,7 @@
 #include "src/app/Panel/socialContact/SocialContactPanel.h"
 #include "src/app/Panel/socialContact/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Relations.h"
@@ -142,7 +143,8 @@ private:
             showEmpty();
             showHeart();
         };
-        Machine::requestMsg("my_relationship", {}, alive(this, answered));
+        firstLoad(
+            this, [=, this] { Machine::requestMsg("my_relationship", {}, alive(this, answered)); }, "list_1");
     }
 
     void showLevel(const std::vector<Relation>& rows) {
@@ -251,7 +253,9 @@ private:
             candidates_.show(std::move(rows));
             showEmpty();
         };
-        Machine::requestMsg("can_engage_list", Json::object(), alive(this, answered));
+        firstLoad(
+            this, [=, this] { Machine::requestMsg("can_engage_list", Json::object(), alive(this, answered)); },
+            "list_2");
     }
 
     void showCandidate(ListCell& cell, const Candidate& candidate) {

@@ -1,6 +1,7 @@
 // The board of those who guard a player.
 
 #include "src/app/Panel/userInfo/ProfileGuards.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/PlayerRow.h"
@@ -31,7 +32,7 @@ public:
             for (const Json& guard : reply.data()["list"]) rows.push_back(guard);
             guards_.show(std::move(rows));
         };
-        Machine::requestMsg("guardRank", guardPage(accid_), alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg("guardRank", guardPage(accid_), alive(this, answered)); });
     }
 
 private:

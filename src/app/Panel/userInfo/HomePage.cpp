@@ -15,6 +15,7 @@
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/Panel/userInfo/Titles.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/ChatHistory.h"
@@ -127,7 +128,9 @@ public:
             guards_.show(reply.data()["guardList"]);
             guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
         };
-        Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
+        });
     }
 
     void onExit() override { voice_.stop(); }

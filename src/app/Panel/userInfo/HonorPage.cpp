@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
@@ -118,6 +119,7 @@ public:
         window->whenKnown(this, "devour_pattern", [this](const Json& record) { showHole(record); });
         window->whenKnown(this, "endless_pattern", [this](const Json& record) { showEndless(record); });
         window->whenKnown(this, "survival_pattern", [this](const Json& record) { showSurvival(record); });
+        firstLoad(this, [window] { window->askRecords(); });
     }
 
 private:

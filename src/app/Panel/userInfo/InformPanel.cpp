@@ -5,6 +5,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Text.h"
@@ -49,7 +50,7 @@ public:
             for (const Json& record : reply.data()["list"]) types.emplace_back(record);
             types_.show(std::move(types));
         };
-        Machine::requestMsg("report_type", {}, alive(this, listed));
+        firstLoad(this, [=, this] { Machine::requestMsg("report_type", {}, alive(this, listed)); });
     }
 
 private:

@@ -6,6 +6,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Profile.h"
 #include "src/app/Player/User.h"
@@ -63,7 +64,7 @@ private:
             most_ = size_t(reply.data()["maxCount"].integer());
             take(reply.data()["list"]);
         };
-        Machine::requestMsg("album_list", {{"_accid", accid_}}, alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg("album_list", {{"_accid", accid_}}, alive(this, answered)); });
     }
 
     // --- The film

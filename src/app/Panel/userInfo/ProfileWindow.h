@@ -22,6 +22,7 @@ public:
 
     const Json& known(const std::string& link) const;      // what this link has answered; absent: nothing yet
     void take(const std::string& link, const Json& data);  // a page has asked by itself
+    virtual void askRecords() = 0;                         // of the modes, as far as they aren't known
     // Calls now, if it is known, and each time it comes.
     void whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn);
 

@@ -10,6 +10,7 @@
 #include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -138,7 +139,7 @@ private:
             if (window_) window_->take(kFriends, reply.data());
             take(reply.data());
         };
-        Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); });
     }
     // `then`: a tap waits for them.
     void loadCandidates(std::function<void()> then) {

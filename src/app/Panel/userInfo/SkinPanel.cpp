@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/ProfileWindow.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Items.h"
@@ -67,7 +68,7 @@ public:
             if (window) window->take(kLink, reply.data());
             take(reply.data());
         };
-        Machine::requestMsg(kLink, {{"oaccid", accid_}}, alive(this, answered));
+        firstLoad(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, alive(this, answered)); });
     }
     void onExit() override { Machine::pageDot(kPage, GPD::TYPE_CLOSE); }
 

@@ -77,10 +77,15 @@ public:
             if (reply.ok()) nickname_ = reply.data()["nickname"].text();
         };
         Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, named));
-        for (const char* record : kRecords) ask(record, "_accid");
+        askRecords();
         ask(kSkins, "oaccid");
         ask(kFriends, "other_accid");
         if (accid_ == PD::user.accid) AM::getBagGiftList();
+    }
+
+    void askRecords() override {
+        for (const char* record : kRecords)
+            if (!known(record).exists()) ask(record, "_accid");
     }
 
 private:

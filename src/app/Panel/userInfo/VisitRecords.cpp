@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -75,7 +76,9 @@ public:
             setText("text3", reply.data()["totalTimes"].text("0"));
         };
         auto ask = [this, answered] {
-            Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+            firstLoad(this, [=, this] {
+                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+            });
         };
         listen(TM::NEW_DAY, ask);
         ask();
@@ -109,7 +112,9 @@ public:
             else TipMg::showTip(reply.message());
         };
         auto ask = [this, answered] {
-            Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+            firstLoad(this, [=, this] {
+                Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+            });
         };
         listen(TM::NEW_DAY, ask);
         ask();

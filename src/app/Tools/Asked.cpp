@@ -1,0 +1,29 @@
+#include "src/app/Tools/Asked.h"
+
+#include <memory>
+#include <utility>
+
+namespace {
+struct Watch {
+    std::function<void(bool well, int left)> heard;
+    int left = 0;
+};
+std::shared_ptr<Watch> watching;
+}  // namespace
+
+namespace Asked {
+void watch(const std::function<void()>& ask, std::function<void(bool well, int left)> heard) {
+    struct Before {
+        std::shared_ptr<Watch> watch = watching;
+        ~Before() { watching = watch; }
+    } before;
+    watching = std::make_shared<Watch>(Watch{std::move(heard)});
+    ask();
+}
+
+std::function<void(bool)> awaited() {
+    if (!watching) return {};
+    ++watching->left;
+    return [watch = watching](bool well) { watch->heard(well, --watch->left); };
+}
+}  // namespace Asked
