@@ -44,11 +44,20 @@ const char* const kNeighbour[] = {
     R"(attentionTarget {"oid":"ME"})",
     R"(cancelAttentionTarget {"oid":"ME"})",
 };
-// The game books these prices by itself: a success that never was can't be told from a true one.
-const std::string_view kTrusted[] = {"colorful_exchange",       "txz_purchase_level",     "txz_refresh_task",
-                                     "txz_finish_task",         "edenParkSeek",           "ni_activity_shop_buy",
-                                     "history_black_shop_buy",  "treasure_chest_lottery", "newYear_exchange",
-                                     "ni_skin_lottery_exchange"};
+// Their answers don't name what was paid or won, so the game books what it had shown: a success that never was can't be
+// told from a true one.
+const std::string_view kTrusted[] = {
+    "colorful_exchange",         // as many diamonds as were typed
+    "txz_refresh_task",          // the price in the question
+    "txz_finish_task",           // the price in the question
+    "edenParkSeek",              // the price on the button
+    "ni_activity_shop_buy",      // the price of the ware
+    "history_black_shop_buy",    // the price of the ware
+    "treasure_chest_lottery",    // the price on the chest
+    "skin_lottery_lottery",      // the price of a wish, once or ten times
+    "newYear_exchange",          // so many diamonds a gem
+    "ni_skin_lottery_exchange",  // so many diamonds a coin
+};
 const char* const kConnections[] = {"game", "chat", "fight"};
 }  // namespace
 

@@ -189,11 +189,17 @@ TEST_F(ChatWindow, NothingThatIsWrittenGetsLost) {
     driver.wait(0.2);
     EXPECT_EQ(driver.text("TextField_chat"), kept);
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("聊天"));
-    driver.wait(3);  // the line is back, but the player isn't logged in yet
+    EXPECT_EQ(theyHeard(), "");
+}
+
+TEST_F(ChatWindow, AFaceThatNobodyHearsStartsNoWait) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
     EXPECT_EQ(play("tap emojiBtn"), "");
+    drop(Channel::chat);
+    driver.wait(0.1);
     EXPECT_EQ(play("tap commonScroll/cell_0"), "");
     EXPECT_EQ(ChatHistory::sendChatDJSTime, 0);
-    EXPECT_EQ(theyHeard(), "");
 }
 
 // The button of the red envelopes that wait lies in the corner where the player's own avatar would stand.

@@ -33,6 +33,18 @@ Node* windowIn(Node& node) {
     return nullptr;
 }
 
+// Two of them at one place are one too many: the first stays.
+std::vector<Weak<Node>> cards;
+bool below(const Node& card) {
+    std::erase_if(cards, [](const Weak<Node>& one) { return !there(one); });
+    const Vec2 middle = card.worldPoint({card.width() / 2, card.height() / 2});
+    for (const Weak<Node>& other : cards) {
+        if (other.get() == &card) return false;
+        if (other->shown() && other->covers(middle)) return true;
+    }
+    return false;
+}
+
 // Below its screen as long as that stands: whether what it waits for has come, and the card until then.
 class Waits : public Node {
 public:
@@ -40,24 +52,28 @@ public:
         Node* layout = dynamic_cast<BaseGame*>(parent()) ? parent()->children().front().get() : parent();
         const Found<Node> part = name().empty() ? nullptr : layout->find(name());
         Node* window = windowIn(*layout);
-        Node* host = part ? part.get() : window ? window : layout;
         Ref<Node> card = Layouts::load("kit/again.csb");
         if (!card) return;
         hideWhatIsUntrue(part ? *part : *layout);
+        card->setName("again");
         const ByName view(card.get());
         if (window) {  // on light ground it needs none of its own
-            dynamic_cast<Image&>(*card).setPicture("");
+            view.setVisible("plate", false);
             view.node<Text>("text")->setColor(kInk);
         }
-        const Size room = host->size();
+        // Inside what may still be popping up.
+        Node* host = part ? part->parent() : window ? window : layout;
+        const Rect room = part ? part->box() : Rect{0, 0, host->width(), host->height()};
         card->setScale(
             std::min({1.0, (room.width - kMargin) / card->width(), (room.height - kMargin) / card->height()}));
-        card->setPosition(layout->ownPoint(host->worldPoint({room.width / 2, room.height / 2})));
+        card->setPosition({room.x + room.width / 2, room.y + room.height / 2});
         view.onTap("btn_go", again);
-        layout->addChild(card);
+        host->addChild(card);
         Node* shows = part && !about_.empty() ? part->parent() : part.get();
         if (shows != part) hide(*part);
-        if (shows) card->every(0, [card = card.get(), shows](double) { card->setVisible(shows->shown()); });
+        if (shows)
+            card->every(0, [card = card.get(), shows](double) { card->setVisible(shows->shown() && !below(*card)); });
+        cards.push_back(Weak<Node>(card.get()));
         card_ = Weak<Node>(card.get());
     }
     void withdraw() {

@@ -62,7 +62,8 @@ private:
             for (const Json& row : reply.data()["list"]) skins_.emplace_back(row);
             build();
         };
-        firstLoad(this, [=, this] { Machine::requestMsg("classic_shop_list", {}, alive(this, answered)); });
+        firstLoad(
+            this, [=, this] { Machine::requestMsg("classic_shop_list", {}, alive(this, answered)); }, "scroll");
     }
 
     void showDiamonds() { setText("diamonds/count", PD::user.diamond_str); }

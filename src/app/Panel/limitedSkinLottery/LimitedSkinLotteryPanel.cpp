@@ -6,6 +6,7 @@
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/limitedSkinLottery/Texts.h"
 #include "src/app/Panel/limitedSkinLottery/Wishes.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -88,7 +89,7 @@ public:
 
 private:
     void ask() {
-        AM::getLimitedSkinLotteryData(alive(this, [this](bool loaded, const Json& data) {
+        auto answered = [this](bool loaded, const Json& data) {
             if (!loaded && data.integer() == kOver) return leave();
             if (!loaded || (wishing_ && cost_ > 0)) return;
             show(data);
@@ -96,7 +97,9 @@ private:
             every(kTurn, [this](double) {
                 for (int site : {WishPool::skins, WishPool::special}) turn(site, false);
             });
-        }));
+        };
+        auto load = [this, answered] { AM::getLimitedSkinLotteryData(alive(this, answered)); };
+        PD::limitedSkinLotteryMainData.exists() ? load() : firstLoad(this, load);
     }
 
     // The server says that the pool is closed.

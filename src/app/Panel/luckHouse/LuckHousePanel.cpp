@@ -14,6 +14,7 @@
 #include "src/app/Panel/luckHouse/LHTaskPanel.h"
 #include "src/app/Panel/luckHouse/Prizes.h"
 #include "src/app/Panel/luckHouse/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Player/FuncLocks.h"
@@ -152,7 +153,7 @@ private:
 
     void updateMainData() {
         if (PD::divinationData.exists()) surTimes_ = PD::divinationData["surTimes"].integer();
-        AM::getDivinationMainData(alive(this, [this] {
+        auto came = [this] {
             loadProps();
             updateZhanbuBtnState();
             Events::dispatch(TM::UPDATE_DIVINATION_MAIN_UPDATE);
@@ -160,7 +161,9 @@ private:
                 surTimes_ = PD::divinationData["surTimes"].integer();
                 checkRedPoint();
             }));
-        }));
+        };
+        auto ask = [this, came] { AM::getDivinationMainData(alive(this, came)); };
+        PD::divinationData.exists() ? ask() : firstLoad(this, ask);
     }
 
     void loadProps() {

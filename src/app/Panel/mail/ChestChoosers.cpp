@@ -89,6 +89,7 @@ protected:
 
     void loadWindow() {
         load("mail/selectedChestPanel.csb");
+        setVisible("bg/item", false);
         onTap("close", [this] { close(); });
         onTap("btnClose", [this] { close(); });
         onTap("btnOk", [this] {
@@ -113,7 +114,10 @@ protected:
             if (!reply.ok()) return TipMg::showTip(reply.message());
             showCards(reply.data()["stock"], reply.data()["dress"]);
         };
-        Machine::requestMsg("getPropNum", {{"props", ids}}, alive(this, answered), {.withAnimi = false});
+        auto ask = [=, this] {
+            Machine::requestMsg("getPropNum", {{"props", ids}}, alive(this, answered), {.withAnimi = false});
+        };
+        firstLoad(this, ask, "scroll_tl");
     }
 
     int64_t total() const {
@@ -146,6 +150,7 @@ private:
         showStrip(node<ListView>("scroll_tl"), node("bg/item"), cards_.size(), [&](Node* cell, size_t index) {
             Card& card = cards_[index];
             card.cell = cell;
+            cell->setVisible(true);
             showChoice(this, cell, card.id, card.num, card.owned > 0);
             const ByName view(cell);
             const int64_t value = dress[std::to_string(card.id)].integer();

@@ -11,6 +11,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/mail/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/Mail.h"
@@ -69,10 +70,12 @@ private:
 
     // `stays`: with the mail that is open, though new ones may lie above it now.
     void reload(bool stays = true) {
-        AM::reqMailList(alive(this, [this, open = stays ? mail_.key : Json()] {
+        auto came = [this, open = stays ? mail_.key : Json()] {
             const auto same = std::ranges::find(PD::mailList, open, &PD::Mail::key);
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
-        }));
+        };
+        auto ask = [this, came] { AM::reqMailList(alive(this, came)); };
+        PD::mailList.empty() ? firstLoad(this, ask) : ask();
     }
 
     // A new mail is shown once the server knows that it was read, or has failed to say so.

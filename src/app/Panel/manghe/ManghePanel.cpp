@@ -9,6 +9,7 @@
 #include "src/app/Panel/manghe/MangheAwardPanel.h"
 #include "src/app/Panel/manghe/Texts.h"
 #include "src/app/PanelTools/CountedLine.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Draws.h"
 #include "src/app/Player/FuncLocks.h"
@@ -113,10 +114,12 @@ private:
     }
 
     void ask(std::function<void()> then = {}) {
-        AM::requstMangheData(alive(this, [this, then = std::move(then)] {
+        auto came = [this, then = std::move(then)] {
             showBoxes();
             if (then) then();
-        }));
+        };
+        auto load = [this, came] { AM::requstMangheData(alive(this, came)); };
+        PD::mangheData.exists() ? load() : firstLoad(this, load);
     }
 
     void showBoxes() {

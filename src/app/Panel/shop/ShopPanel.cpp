@@ -6,6 +6,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/shop/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
@@ -53,7 +54,8 @@ public:
         listen(TM::UPDATE_DIAMOND, [this] { showBalance(); });
         showBalance();
         if (PD::shopListData["list"].size() > 0) return showPacks();
-        AM::getShopList(alive(this, [this](const Reply&) { showPacks(); }));
+        firstLoad(
+            this, [this] { AM::getShopList(alive(this, [this](const Reply&) { showPacks(); })); }, "packs");
     }
     void onExit() override {
         if (isTheOne_) PM.isOpenShopPanel = false;

@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/User.h"
@@ -67,10 +68,12 @@ private:
         return columns;
     }
     void request() {
-        Machine::requestMsg("kill_list", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                take(reply.data());
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("kill_list", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    take(reply.data());
+                                }));
+        });
     }
     // The first effect, which everybody has, is listed only while it is worn.
     void take(const Json& data) {

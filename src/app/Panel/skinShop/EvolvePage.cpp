@@ -10,6 +10,7 @@
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/Panel/skinShop/ThemedSkin.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/GameDay.h"
@@ -147,24 +148,26 @@ public:
 
 private:
     void request(bool stays) {
-        Machine::requestMsg("fight_list", {}, alive(this, [this, stays](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                PD::clearSkinDatas();
-                                PD::addSkinList(reply.data()["list"], "skinShop_develop");
-                                std::vector<FightSkin> all;
-                                for (const Json& row : reply.data()["list"]) all.emplace_back(row);
-                                PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
-                                Events::dispatch(TM::UPDATE_SKINSHOP);
-                                if (all.empty()) return;
-                                // The skin that everybody has is chosen only where it stands first.
-                                const int64_t next = wanted_ ? std::exchange(wanted_, 0) : chosen_;
-                                const auto found =
-                                    next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
-                                const int place = found == all.end() ? 0 : int(found - all.begin());
-                                chosen_ = all[size_t(place)].id;
-                                skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
-                                choose(chosen_);
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("fight_list", {}, alive(this, [this, stays](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    PD::clearSkinDatas();
+                                    PD::addSkinList(reply.data()["list"], "skinShop_develop");
+                                    std::vector<FightSkin> all;
+                                    for (const Json& row : reply.data()["list"]) all.emplace_back(row);
+                                    PD::skinTips.skin = std::ranges::any_of(all, &FightSkin::ready);
+                                    Events::dispatch(TM::UPDATE_SKINSHOP);
+                                    if (all.empty()) return;
+                                    // The skin that everybody has is chosen only where it stands first.
+                                    const int64_t next = wanted_ ? std::exchange(wanted_, 0) : chosen_;
+                                    const auto found =
+                                        next == kFirstSkin ? all.end() : std::ranges::find(all, next, &FightSkin::id);
+                                    const int place = found == all.end() ? 0 : int(found - all.begin());
+                                    chosen_ = all[size_t(place)].id;
+                                    skins_.show(std::move(all), stays ? UpdatePara{} : UpdatePara{.jumpTo = place});
+                                    choose(chosen_);
+                                }));
+        });
     }
 
     // What was on the page is no longer so, or nobody knows.

@@ -10,6 +10,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/skinShop/SkinHouse.h"
 #include "src/app/Panel/skinShop/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/HallState.h"
@@ -165,10 +166,12 @@ private:
     }
 
     void request() {
-        Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                take(reply.data()["list"]);
-                            }));
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    take(reply.data()["list"]);
+                                }));
+        });
     }
     void take(const Json& list) {
         std::vector<SkinHouse::Ornament> all;

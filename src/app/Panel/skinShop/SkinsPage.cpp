@@ -1,4 +1,5 @@
 #include "src/app/Panel/skinShop/SkinsPage.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <memory>
 
@@ -191,9 +192,11 @@ void SkinsPage::chosen() {
 }
 
 void SkinsPage::request() {
-    AM::getSkinThemeList(alive(this, [this] {
+    auto came = [this] {
         if (PD::skinThemeData["list"] != list_) showThemes();
-    }));
+    };
+    auto ask = [this, came] { AM::getSkinThemeList(alive(this, came)); };
+    PD::skinThemeData["list"].size() > 0 ? ask() : firstLoad(this, ask);
 }
 
 void SkinsPage::showThemes() {

@@ -6,6 +6,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/skinShop/Texts.h"
 #include "src/app/Panel/skinShop/ThemedSkin.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/HallState.h"
@@ -199,7 +200,7 @@ private:
     }
 
     void request() {
-        SkinHouse::loadThemed(this, [this] { take(); });
+        firstLoad(this, [this] { SkinHouse::loadThemed(this, [this] { take(); }); });
     }
     void take() {
         std::vector<ThemedSkin> all;

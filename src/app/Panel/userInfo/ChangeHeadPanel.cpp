@@ -8,6 +8,7 @@
 #include "native/Messages.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/userInfo/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/GameDay.h"
@@ -122,11 +123,15 @@ public:
         buildFrames();
         changeTab(tab_);
         after(kSoon, [this] {
-            AM::getHeadList(alive(this, [this] { showAvatars(); }));
-            AM::getHeadBoxList(alive(this, [this] {
-                showFrameOrder();
-                every(1, [this](double) { countDown(); });
-            }));
+            auto avatars = [this] { AM::getHeadList(alive(this, [this] { showAvatars(); })); };
+            auto frames = [this] {
+                AM::getHeadBoxList(alive(this, [this] {
+                    showFrameOrder();
+                    every(1, [this](double) { countDown(); });
+                }));
+            };
+            PD::headListData.exists() ? avatars() : firstLoad(this, avatars, "page_1");
+            !PD::headBoxData.empty() ? frames() : firstLoad(this, frames, "page_2");
         });
     }
 

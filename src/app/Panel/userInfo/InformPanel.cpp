@@ -50,7 +50,8 @@ public:
             for (const Json& record : reply.data()["list"]) types.emplace_back(record);
             types_.show(std::move(types));
         };
-        firstLoad(this, [=, this] { Machine::requestMsg("report_type", {}, alive(this, listed)); });
+        firstLoad(
+            this, [=, this] { Machine::requestMsg("report_type", {}, alive(this, listed)); }, "types");
     }
 
 private:

@@ -10,6 +10,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/Panel/userInfo/Titles.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
@@ -126,7 +127,10 @@ private:
             asked_[tab - 1] = true;
             tab == kTitles ? takeTitles(reply.data()) : takeGongs(reply.data()["list"]);
         };
-        Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), alive(this, answered));
+        auto load = [=, this] {
+            Machine::requestMsg(tab == kTitles ? "titleList" : "gong_list", Json::object(), alive(this, answered));
+        };
+        firstLoad(this, load, "page_" + std::to_string(tab));
     }
 
     void takeTitles(const Json& data) {

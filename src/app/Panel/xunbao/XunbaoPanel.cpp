@@ -4,6 +4,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/xunbao/Texts.h"
 #include "src/app/Panel/xunbao/XunbaoItemTipPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Treasure.h"
@@ -95,9 +96,11 @@ private:
     void breathe() { AM::setNodeBubbling(node("Button_chou"), kBreath); }
 
     void ask() {
-        AM::getTreasureData(alive(this, [this] {
+        auto came = [this] {
             if (!turning_) show();
-        }));
+        };
+        auto load = [this, came] { AM::getTreasureData(alive(this, came)); };
+        PD::treasureData.data.exists() ? load() : firstLoad(this, load);
     }
 
     void show() {
