@@ -76,7 +76,6 @@ TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
         driver.wait(2.5);
         const auto without = words();
         house.clearScripts();
-        if (getenv("SHOTS")) std::cout << "@ " << name << " " << without.contains("这里还没有加载出来") << " " << without.size() << "/" << whole.size() << "\n", play("clear"), play("shot " + std::string(getenv("SHOTS")) + "/" + name + ".png");
         const auto missing =
             std::ranges::count_if(whole, [&](const std::string& word) { return !without.contains(word); });
         if (missing == 0 || without.empty()) continue;  // it needs none of them, or has closed
