@@ -67,7 +67,8 @@ void surviveWithout(const Json& offered) {
 
 void surviveWith(const Json& taken) {
     leave();
-    TrialSkin::take(PD::model_before::survival, taken);
+    PD::gameTryOutSkinId = taken["trialSkinId"].integer();
+    PD::setSkinLevel(1);
     PD::gameHelmetNum = int(taken["helmetNum"].integer());
     const int packs = int(taken["skillPackNum"].integer());
     const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
@@ -77,7 +78,7 @@ void surviveWith(const Json& taken) {
 }
 
 void offerSurvival(const Reply& reply) {
-    TrialSkin::none();
+    PD::gameTryOutSkinId.reset();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
@@ -86,11 +87,6 @@ void offerSurvival(const Reply& reply) {
         if (!reply.unanswered()) return stay();
         leave();  // silence is no reason not to play
         return AM::surviveUseSYSkin(false, toSurvival, stay);
-    }
-    if (const Json trial = TrialSkin::kept(PD::model_before::survival); trial.exists()) {
-        leave();
-        return AM::surviveUseSYSkin(
-            true, [trial] { surviveWith(trial); }, stay);
     }
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
     const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
@@ -191,10 +187,7 @@ void enterSurviveGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
     leave();
     // The first match runs with the guide, and takes nothing along.
-    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
-        TrialSkin::none();
-        return toSurvival();
-    }
+    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
 }
 

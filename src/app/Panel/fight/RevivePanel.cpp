@@ -16,7 +16,6 @@
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
-#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
@@ -260,7 +259,7 @@ void RevivePanel::watchAd() {
 
 void RevivePanel::reviveByAd(ReviveType type) {
     if (fight_) ++fight_->adFuhuoTimes;
-    AM::insist("zq_task_callback", {{"type", row_.task}, {"num", 1}});
+    Machine::requestMsg("zq_task_callback", {{"type", row_.task}, {"num", 1}}, {}, {.withAnimi = false});
     revive(type);
 }
 

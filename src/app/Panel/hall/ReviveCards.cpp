@@ -32,8 +32,7 @@ void ReviveCards::getReviveConf(bool again) {
     auto answered = [this, again](const Reply& reply) {
         if (reply.ok()) return show(reply.data());
         if (!again) TipMg::showTip(reply.message());
-        hall_.cancel(next_);
-        next_ = hall_.after(kAsksAgain, [this] { getReviveConf(true); });
+        if (reply.unanswered()) hall_.after(kAsksAgain, [this] { getReviveConf(true); });
     };
     Machine::requestMsg("getConf", {}, alive(&hall_, answered), {.withAnimi = !again});
 }

@@ -69,12 +69,13 @@ private:
                                           PD::passTaskList = reply.data();
                                           return showTasks();
                                       }
-                                      const bool over = reply["code"].integer() == kSeasonOver;
+                                      if (reply.unanswered()) after(kAsksAgain, [this] { request(false); });
+                                      if (!first) return;
                                       if (AM::ofOtherSeason(reply))  // it began during a match
                                           return void(after(kAsksAgain, AM::nextPassPort));
-                                      if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                                      if (!over) after(kAsksAgain, [this] { request(false); });
-                                      if (first) TipMg::showTip(reply.message());
+                                      if (reply["code"].integer() == kSeasonOver)
+                                          Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                                      else TipMg::showTip(reply.message());
                                   }),
                             {.withAnimi = false});
     }

@@ -13,7 +13,6 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -31,7 +30,7 @@ void next(bool) { PigGuideManager::checkGuide(); }
 
 void PigGuideManager::setGuideStep(int step) {
     PigData::curGuideStep = step;
-    AM::insist("hc_set_guide", {{"step", step}});
+    Machine::requestMsg("hc_set_guide", {{"step", step}}, {}, {.withAnimi = false, .withLog = false});
     if (PigData::homePanel) PigData::homePanel->syncDataToServer(true);
 }
 
@@ -199,5 +198,5 @@ void PigPanel::askGuideReward() {
         Panels::open("PigGuidePanel", {{"foodValue", reply.data()["foodValue"]}}, popPanel_);
         PigData::guideIsOver = true;
     };
-    AM::insist("guide_reward", {{"step", kReward}}, alive(this, answered));
+    Machine::requestMsg("guide_reward", {{"step", kReward}}, alive(this, answered), {.books = true});
 }

@@ -202,7 +202,7 @@ private:
                                       }
                                       close();
                                   }),
-                            {.withAnimi = false, .books = true});
+                            {.withAnimi = false});
     }
 
     std::optional<Offer> offer_;

@@ -5,11 +5,9 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Tools/AM/Award.h"
-#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kGranted = 200;
@@ -50,11 +48,12 @@ void reqAuditTrackAuthorizedData() {
 }
 
 void getTrackAuthorizedRewards() {
-    auto answered = [place = MainScene::status](const Reply& reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
-        PM.tracking.trackingAuthorizedReward = true;
-        showCommonAward(reply.data(), {.hidden = MainScene::status != place});
-    };
-    insist("track_authorized_rewards", {}, answered, false);
+    Machine::requestMsg("track_authorized_rewards", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PM.tracking.trackingAuthorizedReward = true;
+                            showCommonAward(reply.data());
+                        },
+                        {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace AM
