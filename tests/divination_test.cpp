@@ -50,8 +50,10 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
             EXPECT_EQ(ask("divination_page")["data"][told], before[told]);
         EXPECT_EQ(ask("divination_page", {{"run", first["divinationId"]}})["data"]["surTimes"].integer(),
                   before["surTimes"].integer() - 1);
-        EXPECT_EQ(draw(0, one.advert)["data"], first);
-        EXPECT_EQ(draw(first["divinationId"].integer())["data"]["divinationTimes"], 2);
+        const Json again = draw(0, one.advert)["data"];
+        EXPECT_EQ(again["totalReward"], first["totalReward"]);
+        EXPECT_NE(ask("divination_reward", {{"divinationId", first["divinationId"]}})["code"], 0);  // it comes too late
+        EXPECT_EQ(draw(again["divinationId"].integer())["data"]["divinationTimes"], 2);
         EXPECT_EQ(ask("divination_page")["data"]["surTimes"].integer(), before["surTimes"].integer() - 1);
         EXPECT_EQ(ask("divination_reward")["code"], 0);
     }
@@ -130,6 +132,19 @@ protected:
     }
     bool there(const std::string& name) { return MainScene::root()->find(name) != nullptr; }
 };
+
+TEST_F(DivinationTest, WhoLeavesAtTheFirstCardHasTheCoinsStill) {
+    playAll({"account bag.45005 5", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap Button_exit",
+             "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
+}
+
+TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {
+    playAll({"account bag.45005 10", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap touch_1",
+             "wait 4", "fail divination_reward", "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close",
+             "wait 4", "tap Button_zhanbu", "wait 2", "clear", "wait 4"});
+    EXPECT_TRUE(account()["divination"].has("run"));
+    EXPECT_EQ(play("expect sums"), "");
+}
 
 TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");

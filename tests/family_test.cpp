@@ -6,6 +6,7 @@
 
 #include "engine/text/TextField.h"
 #include "server/Money.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
@@ -320,6 +321,17 @@ TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     EXPECT_FALSE(driver.shown("FamilyMainPanel"));
     EXPECT_FALSE(PD::ownFamily());
     EXPECT_EQ(FM::FamilyModel.getMyFamilyVo(), nullptr);
+}
+
+TEST_F(FamilyHouse, IsPaidForOnceAlsoWhenTheBagIsLoadedMeanwhile) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    play("delay #" + std::to_string(FAMILY_CREATE) + " 3");
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    BD::rquestBackPackData();
+    driver.wait(6);
+    EXPECT_TRUE(PD::ownFamily());
+    EXPECT_EQ(play("expect sums"), "");
 }
 
 TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {

@@ -264,6 +264,14 @@ TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
     EXPECT_EQ(ask("setInfo", table(far, 5))["code"].integer(), 0);
 }
 
+TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
+    server.account("100001").put("farm").set("guided", false).set("foodValue", 0);
+    EXPECT_EQ(ask("pig_getInfo", {{"atTable", 1}})["data"]["food_value"], 0);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
+    EXPECT_EQ(ask("guide_reward")["data"]["foodValue"], 100);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
+}
+
 TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
     ask("pig_getInfo");
     ask("storeVideoBuy", {{"lv", 4}});
@@ -432,6 +440,13 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
 }
 
+TEST_F(FarmBoard, BoxesFallAlsoForWhoGoesAwayAtOnce) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
+    driver.background(3600);
+    driver.wait(8);
+    EXPECT_GE(std::ranges::count_if(PigData::pigDatas, [](const PigData::Cell& cell) { return cell.grade < 0; }), 5);
+}
+
 TEST_F(FarmBoard, ABoxWithoutAnIntervalDoesNotFall) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     PigData::boxData.boxFoodDropEveryTime = 0;
@@ -464,16 +479,19 @@ TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
            {"foodValue", 100},
            {"boxes", Json::list({Json::list({4, 1})})}});
-    for (const char* line : {"lose superBox", "lose speedTime", "fail pig_getInfo", "tap Button_superBox", "wait 1",
-                             "tap btn_food", "wait 1", "tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp",
-                             "wait 1", "tap btn_food", "wait 3", "tap PigSpeedUpPanel/btn_close"})
+    for (const char* line :
+         {"lose superBox", "lose speedTime", "fail pig_getInfo", "tap Button_superBox", "wait 1", "tap btn_food",
+          "wait 1", "tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp", "wait 1", "tap btn_food", "wait 3"})
         play(line);
     EXPECT_EQ(PigData::foodMoney, 100);
-    play("clear");
-    driver.wait(3);
-    EXPECT_EQ(PigData::foodMoney, 40);
-    EXPECT_EQ(PigData::homeBuyData.handDropBoxData, (std::map<int, int>{{4, 1}, {5, 3}}));
-    EXPECT_GT(PigData::speedUpData.leftTime, 50);
+    for (const char* again : {"clear", "wait 3", "tap btn_food", "wait 1", "tap Button_superBox", "wait 1",
+                              "tap btn_food", "wait 3"}) {  // it is told once more, and comes once
+        play(again);
+        if (std::string(again) != "wait 3") continue;
+        EXPECT_EQ(PigData::foodMoney, 40);
+        EXPECT_EQ(PigData::homeBuyData.handDropBoxData, (std::map<int, int>{{4, 1}, {5, 3}}));
+        EXPECT_NEAR(double(PigData::speedUpData.leftTime), 50, 10);
+    }
 }
 
 TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {
@@ -565,7 +583,7 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
     auto minimise = [&] { driver.background(kAway); };
     for (const auto& [way, away] :
          std::map<std::string, std::function<void()>>{{"close", leave}, {"minimise", minimise}})
-        for (const char* line : {"", "fail setInfo", "lose setInfo"}) {
+        for (const char* line : {"", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"}) {
             SCOPED_TRACE(way + " " + line);
             enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}});
             driver.wait(30);
@@ -575,15 +593,35 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
             const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
             if (*line) play(line);
             away();
+            driver.wait(5);
             play("clear");
             if (!PigData::homePanel) enter({});
-            driver.wait(2);
+            driver.wait(4);
             EXPECT_EQ(site(), table);
-            EXPECT_NEAR(double(PigData::money), double(gold + speed * kAway), double(speed) * 15);
+            EXPECT_NEAR(double(PigData::money), double(gold + speed * kAway), double(speed) * 20);
             driver.tap("PigOfflineGetPanel/btn_close");
             driver.tap("PigPanel/btn_close");
             driver.wait(1);
+            EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
         }
+}
+
+TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIsByThen) {
+    enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+    const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
+    play("fail setInfo");
+    play("lose offlineGold");
+    for (int i = 0; i < 2; ++i) {
+        driver.background(3600);
+        driver.wait(20);
+    }
+    driver.tap("PigPanel/btn_close");
+    driver.wait(1);
+    play("clear");
+    driver.wait(10);
+    const int64_t earned = account()["farm"]["gold"].integer() - gold;
+    EXPECT_GE(earned, 2 * 3600 * speed);
+    EXPECT_LT(earned, 3 * 3600 * speed);  // with the dishes of the boxes that fell
 }
 
 TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {

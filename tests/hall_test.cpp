@@ -638,6 +638,19 @@ TEST_F(HallTest, FreeReviveCardsAreTold) {
     EXPECT_FALSE(driver.shown("btn_reviveCard"));
 }
 
+TEST_F(HallTest, WaysThatWereRefusedOnceAreAskedForAgain) {
+    for (const char* link : {"sign_index", "getConf"})
+        play(std::string("reply ") + link + R"( {"code":7,"message":"忙"})");
+    MainScene::gotoScene(MainScene::skip);
+    MainScene::gotoScene(MainScene::hall);
+    driver.wait(5);
+    EXPECT_FALSE(driver.shown("btn_reviveCard"));
+    play("clear");
+    driver.wait(4);
+    EXPECT_TRUE(driver.shown("btn_sign"));
+    EXPECT_TRUE(driver.shown("btn_reviveCard"));
+}
+
 TEST_F(HallTest, TheBackKeyClosesWindowsAndAsksInTheEmptyHall) {
     tap("btn_bag");
     driver.wait(1);

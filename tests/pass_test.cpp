@@ -253,6 +253,19 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
     }
 }
 
+TEST_F(PassTest, TheNextSeasonIsAskedForUntilItComes) {
+    for (const char* trouble : {"fail txz_get_info", R"(reply txz_get_info {"code":7})"}) {
+        house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").add("ahead", 1); });
+        play(trouble);
+        Events::dispatch(TM::NEW_DAY);
+        driver.wait(8);
+        EXPECT_FALSE(there("PassEntrance"));
+        play("clear");
+        driver.wait(4);
+        EXPECT_TRUE(there("PassEntrance"));
+    }
+}
+
 TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;

@@ -172,3 +172,38 @@ TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
     EXPECT_EQ(PD::gameHelmetNum, 1);
     EXPECT_TRUE(PD::gameTryOutSkinId);
 }
+
+// However a start gets lost, no second advert is asked for: what the first one was seen for goes into the next match.
+TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
+    const struct {
+        const char *link, *lines;  // the last tap begins a match
+    } ways[] = {{"fight_start", "tap modeWj"},
+                {"big_fight_roomId", "tap modeDld; wait 2; tap 220,400"},
+                {"baping_fight_activityInfo", "tap modeMore; wait 1; tap btn_pipe"},
+                {"survival_start", "tap modeMore; wait 1; tap btn_survival"}};
+    for (const auto& [link, lines] : ways) {
+        SCOPED_TRACE(link);
+        house.server([](LocalServer& server) { server.account(PD::user.accid).put("history").set("matches", 6); });
+        const auto begin = [&, lines = std::string(lines)](const std::string& how) {
+            std::istringstream each(lines);
+            for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(how + line), "");
+        };
+        play("try tap VipFreeAdPanel/Button_close");  // what an advert brings
+        begin("");
+        ASSERT_TRUE(driver.waitFor("btn_use"));
+        driver.wait(1);
+        play(std::string("lose ") + link);
+        tap("btn_use");
+        driver.wait(4);
+        EXPECT_TRUE(house.takeSent("phone AD"));
+        play("clear");
+        if (driver.shown("btn_use")) tap("btn_use");
+        else begin("try ");  // its window may stand there
+        ASSERT_TRUE(reach("fight"));
+        EXPECT_FALSE(house.takeSent("phone AD"));
+        EXPECT_TRUE(PD::gameTryOutSkinId);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(3);
+    }
+}

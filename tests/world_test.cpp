@@ -220,6 +220,10 @@ TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
         if (reportedFirst) ask("game_log", left);
         EXPECT_EQ(ask("blackHoleEscapeSettle"), Json::list({{{"runStar", -2}, {"addStar", -3}}}));
         ask("game_log", left);
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 1);
+        EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], -2);  // the first answer got lost
+        ask("blackHoleEscapeSettle", {{"told", 1}});
+        EXPECT_EQ(ask("devour_info")["isEscapee"], 0);
         EXPECT_EQ(ask("blackHoleEscapeSettle")[0]["runStar"], 0);
         EXPECT_EQ(stars(), before - 3);
         ask("seeAdRunPunishment");
@@ -431,13 +435,12 @@ TEST_F(World, ACasualPlayersMonth) {
         income[source].second += server->account("me")["wallet"]["diamonds"].integer() - diamonds;
         return reply;
     };
-    for (int day = 0; day < kDays; ++day, now += kDay - kMatches * 2 * kMinute) {
+    for (int day = 0; day < kDays; ++day, now += kDay) {
         ask("userInfo");
         earn("sign-in", "sign_reward", {{"signt", day % 3 ? 0 : 2}});
         for (int match = 0; match < kMatches; ++match) {
             const int length = kLengths[match];
             ask("fight_start");
-            now += 2 * kMinute;
             earn("matches", "settleWJ", {{"len", length}, {"addedLen", length}, {"kill", day}, {"rank", 5}});
             if (match % 3 == 1) earn("matches", "endlessSettleCurReward", {{"type", 1}});
         }

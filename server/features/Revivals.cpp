@@ -4,7 +4,6 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
-#include "server/features/Alone.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
@@ -49,8 +48,7 @@ Json reviveCost(int most, const Json& match) {
                {"addition_attribute", kBonuses}});
 }
 
-Json payRevival(Call& call, const char* mode, int most) {
-    Json& match = Alone::open(call, mode);
+Json payRevival(Call& call, Json& match, int most) {
     // The game asks again under the same number when it heard no answer: that is one revival.
     const std::string number = call.params["number"].text();
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);

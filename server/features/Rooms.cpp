@@ -5,7 +5,6 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
-#include "server/features/Alone.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
@@ -203,8 +202,7 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
         for (const std::string& accid : party) {
             if (Resident::byId(accid)) continue;
             // Who came with friends did so, whoever of them leaves first.
-            Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
-            Alone::end(account, call.server);
+            call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
             announce(call, accid, room);
         }
 }
@@ -316,13 +314,7 @@ Json settle(Call& call) {
     call.account.erase("room");
     if (call.params["status"].text() != "1") return ok();
     remember(call, room);
-    const Json& log = call.params;
-    countMatch(call, {.mode = arena::ModeId(log["fightModel"].integer()),
-                      .seconds = log["gameTime"].integer(),
-                      .length = log["len"].integer(),
-                      .kills = log["kill"].integer(),
-                      .place = log["place"].integer(),
-                      .stars = log["stars"].integer()});
+    countMatch(call);
     room["model"] == "devour" ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
     return ok();
 }
@@ -354,7 +346,7 @@ HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its m
 
 Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::BattleStartSingle, [](Call& call) {
-        Alone::open(call, "");
+        seeBegin(call);
         beginAlone(call);
     });
     on.message(Messages::BattleSettleSingle, endAlone);

@@ -137,6 +137,8 @@ Json claimSeason(Call& call) {
 
 // --- What the lobby shows
 
+bool untoldEscape(const Json& account) { return !account["blackHole"]["escape"]["told"].flag(true); }
+
 int64_t restoredToday(Call& call) {
     const Json& ads = call.account["blackHole"]["restored"];
     return ads["day"].integer() == gameDay(call.server.now()) ? ads["times"].integer() : 0;
@@ -149,6 +151,7 @@ Json info(Call& call) {
     Json told{{"seasonId", running},
               {"seasonInfo", {{"id", tier["id"]}, {"name", tier["name"]}, {"star", tier["star"]}}},
               {"taskList", tasks(call.account)},
+              {"isEscapee", int(untoldEscape(call.account))},
               {"activityInfo",
                {{"conf",
                  {{"cycle", Json::list({{{"id", running},
@@ -163,12 +166,12 @@ Json info(Call& call) {
 
 // --- Leaving early
 
-// The game asks in the lobby; its report of the match may still be on its way.
+// The game asks in the lobby; its report of the match may still be on its way. Once the player has read it, it says so.
 Json settleEscape(Call& call) {
     escapeHole(call);
     Json& escape = call.account.put("blackHole").put("escape");
-    const bool told = escape["told"].flag(true);
-    escape.set("told", true);
+    if (call.params["told"].flag()) escape.set("told", true);
+    const bool told = !untoldEscape(call.account);
     const Json cost{{"runStar", told ? 0 : -escape["forLeaving"].integer()},
                     {"addStar", told ? 0 : -escape["lost"].integer()}};
     return ok(Json::list({cost}));

@@ -19,6 +19,7 @@ namespace {
 constexpr int kNone = 1, kOver = 2;
 constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
+constexpr int kRankedTeams = 1;
 constexpr const char* kLock = "19";  // of the functions
 
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
@@ -136,7 +137,10 @@ void drawCard(Call& call, Json& run) {
 // "" when a run has been paid, else why not.
 std::string begin(Call& call) {
     const bool advert = call.params["isVideo"].integer() == 1;
-    if (beginsAgain(call.account["divination"]["run"])) return {};
+    if (Json& house = call.account.put("divination"); beginsAgain(house["run"])) {
+        house.put("run").set("id", house.add("runs", 1)["runs"]);  // what is still asked about the other one is over
+        return {};
+    }
     if (runsLeft(call) <= 0 || (advert && advertsLeft(call) <= 0)) return "今日次数已用完";
     if (!advert)
         if (std::string why = charge(call.account, {.props = {{kCoin, amount("coins")}}}); !why.empty())
@@ -172,7 +176,8 @@ Json draw(Call& call) {
 }
 
 Json collect(Call& call) {
-    if (!call.account["divination"].has("run")) return refused(kOver, "这一局已经结束了");
+    const Json& run = call.account["divination"]["run"];
+    if (!run.exists() || !call.stillSo("divinationId", run["id"])) return refused(kOver, "这一局已经结束了");
     return ok({{"totalReward", finish(call)}});
 }
 
@@ -212,12 +217,12 @@ Json exchange(Call& call) {
     return ok(handOut(call, rewardIn(row["goods"].text())));
 }
 
-OnMatch played([](Call& call, const Played& match) {
+OnMatch played([](Call& call, const MatchCounts& match) {
     Json& today = todayOf(call);
-    if (match.mode == arena::endless) {
+    if (call.link == "settleWJ") {
         today.add("endless", 1).add("kills", match.kills);
         today.set("length", std::max(today["length"].integer(), match.length));
-    } else if (match.mode == arena::team) {
+    } else if (call.params["fightModel"].integer() == kRankedTeams) {
         today.add("teams", 1);
     }
 });

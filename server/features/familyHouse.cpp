@@ -309,12 +309,13 @@ Json dissolve(Call& call) {
 
 // --- What players do for theirs
 
-OnMatch work([](Call& call, const Played&) {
+OnMatch work([](Call& call, const MatchCounts& match) {
     if (familyOf(call.account).empty()) return;
     Json& own = call.account.put("family");
     const int64_t today = gameDay(call.server.now());
     if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
-    if (own.add("matchesToday", 1)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
+    if (own.add("matchesToday", match.matches)["matchesToday"].integer() > Economy::amount("family.work.paidADay"))
+        return;
     workFor(call, Economy::amount("family.work.match"));
 });
 

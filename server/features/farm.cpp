@@ -102,17 +102,28 @@ Json counters(Call& call) {
 }
 
 // While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it.
-int64_t earnAway(Call& call, int64_t away) {
+int64_t earnAway(Call& call, int64_t until) {
     Json& farm = farmOf(call);
-    farm.set("seen", seconds(call));
+    const int64_t now = seconds(call), from = std::min(farm["seen"].integer(now), now);
+    farm.set("seen", std::clamp(until, from, now));
+    const int64_t away = farm["seen"].integer() - from;
     const int64_t gold = away < kAwayFrom ? 0 : farmGold(farm, std::min(away, amount("offlineHours") * 3600));
     if (gold > 0) farm.add("gold", gold).set("awayGold", gold);
     return gold;
 }
 
+void payGuide(Call& call) {  // once
+    if (!farmOf(call)["guided"].flag()) addFoodValue(call, amount("guideReward"));
+    farmOf(call).set("guided", true);
+}
+
 Json info(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t gold = earnAway(call, farm.has("seen") ? seconds(call) - farm["seen"].integer() : 0);
+    const bool away = !call.params["atTable"].flag();  // else the player has been there all the time
+    int64_t gold = away ? earnAway(call, seconds(call)) : 0;
+    if (gold > 0) farm.set("awayUnheard", true);
+    else if (away && farm["awayUnheard"].flag()) gold = farm["awayGold"].integer();  // that answer got lost
+    if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // whose own request may have got lost
     const auto owed = [&](FarmTask task) {
         return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
     };
@@ -164,10 +175,13 @@ std::string takeOver(Call& call) {
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
     int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
-    if (told["gold"].integer() > gold) {  // the wheel may have brought some hours' worth of this very table
+    if (told["gold"].integer() >
+        gold) {  // the wheel may have brought some hours' worth of this very table, or an advert
         gold = Whole::sum(gold, farmGold({{"site", site}}, farm["wonSeconds"].integer()));
-        farm.set("wonSeconds", 0);
+        gold = Whole::sum(gold, farm["wonGold"].integer());
+        farm.set("wonSeconds", 0).set("wonGold", 0);
     }
+    farm.erase("awayUnheard");
     Json bought = Json::list(), boxes = Json::list();
     for (int i = 0; i < dishes; ++i) bought.push(std::max(farm["buyTimes"][i].integer(), times[i].integer()));
     for (const Json& box : Json::parse(told["junior_box"].text())) {
@@ -333,16 +347,18 @@ Json openJar(Call& call) {
     return ok({{"food_value", value}});
 }
 
-// --- Gold that was earned while the player was away from an open board, which has reported as it was left
+// --- Gold that was earned while the player was away from an open board. The game may ask long after that, and tells how the
+// table was left where that report got lost.
 Json awayGold(Call& call) {
-    const int64_t gold = earnAway(call, seconds(call) - farmOf(call)["seen"].integer(seconds(call)));
+    if (call.params.has("site")) takeOver(call);
+    const int64_t gold = earnAway(call, call.params["until"].integer(seconds(call)));
     return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
 }
 Json awayGoldAgain(Call& call) {
     Json& farm = farmOf(call);
     const int64_t gold = farm["awayGold"].integer();
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
-    farm.add("gold", gold).set("awayGold", 0);
+    farm.add("gold", gold).add("wonGold", gold).set("awayGold", 0);
     sawAdvert(call);
     return ok({{"golds", gold}});
 }
@@ -350,10 +366,8 @@ Json awayGoldAgain(Call& call) {
 // --- The guide
 
 Json guideReward(Call& call) {
-    Json& farm = farmOf(call);
-    if (farm["step"].integer() < kGuideSteps) return refused(notDue, "先跟着小蛇走完这一程吧");
-    if (!farm["guided"].flag()) addFoodValue(call, amount("guideReward"));
-    farm.set("guided", true);
+    if (farmOf(call)["step"].integer() < kGuideSteps) return refused(notDue, "先跟着小蛇走完这一程吧");
+    payGuide(call);
     return ok({{"foodValue", rule("guideReward")}});
 }
 

@@ -9,6 +9,7 @@
 
 namespace {
 constexpr int kNotDue = 2;
+constexpr const char* kEndless = "settleWJ";  // settles such a match
 
 // `today`: what the farm has counted.
 int64_t doneOf(const Json& today, const Json& order);
@@ -66,8 +67,8 @@ Json anyToClaim(Call& call) {
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
-OnMatch played([](Call& call, const Played& match) {  // the longest endless one of the day
-    if (match.mode != arena::endless) return;
+OnMatch played([](Call& call, const MatchCounts& match) {  // the longest endless one of the day
+    if (call.link != kEndless) return;
     const int64_t best = farmTaskDone(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
 });

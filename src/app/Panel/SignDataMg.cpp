@@ -15,13 +15,15 @@ constexpr int kOn = 1, kToday = 1, kVideo = 1;
 PD::Topic topic([] { SignDataMg::signData = {}; });
 
 // Without it the hall has no way to the sign-in: it is asked for until it comes, beside the play.
+int next = 0;
 void ask(std::function<void()> failed, bool again = false) {
     constexpr double kAsksAgain = 3;
     auto answered = [failed = std::move(failed), again](const Reply& reply) {
         if (reply.ok()) return SignDataMg::initSignData(reply.data());
         if (!again) TipMg::showTip(reply.message());
         if (failed) return failed();
-        if (reply.unanswered()) SchedulerUtils::scheduleOnce([] { ask({}, true); }, kAsksAgain);
+        SchedulerUtils::unschedule(next);
+        next = SchedulerUtils::scheduleOnce([] { ask({}, true); }, kAsksAgain);
     };
     Machine::requestMsg("sign_index", {}, answered, {.withAnimi = !again});
 }

@@ -65,9 +65,10 @@ std::function<void()> afterwards(const Json& dressInfo, std::function<void()> ca
 }
 
 void askAfterPayment() {
-    Machine::requestMsg("first_gift_callback", {}, [](const Reply& reply) {
+    auto told = [](const Reply& reply) {
         if (reply.ok()) showUpDress(reply.data()["dressInfo"]);
         else TipMg::showTip(reply.message());
-    });
+    };
+    Machine::requestMsg("first_gift_callback", {}, told, {.books = true});  // it is told once
 }
 }  // namespace UpDressMg

@@ -4,6 +4,7 @@
 
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Panels.h"
@@ -194,5 +195,6 @@ void bookCost(const std::vector<ItemVO>& cost) {
         if (one.itemId == TM::ID_DIAMOND) PD::setDiamond(-double(one.itemNum), true);
         if (one.itemId == TM::ID_GOLD) PD::setCoin(-double(one.itemNum), true);
     }
+    BD::loadWhenCalm();  // a load of the bag may have told of it before the message did
 }
 }  // namespace FM

@@ -50,7 +50,7 @@ void tellServer(int id, int state, int before) {
     const Json params{{"moduleId", id}, {"status", state}};
     if (id == Func::DEVOUR && state == State::End)
         AM::insist("guide_set_status", params, [before](const Reply& reply) { devourGuideEnded(reply, before); });
-    else Machine::requestMsg("guide_set_status", params, {}, {.withAnimi = false});
+    else AM::insist("guide_set_status", params);
 }
 }  // namespace
 

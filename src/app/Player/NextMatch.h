@@ -8,7 +8,6 @@
 #include <string>
 #include <vector>
 
-#include "engine/base/Clock.h"
 #include "engine/io/Json.h"
 
 // The full-screen advert after a match of one mode.
@@ -50,12 +49,8 @@ void mergeGameThemeAdd(const Json& addList);
 
 // What the offer of a trial skin before a match calls the modes.
 namespace model_before {
-inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline";
+inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline", survival = "survival";
 }
-
-// --- Played alone: the name by which game and server know the match, from its loading on.
-inline std::string matchName;
-inline void nameMatch() { matchName = std::to_string(Clock::millis()); }
 
 // --- Modes
 inline SettleAd endlessSettle_AD, surviveSettle_AD, bigFightSettle_AD, bapingSettle_AD;

@@ -28,7 +28,7 @@ void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&
     add(params, "newCity", change.city);
     add(params, "newCountry", change.country);
     if (change.province && change.city && !change.country) params.set("newCountry", "");
-    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.forceCallBack = true});
+    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.books = true});
 }
 
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback, Node* button) {

@@ -7,14 +7,18 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kSeasonChanged = -4000, kSeasonOver = -4001;
 constexpr const char* kEntrance = "PassEntrance";
+constexpr double kAsksAgain = 3;
 
+bool seasonChanges = false;  // the next one has not been heard of yet
 PD::Topic topic([] {
+    seasonChanges = false;
     PD::passCheckConfig = {};
     PD::passLvrewardList = PD::passTaskList = {};
     PD::unlockLvNode.clear();
@@ -31,6 +35,7 @@ Node* entrancePlace() {
 }
 
 void showNextSeason() {
+    seasonChanges = false;
     Node* place = entrancePlace();
     if (!place) return;
     if (Node* old = place->child(kEntrance)) old->remove();
@@ -81,7 +86,10 @@ bool ofOtherSeason(const Reply& reply) {
 void checkPassPortConfig(std::function<void()> callBack) {
     Machine::requestMsg("txz_get_info", Json::object(),
                         [callBack = std::move(callBack)](const Reply& reply) {
-                            if (!reply.ok()) return;
+                            auto again = [callBack, login = PD::loginNumber] {
+                                if (login == PD::loginNumber) checkPassPortConfig(callBack);
+                            };
+                            if (!reply.ok()) return void(SchedulerUtils::scheduleOnce(again, kAsksAgain));
                             const bool sold = PD::passCheckConfig.buyKingSwitch;
                             PD::setPassCheckConfig(reply.data());
                             PD::passCheckConfig.buyKingSwitch = sold;  // only the login tells
@@ -91,6 +99,7 @@ void checkPassPortConfig(std::function<void()> callBack) {
 }
 
 void nextPassPort() {
+    if (std::exchange(seasonChanges, true)) return;
     Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
     PD::passLvrewardList = PD::passTaskList = {};  // nothing of the last season is shown in the next
     PD::unlockLvNode.clear();

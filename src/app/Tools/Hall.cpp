@@ -67,8 +67,7 @@ void surviveWithout(const Json& offered) {
 
 void surviveWith(const Json& taken) {
     leave();
-    PD::gameTryOutSkinId = taken["trialSkinId"].integer();
-    PD::setSkinLevel(1);
+    TrialSkin::take(PD::model_before::survival, taken);
     PD::gameHelmetNum = int(taken["helmetNum"].integer());
     const int packs = int(taken["skillPackNum"].integer());
     const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
@@ -78,7 +77,7 @@ void surviveWith(const Json& taken) {
 }
 
 void offerSurvival(const Reply& reply) {
-    PD::gameTryOutSkinId.reset();
+    TrialSkin::none();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
@@ -87,6 +86,11 @@ void offerSurvival(const Reply& reply) {
         if (!reply.unanswered()) return stay();
         leave();  // silence is no reason not to play
         return AM::surviveUseSYSkin(false, toSurvival, stay);
+    }
+    if (const Json trial = TrialSkin::kept(PD::model_before::survival); trial.exists()) {
+        leave();
+        return AM::surviveUseSYSkin(
+            true, [trial] { surviveWith(trial); }, stay);
     }
     if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
     const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
@@ -187,7 +191,10 @@ void enterSurviveGame() {
     if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
     leave();
     // The first match runs with the guide, and takes nothing along.
-    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) return toSurvival();
+    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
+        TrialSkin::none();
+        return toSurvival();
+    }
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
 }
 

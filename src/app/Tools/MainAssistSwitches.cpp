@@ -17,7 +17,6 @@
 
 namespace {
 constexpr double kAskAgain = 3;
-constexpr int kNoConnection = -1;          // the code of a request that failed on its way
 constexpr int kActivity = 1, kReview = 3;  // the tracking permission: rewarded, or as app stores want to see it
 
 bool readsOne(const Json& value) { return value.number() == 1; }
@@ -64,13 +63,13 @@ const Switch kSwitches[] = {
      }},
 };
 
-// Absent when nothing has come that can be read; then `ask` follows, once, however many logins were tried meanwhile.
+// Absent when nothing has come that can be read, or a refusal; then `ask` follows, once, however many logins were tried meanwhile.
 Json read(const Event& event, const char* note, const char* missing, void (*ask)()) {
     static std::map<void (*)(), int> retries;
     int& retry = retries[ask];
     MainScene::root()->cancel(retry);
     const Json reply = Json::parse(event.value.text());
-    if (reply.isObject() && reply["code"].integer() != kNoConnection) return AM::printLog(reply, note), reply;
+    if (reply.isObject() && reply["code"].integer() == 0) return AM::printLog(reply, note), reply;
     AM::printLog(missing);
     retry = MainScene::root()->after(kAskAgain, ask);
     return {};

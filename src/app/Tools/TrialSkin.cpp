@@ -2,6 +2,7 @@
 
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -10,9 +11,13 @@
 #include "src/app/views/MainScene.h"
 
 namespace {
+OfPlayer<Json> waiting;  // what an advert was seen for, by its mode, until a match begins with it
+std::string taken;       // the mode whose trial goes into the next match
+PD::Topic login([] { taken.clear(); });
+
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
-    PD::gameTryOutSkinId.reset();
+    TrialSkin::none();
 }
 
 Json potentials(const Json& attrIds) {
@@ -24,16 +29,26 @@ Json potentials(const Json& attrIds) {
     return list;
 }
 
-Json waiting;  // what an advert was seen for, by its mode, until a match begins with it
-PD::Topic another([] { waiting = {}; });
-
-void storeTrial(const Json& taken) {
-    PD::gameTryOutSkinId = taken["trialSkinId"].integer();
-    PD::gamePotentialAdd = potentials(taken["attrIds"]);
-    PD::gameSkinAdd = taken["trialAdd"];
-    PD::setSkinLevel(1);
+void store(const std::string& mode, const Json& trial) {
+    TrialSkin::take(mode, trial);
+    PD::gamePotentialAdd = potentials(trial["attrIds"]);
+    PD::gameSkinAdd = trial["trialAdd"];
 }
 }  // namespace
+
+void TrialSkin::keep(const std::string& mode, const Json& trial) { waiting().set(mode, trial); }
+Json TrialSkin::kept(const std::string& mode) { return waiting()[mode]; }
+
+void TrialSkin::take(const std::string& mode, const Json& trial) {
+    taken = mode;
+    PD::gameTryOutSkinId = trial["trialSkinId"].integer();
+    PD::setSkinLevel(1);
+}
+void TrialSkin::none() {
+    taken.clear();
+    PD::gameTryOutSkinId.reset();
+}
+void TrialSkin::used() { waiting().erase(std::exchange(taken, "")); }
 
 void TrialSkin::offer() const {
     auto answered = [road = *this](const Reply& reply) {
@@ -47,8 +62,8 @@ void TrialSkin::offer() const {
         PD::gameThemeAdd = offered["themeAdd"];
         PD::mergeGameThemeAdd(offered["familyAdd"]);
         PD::gamemMatchId = offered["matchId"];
-        if (const Json taken = waiting[road.model]; taken.exists()) return road.accept(offered, taken);
-        auto decided = [road, offered](const Json& taken) { road.accept(offered, taken); };
+        if (const Json trial = kept(road.model); trial.exists()) return road.accept(offered, trial);
+        auto decided = [road, offered](const Json& trial) { road.accept(offered, trial); };
         if (worthAsking(offered) && Panels::ask("EndlessSkinSYPanel", offered, decided)) road.stays();
         else road.decline(offered);
     };
@@ -64,11 +79,8 @@ void TrialSkin::decline(const Json& offered) const {
     start(false, [] {});
 }
 
-void TrialSkin::accept(const Json& offered, const Json& taken) const {
-    if (!taken.given()) return decline(offered);
-    waiting.set(model, taken);
-    start(true, [mode = model, taken] {
-        waiting.erase(mode);
-        storeTrial(taken);
-    });
+void TrialSkin::accept(const Json& offered, const Json& trial) const {
+    if (!trial.given()) return decline(offered);
+    keep(model, trial);
+    start(true, [mode = model, trial] { store(mode, trial); });
 }

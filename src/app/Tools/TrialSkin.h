@@ -16,7 +16,14 @@ struct TrialSkin {
     void offer() const;
     static bool worthAsking(const Json& offered);  // whether there is something to decide
 
+    // An advert was seen for it. It stays the player's until a match of that mode has begun with it, however many starts fail.
+    static void keep(const std::string& mode, const Json& trial);
+    static Json kept(const std::string& mode);                     // absent: nothing
+    static void take(const std::string& mode, const Json& trial);  // along, into the next match
+    static void none();                                            // goes into it
+    static void used();                                            // the match begins
+
 private:
     void decline(const Json& offered) const;
-    void accept(const Json& offered, const Json& taken) const;
+    void accept(const Json& offered, const Json& trial) const;
 };

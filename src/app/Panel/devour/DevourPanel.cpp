@@ -105,7 +105,7 @@ public:
             build();
             refresh(reply.data());
             const bool escaped = std::exchange(escaped_, false);
-            if (escaped) {
+            if (escaped || reply.data()["isEscapee"].flag()) {  // the player hasn't read of it
                 const Json& base = reply.data()["activityInfo"]["conf"]["base"];
                 EscapePenalty::settle(this, {base["seeNum"].integer(), base["watchAd"].integer()}, [this] { load(); });
             }

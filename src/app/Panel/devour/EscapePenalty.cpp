@@ -6,6 +6,7 @@
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -50,22 +51,26 @@ void tell(Node* lobby, EscapePenalty::Adverts adverts, int64_t forLeaving, int64
 }  // namespace
 
 void EscapePenalty::settle(Node* lobby, Adverts adverts, std::function<void()> changed) {
-    Machine::requestMsg("blackHoleEscapeSettle", kModel, alive(lobby, [=](const Reply& reply) {
-                            if (!reply.ok()) return TipMg::showTip(reply.message());
-                            const Json& cost = reply.data()[0];
-                            const int64_t forLeaving = std::abs(cost["runStar"].integer());
-                            PD::devourPenalty = forLeaving;
-                            if (forLeaving > 0)
-                                tell(lobby, adverts, forLeaving, std::abs(cost["addStar"].integer()), changed);
-                            changed();
-                        }));
+    AM::insist("blackHoleEscapeSettle", kModel, alive(lobby, [=](const Reply& reply) {
+                   if (!reply.ok()) return TipMg::showTip(reply.message());
+                   const Json& cost = reply.data()[0];
+                   const int64_t forLeaving = std::abs(cost["runStar"].integer());
+                   PD::devourPenalty = forLeaving;
+                   if (forLeaving > 0) {
+                       tell(lobby, adverts, forLeaving, std::abs(cost["addStar"].integer()), changed);
+                       AM::insist("blackHoleEscapeSettle", Json(kModel).set("told", 1));
+                   }
+                   changed();
+               }));
 }
 
+// The advert has been seen: the points come back, wherever the player is by then.
 void EscapePenalty::restore(Node* asker, std::function<void()> restored) {
-    Machine::requestMsg("seeAdRunPunishment", kModel,
-                        alive(asker, [restored = std::move(restored)](const Reply& reply) {
-                            if (!reply.ok()) return TipMg::showTip(reply.message());
-                            PD::devourPenalty = 0;
-                            if (restored) restored();
-                        }));
+    auto answered = [asker = Weak<Node>(asker), restored = std::move(restored)](const Reply& reply) {
+        if (reply.ok()) PD::devourPenalty = 0;
+        if (!there(asker)) return;
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        else if (restored) restored();
+    };
+    AM::insist("seeAdRunPunishment", kModel, answered);
 }

@@ -23,6 +23,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TrialSkin.h"
 
 namespace {
 constexpr double kOfferWaits = 0.5, kGuidedReviveWaits = 0.4;
@@ -77,6 +78,7 @@ void FightPanel::startArena() {
     if (isTimed(mode)) fightTime1 = Clock::seconds();
     const bool openGuide = mode == fightMode_survival && survivalGuide();
     native().call(NativeCommand::enterFight, fightStart(mode, openGuide).dump());
+    if (!isRoom(mode)) TrialSkin::used();
 
     switch (mode) {
         case fightMode_team:

@@ -16,6 +16,7 @@
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
@@ -259,7 +260,7 @@ void RevivePanel::watchAd() {
 
 void RevivePanel::reviveByAd(ReviveType type) {
     if (fight_) ++fight_->adFuhuoTimes;
-    Machine::requestMsg("zq_task_callback", {{"type", row_.task}, {"num", 1}}, {}, {.withAnimi = false});
+    AM::insist("zq_task_callback", {{"type", row_.task}, {"num", 1}});
     revive(type);
 }
 

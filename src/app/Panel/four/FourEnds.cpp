@@ -1,8 +1,7 @@
 // The four ends of a classic run. Each tells the server of the run as soon as it opens: given up or failed, stage passed,
-// a run for the highest score over, and the highest score there is. It is told until it is heard, wherever the player is by then.
+// a run for the highest score over, and the highest score there is.
 
 #include "engine/scene/Action.h"
-#include "engine/scene/Events.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/MiniPanel.h"
@@ -13,7 +12,6 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
-#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
@@ -52,19 +50,13 @@ protected:
         text->setX(number->box().x + number->width() + kBehindScore);
     }
 
-    // `then` hears whether this screen is still there.
-    void report(const std::string& link, std::function<void(const Json& data, bool here)> then = {}) {
-        auto answered = [then = std::move(then), screen = Weak<Node>(this)](const Reply& reply) {
-            const bool here = ::there(screen);
-            if (here) static_cast<FourEnd*>(screen.get())->heard_ = !reply.unanswered();
-            if (!reply.ok()) return here ? TipMg::showTip(reply.message()) : void();
-            if (then) then(reply.data(), here);
-            if (!here) Events::dispatch(TM::UPDATE_STAGES);
+    void report(const std::string& link, std::function<void(const Json& data)> then = {}) {
+        auto answered = [then = std::move(then)](const Reply& reply) {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            else if (then) then(reply.data());
         };
-        AM::insist(link, FourPlayer::result(), answered);
+        AM::insist(link, FourPlayer::result(), alive(this, answered));
     }
-
-    bool heard_ = false;  // the server knows how the run has ended
 };
 
 class FourFailPanel : public FourEnd {  // decides: once more
@@ -92,14 +84,18 @@ public:
         open("four/success/FourSuccess.csb", passedBack);
         showPassScore();
         Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
-        report("classic_stage_reward", [stamp = alive(this, [this] { stampReward(); })](const Json& data, bool here) {
-            AM::showCommonAward(data, {.callback = stamp, .hidden = !here});
-        });
+        auto answered = [panel = Weak<Node>(this)](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            auto stamp = [panel] {
+                if (::there(panel)) static_cast<FourSuccessPanel*>(panel.get())->stampReward();
+            };
+            AM::showCommonAward(reply.data(), {.callback = stamp, .hidden = !::there(panel)});
+        };
+        AM::insist("classic_stage_reward", FourPlayer::result(), answered);
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
             dot(next);
-            if (!heard_) return TipMg::showTip(LG::serverDataLoadFailed);  // the next stage is still locked there
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });
         onTap("btn_limit", [this] {
@@ -121,9 +117,7 @@ class FourGxtgPanel : public FourEnd {
 public:
     void onEnter() override {
         open("four/jxtz/FourGxtg.csb", topOver);
-        report("classic_settle", [this](const Json&, bool here) {
-            if (here) setText("own", Four::ranked(1, FourPlayer::run.score));
-        });
+        report("classic_settle", [this](const Json&) { setText("own", Four::ranked(1, FourPlayer::run.score)); });
     }
 };
 
@@ -132,8 +126,7 @@ public:
     void onEnter() override {
         open("four/jxtz/FourJxtz.csb", limitOver);
         setText("score", std::to_string(FourPlayer::run.score));
-        report("classic_settle", [this](const Json& data, bool here) {
-            if (!here) return;
+        report("classic_settle", [this](const Json& data) {
             if (data["first"].has("score")) setText("top", Four::ranked(1, data["first"]["score"].integer()));
             const Json& own = data["info"];
             setVisible("new", own["isNew"].flag());

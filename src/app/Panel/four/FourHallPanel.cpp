@@ -47,9 +47,8 @@ public:
         setDiamond();
         showChapter();
         openGuide(false);
-        onNewDay([] { FourPlayer::requestChapter(FourPlayer::chapter); });
-        onForeground([](int64_t) { FourPlayer::requestChapter(FourPlayer::chapter); });  // stamina has grown
-        listen(TM::UPDATE_STAGES, [this] { requestLayer(); });
+        onNewDay([this] { refresh(); });
+        onForeground([this](int64_t) { refresh(); });  // stamina has grown
         after(0, [this] { requestLayer(); });
     }
 
@@ -142,9 +141,13 @@ private:
         requestLayer();
     }
 
+    void refresh() { shown_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
+
     void requestLayer() {
+        if (std::exchange(awaits_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
         FourPlayer::requestChapter(
             FourPlayer::chapter, alive(this, [this](bool came) {
+                awaits_ = false;
                 if (!came) return;
                 shown_ = FourPlayer::known.id;
                 setVisible("btn_reward/dot", FourPlayer::known.reward.status == FourPlayer::ChapterReward::claimable);
@@ -243,7 +246,8 @@ private:
         Panels::open("FourLayerPanel", {{"stage", stage.id}}, this);
     }
 
-    int shown_ = 0;  // the chapter on the path; 0 until this hall has heard of one
+    int shown_ = 0;        // the chapter on the path; 0 until this hall has heard of one
+    bool awaits_ = false;  // one that is to come there
 };
 
 Panels::Entry entry("FourHallPanel", [](const Json&) { return make<FourHallPanel>(); });

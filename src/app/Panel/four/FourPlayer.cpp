@@ -10,6 +10,7 @@
 namespace {
 constexpr const char* kHand = "D_JDHAND";
 int chaptersAsked = 0;
+std::vector<std::function<void(bool)>> waiting;  // for the answer to the last of them
 }  // namespace
 
 namespace FourPlayer {
@@ -68,6 +69,7 @@ void init() {
     run = {};
     layerProgress.reset();
     newestSeen = 0;
+    waiting.clear();
 }
 
 void setSkin(int64_t id) {
@@ -83,8 +85,9 @@ void setPower(int64_t count) {
 Json result() { return {{"stage", layer}, {"gameId", gameId}, {"score", run.score}, {"time", run.gameTimeIndex}}; }
 
 void requestChapter(int number, std::function<void(bool)> then) {
-    auto answered = [number, then = std::move(then), asked = ++chaptersAsked](const Reply& reply) {
-        if (asked != chaptersAsked) return;  // a newer one is on its way
+    if (then) waiting.push_back(std::move(then));
+    auto answered = [number, asked = ++chaptersAsked](const Reply& reply) {
+        if (asked != chaptersAsked) return;  // a newer one is on its way, for all who wait
         const Json& data = reply.data();
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
@@ -99,7 +102,7 @@ void requestChapter(int number, std::function<void(bool)> then) {
             setPower(data["power"]["power"].integer());
             setSkin(data["fighting"].integer(defaultSkin));
         }
-        if (then) then(reply.ok());
+        for (const auto& then : std::exchange(waiting, {})) then(reply.ok());
     };
     Machine::requestMsg("classic_index", {{"chapter", number}}, answered);
 }

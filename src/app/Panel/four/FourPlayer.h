@@ -18,9 +18,8 @@ inline constexpr const char* UPDATE_POWER = "UPDATE_POWER";  // stamina
 inline constexpr const char* UPDATE_FOURSKIN = "UPDATE_FOURSKIN";
 inline constexpr const char* UPDATE_CHAPTERREWARD = "UPDATE_CHAPTERREWARD";
 inline constexpr const char* UPDATE_FOURHAND = "UPDATE_FOURHAND";
-inline constexpr const char* UPDATE_STAGES = "UPDATE_STAGES";  // how a run ended was heard after its screen had gone
-inline constexpr const char* AD_VIDDJFH = "viddjfh";           // adverts: a revival
-inline constexpr const char* AD_VIDZJJL = "vidzjjl";           // a chapter's reward
+inline constexpr const char* AD_VIDDJFH = "viddjfh";  // adverts: a revival
+inline constexpr const char* AD_VIDZJJL = "vidzjjl";  // a chapter's reward
 }  // namespace TM
 
 namespace FourPlayer {
@@ -113,7 +112,7 @@ void setSkin(int64_t id);
 void setPower(int64_t count);
 Json result();  // of the run, as every end reports it
 
-// Asks for a chapter. `then` hears whether it came; not when another one was asked for meanwhile.
+// Asks for a chapter. `then` hears whether it came; when another one was asked for meanwhile, whether that one did.
 void requestChapter(int chapter, std::function<void(bool came)> then = {});
 }  // namespace FourPlayer
 

@@ -32,7 +32,8 @@ void ReviveCards::getReviveConf(bool again) {
     auto answered = [this, again](const Reply& reply) {
         if (reply.ok()) return show(reply.data());
         if (!again) TipMg::showTip(reply.message());
-        if (reply.unanswered()) hall_.after(kAsksAgain, [this] { getReviveConf(true); });
+        hall_.cancel(next_);
+        next_ = hall_.after(kAsksAgain, [this] { getReviveConf(true); });
     };
     Machine::requestMsg("getConf", {}, alive(&hall_, answered), {.withAnimi = !again});
 }

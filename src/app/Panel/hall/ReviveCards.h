@@ -17,5 +17,5 @@ private:
     void awaitNext(int64_t moment);  // at which one can be claimed again; 0: none will
 
     HallPanel& hall_;
-    int timer_ = 0;
+    int timer_ = 0, next_ = 0;
 };

@@ -24,6 +24,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -464,20 +465,22 @@ private:
         if (!question) return;
         question->whenDecided(here([this, then = std::move(then)](const Json& leaves) {
             if (!leaves.given() || impComes_) return;
-            if (level_ > 1) collect();
-            else updateMainData();  // it has cost nothing
-            then ? then() : changePage(false);
+            const bool begun = level_ > 1;
+            if (begun) collect();
+            if (then) return then();
+            changePage(false);
+            if (!begun) updateMainData();  // it has cost nothing, once nobody plays it
         }));
     }
 
     // The medals are in the bag as soon as the server has answered, wherever the player is by then.
     static void collect() {
-        Machine::requestMsg("divination_reward", {},
-                            [](const Reply& reply) {
-                                if (reply.ok()) showRewards(reply.data()["totalReward"]);
-                                else TipMg::showTip(reply.message());
-                            },
-                            {.books = true});
+        auto answered = [late = false](const Reply& reply) mutable {
+            if (!reply.ok()) TipMg::showTip(reply.message());
+            else if (!late || Panels::calm()) showRewards(reply.data()["totalReward"]);
+            late = true;
+        };
+        AM::insist("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
     }
 
     void leaveForMatch(const Json& mode) {

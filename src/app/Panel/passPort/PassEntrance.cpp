@@ -69,13 +69,12 @@ private:
                                           PD::passTaskList = reply.data();
                                           return showTasks();
                                       }
-                                      if (reply.unanswered()) after(kAsksAgain, [this] { request(false); });
-                                      if (!first) return;
+                                      const bool over = reply["code"].integer() == kSeasonOver;
                                       if (AM::ofOtherSeason(reply))  // it began during a match
                                           return void(after(kAsksAgain, AM::nextPassPort));
-                                      if (reply["code"].integer() == kSeasonOver)
-                                          Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-                                      else TipMg::showTip(reply.message());
+                                      if (first && over) return Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
+                                      if (!over) after(kAsksAgain, [this] { request(false); });
+                                      if (first) TipMg::showTip(reply.message());
                                   }),
                             {.withAnimi = false});
     }

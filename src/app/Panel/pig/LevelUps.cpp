@@ -10,6 +10,7 @@
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -124,12 +125,11 @@ public:
 private:
     // The server counts the day's offers by merges, whatever the player makes of them.
     static void count() {
-        Machine::requestMsg("foodMergeFreeUpgrade", {},
-                            [](const Reply& reply) {
-                                if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
-                            },
-                            {.withAnimi = false});
+        auto counted = [](const Reply& reply) {
+            if (!reply.ok()) return PigTool::checkActiveOver(reply);
+            PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
+        };
+        AM::insist("foodMergeFreeUpgrade", {}, counted, false);
     }
 
     void choose(bool watched, int grade) {

@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -26,6 +27,8 @@ PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
 
 // --- Falling and landing
 
+void PigBoxes::begin() { lastDue_.fill(PD::getServerTime_Sec()); }
+
 void PigBoxes::count() {
     struct Kind {
         int box, every;  // seconds; none: it doesn't fall
@@ -37,7 +40,7 @@ void PigBoxes::count() {
                           {PigData::boxFood, boxData.boxFoodDropEveryTime, lastDue_[1]},
                           {PigData::boxHigh, rules.higherBoxDropCd, lastDue_[2]}};
     const int64_t now = PD::getServerTime_Sec();
-    for (const Kind& kind : kinds) kind.last = kind.last ? std::min(kind.last, now) : now;
+    for (const Kind& kind : kinds) kind.last = std::min(kind.last, now);
     for (;;) {
         const Kind& next = *std::ranges::min_element(kinds, {}, &Kind::due);
         if (next.due() > now) return;
@@ -58,14 +61,17 @@ void PigBoxes::land() {
 void PigBoxes::landFood(int index) {
     landing_ = true;
     plate(index).status = PigData::isReserved;
-    auto answered = [this, index](const Reply& reply) {
-        plate(index).status = PigData::isFree;
-        landing_ = false;
+    auto answered = [this, index, first = true](const Reply& reply) mutable {
+        if (std::exchange(first, false)) {
+            plate(index).status = PigData::isFree;
+            landing_ = false;
+        }
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         boxData.boxFoodDropLeftTimes = int(reply.data()["surplus_times"].integer());
-        PigData::updateItemData(index, PigData::boxFood, true);
+        const int free = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
+        if (free > 0) PigData::updateItemData(free, PigData::boxFood, true);
     };
-    Machine::requestMsg("foodValueDrop", {}, alive(board_.node, answered), {.withAnimi = false});
+    AM::insist("foodValueDrop", {}, alive(board_.node, answered), false);
 }
 
 void PigBoxes::serve(int grade, int count) {

@@ -18,10 +18,12 @@ public:
         std::function<void()> sync;            // the server learns at once
         std::function<void()> sawAdvert;       // which counts for the day's orders
     };
-    explicit PigBoxes(Board board) : board_(std::move(board)) {}
+    explicit PigBoxes(Board board) : board_(std::move(board)) { begin(); }
 
-    // Each second, once the guide is over: what has come due, also while the app was away. `land`: always; the first that
-    // waits comes to the table.
+    // The time counts from now on: as the board opens, and as long as the guide keeps boxes away.
+    void begin();
+    // Each second after that: what has come due, also while the app was away. `land`: always; the first that waits comes to
+    // the table.
     void count();
     void land();
     void drawn(int index);  // the plate was drawn anew: a box on it opens by itself after a while

@@ -22,6 +22,13 @@ void payFoodValue(const Json& cost) {
 // They wait at the server until its next account, in case that its answer gets lost.
 void heard(int grade, int boxes) { PigData::account.boxes[grade] += boxes; }
 
+// What was told of before waits on the buy button.
+void place(bool isNews, int grade, int cell) {
+    if (!isNews) return;
+    heard(grade, 1);
+    PigData::updateItemData(cell, grade, true);
+}
+
 void tell(const std::function<void()>& done) {
     if (done) done();
 }
@@ -65,11 +72,10 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply) {
+    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply, const PigData::Asked& asked) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        heard(grade, 1);
-        PigData::updateItemData(cell, grade, true);
+        place(asked.isNews(reply), grade, cell);
         auto& shop = PigData::allBuyData;
         shop.buyByAdLeftTimes = int(reply.data()["surplus_num"].integer());
         shop.buyByAdEnable = false;
@@ -79,8 +85,9 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
         tell(done);
     };
     Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, answered](bool seen) {
-        if (seen) Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, alive(this, answered), {.books = true});
-        else plate(cell).status = PigData::isFree;
+        if (!seen) return void(plate(cell).status = PigData::isFree);
+        auto answer = [answered, asked = PigData::Asked()](const Reply& reply) { answered(reply, asked); };
+        Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, alive(this, answer), {.books = true});
     });
 }
 
@@ -89,11 +96,10 @@ void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     if (PigData::foodMoney < cost) return TipMg::showTip(LG::pig::foodValueNotEnough);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply) {
+    auto answered = [this, grade, cell, done = std::move(done), asked = PigData::Asked()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        heard(grade, 1);
-        PigData::updateItemData(cell, grade, true);
+        place(asked.isNews(reply), grade, cell);
         payFoodValue(reply.data()["cost"]);
         PigData::allBuyData.buyByFoodMoneyLeftTimes = int(reply.data()["surplus_times"].integer());
         checkBuyFoodTask();
@@ -114,11 +120,12 @@ void PigPanel::openShop() {
 
 void PigPanel::openSuperBox() {
     PigPopups::showSuperBox(alive(this, [this](PigPopups::Pay with, PigPopups::Then close) {
-        auto answered = [this, close](const Reply& reply) {
+        auto answered = [this, close, asked = PigData::Asked()](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
+            const bool isNews = asked.isNews(reply);
             payFoodValue(reply.data()["cost"]);
             AM::playSound("sound/hc/openBox.mp3");
-            for (const Json& boxes : reply.data()["boxs"]) {
+            for (const Json& boxes : isNews ? reply.data()["boxs"] : Json()) {
                 heard(int(boxes[0].integer()), int(boxes[1].integer()));
                 PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
             }
@@ -131,13 +138,15 @@ void PigPanel::openSuperBox() {
 
 void PigPanel::openSpeedUp() {
     PigPopups::showSpeedUp(alive(this, [this](PigPopups::Pay with, PigPopups::Then close) {
-        auto answered = [with, close](const Reply& reply) {
+        auto answered = [with, close, asked = PigData::Asked()](const Reply& reply) {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
+            tell(close);
+            if (!asked.isNews(reply)) return;
+            PigData::account.speedUp += reply.data()["speed_time"].integer();
             payFoodValue(reply.data()["cost"]);
             auto& boost = PigData::speedUpData;
             --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
             PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
-            tell(close);
         };
         Machine::requestMsg("speedTime", {{"type", int(with)}}, alive(this, answered), {.books = true});
     }));

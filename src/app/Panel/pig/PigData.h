@@ -216,8 +216,21 @@ void taken(const Json& state);  // by the server
 // goes again before the server is asked what was earned since.
 void report(std::function<void(const Reply&)> answered);
 void finishReport(std::function<void(bool known)> then);
+// The app was away: the server knows what the dishes have earned, and is asked until it tells. Reports wait for that.
+void comeBack();
+bool awaitsGold();
 // After a request that nobody has answered: it may have charged and granted all the same.
 void askAfresh();
+// Made as something is asked for. Its answer is no news when the server's whole account has told of it meanwhile, or will,
+// since nobody had answered it: then boxes and boosts are there already, and the account is asked for once more.
+class Asked {
+public:
+    Asked();
+    bool isNews(const Reply& reply) const;
+
+private:
+    int loads_;
+};
 // Reports a new level. `result` gets its reward in food value; 0 without a panel when it failed.
 void upGradeToServer(Node* panel, std::function<void(int64_t foodValue)> result);
 }  // namespace PigData

@@ -1,16 +1,20 @@
 // What the farm tells the server, and what the server tells of it.
 
 #include <algorithm>
+#include <deque>
 #include <utility>
 
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigPanel.h"
+#include "src/app/Panel/pig/PigTool.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 
 namespace PigData {
@@ -61,10 +65,16 @@ Account accountIn(const Json& data) {
             counts(data["junior_box"])};
 }
 
-Json untold;  // the last report, as long as the server may not have it
-PD::Topic anotherPlayer([] { untold = {}; });
+// What the server may not have yet: the last report, and the absences whose gold hasn't been heard of, the first of which is
+// being asked about. Until then no report goes: it would put an end to them.
+struct Untold {
+    Json report;
+    std::deque<Json> absences;
+};
+OfPlayer<Untold> untold;
 
-int64_t countedLevel = 0;  // of the last food value told: the rewards of the levels up to it are in there
+int loadsAsked = 0, loadShown = 0;  // of the server's whole account
+int64_t countedLevel = 0;           // of the last food value told: the rewards of the levels up to it are in there
 
 // What stands at the server and the game has not heard of.
 void takeLost(const Json& data) {
@@ -90,10 +100,12 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
     auto failed = [=] {
         if (!withPanel) result(0);
     };
+    auto later = [=] { panel->after(kTryAgainAfter, [=] { report(level, panel, withPanel, result); }); };
+    if (awaitsGold() && there(panel)) return later();
     Json payload = getCommonData();
     if (!payload.exists()) return failed();
     payload.set("level", level).set("duration", levelTime);
-    Machine::requestMsg("upgrade", payload, [=](const Reply& reply) {
+    auto answered = [=](const Reply& reply) {
         const bool open = there(panel);
         if (reply.ok()) {
             taken(payload);
@@ -106,14 +118,48 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
             return result(value);
         }
         if (!open) return failed();
-        if (reply["code"].integer() == kTryAgain)
-            panel->after(kTryAgainAfter, [=] { report(level, panel, withPanel, result); });
-        else TipMg::showTip(reply.message());
-    });
+        reply["code"].integer() == kTryAgain ? later() : TipMg::showTip(reply.message());
+    };
+    Machine::requestMsg("upgrade", payload, answered, {.books = true});
+}
+
+void hand(const Json& state, std::function<void(const Reply&)> answered) {
+    const auto told = [state, answered = std::move(answered)](const Reply& reply) {
+        if (!reply.unanswered() && untold().report == state) untold().report = {};
+        if (reply.ok()) taken(state);
+        answered(reply);
+    };
+    Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
+}
+
+// Wherever the player is by then. What has been reckoned since doesn't know of it.
+void earn(int64_t gold) {
+    for (Json& later : untold().absences)
+        if (later.has("gold")) later.add("gold", gold);
+    if (untold().report.exists()) untold().report.add("gold", gold);
+    if (!homePanel || gold <= 0) return;
+    setMoney(gold, true);
+    PigTool::playMoneyAnimi();
+    Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
+}
+
+void askGold() {
+    constexpr int kTrouble = 500;  // the server's: it is asked again
+    const auto heard = [](const Reply& reply) {
+        if (!reply.ok() && homePanel) PigTool::checkActiveOver(reply);
+        if (reply.unanswered() || reply["code"].integer() == kTrouble || !awaitsGold()) return;
+        untold().absences.pop_front();
+        if (reply.data()["offline_remind"].integer() == 1) earn(reply.data()["gold_offline"].integer());
+        if (awaitsGold()) return askGold();
+        if (!untold().report.exists()) return;
+        homePanel ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
+    };
+    AM::insist("offlineGold", untold().absences.front(), heard);
 }
 }  // namespace
 
 void fill(const Json& data) {
+    loadShown = ++loadsAsked;
     pigInfoData = data;
     account = accountIn(data);
     countedLevel = data["level"].integer();
@@ -189,31 +235,40 @@ void taken(const Json& state) {
 void report(std::function<void(const Reply&)> answered) {
     const Json state = getCommonData();
     if (!state.exists()) return;
-    untold = state;
-    const auto told = [state, answered = std::move(answered)](const Reply& reply) {
-        if (!reply.unanswered() && untold == state) untold = {};
-        if (reply.ok()) taken(state);
-        answered(reply);
-    };
-    Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
+    untold().report = state;
+    if (!awaitsGold()) hand(state, std::move(answered));
 }
 
 void finishReport(std::function<void(bool)> then) {
-    if (!untold.exists()) return then(true);
-    const auto told = [then = std::move(then)](const Reply& reply) {
-        if (!reply.unanswered()) untold = {};
-        then(!reply.unanswered());
-    };
-    Machine::requestMsg("setInfo", untold, told, {.withAnimi = false, .forceCallBack = true});
+    if (!untold().report.exists()) return then(true);
+    hand(untold().report, [then = std::move(then)](const Reply& reply) { then(!reply.unanswered()); });
+}
+
+bool awaitsGold() { return !untold().absences.empty(); }
+
+void comeBack() {
+    Json absence = std::exchange(untold().report, {});  // as the player left, where that got lost
+    if (!absence.exists()) absence = Json::object();
+    untold().absences.push_back(absence.set("until", PD::getServerTime_Sec()));
+    if (untold().absences.size() == 1) askGold();
 }
 
 void askAfresh() {
     if (!homePanel) return;
-    const auto answered = [](const Reply& reply) {
-        if (reply.ok()) takeLost(reply.data());
-        else if (reply.unanswered()) homePanel->after(kTryAgainAfter, askAfresh);
+    const auto answered = [number = ++loadsAsked](const Reply& reply) {
+        if (number <= loadShown) return;  // a later one has told of more
+        if (!reply.ok()) return void(homePanel->after(kTryAgainAfter, askAfresh));
+        loadShown = number;
+        takeLost(reply.data());
     };
-    Machine::requestMsg("pig_getInfo", {}, alive(homePanel, answered), {.withAnimi = false});
+    Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, alive(homePanel, answered), {.withAnimi = false});
+}
+
+Asked::Asked() : loads_(loadsAsked) {}
+bool Asked::isNews(const Reply& reply) const {
+    if (!reply["repeated"].flag() && loadShown <= loads_) return true;
+    askAfresh();
+    return false;
 }
 
 void upGradeToServer(Node* panel, std::function<void(int64_t)> result) {

@@ -13,6 +13,7 @@
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/Panel/pig/Texts.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -30,7 +31,7 @@ void next(bool) { PigGuideManager::checkGuide(); }
 
 void PigGuideManager::setGuideStep(int step) {
     PigData::curGuideStep = step;
-    Machine::requestMsg("hc_set_guide", {{"step", step}}, {}, {.withAnimi = false, .withLog = false});
+    AM::insist("hc_set_guide", {{"step", step}});
     if (PigData::homePanel) PigData::homePanel->syncDataToServer(true);
 }
 
@@ -198,5 +199,5 @@ void PigPanel::askGuideReward() {
         Panels::open("PigGuidePanel", {{"foodValue", reply.data()["foodValue"]}}, popPanel_);
         PigData::guideIsOver = true;
     };
-    Machine::requestMsg("guide_reward", {{"step", kReward}}, alive(this, answered), {.books = true});
+    AM::insist("guide_reward", {{"step", kReward}}, alive(this, answered));
 }

@@ -17,6 +17,7 @@ public:
         setText("Text_tip", AM::fill(LG::pig::foodGuideTip, {foodValue_}));
         AM::addSpine(node("btn_get"), "spine/pig/heceng_anniu");
         onTap("btn_get", [this] {
+            held_ = {};
             PigData::setFoodMoney(foodValue_, true);
             close();
         });
@@ -24,6 +25,7 @@ public:
 
 private:
     int64_t foodValue_;
+    std::shared_ptr<void> held_ = PigData::holdFoodMoney(foodValue_);
 };
 Panels::Entry entry("PigGuidePanel", [](const Json& para) { return make<PigGuidePanel>(para["foodValue"].integer()); });
 }  // namespace

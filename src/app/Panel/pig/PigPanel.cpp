@@ -117,7 +117,9 @@ void PigPanel::wireButtons() {
     onTap("Button_superBox", [this] { openSuperBox(); });
     onTap("btn_autoHc", [] {
         if (PigData::autoHcData.leftTimes <= 0) return TipMg::showTip(LG::pig::autoHcMaxTimes);
-        PigPopups::showAutoMerge([](int64_t seconds) { PigData::setAutoHc(true, seconds, true); });
+        PigPopups::showAutoMerge([](int64_t seconds) {
+            if (seconds > 0) PigData::setAutoHc(true, seconds, true);
+        });
     });
     onTap("btn_speedUp", [this] { openSpeedUp(); });
     onTap("btn_buy", [this] { clickBuy(); });
@@ -161,14 +163,14 @@ void PigPanel::hearData() {
         DialogMg::showDialog(LG::pig::activeEnd, {.showType = DialogMg::okOnly,
                                                   .func = alive(this, [this] { after(0, [this] { close(); }); })});
     });
-    listen(TM::NEW_DAY, [this] { awaitsGold_ ? void(dayBegan_ = true) : PigData::askAfresh(); });
+    for (const char* reason : {TM::NEW_DAY, TM::AFRESH}) listen(reason, [] { PigData::askAfresh(); });
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
     onBackground([this] {  // it may never come back
         PigData::inHome = false;
         syncDataToServer(true);
     });
     onForeground([this](int64_t) {
-        checkOfflineAward();
+        PigData::comeBack();
         PigData::inHome = true;
     });
 }
@@ -181,7 +183,7 @@ void PigPanel::showBoostEffect(const char* name, const std::string& gain, bool n
 }
 
 void PigPanel::everySecond() {
-    if (PigData::guideIsOver) boxes_->count();
+    PigData::guideIsOver ? boxes_->count() : boxes_->begin();
     boxes_->land();
     if (PigData::offlineData.haveAward) {
         PigData::offlineData.haveAward = false;

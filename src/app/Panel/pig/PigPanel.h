@@ -67,7 +67,6 @@ private:
     static void checkBuyFoodTask();
     static void checkHcFoodTask();
     static void watchAdNotifyServer();
-    void checkOfflineAward();
 
     // The guide (PigGuide.cpp)
     void guideNextStep();
@@ -81,5 +80,4 @@ private:
     int syncDataIndex_ = 0, syncDataMaxTime_ = 0;
     int hcTimer_ = 0, speedTimer_ = 0;
     bool isActiveCloseShow_ = false, guideCheckOver_ = false;
-    bool awaitsGold_ = false, dayBegan_ = false;
 };

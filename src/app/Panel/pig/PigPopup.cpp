@@ -19,7 +19,8 @@
 
 namespace {
 constexpr double kVipMark = 0.7, kFades = 0.5;
-constexpr double kStretches = 0.12;  // the cook, when he cheers
+constexpr double kStretches = 0.12;                                    // the cook, when he cheers
+constexpr const char *kMerges = "merge_time", *kSpeeds = "spendTime";  // the boosts that an answer brings
 }  // namespace
 
 void PigPopup::build(const std::string& layout, int page, Opening opening) {
@@ -58,14 +59,21 @@ void PigPopup::tellWatched(int what) const {
 }
 
 void PigPopup::claim(Node* button, Claim claim) {
-    auto book = [book = std::move(claim.book)](const Reply& reply) {
-        if (reply.ok()) book(reply.data());
-        else PigTool::checkActiveOver(reply);
+    auto asked = std::make_shared<PigData::Asked>();
+    auto book = [book = std::move(claim.book), asked](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        Json data = reply.data();
+        if (!asked->isNews(reply)) data.set(kMerges, 0).set(kSpeeds, 0);
+        PigData::account.autoHc += data[kMerges].integer();
+        book(data);
     };
     auto show = [shown = std::move(claim.shown), failed = std::move(claim.failed)](const Reply& reply) {
         if (const auto& next = reply.ok() ? shown : failed) next();
     };
-    auto watched = [this, what = tapped_] { tellWatched(what); };
+    auto watched = [this, asked, what = tapped_] {
+        *asked = {};  // not before now
+        tellWatched(what);
+    };
     Machine::claim(button, claim.link, std::move(claim.params),
                    {.book = book, .show = show, .others = claim.others, .ad = claim.ad, .watched = watched});
 }

@@ -25,7 +25,7 @@ constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spin
                                        "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
                                        "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
 constexpr int kSteps = 9, kTries = 10;
-constexpr double kStep = 0.2, kLeaves = 1, kOpens = 0.1;
+constexpr double kStep = 0.2, kLeaves = 1, kOpens = 0.1, kGoldWaits = 2;
 
 class PigSkipPanel : public BaseGame {
 public:
@@ -62,6 +62,7 @@ private:
         PigData::init();
         good_ = false;
         if (tries_-- <= 0) return giveUp(LG::serverDataLoadFailed);
+        if (PigData::awaitsGold()) return void(after(kGoldWaits, [this] { fetch(); }));
         PigData::finishReport(alive(this, [this](bool known) { known ? ask() : giveUp(LG::serverDataLoadFailed); }));
     }
 

@@ -7,6 +7,7 @@
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 
 namespace {
@@ -14,9 +15,7 @@ constexpr int kLevelPage = 1520017;
 enum Task { merge = 3, purchase = 4, watchedAd = 8 };
 constexpr double kFlies = 0.5;  // a new button, from the middle of the screen to its place
 
-void report(Task task) {
-    Machine::requestMsg("set_daily_task", {{"id", int(task)}, {"num", 1}}, {}, {.withAnimi = false});
-}
+void report(Task task) { AM::insist("set_daily_task", {{"id", int(task)}, {"num", 1}}); }
 
 void reportOwed(Task task, int& owed) {
     if (owed <= 0) return;
@@ -42,26 +41,6 @@ void PigPanel::syncDataToServer(bool force) {
 void PigPanel::checkBuyFoodTask() { reportOwed(purchase, PigData::taskData.buyFoodLeftTimes); }
 void PigPanel::checkHcFoodTask() { reportOwed(merge, PigData::taskData.hcFoodLeftTimes); }
 void PigPanel::watchAdNotifyServer() { report(watchedAd); }
-
-// What was earned while the app was away comes before all else that the server has to tell, or it is lost.
-void PigPanel::checkOfflineAward() {
-    awaitsGold_ = true;
-    auto answered = alive(this, [this] {
-        awaitsGold_ = false;
-        if (std::exchange(dayBegan_, false)) PigData::askAfresh();
-    });
-    auto earned = [answered = std::move(answered)](const Reply& reply) mutable {
-        answered();
-        if (!reply.ok()) return PigTool::checkActiveOver(reply);
-        const int64_t gold = reply.data()["gold_offline"].integer();
-        if (reply.data()["offline_remind"].integer() != 1) return;
-        PigData::setMoney(gold, true);
-        PigTool::playMoneyAnimi();
-        Events::dispatch(TM::UPDATE_PIG_OFFLINE_GET, gold);
-    };
-    PigData::finishReport(
-        [earned = std::move(earned)](bool) { Machine::requestMsg("offlineGold", {}, earned, {.books = true}); });
-}
 
 // --- A new level: reported, celebrated, paid in food value, and it may open a feature
 

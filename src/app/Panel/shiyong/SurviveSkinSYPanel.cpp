@@ -2,6 +2,7 @@
 
 #include "src/app/Panel/shiyong/Texts.h"
 #include "src/app/Panel/shiyong/TrialOffer.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
@@ -9,6 +10,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/Tools/TrialSkin.h"
 
 namespace {
 constexpr int kPage = 1150005;
@@ -49,12 +51,13 @@ private:
     void tapUse() override {
         if (watching_ || starting_) return;
         dot(GPD::TYPE_CLICK, "1");
-        if (!PM.advOpen) return begin();
+        if (!PM.advOpen || TrialSkin::kept(PD::model_before::survival).exists()) return begin();
         watching_ = true;
         Machine::watchAd(this, ad(), [this](bool seen) {
             watching_ = false;
             if (!seen) return;
             dot(GPD::TYPE_CLICK, PD::user.isVip ? "102" : "101");
+            TrialSkin::keep(PD::model_before::survival, offer_);
             begin();
         });
     }

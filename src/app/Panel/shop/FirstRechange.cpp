@@ -202,7 +202,7 @@ private:
                                       }
                                       close();
                                   }),
-                            {.withAnimi = false});
+                            {.withAnimi = false, .books = true});
     }
 
     std::optional<Offer> offer_;

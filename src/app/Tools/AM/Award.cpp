@@ -1,5 +1,6 @@
 #include "src/app/Tools/AM/Award.h"
 
+#include "src/app/Bag/Bag.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -243,6 +244,7 @@ void showCommonAward2(const Json& items, AwardPara para, bool gotoFaimily) {
     }
     showCommonAward({{"gold", gold}, {"diamonds", diamonds}, {"prop", props}, {"gotoFaimily", gotoFaimily}},
                     std::move(para));
+    BD::loadWhenCalm();  // a load of the bag may have told of it before the message did
 }
 
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {

@@ -3,6 +3,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
@@ -25,21 +26,21 @@ std::string urlDecoded(const std::string& text) {
 }
 
 void ask(const Json& propId = {}) {
-    Machine::requestMsg(
-        "showEvaluate",
-        {{"praise_link", urlDecoded(evaluateData.praise_link)},
-         {"feedback_link", evaluateData.feedback_link},
-         {"praise_type", evaluateData.praise_type ? evaluateData.praise_type : 1}},
-        [propId](const Reply& reply) {
-            if (reply["status"].integer() != kRates) return;
-            Machine::requestMsg("evaluate_save", {{"propId", propId}}, [](const Reply&) { evaluateData.show = 0; });
-        },
-        {.withAnimi = false});
+    Machine::requestMsg("showEvaluate",
+                        {{"praise_link", urlDecoded(evaluateData.praise_link)},
+                         {"feedback_link", evaluateData.feedback_link},
+                         {"praise_type", evaluateData.praise_type ? evaluateData.praise_type : 1}},
+                        [propId](const Reply& reply) {
+                            if (reply["status"].integer() != kRates) return;
+                            evaluateData.show = 0;
+                            AM::insist("evaluate_save", {{"propId", propId}});
+                        },
+                        {.withAnimi = false});
 }
 
 void takeOne() {
     --evaluateData.prop_num;
-    Machine::requestMsg("propSave", {}, {}, {.withAnimi = false});
+    AM::insist("propSave", {});
 }
 
 void askIf(bool wanted) {

@@ -90,17 +90,17 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
                         {.withAnimi = false});
 }
 
-constexpr double kTellsAgain = 3;
 struct Report {
     std::string link;
     Json params;
     std::function<void(const Reply&)> answered;
     std::string accid, number;
+    bool withAnimi;
 };
 
 void tell(const std::shared_ptr<Report>& report, bool again = false) {
     constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
-    constexpr double kTroubleLasts = 30;
+    constexpr double kTellsAgain = 3, kTroubleLasts = 30;
     const auto later = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
     };
@@ -110,22 +110,24 @@ void tell(const std::shared_ptr<Report>& report, bool again = false) {
     auto heard = [=, &player](const Reply& reply) {
         if (player.empty()) return later(kTellsAgain);  // the server repeats its answer
         if (player != report->accid) return;
-        if (!again || reply.ok()) report->answered(reply);
+        if (report->answered && (!again || reply.ok())) report->answered(reply);
         if (reply.unanswered()) later(kTellsAgain);
         else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
     };
-    Machine::requestMsg(
-        report->link, report->params, heard,
-        {.withAnimi = !again, .books = true, .number = report->number, .behind = again, .anyLogin = true});
+    Machine::requestMsg(report->link, report->params, heard,
+                        {.withAnimi = report->withAnimi && !again,
+                         .books = true,
+                         .number = report->number,
+                         .behind = again,
+                         .anyLogin = true});
 }
 }  // namespace
 
 namespace AM {
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool told) {
-    const auto report =
-        std::make_shared<Report>(Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber()});
-    if (!told) return tell(report);
-    SchedulerUtils::scheduleOnce([report] { tell(report, true); }, kTellsAgain);
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool withAnimi) {
+    withAnimi &= bool(answered);
+    tell(std::make_shared<Report>(
+        Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber(), withAnimi}));
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
@@ -190,7 +192,7 @@ void reqSkintipsInfo(std::function<void()> callback) {
                         },
                         {.withAnimi = bool(callback)});
 }
-void setGuideState(int type) { Machine::requestMsg("setGuide", {{"type", type}}, {}, {.withAnimi = false}); }
+void setGuideState(int type) { insist("setGuide", {{"type", type}}); }
 
 void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)})); }
 

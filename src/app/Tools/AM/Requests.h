@@ -19,10 +19,9 @@ namespace AM {
 // What the game reports by itself, and what changes the account: asked again under its number, a few seconds apart, until
 // somebody answers, over a new login of the same player, too. `answered` hears the first answer or silence, so that nobody
 // waits; after that only an answer that went well, whatever stands on the screen by then (`alive` for what touches one).
-// `told`: the player has been told of the silence already.
-void insist(
-    const std::string& link, const Json& params, std::function<void(const Reply&)> answered = [](const Reply&) {},
-    bool told = false);
+// `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer.
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
+            bool withAnimi = true);
 
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.

@@ -5,9 +5,11 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kGranted = 200;
@@ -48,12 +50,11 @@ void reqAuditTrackAuthorizedData() {
 }
 
 void getTrackAuthorizedRewards() {
-    Machine::requestMsg("track_authorized_rewards", {},
-                        [](const Reply& reply) {
-                            if (!reply.ok()) return TipMg::showTip(reply.message());
-                            PM.tracking.trackingAuthorizedReward = true;
-                            showCommonAward(reply.data());
-                        },
-                        {.withAnimi = false, .forceCallBack = true});
+    auto answered = [place = MainScene::status](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        PM.tracking.trackingAuthorizedReward = true;
+        showCommonAward(reply.data(), {.hidden = MainScene::status != place});
+    };
+    insist("track_authorized_rewards", {}, answered, false);
 }
 }  // namespace AM
