@@ -617,6 +617,8 @@ TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIs
     }
     driver.tap("PigPanel/btn_close");
     driver.wait(1);
+    play("push login {}");  // the same player
+    driver.wait(15);
     play("clear");
     driver.wait(10);
     const int64_t earned = account()["farm"]["gold"].integer() - gold;

@@ -10,14 +10,21 @@
 #include "src/app/Player/User.h"
 #include "src/app/views/MainScene.h"
 
+namespace PD {
+// Who plays isn't known yet. It may be the one before.
+inline bool loggingIn() {
+    static const std::string nobody = User().accid;
+    return user.accid == nobody;
+}
+}  // namespace PD
+
 template <class T>
 class OfPlayer {
 public:
     T& operator()() {
-        const std::string& now = PD::user.accid;  // "": somebody is logging in, and may be the same
-        if (!there(game_) || (now != player_ && !now.empty())) {
+        if (!there(game_) || (PD::user.accid != player_ && !PD::loggingIn())) {
             game_ = Weak<Node>(MainScene::root());
-            player_ = now;
+            player_ = PD::user.accid;
             value_ = {};
         }
         return value_;

@@ -9,6 +9,7 @@
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/MatchStart.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Log.h"
@@ -104,12 +105,11 @@ void tell(const std::shared_ptr<Report>& report, bool again = false) {
     const auto later = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
     };
-    const std::string& player = PD::user.accid;  // "": somebody is logging in, and may be the same
-    if (player.empty()) return later(kTellsAgain);
-    if (player != report->accid) return;
-    auto heard = [=, &player](const Reply& reply) {
-        if (player.empty()) return later(kTellsAgain);  // the server repeats its answer
-        if (player != report->accid) return;
+    if (PD::loggingIn()) return later(kTellsAgain);
+    if (PD::user.accid != report->accid) return;
+    auto heard = [=](const Reply& reply) {
+        if (PD::loggingIn()) return later(kTellsAgain);  // the server repeats its answer
+        if (PD::user.accid != report->accid) return;
         if (report->answered && (!again || reply.ok())) report->answered(reply);
         if (reply.unanswered()) later(kTellsAgain);
         else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
