@@ -12,6 +12,7 @@
 namespace {
 constexpr const char* kElsewhere = "the server is elsewhere, and not ours to tell";
 constexpr double kPatience = 3;  // seconds of the game that a line waits before it fails
+constexpr double kLoginTakes = 30;
 
 // What is left of a line, taken word by word.
 class Words {
@@ -167,6 +168,8 @@ std::string open(Play& play, Words& words) {
     std::string panel = words.next(), para = words.rest();
     if (!para.empty()) json(para);
     if (!play.house.game.open) return "the game has not said how panels are opened";
+    const auto onTheWay = [&play] { return play.house.state() == "welcome" || play.house.state() == "login"; };
+    if (onTheWay()) play.driver.waitUntil([&] { return !onTheWay(); }, kLoginTakes);
     if (!play.house.game.open(panel, para)) return "there is no panel '" + panel + "'";
     play.driver.wait(0.1);
     return "";
@@ -275,7 +278,7 @@ const Entry kVerbs[] = {
          for (const std::string& line : play.house.sent()) play.out << shortened(line) << "\n";
          return "";
      }},
-    {"open", 1, "open PANEL [JSON]", open},
+    {"open", 1, "open PANEL [JSON]          once the player has logged in", open},
     {"account", 0, "account [PATH [VALUE]]     of the player's record at the server: account coin 100", account},
     {"newcomer", 0, "newcomer                   first of all: the account begins anew, as a player's own does",
      [](Play& play, Words&) -> std::string {

@@ -362,7 +362,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
         Files::makeFolder(options_.writablePath);
     }
     Files::setWritablePath(options_.writablePath);
-    if (!options_.headless) Log::toFile(Files::writablePath() + kLog);
+    Log::toFile(Files::writablePath() + kLog);
     Storage::open(Files::writablePath() + kSettingsFile);
     Atlas::remember(options_.headless);
     Sound::open(options_.silent || options_.headless);

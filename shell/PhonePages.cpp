@@ -189,7 +189,7 @@ void PhonePages::settings(const Json& now, std::function<void(const Json&)> done
             closesBy(page, "close", [=] { done(*changed); });
             for (const auto& [button, way] :
                  {std::pair{"account", ways.otherAccount}, {"subscriptions", ways.subscriptions}})
-                click(page, button, [=, this] {
+                click(page, button, [=, this, way = way] {
                     close([=] {
                         done(*changed);
                         way();

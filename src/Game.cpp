@@ -1,3 +1,4 @@
+#include "server/Money.h"
 #include "src/Game.h"
 
 #include <set>
@@ -8,6 +9,7 @@
 #include "engine/scene/Stage.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -78,6 +80,9 @@ std::string wrongSums(House& house) {
             if (lent["limit"].integer() > PD::getServerTime_Sec()) bag.add(lent["id"].text(), lent["num"].integer());
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
+        constexpr int64_t kOnItsWay = 2;  // seconds that an answer may have taken
+        const int64_t free = PD::secondsTo(PD::user.vipEnds), held = vipSeconds(account, server.now());
+        if (std::abs(free - held) > kOnItsWay) compare("seconds without adverts", double(free), held);
     });
     return wrong;
 }

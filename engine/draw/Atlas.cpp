@@ -1,6 +1,7 @@
 // Pages of small pictures: rows of equal height ("shelves"), each with its free gaps.
 
 #include <chrono>
+#include <deque>
 #include <list>
 #include <unordered_map>
 
@@ -130,10 +131,38 @@ Band bandOf(const auto& draw, int width, int top, int rows) {
 struct Drawn {
     std::shared_ptr<Texture> texture;
     Pixels pixels;
+    size_t bytes() const {
+        const size_t own = texture ? size_t(texture->width()) * texture->height() : 0;
+        return (own + pixels.data.size()) * sizeof(uint32_t);
+    }
+};
+// Those of the last screens; the oldest go first.
+class Memory {
+public:
+    const Drawn* find(const std::string& key) const {
+        const auto known = all_.find(key);
+        return known == all_.end() ? nullptr : &known->second;
+    }
+    void keep(const std::string& key, Drawn drawn) {
+        const auto [place, isNew] = all_.try_emplace(key, std::move(drawn));
+        if (!isNew) return;
+        order_.push_back(key);
+        for (bytes_ += place->second.bytes(); bytes_ > kMost && order_.size() > 1; order_.pop_front()) {
+            const auto oldest = all_.find(order_.front());
+            bytes_ -= oldest->second.bytes();
+            all_.erase(oldest);
+        }
+    }
+
+private:
+    static constexpr size_t kMost = 400 << 20;
+    std::unordered_map<std::string, Drawn> all_;
+    std::deque<std::string> order_;
+    size_t bytes_ = 0;
 };
 bool remembering = false;
-std::unordered_map<std::string, Drawn>& remembered() {
-    static std::unordered_map<std::string, Drawn> all;
+Memory& remembered() {
+    static Memory all;
     return all;
 }
 
@@ -189,8 +218,8 @@ struct Pending {
         }
         texture->changed(x, y, width, height);
         if (!whole || !remembering || work.key.empty()) return;
-        if (bands[0].get().pixels.empty()) remembered()[work.key].texture = texture;
-        else remembered()[work.key].pixels = bands[0].get().pixels;
+        const Pixels& drawn = bands[0].get().pixels;
+        remembered().keep(work.key, drawn.empty() ? Drawn{texture, {}} : Drawn{{}, drawn});
     }
 };
 std::vector<Pending>& pending() {
@@ -205,9 +234,9 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
     Pending one;
     one.work = work;
     frame.area = {0, 0, double(width), double(height)};
-    auto known = remembering ? remembered().find(work.key) : remembered().end();
-    if (known != remembered().end() && known->second.texture) {
-        frame.texture = known->second.texture;
+    const Drawn* known = remembering ? remembered().find(work.key) : nullptr;
+    if (known && known->texture) {
+        frame.texture = known->texture;
         return std::make_shared<Frame>(std::move(frame));
     }
     if (width > kLargest || height > kLargest) {
@@ -220,8 +249,8 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
         one.texture = std::shared_ptr<Texture>(place, place->page.get());
         one.x = place->x, one.y = place->y;
         frame.area.x = place->x + 1, frame.area.y = place->y + 1;
-        if (known != remembered().end()) {
-            place->page->write(place->x, place->y, known->second.pixels);
+        if (known) {
+            place->page->write(place->x, place->y, known->pixels);
             frame.texture = one.texture;
             return std::make_shared<Frame>(std::move(frame));
         }

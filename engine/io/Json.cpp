@@ -60,7 +60,7 @@ private:
 };
 
 namespace {
-constinit const Json kAbsent;
+constinit const Json kAbsent{};
 constexpr int kDeepest = 200;
 constexpr double kWholeLimit = 9.2e18;  // beyond it a whole number no longer fits 64 bits
 

@@ -74,7 +74,8 @@ void runMotions(double seconds) {
 void runLayouts() {
     auto now = std::exchange(layouts, {});
     std::unordered_set<const Node*> done;  // one that left and came back has asked twice
-    for (const Weak<Node>& node : std::views::reverse(now)) {
+    for (auto next = now.rbegin(); next != now.rend(); ++next) {
+        const Weak<Node>& node = *next;
         if (node && node->running() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
     }
     std::reverse(layouts.begin(), layouts.end());

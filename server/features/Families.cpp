@@ -275,7 +275,7 @@ Json familyAdds(Call& call, FamilyPart part) {
 }
 
 const Json& stepOf(const Json& ladder, int64_t place) {
-    static const Json kNothing;
+    static const Json kNothing{};
     if (place > 0)
         for (const auto& [last, step] : ladder.members())
             if (place <= std::stoi(last)) return step;

@@ -14,7 +14,7 @@ constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kOver = -70001, kGreatBuoy 
 constexpr int kSurprise = 4;  // one of so many great prizes comes from another buoy
 
 const Json& poolAt(int64_t id) {
-    static const Json none;
+    static const Json none{};
     for (const Json& pool : Economy::at("luckyTreasure.pools"))
         if (pool["id"].integer() == id) return pool;
     return none;

@@ -12,7 +12,7 @@ constexpr const char* kEffect = "vipeff";
 
 // Of the player's level; absent without one.
 const Json& privilege(int type) {
-    static const Json none;
+    static const Json none{};
     const int level = PD::getVIPLevel();
     if (level <= 0) return none;
     for (const Json& row : PD::VIPConfigInfo["config"]) {

@@ -194,7 +194,7 @@ void addOrder(const std::string& link, Json& params) {
 
 void send(FlightRef flight) {
     const LinkRow* row = ReqMg::getPlatformCallData(flight->link);
-    if (!row) return AM::printLog("没有找到linkName " + flight->link);
+    if (!row) return Log::warn("没有找到linkName " + flight->link + ": it has no row in res/tables/links.json");
     flight->row = *row;
     if (!flight->params.isObject()) flight->params = Json::object();
     if (flight->para.books)
@@ -244,6 +244,7 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
     if (button && !button->touchEnabled()) return;
+    if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // says so; nobody will answer
     auto setDead = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool dead) {
         if (there(button)) button->setTouchEnabled(!dead);
         if (there(others)) others->setEnabled(!dead);

@@ -25,7 +25,7 @@
 
 namespace {
 constexpr int kPage = 1612001, kBuys = 99;  // added to the item's number in the dot of a purchase
-constexpr double kStep = 150, kSnake = 1.2, kSlides = 0.25;
+constexpr double kStep = 150, kSnake = 1.2;
 
 struct Pack {
     explicit Pack(const Json& from)

@@ -27,7 +27,7 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kPage = 1616004, kChanged = -3004, kAlreadyHis = -4001;
+constexpr int kPage = 1616004, kAlreadyHis = -4001;
 constexpr int64_t kDay = 86400, kHour = 3600, kMinute = 60, kDayMinutes = 1440;
 constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kApart = 10, kOnStage = 1.5;
 constexpr int kTitles = 5;  // the last one says that the code is over

@@ -169,7 +169,7 @@ Panels::Entry entry("UserInfoPanel", [](const Json& para) { return make<UserInfo
 }  // namespace
 
 const Json& ProfileWindow::known(const std::string& link) const {
-    static const Json nothing;
+    static const Json nothing{};
     auto found = known_.find(link);
     return found == known_.end() ? nothing : found->second;
 }

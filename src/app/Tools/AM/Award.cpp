@@ -36,6 +36,7 @@ void feedSoulSnake(int64_t id, double num) {
     AM::ELDis(TM::UPDATE_SOULSNAKE_FOOD_COUNT, Json(id));
 }
 
+// What the server has booked (`book` in server/Money.cpp) takes effect here: an item of a new kind needs its line in both.
 void credit(int64_t id, double num) {
     switch (id) {
         case TM::ID_DIAMOND:
