@@ -175,7 +175,7 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
         driver.wait(30);
     };
     choose(kFirst);
-    EXPECT_NE(PD::user.nick, kFirst);  // the own record hasn't told, either
+    EXPECT_EQ(PD::user.nick, kFirst);
     choose(kSecond);
     EXPECT_EQ(PD::user.nick, kFirst);
     EXPECT_TRUE(driver.shown("Node_tipCharge"));

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <iostream>
 #include <set>
 
 #include "engine/base/Log.h"
@@ -118,7 +119,7 @@ std::optional<std::string> read(std::string_view name) {
     std::ifstream file(path, std::ios::binary);
     if (path.empty() || !file) return std::nullopt;
     static const bool shows = std::getenv("SHOW_FILES") != nullptr;
-    if (shows) Log::info("read " + path);
+    if (shows) std::cerr << "read " << path << "\n";
     std::error_code failed;
     const auto length = fs::file_size(path, failed);  // `path` is no name to be looked up again
     std::string content(failed ? 0 : size_t(length), '\0');

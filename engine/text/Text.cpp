@@ -6,9 +6,9 @@
 #endif
 
 #include <cstdlib>
+#include <iostream>
 #include <sstream>
 
-#include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
 #include "engine/text/Wrap.h"
 
@@ -30,7 +30,7 @@ void tellWriter([[maybe_unused]] const std::string& text) {
         if (dladdr(calls[i], &program) && program.dli_fbase)
             places << " 0x" << std::hex << static_cast<char*>(calls[i]) - static_cast<char*>(program.dli_fbase) - 1;
     }
-    Log::info("字符串《" + text + "》调用堆栈: addr2line -Cpfe build/snake" + places.str());
+    std::cerr << "字符串《" << text << "》调用堆栈: addr2line -Cpfe build/snake" << places.str() << "\n";
 #endif
 }
 }  // namespace

@@ -269,7 +269,9 @@ private:
                       [this](ListCell& cell, int64_t id) { fillFrame(cell, id); });
         showFrameOrder();
         onTap("Button_use", [this] { setHeadBox(frame_); });
-        listen(TM::UPDATE_HEAD_BOX, [this] { choose(PD::user.picFrameId); });
+        listen(TM::UPDATE_HEAD_BOX, [this] {
+            if (std::exchange(worn_, PD::user.picFrameId) != PD::user.picFrameId) choose(PD::user.picFrameId);
+        });
     }
     // Frames that have come since the wardrobe was opened hang there the next time.
     void showFrameOrder() {
@@ -347,7 +349,7 @@ private:
     TabRow tabs_;
     const std::string avatarAtFirst_ = PD::user.headUrl;
     int avatar_ = kOwnSlot;  // the chosen one's place in the list
-    int64_t frame_ = PD::user.picFrameId;
+    int64_t frame_ = PD::user.picFrameId, worn_ = frame_;
     std::set<int64_t> hung_;  // the frames that have a niche
     int64_t running_ = 0;     // those that will run out
     ListOf<int> avatars_;     // places in the player's list, which may be replaced
