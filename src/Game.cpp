@@ -1,5 +1,5 @@
-#include "server/Money.h"
 #include "src/Game.h"
+#include "server/Money.h"
 
 #include <set>
 
