@@ -443,6 +443,17 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
         EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
 }
 
+TEST(ArenaModes, TheOwnPlaceIsBehindAllWhoAreLonger) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    double length = 100;
+    for (arena::Snake& snake : match.alone()->world().snakes()) snake.length = length += 10;
+    const int all = int(match.world().snakes().size());
+    match.alone()->world().snakes()[size_t(match.player().id)].length = length - 25;
+    EXPECT_EQ(match.rank(), match.player().id >= all - 3 ? 3 : 4);
+}
+
 // Each of these matches can be won by somebody who plays well enough, and asks for what its mode is about.
 TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     std::vector<int> told;

@@ -2,10 +2,13 @@
 #include <set>
 
 #include "engine/io/Files.h"
+#include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Requests.h"
+#include "server/Residents.h"
 #include "server/Tables.h"
 #include "tests/asked_server.h"
 
@@ -177,4 +180,45 @@ TEST_F(Features, ReadsIdentityNumbers) {
         EXPECT_EQ(ask("toIdentification", {{"name", "王"}, {"IdCard", c.number}})["data"]["status"], c.status)
             << c.number;
     EXPECT_EQ(server.account("100001").dump().find("1101051949"), std::string::npos);
+}
+
+TEST_F(Features, TheTimeCabinIsDealtAfreshSoOftenADay) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1'000'000);
+    const int64_t most = ask("time_shop_index")["data"]["refreshMax"].integer();
+    for (int day = 0; day < 2; ++day, now += kDay) {
+        for (int64_t i = 0; i < most; ++i) EXPECT_EQ(ask("refresh_goods")["code"], 0);
+        EXPECT_NE(ask("refresh_goods")["code"], 0);
+    }
+}
+
+TEST_F(Features, ARedEnvelopeCanBeTakenForADay) {
+    for (const bool late : {false, true}) {
+        const std::string id = late ? "late" : "soon";
+        giveEnvelope(server, {.id = id, .sender = Resident{8}.accid(), .diamonds = 40, .to = "100001"});
+        now += kDay + late * 1000;
+        EXPECT_EQ(ask("chat_extract", {{"orderId", id}})["code"] != 0, late);
+    }
+}
+
+TEST_F(Features, EverySoManyMatchesAreLucky) {
+    const int64_t each = Economy::amount("match.endlessLuck.eachMatch");
+    int64_t lucky = 0;
+    for (int i = 0; i < 2 * each; ++i) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        lucky += ask("settleWJ", {{"len", 20'000 + i}})["data"]["luck_reward"].flag();
+    }
+    EXPECT_EQ(lucky, 2);
+}
+
+TEST_F(Features, WhatAnOlderPageAsksForAfterItsEventIsRefused) {
+    account().set("allEvents", true);
+    Json events = ask("activity_activity_list")["data"]["temporaryActivities"];
+    const Json* cabin = events.find("actType", 21);
+    ASSERT_TRUE(cabin);
+    const Json page{{"actId", (*cabin)["activity_id"]}};
+    EXPECT_EQ(ask("time_shop_index", page)["code"], 0);
+    now += 90 * kDay;
+    EXPECT_NE(ask("time_shop_index", page)["code"], 0);
+    EXPECT_EQ(ask("time_shop_index")["code"], 0);
 }
