@@ -150,20 +150,24 @@ TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
 
 // Half of the residents have somebody from the start. None leaves a player waiting for ever.
 TEST_F(Relations, EachResidentAnswers) {
-    constexpr int kAsked = 40, kAtOnce = 10;
-    server.account("anna").put("wallet").set("diamonds", 100'000);
-    for (Resident who{1}; who.number <= kAsked; ++who.number) {
-        server.account("anna").put("follows").push(who.accid());
-        server.account(who.accid()).set("follows", Json::list({"anna"}));
-        EXPECT_TRUE(apply("anna", who.accid(), 0)) << who.number;
-        if (who.number % kAtOnce == 0) pass(120);
+    constexpr int kAtOnce = 10;
+    Resident who{1};
+    for (const char* asker : {"anna", "ben", "cleo", "dora"}) {
+        SCOPED_TRACE(asker);
+        server.account(asker).put("wallet").set("diamonds", 100'000);
+        for (int i = 0; i < kAtOnce; ++i, ++who.number) {
+            server.account(asker).put("follows").push(who.accid());
+            server.account(who.accid()).set("follows", Json::list({asker}));
+            EXPECT_TRUE(apply(asker, who.accid(), 0)) << who.number;
+        }
+        pass(120);
+        const size_t partners = listOf(asker, "my_relationship").size();
+        size_t tokens = 0;
+        for (const Json& mail : listOf(asker, "mail_index")) tokens += mail["title"] == "信物退回";
+        EXPECT_EQ(partners, 1u);
+        EXPECT_EQ(partners + tokens, size_t(kAtOnce));
+        for (const Json& one : listOf(asker, "can_engage_list")) EXPECT_EQ(one["isApply"], 0);
     }
-    const size_t partners = listOf("anna", "my_relationship").size();
-    size_t tokens = 0;
-    for (const Json& mail : listOf("anna", "mail_index")) tokens += mail["title"] == "信物退回";
-    EXPECT_EQ(partners, 1u);
-    EXPECT_EQ(partners + tokens, size_t(kAsked));
-    for (const Json& one : listOf("anna", "can_engage_list")) EXPECT_EQ(one["isApply"], 0);
 }
 
 TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {

@@ -190,10 +190,12 @@ Json myRelations(Call& call) {
 // --- To begin one: friends of whom there is none yet
 
 Json candidates(Call& call) {
+    const std::vector<Relation> mine = relationsOf(call.server, call.accid);
     std::vector<std::pair<int64_t, Json>> rows;
     for (const Json& id : call.account["follows"]) {
         const std::string accid = id.text();
-        if (!friends(call, accid) || relationWith(call, accid)) continue;
+        const bool fan = call.server.record(accid)["follows"].holds(call.accid);
+        if (!fan || std::ranges::find(mine, accid, &Relation::accid) != mine.end()) continue;
         const int64_t value = closeness(call.server, call.accid, accid);
         const std::optional<Request> asked = requestOf(call.server, call.accid, accid);
         rows.emplace_back(value, cardOf(call.server, accid)
