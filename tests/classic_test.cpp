@@ -284,6 +284,29 @@ protected:
         EXPECT_EQ(PD::user.diamond, double(kept));
         return kept;
     }
+    void passUnheard(Script::What trouble) {
+        enter();
+        begin(1);
+        house.script("classic_stage_reward", {.what = trouble});
+        steer("FourSuccessPanel");
+        driver.wait(20);
+        EXPECT_FALSE(account()["stages"]["1"]["passed"].flag());
+    }
+    void hearQuietly() {
+        const double gold = PD::user.coin;
+        for (int i = 0; i < 60; ++i) {
+            driver.wait(0.25);
+            EXPECT_FALSE(driver.shown("TipPanel") || driver.shown("LoadPanel/tip"));
+        }
+        EXPECT_TRUE(account()["stages"]["1"]["passed"].flag());
+        EXPECT_EQ(PD::user.coin, gold + 1000);
+        EXPECT_EQ(play("expect sums"), "");
+    }
+    int64_t diamondsKept() {
+        int64_t kept = 0;
+        change([&](Json& account) { kept = account["wallet"]["diamonds"].integer(); });
+        return kept;
+    }
     int sentTimes(const std::string& link) { return sent()["link " + link]; }
     Json ask(const std::string& link, const Json& params) {
         Json answer;
@@ -420,7 +443,7 @@ TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
     driver.wait(1);
     EXPECT_EQ(FourPlayer::gameId, paid["data"]["gameId"].text());
     EXPECT_EQ(diamonds(), before - 40);
-    EXPECT_EQ(account()["run"]["revived"].integer(), 2);
+    EXPECT_EQ(account()["open"][0]["revived"].integer(), 2);
 }
 
 TEST_F(Classic, AStartThatTakesItsTimeIsPlayedAndPaidOnce) {
@@ -542,8 +565,10 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
     EXPECT_EQ(ask("classic_start", {{"stage", 21}})["code"].integer(), 3);
     const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];
     auto run = [&](int score) { return Json{{"stage", 1}, {"gameId", id}, {"score", score}, {"time", 9}}; };
+    EXPECT_EQ(ask("classic_stage_reward", run(97))["code"].integer(), 4);  // in no time
+    driver.wait(20);
     for (const Case& one : std::initializer_list<Case>{{"classic_stage_reward", run(9), 4},
-                                                       {"classic_settle", run(50), 4},  // not before the first pass
+                                                       {"classic_settle", run(9), 4},  // not before the first pass
                                                        {"classic_stage_reward", run(10), 0},
                                                        {"classic_stage_reward", run(10), 4},  // pays once
                                                        {"classic_settle", run(44), 0},
@@ -551,4 +576,59 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
         EXPECT_EQ(ask(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
     EXPECT_EQ(account()["stages"]["1"]["best"].integer(), 44);
     EXPECT_EQ(ask("classic_start", {{"stage", 1}})["data"]["curPower"].integer(), 95);  // free from now on
+}
+
+// The line is away as a stage is passed.
+TEST_F(Classic, APassThatIsHeardInTheHallOpensTheNextStageThere) {
+    passUnheard(Script::What::drop);
+    tap("btn_next");  // which is still locked at the server
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("FourSuccessPanel"));
+    tap("FourSuccessPanel/btn_back");
+    driver.wait(5);
+    EXPECT_TRUE(driver.shown("stage_2/locked"));
+    play("clear");
+    hearQuietly();
+    EXPECT_FALSE(driver.shown("stage_2/locked"));
+}
+
+TEST_F(Classic, APassThatIsHeardInTheNextRunCounts) {
+    passUnheard(Script::What::fail);
+    tap("FourSuccessPanel/btn_back");
+    driver.wait(1);
+    begin(1);
+    play("clear");
+    hearQuietly();
+}
+
+TEST_F(Classic, ARevivalIsGivenBackOnlyToWhoNeverHeardOfIt) {
+    enter();
+    for (int more : {0, 1}) {
+        const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];
+        driver.wait(10);
+        const Json fell{{"stage", 1}, {"gameId", id}, {"score", 5}, {"type", 0}};
+        EXPECT_EQ(ask("classic_revive", fell)["data"]["spend"], 20);
+        const int64_t before = diamondsKept();
+        driver.wait(3);
+        EXPECT_EQ(ask("classic_fail", Json(fell).set("score", 5 + more))["code"], 0);
+        EXPECT_EQ(diamondsKept() - before, more ? 0 : 20);
+    }
+}
+
+// A record of the highest score may be heard before the pass that it follows, and when another run has begun.
+TEST_F(Classic, ARecordIsKeptWhateverHasBegunSince) {
+    enter();
+    auto start = [&] { return ask("classic_start", {{"stage", 1}})["data"]["gameId"]; };
+    auto end = [&](const char* link, const Json& id, int score) {
+        return ask(link, {{"stage", 1}, {"gameId", id}, {"score", score}, {"time", 9}})["code"].integer();
+    };
+    const Json first = start();
+    driver.wait(10);
+    const Json second = start();
+    EXPECT_EQ(end("classic_settle", first, 40), 0);
+    EXPECT_EQ(end("classic_stage_reward", first, 10), 0);
+    EXPECT_EQ(end("classic_settle", first, 41), 1);  // over
+    EXPECT_EQ(account()["stages"]["1"], (Json{{"best", 40}, {"passed", true}}));
+    EXPECT_EQ(end("classic_settle", second, 30), 0);
+    EXPECT_EQ(account()["stages"]["1"]["best"], 40);
 }

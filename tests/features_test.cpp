@@ -99,6 +99,7 @@ TEST_F(Features, AnOrderIsBookedOnce) {
 TEST_F(Features, ASurvivalThatNobodyAnnouncedEarnsLikeAnyOther) {
     for (const int score : {900, 700}) {
         ask("survival_resurrection_popup");
+        now += 60'000;
         ask("settleSC", {{"score", score}, {"addedScore", score}});
         const int64_t gold = wallet("gold");
         ask("surviveSettleCurReward", {{"type", 1}});
@@ -112,10 +113,10 @@ TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
     ask("fight_start");
     EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
     Json first = ask("settleWJ", result);
-    EXPECT_EQ(ask("settleWJ", result), first);
+    EXPECT_EQ(ask("settleWJ", result)["data"], first["data"]);
     EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].integer());
     Json claimed = ask("endlessSettleCurReward", {{"type", 1}});
-    EXPECT_EQ(ask("endlessSettleCurReward", {{"type", 1}}), claimed);  // the answer got lost
+    EXPECT_EQ(ask("endlessSettleCurReward", {{"type", 1}})["data"], claimed["data"]);  // the answer got lost
     EXPECT_EQ(wallet("gold"), gold + claimed["data"]["nggold"].integer());
     EXPECT_EQ(wallet("diamonds"), diamonds + claimed["data"]["diamonds"].integer());
     ask("fight_start");

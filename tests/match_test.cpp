@@ -163,6 +163,7 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     const double before = PD::user.coin;
+    playAll({"native auto", "wait 30"});
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     const double settled = PD::user.coin;

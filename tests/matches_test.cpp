@@ -345,6 +345,33 @@ TEST_F(TwoInARoom, ABrokenMatchEndsAlone) {
     EXPECT_EQ(far.feed->differed(), 0);
 }
 
+// A room costs nothing before somebody's program is there, and who comes in time finds the match as far as it should be.
+TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
+    for (const bool comes : {true, false}) {
+        near.room = Json();
+        near.wait("rank");
+        town.pass(12);
+        ASSERT_TRUE(near.room.exists());
+        const Json stars = town.server.account("200001")["rank"], history = town.server.account("200001")["history"];
+        town.pass(35);  // 12 of which pass before the start
+        EXPECT_TRUE(roomOf(town.server, "200001").exists());
+        if (comes) near.enter(), play(1);
+        town.pass(12);
+        EXPECT_EQ(roomOf(town.server, "200001").exists(), comes);
+        if (comes) {
+            play(1);
+            EXPECT_GT(near.feed->field().world().ticks(), 30 * arena::kTicksPerSecond);
+            near.vanish();
+            Matches::of(town.server).play("200001", "finish");
+            town.pass(2);
+        } else {
+            EXPECT_FALSE(town.server.account("200001").has("room"));
+            EXPECT_EQ(town.server.account("200001")["rank"], stars);
+            EXPECT_EQ(town.server.account("200001")["history"], history);
+        }
+    }
+}
+
 // Else who joins and leaves in a loop fills the server.
 TEST_F(TwoInARoom, AMatchThatAllHaveLeftIsGone) {
     meet("devour");

@@ -7,7 +7,7 @@ namespace {
 class MysteryReward : public LoggedIn {
 protected:
     MysteryReward() {
-        playAll({R"(account endless.match {"mystery": true})"});
+        playAll({R"(account alone [{"mode": "endless", "mystery": true}])"});
         open(3);
     }
     void open(int rewards) {

@@ -21,17 +21,18 @@ const std::vector<std::string> kSurvival{"tap modeMore", "wait 1", "tap btn_surv
 const Road kRoads[] = {
     {"MeleeWonTwiceTapped",
      kMelee,
-     {"native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait for btn_double 20", "wait 2",
-      "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double", "wait 6",
-      "expect text rewardPanel3 *x600*x2 *"}},
+     {"native auto", "wait 10", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}",
+      "wait for btn_double 20", "wait 2", "delay big_fight_adSettle 3", "tap btn_double", "try tap btn_double",
+      "wait 6", "expect text rewardPanel3 *x600*x2 *"}},
     {"MeleeWonTheFirstAnswerLost",
      kMelee,
-     {"fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 4", "clear",
-      "wait for btn_double 20"}},
+     {"native auto", "wait 10", "fail big_fight_settle", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}",
+      "wait 4", "clear", "wait for btn_double 20"}},
     {"MeleeWonSettledLate",
      kMelee,
-     {"delay big_fight_settle 14.5", "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 20",
-      "expect no LoadPanel/tip", "clear", "wait 12", "expect text list x300", "tap btn_double", "wait 3"}},
+     {"native auto", "wait 10", "delay big_fight_settle 14.5",
+      "native finish {\"success\":true,\"kill\":10,\"gameTime\":71}", "wait 20", "expect no LoadPanel/tip", "clear",
+      "wait 12", "expect text list x300", "tap btn_double", "wait 3"}},
     {"MeleeLost",
      kMelee,
      {"native finish {\"success\":false,\"kill\":3}", "wait for btn_again2 20", "expect no btn_double"}},
@@ -59,7 +60,8 @@ const Road kRoads[] = {
     {"SurvivalLeftWithTheBackKey", kSurvival, {"key back", "wait 1", "tap Button_cancel", "wait for btn_again 20"}},
     {"SurvivalSettledLate",
      kSurvival,
-     {"delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double", "wait 4"}},
+     {"native auto", "wait 10", "delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double",
+      "wait 4"}},
     {"SurvivalWithoutReward",
      kSurvival,
      {"native finish {\"score\":0}", "wait 4", "expect no btn_double", "tap btn_close"}},
@@ -79,6 +81,80 @@ TEST_P(SoloModes, ThePlayerHasWhatTheServerSays) {
     EXPECT_EQ(house.game.check(), "");
 }
 INSTANTIATE_TEST_SUITE_P(Roads, SoloModes, testing::ValuesIn(kRoads), [](const auto& road) { return road.param.name; });
+
+// --- The line is away as a match ends, and stays so until the next one has begun
+
+struct Unheard {
+    const char* name;
+    std::vector<std::string> way;
+    const char *finish, *links;
+};
+void PrintTo(const Unheard& match, std::ostream* out) { *out << match.name; }
+
+const Unheard kUnheard[] = {
+    {"Endless", {"tap modeWj"}, R"({"len":900,"kill":2,"rank":3,"gameTime":30})", "settleWJ"},
+    {"Survival", kSurvival, R"({"score":900,"kill":2,"serviveTime":30})", "settleSC"},
+    {"Melee", kMelee, R"({"success":true,"kill":10,"gameTime":30,"difficulty":0})",
+     "big_fight_settleInfo big_fight_settle"},
+    {"Domination",
+     {"tap modeMore", "wait 1", "tap btn_domination"},
+     R"({"success":false,"area":40,"kill":2,"gameTime":30})",
+     "more_model_settle"},
+    {"Pipe", kPipe, R"({"success":false,"area":40,"kill":2,"gameTime":30})", "more_model_settle"},
+};
+
+struct UnheardMatches : testing::TestWithParam<std::tuple<Unheard, Script::What>>, protected PlayedGame {
+    void playLines(const std::vector<std::string>& lines) {
+        for (const std::string& line : lines) playAll({line.c_str()});
+    }
+    Json account(const char* path) {
+        Json value;
+        house.server([&](LocalServer& server) { value = server.account(PD::user.accid).at(path); });
+        return value;
+    }
+};
+
+TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
+    const auto& [match, trouble] = GetParam();
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playLines(match.way);
+    playLines({"wait for btn_leave 20", "native auto", "wait 30"});
+    PD::enterSurverGuideState = 0;  // else the first survival match leads into the next one
+    const int64_t before = account("history.matches").integer(), gold = account("wallet.gold").integer();
+    std::istringstream links(match.links);
+    for (std::string link; links >> link;) house.script(link, {.what = trouble});
+    playLines(
+        {std::string("native finish ") + match.finish, "wait 30", "tap btn_close", "wait 3", "try tap btn_close"});
+    ASSERT_TRUE(reach("hall"));
+    EXPECT_GE(before + 1, account("history.matches").integer());
+
+    playLines(kSurvival);
+    playLines({"wait for btn_leave 20", "native auto", "wait 5", "clear"});
+    for (int i = 0; i < 80; ++i) {  // nobody is disturbed in the next match
+        driver.wait(0.25);
+        EXPECT_FALSE(driver.shown("TipPanel") || driver.shown("LoadPanel/tip"));
+    }
+    EXPECT_EQ(account("history.matches"), before + 1);
+    EXPECT_GT(account("wallet.gold").integer(), gold);
+    EXPECT_EQ(house.game.check(), "");
+    if (match.name == std::string("Melee")) {
+        EXPECT_EQ(account("melee.won"), 1);
+    }
+
+    playLines({"native finish {\"score\":300,\"serviveTime\":20}", "wait for btn_close 20", "wait 3", "tap btn_close"});
+    ASSERT_TRUE(reach("hall"));
+    driver.wait(3);
+    EXPECT_EQ(account("history.matches"), before + 2);
+    EXPECT_EQ(house.game.check(), "");
+}
+INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
+                         testing::Combine(testing::ValuesIn(kUnheard),
+                                          testing::Values(Script::What::lose, Script::What::drop)),
+                         [](const auto& info) {
+                             return std::get<0>(info.param).name +
+                                    std::string(std::get<1>(info.param) == Script::What::lose ? "Lost" : "Dropped");
+                         });
 
 class Revivals : public testing::Test, protected PlayedGame {};
 

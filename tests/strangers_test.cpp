@@ -188,7 +188,7 @@ TEST_F(Strangers, AResultCountsWhenItWasPlayed) {
     now += 20 * 60'000;
     ask("settleWJ", endless);
     EXPECT_EQ(best("endless"), 90'000);
-    EXPECT_NE(ask("settleWJ", {{"len", 90'001}, {"kill", 1}, {"rank", 1}})["code"], 0);  // one match, one result
+    EXPECT_EQ(ask("settleWJ", {{"len", 90'001}, {"kill", 1}, {"rank", 1}})["repeated"], true);  // one match, one result
 }
 
 TEST_F(Strangers, GiftsOfNewAccountsMakeNobodyFirst) {

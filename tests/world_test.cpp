@@ -435,12 +435,13 @@ TEST_F(World, ACasualPlayersMonth) {
         income[source].second += server->account("me")["wallet"]["diamonds"].integer() - diamonds;
         return reply;
     };
-    for (int day = 0; day < kDays; ++day, now += kDay) {
+    for (int day = 0; day < kDays; ++day, now += kDay - kMatches * 2 * kMinute) {
         ask("userInfo");
         earn("sign-in", "sign_reward", {{"signt", day % 3 ? 0 : 2}});
         for (int match = 0; match < kMatches; ++match) {
             const int length = kLengths[match];
             ask("fight_start");
+            now += 2 * kMinute;
             earn("matches", "settleWJ", {{"len", length}, {"addedLen", length}, {"kill", day}, {"rank", 5}});
             if (match % 3 == 1) earn("matches", "endlessSettleCurReward", {{"type", 1}});
         }

@@ -8,8 +8,8 @@
 #include "server/Residents.h"
 
 namespace {
-std::vector<void (*)(Call&, const MatchCounts&)>& listeners() {
-    static std::vector<void (*)(Call&, const MatchCounts&)> all;
+std::vector<void (*)(Call&, const Played&)>& listeners() {
+    static std::vector<void (*)(Call&, const Played&)> all;
     return all;
 }
 
@@ -18,40 +18,11 @@ Feature history("history", [](Replies& on) {
 });
 }  // namespace
 
-OnMatch::OnMatch(void (*fn)(Call&, const MatchCounts&)) { listeners().push_back(fn); }
+OnMatch::OnMatch(void (*fn)(Call&, const Played&)) { listeners().push_back(fn); }
 
-void countMatch(Call& call) {
+void countMatch(Call& call, const Played& match) {
     call.account.put("history").add("matches", 1);
-    auto told = [&call](const char* field) { return std::max<int64_t>(0, call.params[field].integer()); };
-    const MatchCounts match{1, call.params.has("addedLen") ? told("addedLen") : told("len"), told("kill")};
     for (auto fn : listeners()) fn(call, match);
-}
-
-void seeBegin(Call& call) {
-    Json& history = call.account.put("history");
-    const bool known = call.params["again"].flag() && history.has("matchBegan");
-    if (!known) history.set("matchBegan", call.server.now());
-}
-
-Played takePlayed(Call& call, const Json& match) {
-    Json& history = call.account.put("history");
-    int64_t began = history["matchBegan"].integer(-1);
-    if (match.has("started") && !match.has("settled"))
-        began = began < 0 ? match["started"].integer() : std::min(began, match["started"].integer());
-    history.erase("matchBegan");
-    return {began < 0 ? -1 : std::max<int64_t>(0, call.server.now() - began) / 1000};
-}
-
-int64_t Played::most(int64_t points) const {
-    constexpr int64_t kAtOnce = 2000, kASecond = 100;  // the best of the residents take more than twice as long
-    return begun() ? std::min(points, Whole::sum(kAtOnce, Whole::product(kASecond, seconds))) : 0;
-}
-
-bool Played::allows(std::string_view board, int64_t taken) const {
-    constexpr int64_t kSlack = 5;  // seconds that a game's clock may be ahead
-    int64_t best = 0;
-    for (Resident who{1}; who.number <= kResidents; ++who.number) best = std::max(best, who.standing(board));
-    return begun() && taken > 0 && taken <= seconds + kSlack && speedOf(taken) <= 2 * best;
 }
 
 Json claimMore(Call& call, Json& match, const std::function<Json()>& more) {

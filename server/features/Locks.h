@@ -7,3 +7,4 @@
 
 // "" when everything is there that opens this function, else what is missing, as the player reads it.
 std::string missingFor(const Json& account, int function);
+bool isOpen(const Json& account, int function);  // as the hall has it

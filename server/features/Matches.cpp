@@ -12,6 +12,7 @@ namespace {
 constexpr int64_t kPreparation = 12'000;
 constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
 constexpr int64_t kSilent = 5000;            // milliseconds: each game says every 2 s that it is there
+constexpr int64_t kNobodyComes = 30'000;     // after the start
 constexpr int64_t kEachJoin = 1000, kJoinsAtOnce = 10;  // milliseconds between two that hear all anew; before it counts
 constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
 constexpr int kBackAfter = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
@@ -119,6 +120,11 @@ void Matches::step(int64_t id) {
 }
 
 void Matches::goOn(int64_t id, Match& match) {
+    // It isn't played before a program has come that can show it; that one hears how it has gone so far.
+    if (!match.cut && std::ranges::all_of(match.seats, [](const Seat& seat) { return seat.joined == 0; })) {
+        if (server_.now() - match.begins >= kNobodyComes) return breakOff(id);
+        return later(kFrame, [this, id] { step(id); });
+    }
     const arena::World& world = match.field->world();
     const int64_t from = world.ticks(), due = clock(match);
     std::vector<std::string> orders;

@@ -4,6 +4,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Alone.h"
 
 namespace {
 constexpr int kDiamondsMissing = -6001, kNoneLeft = 1;
@@ -48,7 +49,8 @@ Json reviveCost(int most, const Json& match) {
                {"addition_attribute", kBonuses}});
 }
 
-Json payRevival(Call& call, Json& match, int most) {
+Json payRevival(Call& call, const char* mode, int most) {
+    Json& match = Alone::open(call, mode);
     // The game asks again under the same number when it heard no answer: that is one revival.
     const std::string number = call.params["number"].text();
     if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);

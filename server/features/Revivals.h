@@ -8,9 +8,9 @@ inline constexpr int kVipRevivals = 3;  // more of them a match, on the days wit
 // Who dies so soon after the start, or after an advert for a revival, comes back without one.
 inline constexpr int kFreeAtFirst = 30, kFreeAfterAdvert = 60;
 
-// `most` of them a match, 0: as many as one likes. `match` keeps what was paid.
+// `most` of them a match, 0: as many as one likes. The match (Alone.h) keeps what was paid.
 Json reviveCost(int most, const Json& match);
 // Cards go before diamonds, and first one that runs out, unless the game says what pays
 // (`type` 0: cards, more of them for later ones; 1: diamonds).
-Json payRevival(Call& call, Json& match, int most);
+Json payRevival(Call& call, const char* mode, int most);
 int64_t timedCards(Call& call);  // revive cards that run out

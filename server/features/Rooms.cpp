@@ -5,6 +5,7 @@
 
 #include "native/Messages.h"
 #include "server/Economy.h"
+#include "server/features/Alone.h"
 #include "server/features/BlackHole.h"
 #include "server/features/History.h"
 #include "server/features/Mail.h"
@@ -202,7 +203,8 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
         for (const std::string& accid : party) {
             if (Resident::byId(accid)) continue;
             // Who came with friends did so, whoever of them leaves first.
-            call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
+            Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
+            Alone::end(account, call.server);
             announce(call, accid, room);
         }
 }
@@ -314,7 +316,13 @@ Json settle(Call& call) {
     call.account.erase("room");
     if (call.params["status"].text() != "1") return ok();
     remember(call, room);
-    countMatch(call);
+    const Json& log = call.params;
+    countMatch(call, {.mode = arena::ModeId(log["fightModel"].integer()),
+                      .seconds = log["gameTime"].integer(),
+                      .length = log["len"].integer(),
+                      .kills = log["kill"].integer(),
+                      .place = log["place"].integer(),
+                      .stars = log["stars"].integer()});
     room["model"] == "devour" ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
     return ok();
 }
@@ -346,7 +354,7 @@ HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its m
 
 Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::BattleStartSingle, [](Call& call) {
-        seeBegin(call);
+        Alone::open(call, "");
         beginAlone(call);
     });
     on.message(Messages::BattleSettleSingle, endAlone);

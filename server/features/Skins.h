@@ -43,8 +43,9 @@ std::vector<Attribute> wornAdds(Call& call);            // the worn skin: its le
 std::vector<Attribute> slotAdds(Call& call, int skin);  // (recasting.cpp)
 Json matchAdds(const std::vector<Source>& sources);     // the sums, as a match takes them: {id, val}
 Json matchAdds(const std::vector<Attribute>& attributes);
-// What a match brings, with what the dress and the family add to it.
-enum class Counted { gold = 3, survivalScore = 10 };
+// What the dress and the family add, in hundredths of a percent; and what a match brings with it.
+enum class Counted { gold = 3, kills, survivalScore = 10 };
+int64_t addsOf(Call& call, Counted what);
 int64_t withAdds(Call& call, Counted what, int64_t amount);
 int shownForm(const Json& account, int themedSkin);  // that was reached last
 }  // namespace Skins

@@ -5,9 +5,11 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/Accounts.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Begun.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -15,6 +17,8 @@ namespace {
 enum Refusal { closed = 1, tooLittle, noSuchStage, notDue };
 enum Status { locked, open, passed };
 constexpr int64_t kMinute = 60'000, kUnheard = kMinute;
+// The quickest of thousands of scripted runs takes twice as many on its way, each as short as a finger can make it.
+constexpr int64_t kStepsToAnApple = 2;
 constexpr int kFirstSkin = 50001;
 constexpr const char* kFirstSkinName = "经典像素绿";
 constexpr int64_t kPlaces = 100;     // that a board has
@@ -228,7 +232,17 @@ Json chapterReward(Call& call) {
     return ok(reward(call, goodsIn(pram.substr(pram.find('|') + 1))));
 }
 
-// --- Runs. A revival gives the run a new id; the old one ends.
+// --- Runs. A revival gives the run a new id; the old one ends. How a run has ended may be told when the next one has begun:
+// the last few stay open, each as long as it was played.
+
+Json& runsOf(Json& account) { return recordOf(account).put("open"); }
+
+KeptBefore oneRun([](Json& account) {
+    if (const Json run = account["classic"]["run"]; run.exists()) {
+        account.put("classic").erase("run");
+        if (run.has("id")) runsOf(account).push(run);
+    }
+});
 
 std::string newRunId(Call& call) {
     const int64_t number = recordOf(call.account).add("runs", 1)["runs"].integer();
@@ -236,23 +250,31 @@ std::string newRunId(Call& call) {
 }
 
 // The run that the request is about; null when it is over. It answers to the id before its last revival, too: who ends it
-// under that one never heard of the revival, and gets back what it cost.
+// under that one, where the snake fell, never heard of the revival, and gets back what it cost.
 Json* runOf(Call& call) {
-    Json& run = recordOf(call.account).put("run");
-    if (!run["id"].exists() || run["stage"] != call.params["stage"]) return nullptr;
-    if (run["id"] == call.params["gameId"]) return &run;
-    if (!run["before"].exists() || run["before"] != call.params["gameId"]) return nullptr;
-    if (call.server.now() - run["revivedAt"].integer() > kUnheard) return &run;
-    reward(call.account, call.server.now(), {.diamonds = run["spent"].integer()});
-    run.set("spent", 0);
+    Json &runs = runsOf(call.account), *run = runs.find("id", call.params["gameId"]);
+    const bool heard = run;
+    if (!run) run = runs.find("before", call.params["gameId"]);
+    if (!run || !call.params["gameId"].given() || (*run)["stage"] != call.params["stage"]) return nullptr;
+    const int64_t spent = (*run)["spent"].integer();
+    run->set("spent", 0);
+    const bool playedOn = call.params["score"].integer() > (*run)["fell"].integer();
+    if (heard || spent == 0 || playedOn || call.server.now() - (*run)["revivedAt"].integer() > kUnheard) return run;
+    reward(call.account, call.server.now(), {.diamonds = spent});
     const Json purse{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
     call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({purse})}});
-    return &run;
+    return run;
 }
+void endRun(Call& call, const Json* run) { runsOf(call.account).erase(run); }
 Json runIsOver() { return refused(closed, "这一局已经结束"); }
 
 int64_t scoreIn(Call& call, int64_t stage) {
     return std::clamp<int64_t>(call.params["score"].integer(), 0, stageRow(stage)["passPoint"].integer());
+}
+// So many apples as there was time for.
+int64_t playedScore(Call& call, const Json& run) {
+    const int64_t stage = run["stage"].integer(), step = numbersIn(stageRow(stage)["addSpeed"].text())[2];
+    return std::min(scoreIn(call, stage), Begun::lasted(run, call.server) / (kStepsToAnApple * step));
 }
 
 Json& keepScore(Call& call, int64_t stage, int64_t score) {
@@ -273,7 +295,7 @@ Json start(Call& call) {
     if (powerOf(call)["now"].integer() < cost) return refused(tooLittle, "体力不足");
     Json record = stageRecord(call, stage);
     const std::string id = newRunId(call);
-    recordOf(call.account).set("run", {{"id", id}, {"stage", stage}, {"revived", 0}});
+    Begun::begin(runsOf(call.account), call.server).set("id", id).set("stage", stage).set("revived", 0);
     const int level = vipLevel(call.account);
     return ok({{"stage", record},
                {"curPower", powerOf(call).add("now", -cost)["now"]},
@@ -290,9 +312,9 @@ Json start(Call& call) {
 // Asked again, since the answer was lost, it gives the same answer and takes nothing.
 Json revive(Call& call) {
     enum { byDiamonds, byAd };
-    const Json& known = call.account["classic"]["run"];
-    if (known["before"].exists() && known["before"] == call.params["gameId"])
-        return ok({{"gameId", known["id"]}, {"spend", 0}});
+    const Json& before = call.params["gameId"];
+    if (const Json* known = before.given() ? runsOf(call.account).find("before", before) : nullptr)
+        return ok({{"gameId", (*known)["id"]}, {"spend", 0}});
     Json* run = runOf(call);
     if (!run) return runIsOver();
     const int64_t used = (*run)["revived"].integer();
@@ -302,10 +324,9 @@ Json revive(Call& call) {
     noteSpending(call);
     if (std::string why = charge(call.account, {.diamonds = price}); !why.empty()) return refused(tooLittle, why);
     const std::string id = newRunId(call);
-    recordOf(call.account)
-        .put("run")
-        .set("before", call.params["gameId"])
+    run->set("before", before)
         .set("id", id)
+        .set("fell", playedScore(call, *run))
         .set("revived", used + 1)
         .set("revivedAt", call.server.now())
         .set("spent", price);
@@ -329,32 +350,35 @@ Json reviveInfo(Call& call) {
 }
 
 Json fail(Call& call) {
-    if (!runOf(call)) return runIsOver();
-    recordOf(call.account).erase("run");
+    const Json* run = runOf(call);
+    if (!run) return runIsOver();
+    endRun(call, run);
     return ok();
 }
 
 // The first pass pays and opens the next stage. The run may go on for the highest score.
 Json pass(Call& call) {
-    const Json* run = runOf(call);
+    Json* run = runOf(call);
     if (!run) return runIsOver();
-    const int64_t stage = (*run)["stage"].integer(), score = scoreIn(call, stage);
+    const int64_t stage = (*run)["stage"].integer(), score = playedScore(call, *run);
     if (score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "分数还不够");
     if (statusOf(call.account, stage) == passed) return refused(notDue, "首通奖励已领取");
     keepScore(call, stage, score).set("passed", true);
-    recordOf(call.account).put("run").set("isNew", true);
+    run->set("isNew", true);
     return ok(reward(call, rewardOf(stage)));
 }
 
+// The run may have passed the stage, and the word of that is still on its way: then it stays open for it.
 Json settle(Call& call) {
-    const Json* run = runOf(call);
-    if (!run) return runIsOver();
-    const int64_t stage = (*run)["stage"].integer(), score = scoreIn(call, stage);
-    if (statusOf(call.account, stage) != passed) return refused(notDue, "先通过这一关吧");
+    Json* run = runOf(call);
+    if (!run || run->has("over")) return runIsOver();
+    const int64_t stage = (*run)["stage"].integer(), score = playedScore(call, *run);
+    const bool done = statusOf(call.account, stage) == passed;
+    if (!done && score < stageRow(stage)["passCondition"].integer()) return refused(notDue, "先通过这一关吧");
     // The run that has passed the stage began without a record.
-    const bool isNew = (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
+    const bool isNew = !done || (*run)["isNew"].flag() || score > stageOf(call.account, stage)["best"].integer();
     keepScore(call, stage, score);
-    recordOf(call.account).erase("run");
+    done ? endRun(call, run) : void(run->set("over", true));
     const Json record = stageRecord(call, stage);
     return ok({{"first", record["first"]},
                {"info", {{"isNew", isNew}, {"rank", record["rank"]}, {"score", record["score"]}}}});

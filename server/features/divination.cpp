@@ -19,7 +19,6 @@ namespace {
 constexpr int kNone = 1, kOver = 2;
 constexpr int kCoin = 45005, kFirstMedal = 45006, kMedals = 3;
 constexpr int kLevels = 30, kBand = 10, kFullMoon = 5, kSafeLevels = 2;
-constexpr int kRankedTeams = 1;
 constexpr const char* kLock = "19";  // of the functions
 
 const Json& rules(const char* what) { return Economy::at("divination").at(what); }
@@ -217,12 +216,12 @@ Json exchange(Call& call) {
     return ok(handOut(call, rewardIn(row["goods"].text())));
 }
 
-OnMatch played([](Call& call, const MatchCounts& match) {
+OnMatch played([](Call& call, const Played& match) {
     Json& today = todayOf(call);
-    if (call.link == "settleWJ") {
+    if (match.mode == arena::endless) {
         today.add("endless", 1).add("kills", match.kills);
         today.set("length", std::max(today["length"].integer(), match.length));
-    } else if (call.params["fightModel"].integer() == kRankedTeams) {
+    } else if (match.mode == arena::team) {
         today.add("teams", 1);
     }
 });

@@ -1,7 +1,7 @@
 // The endless mode, played alone: its start, the price of coming back to life, and what a match earns.
 
 #include "server/Economy.h"
-#include "server/features/History.h"
+#include "server/features/Alone.h"
 #include "server/features/LengthRewards.h"
 #include "server/features/Revivals.h"
 #include "server/features/Skins.h"
@@ -9,6 +9,7 @@
 #include "server/World.h"
 
 namespace {
+constexpr const char* kMode = "endless";
 constexpr int kNothingToClaim = 1;
 constexpr int kFamilyCoin = 64;
 constexpr int kDoubled = 2, kRevivals = 3;
@@ -48,10 +49,8 @@ int64_t familyCoins(Call& call) {
 
 std::string familyPrize(int64_t coins) { return std::to_string(kFamilyCoin) + ":" + std::to_string(coins); }
 
-void begin(Call& call) { call.account.put("endless").set("match", {{"started", call.server.now()}, {"revives", 0}}); }
-
 Json start(Call& call) {
-    begin(call);
+    Alone::begin(call, kMode);
     const int64_t played = call.account["endless"]["played"].integer();
     return ok({{"daily_rank", todaysBest(call)},
                {"special_config", {{"notDead", played > 0 && played < kFirstMatches ? kNotDead : 0}}},
@@ -70,70 +69,65 @@ Goods mysteryReward(int64_t times) {
 
 // As it is, or after an advertisement several times. The game asks again when it heard no answer, and hears the same.
 Json claimMystery(Call& call) {
-    Json& match = call.account.put("endless").put("match");
-    if (match.has("mysteryPaid")) return ok(match["mysteryPaid"]);
-    if (match["mystery"] != true) return refused(kNothingToClaim, "奖励已领取");
-    match.set("mystery", false);
+    Json* match = Alone::find(call, kMode);
+    if (match && match->has("mysteryPaid")) return Alone::again((*match)["mysteryPaid"]);
+    if (!match || (*match)["mystery"] != true) return refused(kNothingToClaim, "奖励已领取");
     const int64_t times = call.params["type"].integer() == 1 ? 2 + call.server.now() / 1000 % (kMostTimes - 1) : 1;
-    Json told = reward(call, mysteryReward(times));
-    told.set("multiple", times);
-    match.set("mysteryPaid", told);
-    return ok(told);
+    const Json answer = ok(reward(call, mysteryReward(times)).set("multiple", times));
+    match->set("mystery", false).set("mysteryPaid", answer);
+    return answer;
 }
 
 // The game sends a settlement again when it heard no answer, so a match settles once and answers the same each time.
 Json settle(Call& call) {
-    Json& endless = call.account.put("endless");
-    const Json before = endless["match"],
-               result = Json::list(
-                   {call.params["len"].integer(), call.params["kill"].integer(), call.params["rank"].integer()});
-    if (before.has("settled") && before["result"] == result) return ok(before["settled"]);
-
-    const Played time = takePlayed(call, before);
-    if (!time.begun()) return refused(kNothingToClaim, "没有进行中的对局");
-    const int64_t claimed = std::max<int64_t>(0, call.params["addedLen"].integer(call.params["len"].integer())),
-                  length = time.most(claimed);
+    Json* match = Alone::find(call, kMode);
+    if (!match) return refused(kNothingToClaim, "没有进行中的对局");
+    if (match->has("settled")) return Alone::again((*match)["settled"]);
+    const Json& told = call.params;
+    const Played result = Alone::takePlayed(call, *match,
+                                            {.mode = arena::endless,
+                                             .length = told["addedLen"].integer(told["len"].integer()),
+                                             .kills = told["kill"].integer(),
+                                             .place = told["rank"].integer()});
+    const int64_t length = result.length;
     const bool limit = !stillPaid(call);
     Goods pay = payOf(call, length);
+    Json& endless = call.account.put("endless");
     const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
     const int64_t coins = familyCoins(call);
     pay.props.push_back({kFamilyCoin, coins});
     reward(call, pay);
-    countMatch(call);
+    countMatch(call, result);
     endless.set("played", played);
     addPaid(call);
-    endless.add("kills", std::max<int64_t>(0, call.params["kill"].integer())).add("length", length);
+    endless.add("kills", result.kills).add("length", length);
     addToDay(call, DayTotal::endlessLength, length);
     const bool further = addToLengthEvent(call, length);
-    if (length == claimed) score(call.account, "endless", length, call.server.now());
+    if (result.credible) score(call.account, "endless", length, call.server.now());
 
-    Json told{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
-              {"layout_type", 1},
-              {"luck_reward", diamonds > 0 && played % kLuckyMatch == 0},
-              {"luck_reward_rate", kLuckyRate},
-              {"luck_reward_dia", diamonds},
-              {"family_rewards",
-               {{"joined", !call.account["familyId"].text().empty()},
-                {"joined_reward", familyPrize(Economy::amount("match.familyCoins"))},
-                {"nofamily_reward", familyPrize(coins)}}},
-              {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
-              {"snake_feed_reward", {{"rewards", Json::list()}}}};
-    Json& match = endless.put("match");
-    match.erase("mysteryPaid");
-    match.set("mystery", played % kMysteryMatch == 0);
-    if (match["mystery"] == true) {
-        Json& mystery = told.put("snake_feed_reward");
-        mystery = {{"len", length}, {"rewards", itemsOf(mysteryReward(1))}, {"multi", kMostTimes}};
-    }
-    match.set("result", result);
-    match.set("settled", told);
-    match.set("claimed", false).set("familyCoins", coins);
-    return ok(told);
+    Json answer{{"cur_reward", {{"diamonds", diamonds}, {"nggold", gold}, {"video", 1}, {"no_reward", limit}}},
+                {"layout_type", 1},
+                {"luck_reward", diamonds > 0 && played % kLuckyMatch == 0},
+                {"luck_reward_rate", kLuckyRate},
+                {"luck_reward_dia", diamonds},
+                {"family_rewards",
+                 {{"joined", !call.account["familyId"].text().empty()},
+                  {"joined_reward", familyPrize(Economy::amount("match.familyCoins"))},
+                  {"nofamily_reward", familyPrize(coins)}}},
+                {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
+                {"snake_feed_reward", {{"rewards", Json::list()}}}};
+    const bool mystery = played % kMysteryMatch == 0;
+    if (mystery)
+        answer.set("snake_feed_reward",
+                   {{"len", length}, {"rewards", itemsOf(mysteryReward(1))}, {"multi", kMostTimes}});
+    answer = ok(answer);
+    match->set("mystery", mystery).set("settled", answer).set("claimed", false).set("familyCoins", coins);
+    return answer;
 }
 
 // After an advertisement the same reward once more, or several times for the lucky prize.
 Json doubled(Call& call, const Json& match) {
-    const Json& settled = match["settled"];
+    const Json& settled = match["settled"]["data"];
     int64_t gold = settled["cur_reward"]["nggold"].integer(), diamonds = settled["cur_reward"]["diamonds"].integer();
     int64_t goldAll = gold * kDoubled,
             diamondsAll = diamonds * (settled["luck_reward"] == true ? kLuckyRate : kDoubled);
@@ -148,18 +142,11 @@ Json doubled(Call& call, const Json& match) {
 Feature endless("endless", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("endless", {{"played", 0}, {"best", 0}}); });
     on.link("fight_start", start);
-    on.link("fight_resurrection_popup", [](Call& call) {
-        const Json& match = call.account["endless"]["match"];
-        if (match.has("settled") || !match.has("started")) begin(call);  // a new player's first match is not announced
-        return reviveCost(kRevivals, call.account["endless"]["match"]);
-    });
-    on.link("fight_resurrection",
-            [](Call& call) { return payRevival(call, call.account.put("endless").put("match"), kRevivals); });
+    on.link("fight_resurrection_popup",  // a new player's first match has no start
+            [](Call& call) { return reviveCost(kRevivals, Alone::open(call, kMode)); });
+    on.link("fight_resurrection", [](Call& call) { return payRevival(call, kMode, kRevivals); });
     on.link("settleWJ", settle);
-    on.link("endlessSettleCurReward", [](Call& call) {
-        Json& match = call.account.put("endless").put("match");
-        return claimMore(call, match, [&] { return doubled(call, match); });
-    });
+    on.link("endlessSettleCurReward", [](Call& call) { return Alone::claimMore(call, kMode, doubled); });
     on.link("snake_feed_endless_reward", claimMystery);
 });
 }  // namespace

@@ -492,7 +492,7 @@ bool advance(Call& call, Json& task, int64_t by) {
     return true;
 }
 
-OnMatch played([](Call& call, const MatchCounts& match) {
+OnMatch played([](Call& call, const Played& match) {
     if (!runs(call.server.now())) return;
     Json* task = busyWith(call);
     if (!task) return;

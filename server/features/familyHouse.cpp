@@ -309,13 +309,12 @@ Json dissolve(Call& call) {
 
 // --- What players do for theirs
 
-OnMatch work([](Call& call, const MatchCounts& match) {
+OnMatch work([](Call& call, const Played&) {
     if (familyOf(call.account).empty()) return;
     Json& own = call.account.put("family");
     const int64_t today = gameDay(call.server.now());
     if (own["day"].integer() != today) own.set("day", today).set("matchesToday", 0);
-    if (own.add("matchesToday", match.matches)["matchesToday"].integer() > Economy::amount("family.work.paidADay"))
-        return;
+    if (own.add("matchesToday", 1)["matchesToday"].integer() > Economy::amount("family.work.paidADay")) return;
     workFor(call, Economy::amount("family.work.match"));
 });
 

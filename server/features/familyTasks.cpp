@@ -115,10 +115,10 @@ Json claim(Call& call) {
     throw Refusal{"没有这个任务"};
 }
 
-OnMatch played([](Call& call, const MatchCounts& match) {
+OnMatch played([](Call& call, const Played& match) {
     if (familyOf(call.account).empty()) return;
     for (const char* kind : kKinds)
-        progress(call, kind).add("matches", match.matches).add("length", match.length).add("kills", match.kills);
+        for (const char* what : {"matches", "length", "kills"}) progress(call, kind).add(what, match.of(what));
     showDots(call);
 });
 

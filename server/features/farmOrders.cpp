@@ -9,7 +9,6 @@
 
 namespace {
 constexpr int kNotDue = 2;
-constexpr const char* kEndless = "settleWJ";  // settles such a match
 
 // `today`: what the farm has counted.
 int64_t doneOf(const Json& today, const Json& order);
@@ -67,8 +66,8 @@ Json anyToClaim(Call& call) {
 }
 
 FarmPart inReplies("daily_task_tips", anyToClaim);
-OnMatch played([](Call& call, const MatchCounts& match) {  // the longest endless one of the day
-    if (call.link != kEndless) return;
+OnMatch played([](Call& call, const Played& match) {  // the longest endless one of the day
+    if (match.mode != arena::endless) return;
     const int64_t best = farmTaskDone(call, endlessLength);
     if (match.length > best) countFarmTask(call, endlessLength, match.length - best);
 });

@@ -14,7 +14,6 @@
 
 namespace {
 constexpr int kNobody = 404;
-constexpr int kTeams = 1, kFirstHole = 10, kLastHole = 11;  // the game's numbers of the modes
 constexpr int64_t kMinute = 60;
 constexpr size_t kSeasonsKept = 20;
 
@@ -23,6 +22,7 @@ Json& best(Json& record, const char* field, int64_t value) {
     return record.set(field, std::max(record[field].integer(), value));
 }
 
+// As the server's own field tells it (Matches.h).
 void addRoomMatch(Call& call, Json& record, const Json& tier) {
     const Json& match = call.params;
     const int64_t kills = match["kill"].integer();
@@ -34,23 +34,19 @@ void addRoomMatch(Call& call, Json& record, const Json& tier) {
     for (const Json& title : match["titles"]) record.put("titles").add(title.text(), 1);
 }
 
-// Each mode tells its result in its own way.
-OnMatch settled([](Call& call, const MatchCounts& counts) {
+OnMatch settled([](Call& call, const Played& match) {
     Json& honours = call.account.put("honours");
-    const Json& match = call.params;
     const int64_t now = call.server.now();
-    if (call.link == "settleWJ") {
-        const int64_t place = match["rank"].integer();
-        honours.put("endless").add("first", place == 1).add("third", place == 3);
-        score(call.account, "endlessKills", counts.kills, now);
-    } else if (call.link == "settleSC") {
-        const int64_t lived = match["time"].integer(match["gameTime"].integer());
-        honours.put("survival").add("twenty", lived > 20 * kMinute).add("ten", lived > 10 * kMinute);
-        score(call.account, "survivalKills", counts.kills, now);
-    } else if (call.link == kMatchOver) {
-        const int64_t mode = match["fightModel"].integer();
-        if (mode == kTeams) addRoomMatch(call, honours.put("team"), tierOf(call.account));
-        if (mode >= kFirstHole && mode <= kLastHole) addRoomMatch(call, honours.put("hole"), holeTierOf(call.account));
+    if (match.mode == arena::endless) {
+        honours.put("endless").add("first", match.place == 1).add("third", match.place == 3);
+        if (match.credible) score(call.account, "endlessKills", match.kills, now);
+    } else if (match.mode == arena::survival) {
+        honours.put("survival").add("twenty", match.seconds > 20 * kMinute).add("ten", match.seconds > 10 * kMinute);
+        if (match.credible) score(call.account, "survivalKills", match.kills, now);
+    } else if (match.mode == arena::team) {
+        addRoomMatch(call, honours.put("team"), tierOf(call.account));
+    } else if (match.mode == arena::devour) {
+        addRoomMatch(call, honours.put("hole"), holeTierOf(call.account));
     }
 });
 

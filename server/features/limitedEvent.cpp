@@ -180,7 +180,7 @@ Json claimTask(Call& call) {
     return ok(reward(call, paidFor(task)));
 }
 
-OnMatch played([](Call& call, const MatchCounts& match) {
+OnMatch played([](Call& call, const Played& match) {
     Json& counts = today(call).put("tasks");
     for (const char* what : {"matches", "length", "kills"}) counts.add(what, match.of(what));
 });

@@ -41,11 +41,13 @@ Json asked(Call& call) {
     return ok({{"unlockList", list}});
 }
 
-// A function that is open stays so. The black-hole guide is rewarded once, at its end.
+// A function that is open stays so; no game opens one that is not yet due. The black-hole guide is rewarded once, at its end.
 Json moved(Call& call) {
-    const std::string id = std::to_string(call.params["moduleId"].integer());
+    const int function = int(call.params["moduleId"].integer());
+    const std::string id = std::to_string(function);
     const int64_t state = call.params["status"].integer();
     if (state <= call.account["locks"][id].integer(open) || state > open) return ok();
+    if (!isOpen(call.account, function) && !std::ranges::count(kByTheGame, function)) return ok();
     call.account.put("locks").set(id, state);
     if (state != open || id != std::to_string(kBlackHole) || call.account["blackHoleGuided"].flag()) return ok();
     call.account.set("blackHoleGuided", true);
@@ -74,4 +76,8 @@ std::string missingFor(const Json& account, int function) {
     const int64_t steps = matchesOf(account) + (days - 1) * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
     return left > 0 ? "再玩" + std::to_string(left) + "局解锁" : "";
+}
+
+bool isOpen(const Json& account, int function) {
+    return account["locks"][std::to_string(function)].integer(open) != locked || missingFor(account, function).empty();
 }

@@ -1,12 +1,13 @@
 // Melee: three difficulties, each opened by a win in the one before; a win is paid, and the best time is kept.
 
 #include "server/Economy.h"
-#include "server/features/History.h"
+#include "server/features/Alone.h"
 #include "server/features/Revivals.h"
 #include "server/Residents.h"
 #include "server/World.h"
 
 namespace {
+constexpr const char* kMode = "melee";
 constexpr int kNoMorePay = -6008, kUnknown = -1002;
 const int64_t kPaidADay = Economy::amount("match.melee.paidADay");
 
@@ -32,7 +33,6 @@ int revivalsOf(Call& call) {
     const Gear* gear = gearOf(call.params["gear"]);
     return (gear ? gear : kGears)->revivals;
 }
-Json& matchOf(Call& call) { return call.account.put("melee").put("match"); }
 
 // Of the rewards of a day.
 int64_t takenToday(Call& call) {
@@ -76,44 +76,41 @@ Json activity(Call& call) {
 Json room(Call& call) {
     Json ids = Json::list();
     for (int64_t id = 1; id <= std::clamp<int64_t>(call.params["aiNum"].integer(), 1, 60); ++id) ids.push(id);
-    Json& melee = call.account.put("melee");
-    const int64_t number = melee.add("rooms", 1)["rooms"].integer();
-    melee.set("match", {{"roomId", number}, {"started", call.server.now()}, {"revives", 0}});
+    const Json number = call.account.put("melee").add("rooms", 1)["rooms"];
+    Alone::begin(call, kMode).set("roomId", number);
     return ok({{"roomId", number}, {"aiIds", ids}});
 }
 
-// Each match ends with this, won or lost.
-Json played(Call& call) {
-    Json& match = matchOf(call);
-    if (match["told"] == true) return ok();
-    match.set("told", true);
-    const Played time = takePlayed(call, match);
-    if (!time.begun()) return ok();
-    countMatch(call);
-    const Gear* gear = gearOf(call.params["gear"]);
-    const int64_t seconds = call.params["gameTime"].integer();
+// The match that the game speaks of, counted once, by the first word of how it ended: a win opens the next difficulty.
+Json* endedMatch(Call& call) {
+    const Json& told = call.params;
+    Json* match = Alone::find(call, kMode);
+    if (!match || (match->has("roomId") && (*match)["roomId"] != told["roomId"])) return nullptr;
+    if (match->has("won")) return match;
+    const Played played = Alone::takePlayed(
+        call, *match, {.mode = arena::melee, .seconds = told["gameTime"].integer(), .kills = told["score"].integer()});
+    countMatch(call, played);
     Json& melee = call.account.put("melee");
-    const bool isOpen = call.params["gear"].integer() <= melee["won"].integer();
-    if (!gear || !isOpen || call.params["score"].integer() < gear->target ||
-        !time.allows("melee" + call.params["gear"].text(), seconds))
-        return ok();
-    melee.set("won", std::max(melee["won"].integer(), call.params["gear"].integer() + 1));
-    Json& all = call.server.shared("melee").put("best");
-    const std::string number = call.params["gear"].text();
-    score(call.account, "melee" + number, speedOf(seconds), call.server.now());
-    if (seconds < all[number]["seconds"].integer(gear->seconds))
-        all.set(number, {{"seconds", seconds}, {"nickname", call.account["user"]["nickname"]}});
-    return ok();
+    const int64_t number = told["gear"].integer();
+    const Gear* gear = gearOf(told["gear"]);
+    const bool won = gear && number <= melee["won"].integer() && played.credible && played.kills >= gear->target;
+    match->set("won", won).set("gear", number);
+    if (!won) return match;
+    melee.set("won", std::max(melee["won"].integer(), number + 1));
+    const std::string board = std::to_string(number);
+    score(call.account, "melee" + board, speedOf(played.seconds), call.server.now());
+    Json& best = call.server.shared("melee").put("best");
+    if (played.seconds < best[board]["seconds"].integer(gear->seconds))
+        best.set(board, {{"seconds", played.seconds}, {"nickname", call.account["user"]["nickname"]}});
+    return match;
 }
 
 Json settle(Call& call) {
-    Json& match = matchOf(call);
-    if (match.has("settled")) return match["settled"];
-    const Gear* gear = gearOf(call.params["gear"]);
-    if (!gear || call.params["score"].integer() < gear->target || match["roomId"] != call.params["roomId"])
-        return refused(kUnknown, "本局没有奖励");
+    Json* match = endedMatch(call);
+    if (!match || (*match)["won"] != true) return refused(kUnknown, "本局没有奖励");
+    if (match->has("settled")) return Alone::again((*match)["settled"]);
     const bool paid = takenToday(call) < kPaidADay && stillPaid(call);
-    Json told = paid ? reward(call, goodsIn(rewardOf(call.params["gear"]).text())) : Json::object();
+    Json told = paid ? reward(call, goodsIn(rewardOf((*match)["gear"]).text())) : Json::object();
     if (paid) {
         call.account.put("melee").add("taken", 1);
         addPaid(call);
@@ -121,29 +118,32 @@ Json settle(Call& call) {
     told.set("gameTime", call.params["gameTime"]);
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
-    matchOf(call).set("settled", answer).set("claimed", !paid).set("gear", call.params["gear"]);
+    match->set("settled", answer).set("claimed", !paid);
     return answer;
 }
 
 // The same again, and some diamonds.
-Json more(Call& call) {
-    const Json& gear = matchOf(call)["gear"];
+Json more(Call& call, const Json& match) {
+    const Json& gear = match["gear"];
     Goods goods = goodsIn(rewardOf(gear).text());
     goods.diamonds = goodsIn(extraOf(gear).text()).diamonds;
     return reward(call, goods);
 }
 
 Feature melee("melee", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("melee", {{"won", 0}, {"rooms", 0}, {"match", Json::object()}}); });
+    on.newAccount([](Json& account) { account.set("melee", {{"won", 0}, {"rooms", 0}}); });
     on.link("big_fight_basicConf", configuration);
     on.link("bigFight_config", [](Call&) { return ok(); });
     on.link("big_fight_activityInfo", activity);
     on.link("big_fight_roomId", room);
-    on.link("big_fight_resurrection_popup", [](Call& call) { return reviveCost(revivalsOf(call), matchOf(call)); });
-    on.link("big_fight_resurrection", [](Call& call) { return payRevival(call, matchOf(call), revivalsOf(call)); });
-    on.link("big_fight_settleInfo", played);
+    on.link("big_fight_resurrection_popup",
+            [](Call& call) { return reviveCost(revivalsOf(call), Alone::open(call, kMode)); });
+    on.link("big_fight_resurrection", [](Call& call) { return payRevival(call, kMode, revivalsOf(call)); });
+    on.link("big_fight_settleInfo", [](Call& call) {  // each match ends with this, won or lost
+        endedMatch(call);
+        return ok();
+    });
     on.link("big_fight_settle", settle);
-    on.link("big_fight_adSettle",
-            [](Call& call) { return claimMore(call, matchOf(call), [&] { return more(call); }); });
+    on.link("big_fight_adSettle", [](Call& call) { return Alone::claimMore(call, kMode, more); });
 });
 }  // namespace

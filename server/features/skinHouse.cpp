@@ -199,13 +199,16 @@ std::vector<Skins::Attribute> Skins::wornAdds(Call& call) {
     return adds;
 }
 
-int64_t Skins::withAdds(Call& call, Counted what, int64_t amount) {
-    constexpr int kWhole = 10'000;
+int64_t Skins::addsOf(Call& call, Counted what) {
     int64_t more = 0;
     auto add = [&](const std::vector<Attribute>& attributes) {
         for (auto [id, value] : attributes) more += id == int(what) ? value : 0;
     };
     add(wornAdds(call));
     for (const Source& source : allSources(call)) add(source.adds);
-    return amount + amount * more / kWhole;
+    return more;
+}
+int64_t Skins::withAdds(Call& call, Counted what, int64_t amount) {
+    constexpr int kWhole = 10'000;
+    return amount + amount * addsOf(call, what) / kWhole;
 }

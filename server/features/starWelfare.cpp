@@ -9,7 +9,7 @@
 #include "server/Residents.h"
 
 namespace {
-constexpr int kNotYet = 1, kTaken = 2, kRankedTeams = 1;
+constexpr int kNotYet = 1, kTaken = 2;
 
 struct Span {
     const char* name;  // in the economy and in the record
@@ -76,8 +76,8 @@ Json claim(Call& call) {
     return refused(kNotYet, "没有这个奖励");
 }
 
-OnMatch won([](Call& call, const MatchCounts&) {
-    if (call.params["fightModel"].integer() != kRankedTeams || call.params["stars"].integer() <= 0) return;
+OnMatch won([](Call& call, const Played& match) {
+    if (match.mode != arena::team || match.stars <= 0) return;
     for (const Span& span : kSpans) recordOf(call, span).add("stars", 1);
 });
 

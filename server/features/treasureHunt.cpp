@@ -131,7 +131,7 @@ HallPart entrance("treasure", [](Call& call) {
                         {"reward", waiting(hunt)}}});
 });
 
-OnMatch tries([](Call& call, const MatchCounts&) {
+OnMatch tries([](Call& call, const Played&) {
     Json& hunt = huntOf(call);
     if (!priceOf(hunt) && hunt["earned"].integer() < Economy::amount("treasureHunt.triesADay"))
         hunt.add("earned", 1).add("tries", 1);

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Clock.h"
 #include "engine/io/Json.h"
 
 // The full-screen advert after a match of one mode.
@@ -51,6 +52,10 @@ void mergeGameThemeAdd(const Json& addList);
 namespace model_before {
 inline const std::string fight = "fight", bigFight = "bigFight", pipeline = "pipeline", survival = "survival";
 }
+
+// --- Played alone: the name by which game and server know the match, from its loading on.
+inline std::string matchName;
+inline void nameMatch() { matchName = std::to_string(Clock::millis()); }
 
 // --- Modes
 inline SettleAd endlessSettle_AD, surviveSettle_AD, bigFightSettle_AD, bapingSettle_AD;

@@ -59,7 +59,7 @@ void Booking::answered(const Reply& reply, const std::function<void()>& book) co
     if (!silence) ++answersSoFar;
     const bool good = reply.ok() || reply.done();
     if (behind_ && !good) return;
-    if (silence || repeated) return PD::loadAfresh();
+    if (silence || repeated || behind_) return PD::loadAfresh();  // also what follows from something that is heard late
     if (!good && !asksAfresh_) Events::dispatch(TM::REFUSED);
     if (reply["code"].integer() == kOutOfDate) BD::loadWhenCalm();
     else BD::booked(bagLoads_);

@@ -21,6 +21,7 @@
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/GamePointData.h"
@@ -101,7 +102,8 @@ private:
         cell_ = node("reward")->clone();
         streak_ = node("streak")->clone();
         for (const char* later : {"results", "first", "target", "reward", "streak"}) setVisible(later, false);
-        Machine::requestMsg("big_fight_settleInfo", settlement(), {});
+        AM::insist("big_fight_settleInfo", named(settlement()),
+                   [](const Reply&) {});  // a win opens the next difficulty
         after(kIntro, [this] { showSettle(); });
         Machine::errorLog("fight melee finish anim  roomId:" + finish_["roomId"].text(), "100010", "fight_log", "");
         showIntro();

@@ -104,11 +104,9 @@ private:
 
     std::string model() const { return LG::baping::mode[isPipe() ? 2 : 1]; }
     Json settlement() const override {
-        return {{"model", model()},
-                {"roomId", PD::bapingData["roomId"]},
-                {"len", finish_["len"]},
-                {"kill", finish_["kill"]},
-                {"isWin", won_ ? 1 : 0}};
+        return {{"model", model()},      {"roomId", PD::bapingData["roomId"]},
+                {"len", finish_["len"]}, {"kill", finish_["kill"]},
+                {"isWin", won_ ? 1 : 0}, {"gameTime", finish_["gameTime"].number()}};
     }
     bool settles(const Reply& reply) const override { return reply.ok() || reply["code"].integer() == kNoMorePay; }
 

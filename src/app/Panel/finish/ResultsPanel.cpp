@@ -13,9 +13,11 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -34,7 +36,8 @@ void tellPhone(const char* link, const Json& params = {}) {
 }
 }  // namespace
 
-ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish) : row_(row), finish_(finish) {
+ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
+    : row_(row), finish_(finish), match_(PD::matchName) {
     listen(TM::UPDATE_HIDEFEEDAD, [this](const Event& event) {
         if (event.value.text() == "true") setHideFeedAd(true);
         else if (event.value.text() == "false") setHideFeedAd(false);
@@ -92,35 +95,48 @@ bool ResultsPanel::settles(const Reply& reply) const { return reply.ok(); }
 
 void ResultsPanel::settle() {
     if (retries_ == 0) {
+        report_ = named(settlement());
         after(kPatience, [this] {
             if (!settled_) unsettled();
             showExits(!settled_);
         });
     }
     auto answered = [panel = Ref<ResultsPanel>(this)](const Reply& reply) {
-        if (panel->settles(reply) && !std::exchange(panel->settled_, true)) {
-            panel->bookSettlement(reply);
-            if (panel->there()) panel->showSettlement(reply);
-        } else if (panel->there() && !panel->settled_) {
-            panel->settleAgain();
-        }
+        if (panel->settles(reply)) panel->take(reply);
+        else if (!panel->settled_) panel->settleAgain();
     };
     // Only the first try keeps the player waiting: the way out must be free in the end.
-    Machine::requestMsg(row_.settleLink, settlement(), answered, {.withAnimi = retries_ == 0, .books = true});
+    Machine::requestMsg(row_.settleLink, report_, answered, {.withAnimi = retries_ == 0, .books = true});
 }
 
-void ResultsPanel::showSettlement(const Reply& reply) {
-    setVisible("btn_again_nonet", false);
-    settled(reply);
-    if (std::exchange(wallpaper_, false)) after(kLook, [] { tellPhone("checkWallpaper"); });
+// Booked in any case, and shown where it still can be.
+void ResultsPanel::take(const Reply& reply) {
+    if (std::exchange(settled_, true)) return;
+    bookSettlement(reply);
+    if (there()) {
+        setVisible("btn_again_nonet", false);
+        settled(reply);
+        if (std::exchange(wallpaper_, false)) after(kLook, [] { tellPhone("checkWallpaper"); });
+    }
     AM::checkFuncLockState();
 }
 
 void ResultsPanel::settleAgain() {
-    if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
+    if (!there()) return settleBehind();
+    if (retries_++ < kRetries)
+        return void(SchedulerUtils::scheduleOnce(
+            [panel = Ref<ResultsPanel>(this)] { panel->there() ? panel->settle() : panel->settleBehind(); }, kRetry));
     toast(LG::finishData::sendDataFailed);
     unsettled();
     showExits(true);
+    settleBehind();
+}
+
+// The player has been told, or has gone. The match is reported all the same, for as long as it takes.
+void ResultsPanel::settleBehind() {
+    if (std::exchange(behind_, true)) return;
+    AM::insistBehind(row_.settleLink, report_,
+                     [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->take(reply); });
 }
 
 void ResultsPanel::toast(const std::string& words) const {
@@ -169,7 +185,7 @@ void ResultsPanel::requestClaim(int times) {
         if (reply.ok()) panel->claimed(reply);
         else panel->toast(reply.message());
     };
-    Machine::requestMsg(row_.claimLink, claim(), answered, {.books = true});
+    Machine::requestMsg(row_.claimLink, named(claim()), answered, {.books = true});
 }
 
 // --- The feed advert beside the results

@@ -66,15 +66,21 @@ protected:
     void clickDouble(ClaimKind kind);
     bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
 
+    Json named(Json params) const {
+        return params.set("match", match_);
+    }  // so that the server knows which match it is about
+
     const ResultsRow& row_;
     const Json finish_;
+    const std::string match_;
 
 private:
     static constexpr int kAsks = 2;  // each takes as long as the phone waits
     void askFullAd();
     void open();
-    void showSettlement(const Reply& reply);
     void settleAgain();
+    void settleBehind();
+    void take(const Reply& reply);
     void showExits(bool failed);
     void toast(const std::string& words) const;
     void leave(bool again);
@@ -82,6 +88,8 @@ private:
 
     bool gateEnded_ = false, built_ = false, wallpaper_ = false;
     bool settled_ = false, claimed_ = false, claiming_ = false;
-    bool seen_ = false;  // the advert, for a claim that nobody has answered yet
+    bool seen_ = false;    // the advert, for a claim that nobody has answered yet
+    Json report_;          // the settlement, as it is told each time
+    bool behind_ = false;  // ... now without the player
     int retries_ = 0, feedHides_ = 0;
 };

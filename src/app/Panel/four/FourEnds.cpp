@@ -1,7 +1,8 @@
 // The four ends of a classic run. Each tells the server of the run as soon as it opens: given up or failed, stage passed,
-// a run for the highest score over, and the highest score there is.
+// a run for the highest score over, and the highest score there is. It is told until it is heard, wherever the player is by then.
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/MiniPanel.h"
@@ -12,6 +13,7 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
@@ -50,13 +52,19 @@ protected:
         text->setX(number->box().x + number->width() + kBehindScore);
     }
 
-    void report(const std::string& link, std::function<void(const Json& data)> then = {}) {
-        auto answered = [then = std::move(then)](const Reply& reply) {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            else if (then) then(reply.data());
+    // `then` hears whether this screen is still there.
+    void report(const std::string& link, std::function<void(const Json& data, bool here)> then = {}) {
+        auto answered = [then = std::move(then), screen = Weak<Node>(this)](const Reply& reply) {
+            const bool here = ::there(screen);
+            if (here) static_cast<FourEnd*>(screen.get())->heard_ = !reply.unanswered();
+            if (!reply.ok()) return here ? TipMg::showTip(reply.message()) : void();
+            if (then) then(reply.data(), here);
+            if (!here) Events::dispatch(TM::UPDATE_STAGES);
         };
-        AM::insist(link, FourPlayer::result(), alive(this, answered));
+        AM::insist(link, FourPlayer::result(), answered);
     }
+
+    bool heard_ = false;  // the server knows how the run has ended
 };
 
 class FourFailPanel : public FourEnd {  // decides: once more
@@ -84,18 +92,14 @@ public:
         open("four/success/FourSuccess.csb", passedBack);
         showPassScore();
         Four::showRewards(this, FourPlayer::stage.reward, {.gap = kRewardGap});
-        auto answered = [panel = Weak<Node>(this)](const Reply& reply) {
-            if (!reply.ok()) return TipMg::showTip(reply.message());
-            auto stamp = [panel] {
-                if (::there(panel)) static_cast<FourSuccessPanel*>(panel.get())->stampReward();
-            };
-            AM::showCommonAward(reply.data(), {.callback = stamp, .hidden = !::there(panel)});
-        };
-        AM::insist("classic_stage_reward", FourPlayer::result(), answered);
+        report("classic_stage_reward", [stamp = alive(this, [this] { stampReward(); })](const Json& data, bool here) {
+            AM::showCommonAward(data, {.callback = stamp, .hidden = !here});
+        });
         const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
             dot(next);
+            if (!heard_) return TipMg::showTip(LG::serverDataLoadFailed);  // the next stage is still locked there
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });
         onTap("btn_limit", [this] {
@@ -117,7 +121,9 @@ class FourGxtgPanel : public FourEnd {
 public:
     void onEnter() override {
         open("four/jxtz/FourGxtg.csb", topOver);
-        report("classic_settle", [this](const Json&) { setText("own", Four::ranked(1, FourPlayer::run.score)); });
+        report("classic_settle", [this](const Json&, bool here) {
+            if (here) setText("own", Four::ranked(1, FourPlayer::run.score));
+        });
     }
 };
 
@@ -126,7 +132,8 @@ public:
     void onEnter() override {
         open("four/jxtz/FourJxtz.csb", limitOver);
         setText("score", std::to_string(FourPlayer::run.score));
-        report("classic_settle", [this](const Json& data) {
+        report("classic_settle", [this](const Json& data, bool here) {
+            if (!here) return;
             if (data["first"].has("score")) setText("top", Four::ranked(1, data["first"]["score"].integer()));
             const Json& own = data["info"];
             setVisible("new", own["isNew"].flag());

@@ -103,9 +103,7 @@ private:
             if (reply.ok()) decide(true);
             else TipMg::showTip(reply.message());
         };
-        Machine::requestMsg("classic_revive",
-                            {{"stage", FourPlayer::layer}, {"gameId", FourPlayer::gameId}, {"type", int(type)}},
-                            answered, {.books = true});
+        Machine::requestMsg("classic_revive", FourPlayer::result().set("type", int(type)), answered, {.books = true});
     }
 
     const int price_ = FourPlayer::reviveInfo.priceOf(FourPlayer::run.fuhuoCount);

@@ -49,6 +49,7 @@ public:
         openGuide(false);
         onNewDay([this] { refresh(); });
         onForeground([this](int64_t) { refresh(); });  // stamina has grown
+        listen(TM::UPDATE_STAGES, [this] { requestLayer(); });
         after(0, [this] { requestLayer(); });
     }
 

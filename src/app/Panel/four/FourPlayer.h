@@ -18,8 +18,9 @@ inline constexpr const char* UPDATE_POWER = "UPDATE_POWER";  // stamina
 inline constexpr const char* UPDATE_FOURSKIN = "UPDATE_FOURSKIN";
 inline constexpr const char* UPDATE_CHAPTERREWARD = "UPDATE_CHAPTERREWARD";
 inline constexpr const char* UPDATE_FOURHAND = "UPDATE_FOURHAND";
-inline constexpr const char* AD_VIDDJFH = "viddjfh";  // adverts: a revival
-inline constexpr const char* AD_VIDZJJL = "vidzjjl";  // a chapter's reward
+inline constexpr const char* UPDATE_STAGES = "UPDATE_STAGES";  // how a run ended was heard after its screen had gone
+inline constexpr const char* AD_VIDDJFH = "viddjfh";           // adverts: a revival
+inline constexpr const char* AD_VIDZJJL = "vidzjjl";           // a chapter's reward
 }  // namespace TM
 
 namespace FourPlayer {

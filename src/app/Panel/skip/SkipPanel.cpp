@@ -60,15 +60,15 @@ const Mode kModes[] = {
 
 // The server pays for a match that it has seen begin, and lets nobody call the player out of it. So it hears of it once
 // more when its connection was lost meanwhile.
-void tellBegin(bool again) {
+void tellBegin() {
     SocketClient::sendData({.key = Messages::BattleStartSingle,
-                            .value = again ? Json{{"again", true}} : Json(),
+                            .value = {{"match", PD::matchName}},
                             .tip = "请求游戏状态-开始单机",
                             .noLoad = true});
 }
 MainAssist::OnGameConnected stillPlays(100, [] {
     const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0;
-    if (MainScene::status == MainScene::fight && alone) tellBegin(true);
+    if (MainScene::status == MainScene::fight && alone) tellBegin();
 });
 
 // The melee difficulties come in any order. Where they have no number, their place is it.
@@ -98,7 +98,8 @@ public:
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
         }
-        tellBegin(false);
+        PD::nameMatch();
+        tellBegin();
         if (mode_.costs) askCosts();
         else gotoFight();
     }

@@ -91,6 +91,7 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
                         {.withAnimi = false});
 }
 
+constexpr double kTellsAgain = 3;
 struct Report {
     std::string link;
     Json params;
@@ -101,7 +102,7 @@ struct Report {
 
 void tell(const std::shared_ptr<Report>& report, bool again = false) {
     constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
-    constexpr double kTellsAgain = 3, kTroubleLasts = 30;
+    constexpr double kTroubleLasts = 30;
     const auto later = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
     };
@@ -128,6 +129,12 @@ void insist(const std::string& link, const Json& params, std::function<void(cons
     withAnimi &= bool(answered);
     tell(std::make_shared<Report>(
         Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber(), withAnimi}));
+}
+
+void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    const auto report = std::make_shared<Report>(
+        Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber(), false});
+    SchedulerUtils::scheduleOnce([report] { tell(report, true); }, kTellsAgain);
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {

@@ -22,6 +22,8 @@ namespace AM {
 // `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer.
 void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
             bool withAnimi = true);
+// ... where the player has been told of the silence already: only what goes well is heard.
+void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
 
 // Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
 // reads why, and `failed` follows.

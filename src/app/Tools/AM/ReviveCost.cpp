@@ -13,6 +13,7 @@ PD::Topic costs([] { PD::endlessFuhuoData = PD::bigFightFuhuoData = PD::bapingFu
 
 void ask(const char* link, Json params, PD::ReviveCost& cost, AM::CostLoaded callback,
          std::function<void(const Json&)> more = {}) {
+    params.set("match", PD::matchName);
     Machine::requestMsg(link, std::move(params), [&cost, callback, more](Reply reply) {
         if (reply.ok()) {
             cost = {reply.data(), {}};
@@ -48,7 +49,7 @@ void requestBapingResurrCousume(CostLoaded callback) {
 }
 
 void requestSurviveResurrCousume(bool isLoad, std::function<void()> callback) {
-    Machine::requestMsg("survival_resurrection_popup", {{"matchId", PD::gamemMatchId}},
+    Machine::requestMsg("survival_resurrection_popup", {{"matchId", PD::gamemMatchId}, {"match", PD::matchName}},
                         [callback](Reply reply) {
                             if (!reply.ok()) return;
                             PD::user.surviveReviveDiamond = PD::given::number(reply.data()["spend"]);

@@ -1,0 +1,119 @@
+#include "server/features/Alone.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "server/Accounts.h"
+#include "server/features/Begun.h"
+#include "server/features/Locks.h"
+#include "server/features/Skins.h"
+
+namespace {
+constexpr size_t kLongestName = 64;
+constexpr const char* kRecord = "alone";  // of an account: the last few, the newest at the end
+
+struct Limits {
+    const char* mode;
+    int opensWith;    // function, as the game numbers it; 0: is there from the beginning
+    int64_t soonest;  // seconds in which it can be won
+};
+constexpr Limits kLimits[] = {
+    {"endless", 0, 0}, {"survival", 3, 0}, {"melee", 22, 0}, {"baping", 0, 9}, {"pipeline", 23, 60}};
+const Limits& limitsOf(const Json& match) {
+    const std::string mode = match["model"].text(match["mode"].text());
+    const auto found = std::ranges::find(kLimits, mode, &Limits::mode);
+    return found == std::end(kLimits) ? kLimits[0] : *found;
+}
+
+std::string nameIn(const Call& call) {
+    const std::string name = call.params["match"].text();
+    return name.size() > kLongestName ? "" : name;
+}
+
+Json* known(Call& call, const std::string& mode) {
+    Json& matches = call.account.put(kRecord);
+    const std::string name = nameIn(call);
+    auto isOf = [&mode](const Json& match) { return mode.empty() || match["mode"].text(mode) == mode; };
+    if (!name.empty()) {
+        if (Json* match = matches.find("name", name)) return isOf(*match) ? match : nullptr;
+    }
+    for (int i = int(matches.size()) - 1; i >= 0; --i) {
+        Json& match = matches.item(i);
+        if (!isOf(match)) continue;
+        if (name.empty()) return &match;
+        // The mode's start has told of it before it had a name.
+        const bool fresh = !match.has("name") && !match.has("lasted") && !match.has("settled");
+        if (fresh) match.set("name", name);
+        return fresh ? &match : nullptr;
+    }
+    return nullptr;
+}
+
+// Each mode had a record of its own for its last match.
+KeptBefore ofEachMode([](Json& account) {
+    for (const char* mode : {"endless", "survival", "melee", "domination"}) {
+        const Json match = account[mode]["match"];
+        if (!match.exists()) continue;
+        account.put(mode).erase("match");
+        if (match.has("started") && !match.has("settled") && !match.has("told"))
+            account.put(kRecord).push(Json(match).set("mode", mode).set("began", match["started"]));
+    }
+});
+}  // namespace
+
+void Alone::end(Json& account, const LocalServer& server) { Begun::end(account.put(kRecord), server); }
+
+Json& Alone::begin(Call& call, const char* mode) {
+    Json& match = Begun::begin(call.account.put(kRecord), call.server);
+    if (*mode) match.set("mode", mode);
+    if (const std::string name = nameIn(call); !name.empty()) match.set("name", name);
+    return match;
+}
+
+Json& Alone::open(Call& call, const char* mode) {
+    Json* match = known(call, mode);
+    const bool goesOn = match && (match->has("name") || (!match->has("lasted") && !match->has("settled")));
+    if (!goesOn) return begin(call, mode);
+    if (*mode) match->set("mode", mode);
+    return *match;
+}
+
+Json* Alone::find(Call& call, const char* mode) {
+    Json* match = known(call, mode);
+    if (!match) return nullptr;
+    match->set("mode", mode);
+    const int opensWith = limitsOf(*match).opensWith;
+    return opensWith == 0 || isOpen(call.account, opensWith) ? match : nullptr;
+}
+
+// Scripted players have played some hundred matches of each mode, with potentials, revivals and all that the dress can add. The
+// best of them reached half of these figures in the time, and needed twice as long to win.
+Played Alone::takePlayed(Call& call, const Json& match, Played told) {
+    constexpr int64_t kLengthASecond = 120, kFasterEach = 3, kKillsIn5Seconds = 6;
+    constexpr double kDoubles = 1200;  // so much more of each kill, in hundredths of a percent
+    const int64_t seconds = Begun::lasted(match, call.server) / 1000;
+    if (told.seconds <= 0 || told.seconds > seconds) told.seconds = seconds;
+    told.won = told.won && told.seconds >= limitsOf(match).soonest;
+    auto cut = [&told](int64_t& value, double most) {
+        value = std::max<int64_t>(0, value);
+        told.credible &= double(value) <= most;
+        value = std::min(value, int64_t(std::min(most, 1e12)));
+    };
+    const double dress = double(Skins::addsOf(call, Skins::Counted::kills));
+    cut(told.length, double(seconds) * (kLengthASecond + double(seconds) / kFasterEach) * std::exp2(dress / kDoubles));
+    cut(told.kills, double(told.seconds) * kKillsIn5Seconds / 5);
+    return told;
+}
+
+Json Alone::again(const Json& answer) { return Json(answer).set("repeated", true); }
+
+Json Alone::claimMore(Call& call, const char* mode, Json (*more)(Call& call, const Json& match)) {
+    constexpr int kNothingToClaim = 1;
+    Json* match = find(call, mode);
+    if (match && match->has("more")) return again((*match)["more"]);
+    if (!match || (*match)["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
+    call.account.put("progress").add("doubled", 1);
+    const Json told = ok(more(call, *match));
+    match->set("claimed", true).set("more", told);
+    return told;
+}

@@ -1,0 +1,118 @@
+// Matches that are played alone, at the server: each is settled once, for its own time, whatever has begun since; and what can't
+// have been played brings nothing.
+#include "server/Economy.h"
+#include "server/features/Locks.h"
+#include "server/World.h"
+#include "tests/asked_server.h"
+
+namespace {
+struct AloneAtTheServer : AskedServer {
+    void pass(int64_t seconds) { now += seconds * 1000; }
+    // As the game enters a match: the mode's start, and what the arena asks for as it opens.
+    void begin(const char* start, const char* opens, const std::string& name, Json params = Json::object()) {
+        if (*start) room = ask(start, params)["data"]["roomId"];
+        ask(opens, params.set("match", name));
+    }
+    int64_t played() { return account()["history"]["matches"].integer(); }
+    int64_t best(const char* board) { return scoreOf(server, "100001", board); }
+
+    Json room;
+};
+}  // namespace
+
+TEST_F(AloneAtTheServer, AMatchIsSettledForItsOwnTimeHoweverLateAndOnce) {
+    const Json pipe{{"model", "pipeline"}};
+    const auto lost = [&](const char* match) {
+        const int64_t gold = wallet("gold");
+        const Json reply = ask("more_model_settle", Json(pipe).set("match", match).set("isWin", 0));
+        return std::pair(reply["code"] == 0 ? wallet("gold") - gold : -1, reply["repeated"].flag());
+    };
+    begin("more_model_start", "more_model_resurrection_popup", "first", pipe);
+    pass(60);
+    begin("", "more_model_resurrection_popup", "second", pipe);  // played again
+    pass(30);
+    ask("more_model_resurrection_popup", Json(pipe).set("match", "second"));  // no other one
+    pass(30);
+    begin("fight_start", "fight_resurrection_popup", "third");
+    pass(600);
+    EXPECT_EQ(lost("first"), std::pair(int64_t(100), false));
+    EXPECT_EQ(lost("second"), std::pair(int64_t(100), false));
+    EXPECT_EQ(lost("first"), std::pair(int64_t(0), true));
+    EXPECT_EQ(lost("third"), std::pair(int64_t(-1), false));
+    EXPECT_EQ(lost("never"), std::pair(int64_t(-1), false));
+    EXPECT_EQ(played(), 2);
+    ask("more_model_adSettle", {{"match", "first"}});
+    EXPECT_EQ(account()["alone"][1]["claimed"], false);  // the second one's advert is still to come
+}
+
+TEST_F(AloneAtTheServer, EachModeTakesTheReportOfAMatchThatIsLongOver) {
+    struct {
+        const char *start, *opens, *settle;
+        Json result;
+    } modes[] = {
+        {"fight_start", "fight_resurrection_popup", "settleWJ", {{"len", 900}, {"kill", 2}, {"rank", 3}}},
+        {"", "survival_resurrection_popup", "settleSC", {{"score", 900}, {"kill", 2}, {"time", 90}}},
+        {"big_fight_roomId",
+         "big_fight_resurrection_popup",
+         "big_fight_settle",
+         {{"gear", 0}, {"score", 10}, {"gameTime", 80}}},
+        {"more_model_start", "more_model_resurrection_popup", "more_model_settle", {{"model", "baping"}, {"isWin", 1}}},
+    };
+    for (auto& mode : modes) {
+        begin(mode.start, mode.opens, mode.settle);
+        mode.result.set("match", mode.settle).set("roomId", room);
+        pass(300);
+    }
+    for (const auto& mode : modes) {
+        const int64_t gold = wallet("gold"), matches = played();
+        EXPECT_EQ(ask(mode.settle, mode.result)["code"], 0) << mode.settle;
+        EXPECT_GT(wallet("gold"), gold) << mode.settle;
+        EXPECT_EQ(ask(mode.settle, mode.result)["repeated"], true) << mode.settle;
+        EXPECT_EQ(played(), matches + 1) << mode.settle;
+    }
+}
+
+// Either word of it opens the next difficulty, and both count one match.
+TEST_F(AloneAtTheServer, AMeleeIsWonByWhicheverReportIsHeard) {
+    for (int gear : {0, 1}) {
+        const Json result{
+            {"gear", gear}, {"score", gear ? 25 : 10}, {"gameTime", 150}, {"match", std::to_string(gear)}};
+        begin("big_fight_roomId", "big_fight_resurrection_popup", std::to_string(gear));
+        pass(200);
+        for (const char* report : {"big_fight_settleInfo", "big_fight_settle", "big_fight_settleInfo"})
+            if (gear == 0 || report != std::string("big_fight_settleInfo"))
+                ask(report, Json(result).set("roomId", room));
+        EXPECT_EQ(account()["melee"]["won"], gear + 1);
+        EXPECT_EQ(played(), gear + 1);
+    }
+}
+
+TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
+    const auto gains = [&](const char* start, const char* settle, Json result, int64_t seconds) {
+        const Json begun = ask(start, result);
+        pass(seconds);
+        const int64_t gold = wallet("gold");
+        ask(settle, result.set("roomId", begun["data"]["roomId"]));
+        return wallet("gold") - gold;
+    };
+    const Json endless{{"len", 1'000'000}, {"kill", 1'000'000}, {"rank", 1}, {"fightModel", 1}, {"stars", 3}};
+    const Json survival{{"score", 1'000'000}, {"kill", 1'000'000}, {"time", 9999}};
+    const Json melee{{"gear", 0}, {"score", 10}, {"gameTime", 70}};
+    const Json pipe{{"model", "pipeline"}, {"isWin", 1}, {"kill", 1'000'000}, {"len", 1'000'000}};
+    EXPECT_LE(gains("fight_start", "settleWJ", endless, 1), 50);
+    EXPECT_LE(gains("survival_start", "settleSC", survival, 1), 50);
+    EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", melee, 1), 0);
+    EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", Json(melee).set("gear", 2), 600), 0);  // still locked
+    EXPECT_LE(gains("more_model_start", "more_model_settle", pipe, 3), 5);
+    account().put("locks").set("3", 0).set("23", 0);
+    account().put("history").set("matches", 1);
+    EXPECT_EQ(gains("survival_start", "settleSC", {{"score", 900}, {"kill", 1}, {"time", 300}}, 300), 0);
+    EXPECT_EQ(gains("more_model_start", "more_model_settle", pipe, 300), 0);
+    ask("guide_set_status", {{"moduleId", 23}, {"status", 4}});  // no game opens what is not due
+    EXPECT_FALSE(isOpen(account(), 23));
+
+    for (const char* board : {"endless", "endlessKills", "survival", "survivalKills", "melee0", "melee2", "pipeline"})
+        EXPECT_EQ(best(board), 0) << board;
+    EXPECT_EQ(ask("star_index")["data"]["seasonStar"], 0);
+    EXPECT_LT(account()["endless"]["kills"].integer(), 50);
+}
