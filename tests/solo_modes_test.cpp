@@ -2,6 +2,7 @@
 #include "harness.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/ParMg.h"
 
 namespace {
@@ -103,7 +104,7 @@ const Unheard kUnheard[] = {
     {"Pipe", kPipe, R"({"success":false,"area":40,"kill":2,"gameTime":30})", "more_model_settle"},
 };
 
-struct UnheardMatches : testing::TestWithParam<std::tuple<Unheard, Script::What>>, protected PlayedGame {
+struct UnheardMatch : testing::Test, protected PlayedGame {
     void playLines(const std::vector<std::string>& lines) {
         for (const std::string& line : lines) playAll({line.c_str()});
     }
@@ -113,6 +114,8 @@ struct UnheardMatches : testing::TestWithParam<std::tuple<Unheard, Script::What>
         return value;
     }
 };
+
+struct UnheardMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, Script::What>> {};
 
 TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
     const auto& [match, trouble] = GetParam();
@@ -155,6 +158,25 @@ INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
                              return std::get<0>(info.param).name +
                                     std::string(std::get<1>(info.param) == Script::What::lose ? "Lost" : "Dropped");
                          });
+
+// Also when the player has logged in anew meanwhile.
+TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
+    const int64_t before = account("history.matches").integer();
+    house.script("settleWJ", {.what = Script::What::fail});
+    playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait 10", "tap btn_close"});
+    ASSERT_TRUE(reach("hall"));
+    AM::loginAgain();
+    ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "hall"; }, 10));
+    playLines({"try tap btn_start"});
+    ASSERT_TRUE(reach("hall"));
+    EXPECT_EQ(account("history.matches"), before);
+    playLines({"clear", "wait 10"});
+    EXPECT_EQ(account("history.matches"), before + 1);
+    EXPECT_EQ(house.game.check(), "");
+}
 
 class Revivals : public testing::Test, protected PlayedGame {};
 

@@ -122,7 +122,7 @@ void Matches::step(int64_t id) {
 void Matches::goOn(int64_t id, Match& match) {
     // It isn't played before a program has come that can show it; that one hears how it has gone so far.
     if (!match.cut && std::ranges::all_of(match.seats, [](const Seat& seat) { return seat.joined == 0; })) {
-        if (server_.now() - match.begins >= kNobodyComes) return breakOff(id);
+        if (server_.steady() - match.begins >= kNobodyComes) return breakOff(id);
         return later(kFrame, [this, id] { step(id); });
     }
     const arena::World& world = match.field->world();

@@ -66,9 +66,8 @@ protected:
     void clickDouble(ClaimKind kind);
     bool mayClaim() const { return settled_ && !claimed_ && !claiming_; }
 
-    Json named(Json params) const {
-        return params.set("match", match_);
-    }  // so that the server knows which match it is about
+    // So that the server knows which match it is about.
+    Json named(Json params) const { return params.set("match", match_); }
 
     const ResultsRow& row_;
     const Json finish_;
