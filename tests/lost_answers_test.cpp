@@ -12,6 +12,8 @@
 
 namespace {
 constexpr double kWay = 0.02, kSettles = 2.5;
+// The phone's orders have numbers of their own. The others hand out what is due as the player looks, once.
+const std::set<std::string> kWithoutNumber{"pay", "follow_reward", "userInfo", "refresh_hall", "headBoxList"};
 
 class LostAnswers : protected PlayedGame {
 protected:
@@ -31,7 +33,8 @@ protected:
         const std::string target = request.url.substr(own.size());
         const std::string number = Json::parse(request.body)["requestId"].text();
         const bool lost = loses_ && !number.empty() && heard_.insert(number).second;
-        auto answered = [=, this, link = target.substr(target.rfind('/') + 1)](const WebAnswer& given) {
+        const std::string link = target.substr(target.rfind('/') + 1), before = goods();
+        auto answered = [=, this](const WebAnswer& given) {
             if (lost) lost_.push_back(link);
             else if (!number.empty() && Json::parse(given.body)["code"] != 0) refused_ += link + " " + given.body + " ";
             HttpReply reply{.status = 500};
@@ -40,6 +43,17 @@ protected:
             Loop::postAfter(kWay, [done, reply] { done(reply); });
         };
         house.server([&](LocalServer& server) { server.web(request.method, target, request.body, answered); });
+        if (!number.empty() || kWithoutNumber.contains(link)) return;
+        EXPECT_EQ(goods(), before) << link << " needs a number";
+    }
+
+    std::string goods() {
+        std::string all;
+        house.server([&](LocalServer& server) {
+            const Json& account = server.account(PD::user.accid);
+            all = account["wallet"].dump() + account["bag"].dump() + account["skins"]["owned"].dump();
+        });
+        return all;
     }
 
     std::string held() {  // what an account can gain or lose
