@@ -29,7 +29,7 @@ constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
-constexpr size_t kKept = 20, kLongestNumber = 64;
+constexpr size_t kKept = 60, kKeptWhole = 20, kLongestNumber = 64;
 constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
 constexpr size_t kMostUnanswered = 1000;         // links and messages that are remembered
 
@@ -212,7 +212,7 @@ struct LocalServer::Body {
         Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params), caller.nickname, caller.isGuest};
         for (const Json& kept : call.account[kAnswers])
             if (!number.empty() && kept["number"] == number && kept["link"] == name)
-                return Json(kept["reply"]).set("repeated", true);
+                return (kept.has("reply") ? Json(kept["reply"]) : ok()).set("repeated", true);
         Json reply;
         bool good = guardedCall(call, name, [&] {
             reply = found->second(call);
@@ -226,7 +226,12 @@ struct LocalServer::Body {
     static void keepAnswer(Call& call, const std::string& number, const Json& reply) {
         if (reply["code"].integer(-1) != 0) return;
         Json& answers = call.account.put(kAnswers);
-        answers.push({{"number", number}, {"link", call.link}, {"reply", reply}});
+        Json kept{{"number", number}, {"link", call.link}};
+        if (!(reply == ok())) kept.set("reply", reply);  // most reports hear no more than that, and there may be many
+        answers.push(std::move(kept));
+        const auto whole = [](const Json& one) { return one.has("reply"); };
+        if (size_t(std::count_if(answers.begin(), answers.end(), whole)) > kKeptWhole)
+            answers.erase(&*std::find_if(answers.begin(), answers.end(), whole));
         if (answers.size() > kKept) answers.erase(0);
     }
 

@@ -272,6 +272,12 @@ TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
 }
 
+TEST_F(Farm, ReportsThatNobodyHeardTheAnswersToCountOnceEachHoweverManyThereAre) {
+    for (int round = 0; round < 3; ++round)
+        for (int i = 0; i < 40; ++i) ask("set_daily_task", {{"id", 3}, {"requestId", "merge " + std::to_string(i)}});
+    EXPECT_EQ(server.account("100001")["farm"]["today"]["tasks"]["3"], 40);
+}
+
 TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
     ask("pig_getInfo");
     ask("storeVideoBuy", {{"lv", 4}});
