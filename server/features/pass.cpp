@@ -21,7 +21,7 @@ constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first o
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
 constexpr int kPieces = 0;         // of the season's skin; which one that is, `ofSeason` says
-constexpr int kEpicPieces = 1013;  // who reaches the last level with the king pass has all of them
+constexpr int kEpicPieces = 1215;  // who reaches the last level with the king pass has all of them
 constexpr int kThemedPieces = 1;   // of the themed skin that the player gets next
 constexpr int kNewLook = 2;
 const int64_t kKingPrice = Economy::amount("pass.king.price"), kKingLevels = Economy::amount("pass.king.levels"),
