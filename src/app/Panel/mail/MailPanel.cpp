@@ -70,7 +70,8 @@ private:
 
     // `stays`: with the mail that is open, though new ones may lie above it now.
     void reload(bool stays = true) {
-        auto came = [this, open = stays ? mail_.key : Json()] {
+        auto came = [this, stays] {
+            const Json open = stays || chosen_ > 0 ? mail_.key : Json();  // who has chosen one meanwhile stays, too
             const auto same = std::ranges::find(PD::mailList, open, &PD::Mail::key);
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
         };

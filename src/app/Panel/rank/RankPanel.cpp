@@ -324,8 +324,8 @@ private:
     }
 
     Choice choice_;
-    int before_ = MeiLi;  // the board that was shown before
-    std::string region_;
+    int before_ = MeiLi;                      // the board that was shown before
+    std::string region_ = PD::user.province;  // until a board names it
     std::array<std::unique_ptr<BoardView>, kBoards + 1> views_;
     std::array<Ref<Node>, kBoards + 1> entries_;
     TabRow regions_, periods_, gears_, modes_;
