@@ -85,10 +85,6 @@ void Candidates::build(Node* screen, Para para) {
         friendsCame_ = true;
         showFriends();
     });
-    Events::listen(screen, TM::UPDATE_TEAM_INFO, [this](const Event&) {  // who has joined is invited no more
-        friends_.refresh();
-        recent_.refresh();
-    });
     friendsCame_ = PD::teamFriendsListData.page > 0;
     choose(PD::teamFriendsListData.data.empty() ? recent : friends);
     showFriends();
