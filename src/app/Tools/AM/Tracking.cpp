@@ -4,6 +4,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
@@ -50,7 +51,10 @@ void reqAuditTrackAuthorizedData() {
 }
 
 void getTrackAuthorizedRewards() {
+    static OfPlayer<bool> asked;  // each hall wants to
+    if (std::exchange(asked(), true)) return;
     auto answered = [place = MainScene::status](const Reply& reply) {
+        asked() = reply.unanswered();
         if (!reply.ok()) return TipMg::showTip(reply.message());
         PM.tracking.trackingAuthorizedReward = true;
         showCommonAward(reply.data(), {.hidden = MainScene::status != place});
