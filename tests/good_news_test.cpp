@@ -116,7 +116,7 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     game->house.phone().clearScripts();
     AM::checkEvaluateSave(evaluateType::code, 45001);
     game->driver.wait(0.5);
-    EXPECT_TRUE(game->house.takeSent(R"(evaluate_save {"propId":45001})"));
+    EXPECT_TRUE(game->house.takeSent(R"(evaluate_save {"propId":45001,)"));
     game->house.sent();
     EXPECT_EQ(prompts(evaluateType::nichang), 0);  // has rated
 }
