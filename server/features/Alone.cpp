@@ -18,7 +18,7 @@ struct Limits {
     int64_t soonest;  // seconds in which it can be won
 };
 constexpr Limits kLimits[] = {
-    {"endless", 0, 0}, {"survival", 3, 0}, {"melee", 22, 0}, {"baping", 0, 9}, {"pipeline", 23, 60}};
+    {"endless", 0, 0}, {"survival", 3, 0}, {"melee", 22, 0}, {"baping", 0, 8}, {"pipeline", 23, 60}};
 const Limits& limitsOf(const Json& match) {
     const std::string mode = match["model"].text(match["mode"].text());
     const auto found = std::ranges::find(kLimits, mode, &Limits::mode);

@@ -56,7 +56,7 @@ protected:
     void report(const std::string& link, std::function<void(const Json& data, bool here)> then = {}) {
         auto answered = [then = std::move(then), screen = Weak<Node>(this)](const Reply& reply) {
             const bool here = ::there(screen);
-            if (here) static_cast<FourEnd*>(screen.get())->heard_ = !reply.unanswered();
+            if (here) static_cast<FourEnd*>(screen.get())->unheard_ = reply.unanswered() ? reply.message() : "";
             if (!reply.ok()) return here ? TipMg::showTip(reply.message()) : void();
             if (then) then(reply.data(), here);
             if (!here) Events::dispatch(TM::UPDATE_STAGES);
@@ -64,7 +64,8 @@ protected:
         AM::insist(link, FourPlayer::result(), answered);
     }
 
-    bool heard_ = false;  // the server knows how the run has ended
+    // Why the server doesn't know yet how the run has ended; "": it does.
+    std::string unheard_ = LG::serverDataLoadFailed;
 };
 
 class FourFailPanel : public FourEnd {  // decides: once more
@@ -99,7 +100,7 @@ public:
         setVisible("btn_next", row && row->nextLevel > 0);
         onTap("btn_next", [this, row] {
             dot(next);
-            if (!heard_) return TipMg::showTip(LG::serverDataLoadFailed);  // the next stage is still locked there
+            if (!unheard_.empty()) return TipMg::showTip(unheard_);  // the next stage is still locked there
             FourUtils::requestStart(node("btn_next"), row->nextLevel, [this] { decide("next"); });
         });
         onTap("btn_limit", [this] {
