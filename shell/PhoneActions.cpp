@@ -4,8 +4,6 @@
 #include <sys/resource.h>
 #include <unistd.h>
 
-#include <ranges>
-
 #include "engine/base/Clock.h"
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
@@ -274,9 +272,10 @@ PhoneAction recording() {
 void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> done) {
     constexpr size_t kAPage = 4;
     std::vector<std::string> ids, names;
-    for (const PhoneAccounts::Account& one : phone.accounts.all() | std::views::reverse) {
-        ids.push_back(one.accid);
-        names.push_back(one.nickname + "（" + one.accid + "）");
+    const std::vector<PhoneAccounts::Account>& all = phone.accounts.all();
+    for (auto one = all.rbegin(); one != all.rend(); ++one) {
+        ids.push_back(one->accid);
+        names.push_back(one->nickname + "（" + one->accid + "）");
     }
     ids.erase(ids.begin(), ids.begin() + int(from));
     names.erase(names.begin(), names.begin() + int(from));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <chrono>
-#include <ranges>
 
 #include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
@@ -85,10 +84,10 @@ Json logistics(Call& call) {
     if (state != shipping && state != completed) return refused(211, "包裹还没有寄出");
     const int64_t sent = (*order)["time"].integer();
     Json steps = Json::list(), reached;  // the newest first: the state stands beside it
-    for (const Step& step : kSteps | std::views::reverse) {
-        if (secondsNow(call) - sent < step.after) continue;
-        if (steps.empty()) reached = step.state;
-        steps.push({{"datetime", dateTime(sent + step.after)}, {"remark", step.remark}});
+    for (auto step = std::rbegin(kSteps); step != std::rend(kSteps); ++step) {
+        if (secondsNow(call) - sent < step->after) continue;
+        if (steps.empty()) reached = step->state;
+        steps.push({{"datetime", dateTime(sent + step->after)}, {"remark", step->remark}});
     }
     if (steps.empty()) return refused(210, "快递公司还没有消息");
     return ok({{"logistics_company", "小蛇快递"},

@@ -2,7 +2,6 @@
 // rare, and the longest bad luck ends with a whole skin. Each day another box opens once for nothing.
 
 #include <algorithm>
-#include <ranges>
 
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
@@ -39,7 +38,7 @@ Box boxOf(int theme, int64_t now) {
         if (int64_t weight = Economy::ofQuality("blindBox.skins", qualityOf(skin)))
             box.tiers[mystical].push_back({{skin, 1}, weight});
     }
-    const int best = std::ranges::max(box.skins | std::views::transform(qualityOf));  // not every theme has a legend
+    const int best = qualityOf(*std::ranges::max_element(box.skins, {}, qualityOf));  // not every theme has a legend
     for (int skin : box.skins) {
         const int quality = qualityOf(skin);
         addPieces(quality == best ? mystical : quality == kEpic ? rare : normal, skin);

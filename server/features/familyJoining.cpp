@@ -1,7 +1,6 @@
 // How one gets into a family: looking for one, knocking, founding one's own, being invited.
 
 #include <algorithm>
-#include <ranges>
 
 #include "native/Messages.h"
 #include "server/Economy.h"
@@ -69,8 +68,8 @@ Json list(Call& call) {
                {"families", rows},
                {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
     if (page > 1) return reply;
-    const bool some = std::ranges::any_of(all | std::views::take(kMostLooked),
-                                          [&](const FamilyPlace& one) { return reads(call, one.id); });
+    const bool some = std::any_of(all.begin(), all.begin() + int(std::min(all.size(), kMostLooked)),
+                                  [&](const FamilyPlace& one) { return reads(call, one.id); });
     return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
                                    {"nextAvailableTs", call.account["family"]["nextFastApply"].integer()},
                                    {"fastJoinText", "第一次加入家族，送你见面礼！"},

@@ -292,7 +292,7 @@ Feature ranks("ranks", [](Replies& on) {
                                 {"week_rank", Period::week},
                                 {"month_rank", Period::month},
                                 {"total_rank", Period::all}})
-        on.link(link, [period](Call& call) { return endless(call, period); });
+        on.link(link, [period = period](Call& call) { return endless(call, period); });
     on.link("meili_shouhu_rank", values);
     on.link("big_fight_rankInfo", [](Call& call) { return fastest(call, meleeBoard(call)); });
     on.link("baping_fight_rankInfo",

@@ -2,7 +2,6 @@
 // or a skin with helpers.
 
 #include <algorithm>
-#include <ranges>
 
 #include "server/Economy.h"
 #include "server/features/Families.h"
@@ -24,8 +23,9 @@ bool offersNow(const Json& account) {
 }
 
 std::vector<int> skinsFor(const Json& account) {
-    auto missing = kSkins | std::views::filter([&](int skin) { return !hasAlready(account, skin); });
-    return {missing.begin(), missing.end()};
+    std::vector<int> missing;
+    std::ranges::copy_if(kSkins, std::back_inserter(missing), [&](int skin) { return !hasAlready(account, skin); });
+    return missing;
 }
 
 // The next ones each time, so that nobody sees the same offer twice in a row.

@@ -155,7 +155,8 @@ std::map<std::string_view, Takers>& parts() {
 
 void checkNames() {
     for (const auto& [name, takers] : parts()) {
-        bool known = std::any_of(std::begin(kSteps), std::end(kSteps), [&](const Step& s) { return s.name == name; });
+        bool known =
+            std::any_of(std::begin(kSteps), std::end(kSteps), [name = name](const Step& s) { return s.name == name; });
         if (!known) Log::warnOnce(name, "no login brings " + std::string(name));
         if (takers.size() > 1) Log::warnOnce(name, "two parts of the game take the login's " + std::string(name));
     }

@@ -40,7 +40,7 @@ constexpr double kFace = 55;               // the room for one beside a text
 constexpr double kPause = 2, kSlide = 50;  // a text too long for its bubble: seconds, points a second
 constexpr Color kOwnBubble{129, 148, 244};
 constexpr double kNoteWidth = 700, kInvitationWidth = 400;
-constexpr AM::RichDefaults kInk{.size = 24, .color = {106, 108, 165}};
+const AM::RichDefaults kInk{.size = 24, .color = {106, 108, 165}};
 constexpr int kWholeName = 60, kMinute = 60, kHour = 3600, kHasFamily = 10048;
 constexpr int kGreetingPage = 1630035, kInvitationPage = 1630034;
 constexpr const char* kPositions[] = {"", " (族长)", " (副族长)", " (长老)", " (成员)"};

@@ -67,8 +67,9 @@ void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
     cell.setVisible("kind", tab == PD::toEnd);
     cell.setText("text", record["text"].text());
     for (auto [name, type] : {std::pair("btn_yes", yes), std::pair("btn_no", no)})
-        cell.onTap(name,
-                   [this, &cell, tab, accid = player.accid, name, type] { answer(tab, accid, type, cell.node(name)); });
+        cell.onTap(name, [this, &cell, tab, accid = player.accid, name = name, type = type] {
+            answer(tab, accid, type, cell.node(name));
+        });
 }
 
 void ApplyPanel::answer(int tab, const std::string& accid, int type, Node* button) {

@@ -59,5 +59,5 @@ void forceTipPanel::onEnter() {
     if (!tip_.cancelText.empty()) setText("cancelBtn", tip_.cancelText);
     for (const auto& [name, then] :
          {std::pair("sureBtn", tip_.func), std::pair("cancelBtn", tip_.func2), std::pair("closeBtn", tip_.func3)})
-        node(name)->onClick([this, then] { closeAfter(then); });
+        node(name)->onClick([this, then = then] { closeAfter(then); });
 }
