@@ -73,8 +73,8 @@ void removeWhatRanOut() {
     for (auto w = watches.rbegin(); w != watches.rend(); ++w)
         if (w->limit < now) due.push_back(*w);
     std::erase_if(watches, [&](const Watch& w) { return w.limit < now; });
-    for (const Watch& w : due) {
-        removeEntry(w.id, w.limit);
+    for (const Watch& w : due) {  // two of a kind may run out at once
+        std::erase_if(items, [&w](const BagItem& item) { return item.id == w.id && item.limit == w.limit; });
         Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT);
     }
 }

@@ -255,6 +255,7 @@ void HallPanel::takeSettings(const Json& told) {
     reward.set("gold", reward["gold"].number()).set("diamonds", reward["diamonds"].number());
     RewardMg::showReward(AM::setAwardData(reward, true),
                          {.frame = RewardMg::grid, .callback = UpDressMg::afterwards(reward["dressInfo"])});
+    BD::loadWhenCalm();  // a load that is on its way may know of it, or not
     PD::concernWXData.isReceive = true;
     Events::dispatch(TM::UPDATE_CONCERN_WX);
 }

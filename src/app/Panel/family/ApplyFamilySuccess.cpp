@@ -1,6 +1,7 @@
 // The family has let the player in: a welcome, and the gift for the first family of all.
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Panel/family/FamilyIcon.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -39,6 +40,7 @@ private:
     void leave() {
         close();
         AM::showCommonAward2(rewards_, {}, true);
+        BD::loadWhenCalm();  // a load since may have told of it
         Machine::pageDot(kPage, GPD::TYPE_CLOSE);
     }
 

@@ -1,4 +1,5 @@
 #include "src/app/Panel/hall/PopQueue.h"
+#include "src/app/Bag/Bag.h"
 
 #include <algorithm>
 #include <map>
@@ -79,6 +80,7 @@ bool showRankReward(Json& held, const char* title) {
 
 bool showCarnivalReward(HallPanel&, const Json&) {
     const Json reward = std::exchange(PD::carnival.reward, Json::object());
+    BD::loadWhenCalm();  // a load since may have told of it
     return AM::showCommonAward(reward, {.tipStr = LG::SCRankingReward});
 }
 
