@@ -78,6 +78,16 @@ TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
 }
 
+TEST_F(BagTest, AnAnswerWithoutItsListIsAskedForAgain) {
+    const int64_t cards = BD::GetBackpackCountByItemId(card);
+    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}, .times = 1});
+    BD::init();  // as each new connection does
+    driver.wait(1);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), 0);
+    driver.wait(8);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
+}
+
 TEST_F(BagTest, PushesTouchOneEntryByItemAndLimit) {
     load("[" + entry(card, 2) + "," + entry(timedCard, 3, kNow + kDay) + "," + entry(timedCard, 1, kNow + kHour) + "," +
          entry(ticket, 4) + "," + entry(chest, 1, kNow) + "," + entry(chest, 1, 0) + "," + entry(987654, 1) + "]");
@@ -103,7 +113,8 @@ TEST_F(BagTest, MoneyIsTheWalletsToo) {
 }
 
 TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
-    load("[" + entry(timedCard, 1, kNow + 10) + "," + entry(gift, 2, kNow + 10) + "," + entry(ticket, 1) + "]");
+    load("[" + entry(timedCard, 1, kNow + 10) + "," + entry(gift, 2, kNow + 10) + "," + entry(chest, 1, kNow + 10) +
+         "," + entry(chest, 1, kNow + 10) + "," + entry(ticket, 1) + "]");
     push(timedCard, 4, kNow + 10);  // the old watch holds for the new count
     push(gift, 0, kNow + 10);       // and tells of what has left already
     driver.waitUntil([] { return BD::getServerTime() >= kNow + 10; }, 20);
@@ -111,7 +122,8 @@ TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
     EXPECT_EQ(runOut, 0);
     driver.wait(2);
     EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 0);
-    EXPECT_EQ(runOut, 2);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 0);  // both
+    EXPECT_EQ(runOut, 3);
     EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 1);
 }
 

@@ -1,4 +1,5 @@
 #include "src/app/Panel/passPort/LevelRewards.h"
+#include "src/app/PanelTools/FirstLoad.h"
 
 #include <algorithm>
 #include <utility>
@@ -93,7 +94,8 @@ void LevelRewards::showKing() {
 // --- The levels
 
 void LevelRewards::reload(bool jumps) {
-    AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); }));
+    auto ask = [this, jumps] { AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); })); };
+    PD::passLvrewardList["list"].size() > 0 ? ask() : firstLoad(this, ask);
 }
 
 void LevelRewards::show(bool jumps) {

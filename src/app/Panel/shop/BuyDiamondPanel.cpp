@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
@@ -30,10 +31,11 @@ public:
         onTap("sureBtn", [this] { buy(); });
         for (const char* hidden : {"iconNode", "diamond"}) setVisible(hidden, false);
         if (PD::shopListData.size() > 0) return showPack();
-        AM::getShopList(alive(this, [this](const Reply& reply) {
+        auto answered = [this](const Reply& reply) {
             if (reply.ok()) showPack();
             else TipMg::showTip(reply.message());
-        }));
+        };
+        firstLoad(this, [this, answered] { AM::getShopList(alive(this, answered)); });
     }
 
 private:

@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/soulSnake/PetView.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Lists.h"
 #include "src/app/Tools/Ads.h"
@@ -54,6 +55,8 @@ public:
         list_.build({.host = node("list")}, [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
         list_.list()->table().setBounce(false);
         resortItems();
+        auto ask = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); };
+        if (PD::soulSnakeLevelAward.empty()) firstLoad(this, ask);
     }
 
 private:

@@ -9,6 +9,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/soulSnake/PetView.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Lists.h"
@@ -58,7 +59,7 @@ public:
         list_.onClick([this](const int& index, int) { choose(index); });
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
-        else AM::getSoulSnakeData([] {});
+        else firstLoad(this, [] { AM::getSoulSnakeData([] {}); });
         PD::soulSnakeSources = {};
         loadFoodSources([] {});
     }

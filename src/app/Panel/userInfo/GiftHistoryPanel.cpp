@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/PlayerRow.h"
@@ -42,7 +43,9 @@ public:
             lists_[int(type) - 1] = list;
             if (tabs_.chosen() == int(type)) choose(int(type));
         };
-        for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(this, came));
+        firstLoad(this, [this, came] {
+            for (AM::Gifts type : {AM::Gifts::received, AM::Gifts::given}) AM::getGiftHistory(type, alive(this, came));
+        });
     }
 
 private:
