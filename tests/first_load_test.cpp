@@ -43,7 +43,7 @@ struct FirstLoad : LoggedIn {
 }  // namespace
 
 TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
-    // No windows, those that say in their own way what is missing, and what takes turns.
+    // No windows, those that say in their own way what is missing, and what takes turns or comes once.
     const std::set<std::string> others{"Arena",
                                        "Classic",
                                        "Gallery",

@@ -6,6 +6,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Text.h"
@@ -101,29 +102,17 @@ void applyPushed(const Json& entry) {
     else mirrorMoney(id, 0);
 }
 
-// One load of the bag: the how manieth, and when it was asked for.
-struct Load {
-    int number = ++loadsAsked;
-    int64_t asked = Clock::seconds();
-};
-
-// The server's clock said so while the answer was on its way, which may have been long: the app may have slept.
-void keepTime(int64_t told, const Load& load) {
-    clockOffset =
-        std::clamp(clockOffset, told - Clock::seconds(), std::max(told - load.asked, told - Clock::seconds()));
-}
-
-void show(const Json& data, const Load& load) {
-    loadShown = load.number;
-    keepTime(data["nowTime"].integer(BD::getServerTime()), load);
+void show(const Json& data, int number) {
+    loadShown = number;
+    if (data["nowTime"].exists()) BD::setServerTime(data["nowTime"].integer() + PD::sinceAsked());
     replaceAll(data["knapsack"]);
     Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
 // What has no list changes nothing, and is asked for again: the purse may still be unknown.
-void take(const Reply& reply, const Load& load, bool awaited) {
-    if (load.number <= loadShown) return;
-    if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), load);
+void take(const Reply& reply, int number, bool awaited) {
+    if (number <= loadShown) return;
+    if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), number);
     if (awaited && !reply.ok()) TipMg::showTip(reply.message());
     SchedulerUtils::unschedule(lateLoad);
     lateLoad = SchedulerUtils::scheduleOnce(BD::loadWhenCalm, kNextTry);
@@ -189,7 +178,7 @@ void reqPackbackShow() {
 
 // Who has gone on into a match meanwhile needs the cards and the money there, too.
 void rquestBackPackData() {
-    auto answered = [load = Load()](const Reply& reply) { take(reply, load, true); };
+    auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, true); };
     Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
 }
 
@@ -197,7 +186,7 @@ void loadWhenCalm() {
     SchedulerUtils::unschedule(lateLoad);
     lateLoad = SchedulerUtils::scheduleOnce(
         [] {
-            auto answered = [load = Load()](const Reply& reply) { take(reply, load, false); };
+            auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, false); };
             Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
         },
         kCalm);

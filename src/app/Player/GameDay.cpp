@@ -18,6 +18,7 @@ constexpr int64_t kLineBreaks = 60;                 // so long a dead line may l
 int zone = kChina;
 int64_t known = 0;  // the day that the screens show; 0: nobody is logged in
 double toldAt = 0;
+int64_t heardAskedAt = 0;
 PD::Topic topic([] { known = 0; });
 
 int64_t dayAt(int64_t seconds) { return (seconds + zone * kHour) / kDay; }
@@ -52,8 +53,13 @@ namespace PD {
 LocalTime gameTime() { return Clock::inZone(getServerTime_Sec(), zone * 60); }
 int64_t gameDay() { return dayAt(getServerTime_Sec()); }
 int64_t momentIn(int64_t secondsLeft) {
-    return secondsLeft > 0 ? Whole::sum(getServerTime_Sec(), secondsLeft) : secondsLeft;
+    if (secondsLeft <= 0) return secondsLeft;
+    const int64_t moment = Whole::sum(getServerTime_Sec() - sinceAsked(), secondsLeft);
+    return moment > getServerTime_Sec() ? moment : 0;
 }
+Hearing::Hearing(int64_t askedAt) : before_(std::exchange(heardAskedAt, askedAt)) {}
+Hearing::~Hearing() { heardAskedAt = before_; }
+int64_t sinceAsked() { return heardAskedAt ? std::max<int64_t>(0, Clock::seconds() - heardAskedAt) : 0; }
 int64_t secondsTo(int64_t moment) { return moment < 0 ? moment : std::max<int64_t>(0, moment - getServerTime_Sec()); }
 void beginDays(const Json& hoursEastOfUtc) {
     zone = int(hoursEastOfUtc.integer(kChina));

@@ -16,6 +16,16 @@ int64_t gameDay();     // counts the days
 // What the server tells as seconds left, as a moment of its clock, in seconds: it holds while the app is away, too. 0 and
 // -1 (nothing left, for ever) stay as they are.
 int64_t momentIn(int64_t secondsLeft);
+// While an answer is heard: the server told it when it was asked for. Since then the line may have been slow, or the app
+// have slept.
+struct Hearing {
+    explicit Hearing(int64_t askedAt);  // by the device's clock
+    ~Hearing();
+
+private:
+    const int64_t before_;
+};
+int64_t sinceAsked();                        // seconds; 0 while none is heard
 int64_t secondsTo(int64_t moment);           // and back: never less than 0, but -1 for ever
 void beginDays(const Json& hoursEastOfUtc);  // by the login, which brings all of today's; absent: China's zone
 }  // namespace PD

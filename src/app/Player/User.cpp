@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Player/GameDay.h"
@@ -226,7 +227,7 @@ void updateGongData(const Json& gong) {
 void setVipTime(int64_t time, bool add) {
     const int64_t left = secondsTo(user.vipEnds);
     if (!add || time == kForEver) user.vipEnds = momentIn(time);
-    else if (left != kForEver) user.vipEnds = momentIn(left + time);
+    else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
     user.isVip = user.vipEnds != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);

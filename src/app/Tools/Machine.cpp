@@ -14,6 +14,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -71,6 +72,7 @@ struct Flight {
     bool overlay = false;  // this request shows one, and takes it away once
     bool ended = false;    // it was answered; a second answer is none
     std::function<void(bool well)> awaited = {};
+    int64_t asked = Clock::seconds();
 
     void showOverlay() {
         if (!para.withAnimi) return;
@@ -86,6 +88,7 @@ struct Flight {
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) {
+        const PD::Hearing hearing(asked);
         pass(text);
         if (const auto told = std::exchange(awaited, nullptr)) told(Reply(text).ok());
     }

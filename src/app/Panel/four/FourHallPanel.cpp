@@ -9,6 +9,7 @@
 #include "src/app/Panel/four/FourData.h"
 #include "src/app/Panel/four/Shared.h"
 #include "src/app/Panel/four/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -145,6 +146,9 @@ private:
     void refresh() { shown_ ? FourPlayer::requestChapter(FourPlayer::chapter) : requestLayer(); }
 
     void requestLayer() {
+        firstLoad(this, [this] { askLayer(); });
+    }
+    void askLayer() {
         if (std::exchange(awaits_, true)) return FourPlayer::requestChapter(FourPlayer::chapter);
         FourPlayer::requestChapter(
             FourPlayer::chapter, alive(this, [this](bool came) {
