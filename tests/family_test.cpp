@@ -237,6 +237,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     int match = 0;
     auto gold = [&] {
         link("100001", "fight_start");
+        now += 60'000;
         const Json result = link("100001", "settleWJ", {{"len", 1000}, {"kill", ++match}});
         return result["data"]["cur_reward"]["nggold"].integer();
     };
