@@ -85,6 +85,7 @@ TEST_F(AloneAtTheServer, AMeleeIsWonByWhicheverReportIsHeard) {
         EXPECT_EQ(account()["melee"]["won"], gear + 1);
         EXPECT_EQ(played(), gear + 1);
     }
+    EXPECT_NE(account().dump().find(R"("kills":35)"), std::string::npos) << "for the tasks";
 }
 
 TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
