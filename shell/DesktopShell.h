@@ -60,7 +60,10 @@ public:
     // Hears of all that the game hands over, one a line and in order: `link userInfo {}`, `phone AD
     // {"gameType":"vidfh"}`, `dot 1300000 click 6`. Secrets are masked.
     std::function<void(std::string line)> observer;
-    std::function<void()> quit;  // the player leaves the game by the back key
+    // The back key, where the game leaves it to the phone: closes what lies on top. False: nothing does, and the player is
+    // asked whether to leave the game.
+    std::function<bool()> closeTop;
+    std::function<void()> quit;
 
     struct Body;  // for the shell's own files
 

@@ -306,6 +306,9 @@ PhoneAction logout() {
 
 PhoneAction backKey() {
     PhoneAction back;
+    back.atOnce = [](Body& phone, const Json&) {
+        return phone.self.closeTop && phone.self.closeTop() ? Json::object() : Json();
+    };
     back.work = [](Body& phone, const Json&, Answer answer) {
         answer(Json::object());
         if (phone.self.quit) phone.self.quit();

@@ -5,6 +5,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
+#include "engine/input/Touch.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Bag/Bag.h"
@@ -21,6 +22,7 @@
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 constexpr const char* kLocalSettings = "local.json";  // a developer's own, in the user's folder
@@ -87,7 +89,7 @@ std::string wrongSums(House& house) {
     return wrong;
 }
 
-void showRoot() {
+void showRoot(House& house) {
     auto scene = make<Node>();
     scene->setName("Scene");
     scene->setAnchor({0, 0});
@@ -95,6 +97,11 @@ void showRoot() {
     auto root = make<MainScene>();
     root->setSize(Stage::size());
     scene->addChild(root);
+    auto wayOut = std::make_shared<WayOut>();
+    scene->onKey([wayOut](int key, bool down) {
+        if (key == keyBack && down) wayOut->look();
+    });
+    house.phone().closeTop = [wayOut] { return wayOut->take(); };
     Stage::run(scene);
 }
 }  // namespace
@@ -117,6 +124,6 @@ void startGame(House& house) {
         return Panels::open(panel, Json::parse(para)) != nullptr;
     };
     house.game.check = [&house] { return wrongSums(house); };
-    showRoot();
+    showRoot(house);
     house.engine().tick(1);
 }

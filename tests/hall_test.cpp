@@ -651,22 +651,54 @@ TEST_F(HallTest, WaysThatWereRefusedOnceAreAskedForAgain) {
     EXPECT_TRUE(driver.shown("btn_reviveCard"));
 }
 
-TEST_F(HallTest, TheBackKeyClosesWindowsAndAsksInTheEmptyHall) {
-    tap("btn_bag");
+TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
+    int left = 0;
+    house.phone().quit = [&] { ++left; };
+    auto press = [this] {
+        driver.key("back");
+        driver.wait(0.5);
+        EXPECT_TRUE(house.takeSent("onBack"));
+    };
+    auto question = [] { return MainScene::root()->child("DialogPanel") != nullptr; };
+    // It taps the X that lay on top, however many windows there are.
+    Panels::open("MailPanel"), Panels::open("MailPanel");
     driver.wait(1);
-    driver.key("back");
-    driver.wait(0.5);
+    press();
+    EXPECT_EQ(layer()->children().size(), 1u);
+    press();
     EXPECT_EQ(opened(), "");
-    AM::showCommonAward(Json{{"gold", 10}});  // it has no X
+    // The same press has raised a question, which stays.
+    Panels::open("ChangeFamilySetting");
     driver.wait(1);
-    driver.key("back");
-    EXPECT_FALSE(house.takeSent("onBack"));
+    press();
+    EXPECT_EQ(opened(), "");
+    EXPECT_TRUE(question());
+    press();
+    EXPECT_FALSE(question());
+    // Without an X there is nothing to tap.
+    AM::showCommonAward(Json{{"gold", 10}});
+    driver.wait(1);
+    press();
+    EXPECT_TRUE(question());
+    tap("DialogPanel/btn_close");
     tap("sureBtn");
     driver.wait(0.5);
+    Panels::open("Gallery");  // closes by itself
+    driver.wait(0.5);
+    press();
+    EXPECT_EQ(left, 0);
+    press();
+    EXPECT_EQ(left, 1);
+}
+
+TEST_F(HallTest, OnADesktopTheBackKeyEndsTheGame) {
+    house.phone().options().platform = Platform::ios;
     driver.key("back");
-    EXPECT_TRUE(house.takeSent("onBack"));
+    EXPECT_FALSE(house.engine().quitting());
+    house.phone().options().platform = Platform::windows;
+    driver.key("back");
+    EXPECT_TRUE(house.engine().quitting());
     EXPECT_FALSE(house.takeSent("onBack"));
-    EXPECT_EQ(house.state(), "hall");
 }
 
 // --- Windows that open by themselves

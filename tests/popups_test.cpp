@@ -69,6 +69,7 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         heard.clear();
         DialogMg::showDialog("text", dialog(kind));
         driver.wait(kPopIn);
+        driver.key("back");  // never closes one
         tap(button);
         EXPECT_EQ(heard, expected);
         EXPECT_FALSE(there("DialogPanel"));
@@ -120,19 +121,27 @@ TEST_F(PopupsTest, BrokenMarkupReadsAsItStands) {
     EXPECT_EQ(text->element(0).color, (Color{42, 50, 87}));  // and not white on white
 }
 
-TEST_F(PopupsTest, TheBackKeyTapsTheXOnTop) {
-    DialogMg::showDialog("below", dialog(1));
-    DialogMg::showDialog("above", dialog(1));
-    driver.wait(kPopIn);
+TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
+    class Screen : public BaseGame {
+    public:
+        Screen() : BaseGame(BackKey::asksToExit) {}
+    };
+    auto exitDialogs = [this] {
+        return std::count_if(root->children().begin(), root->children().end(),
+                             [](const Ref<Node>& child) { return child->name() == "DialogPanel"; });
+    };
+    root->add<BaseGame>();
     driver.key("back");
-    driver.wait(kPopIn);
-    EXPECT_EQ(driver.text("DialogPanel/ScrollView_1"), "below");
-    DialogMg::showDialog("no X", dialog(2));
-    driver.wait(kPopIn);
+    EXPECT_EQ(exitDialogs(), 0);
+    root->add<Screen>(), root->add<Screen>();
     driver.key("back");
-    driver.wait(kPopIn);
-    EXPECT_TRUE(driver.shown("DialogPanel#2"));
-    EXPECT_EQ(heard, "cover cover uncover cover");
+    EXPECT_EQ(exitDialogs(), 1);
+    EXPECT_EQ(PM.keyboardIndex, 2);
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 2);
+    house.phone().options().platform = Platform::ios;
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 2);
 }
 
 TEST_F(PopupsTest, ScreensHearHowLongTheAppWasAway) {

@@ -34,6 +34,10 @@ void touch(int finger, TouchPhase phase, Vec2 point) {
     });
 }
 
+void click(Node& widget) {
+    Loop::input([widget = Ref<Node>(&widget)] { TouchDispatcher::only().click(widget); });
+}
+
 void hover(std::optional<Vec2> point) { mouse = point; }
 std::optional<Vec2> hovering() { return mouse; }
 

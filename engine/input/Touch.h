@@ -68,6 +68,7 @@ void delist(DragArea*);
 namespace Input {
 // What windows, the driver and tests call. They take effect in the next tick's input phase, in order.
 void touch(int finger, TouchPhase phase, Vec2 point);
+void click(Node& widget);               // without a finger: also where something lies over it
 void hover(std::optional<Vec2> point);  // where the mouse is, pressed or not; none: fingers are at work
 std::optional<Vec2> hovering();
 void key(int key, bool down);            // repeats of a held key are dropped

@@ -366,10 +366,7 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
         case Hearer::Role::widget:
             show(hearer, false);
             tell(finger, hearer, inside ? TouchPhase::ended : TouchPhase::cancelled);
-            // The touch handler may have removed the widget or switched it off.
-            if (!clicks || hearer.over || !takes(*node) || !node->acceptClick()) break;
-            // A widget's own handler may have removed it.
-            if (node->there() && node->touchPart()) node->touchPart()->click.call("click");
+            if (clicks && !hearer.over) click(node);
             break;
         case Hearer::Role::area:
             if (finger.dragging == hearer.area) {
@@ -382,6 +379,12 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
             break;
     }
     hearer.over = true;
+}
+
+// The touch handler may have removed the widget or switched it off, and so may its own.
+void TouchDispatcher::click(Ref<Node> node) {
+    if (takes(*node) && node->acceptClick() && node->there() && node->touchPart())
+        node->touchPart()->click.call("click");
 }
 
 void TouchDispatcher::cancelAll() {

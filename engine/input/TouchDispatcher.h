@@ -13,6 +13,7 @@ public:
     static TouchDispatcher& only();
 
     void touch(int finger, TouchPhase phase, Vec2 point);
+    void click(Ref<Node> node);
     void cancelAll();
     void setMultiTouch(bool on) { multiTouch_ = on; }
     void reset();

@@ -114,12 +114,11 @@ void HallPanel::initHall() {
     AM::showNextGiftNotice();
 }
 
-// A phone asks by itself.
-void HallPanel::goBack() {
-    if (Machine::IsAndroid()) return Machine::requestMsg("onBack");
-    DialogMg::showDialog(LG::exitGame, {.func = [] {
-                             if (Engine* engine = Engine::running()) engine->quit();
-                         }});
+// Android asks the phone what the back key does; the desktop just goes.
+bool HallPanel::keyReleased(bool) {
+    if (Machine::IsAndroid()) Machine::requestMsg("onBack");
+    else if (Engine* engine = Engine::running()) engine->quit();
+    return false;
 }
 
 void HallPanel::beginDay() {

@@ -26,7 +26,8 @@ public:
     static HallPanel* current();  // null outside the hall
     void onEnter() override;
     void onExit() override;
-    void goBack() override;
+    void keyPressed() override {}
+    bool keyReleased(bool isSup = false) override;
 
     // --- For features that change an entrance of theirs
     ByName bg{nullptr};                                                      // the hall's nodes

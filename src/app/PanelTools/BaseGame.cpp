@@ -39,9 +39,29 @@ bool showsPrice(const Node& node) {
 }
 }  // namespace
 
-BaseGame::BaseGame() : ByName(this) {
+BaseGame::BaseGame(BackKey backKey) : ByName(this), backKey_(backKey) {
     setAnchor({0, 0});
     setSize(Stage::size());
+    onKey([this](int key, bool down) {
+        if (key != keyBack || shell().platform() == Platform::ios) return;
+        if (down) keyPressed();
+        else keyReleased(true);
+    });
+}
+
+void BaseGame::keyPressed() {
+    if (backKey_ == BackKey::asksToExit) PM.keyboardIndex = 0;
+}
+
+bool BaseGame::keyReleased(bool isSup) {
+    if (backKey_ != BackKey::asksToExit) return false;
+    const bool first = ++PM.keyboardIndex == 1;
+    if (first && isSup) {
+        DialogMg::showDialog(LG::exitGame, {.func = [] {
+                                 if (Engine* engine = Engine::running()) engine->quit();
+                             }});
+    }
+    return first;
 }
 
 bool BaseGame::costs(const Node& widget) const { return widget.pays() || showsPrice(widget); }

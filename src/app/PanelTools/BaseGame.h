@@ -24,7 +24,9 @@ class Image;
 
 class BaseGame : public Node, public TapWindow, protected ByName {
 public:
-    BaseGame();
+    // What the back key does. Most screens ignore it; some ask whether to leave the game.
+    enum class BackKey : uint8_t { ignored, asksToExit };
+    explicit BaseGame(BackKey backKey = BackKey::ignored);
 
     // By these two the server's pop-up queue finds the panel that it opened. -1: none.
     int moduleId() const { return moduleId_; }
@@ -40,7 +42,8 @@ public:
     void decide(const Json& decision = {});
     virtual bool outlivesPlace() const { return false; }  // on the root view: it stays when the scene state changes
     void whenDecided(std::function<void(const Json& decision)> fn) { decided_ = std::move(fn); }
-    virtual void goBack() {}  // the place that is shown: the back key, and nothing has an X that it could tap
+    virtual void keyPressed();
+    virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press
 
     void onEnter() override {}
     bool costs(const Node& widget) const override;  // by the price on it
@@ -67,6 +70,7 @@ protected:
 private:
     Ref<Node> view_;
     std::function<void(const Json&)> decided_;
+    BackKey backKey_;
     int moduleId_ = -1;
     Json popupUniqId_ = -1;
 };

@@ -7,7 +7,9 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
-EventPoster::EventPoster(const char* name, int page) : page_(page) { setName(name); }
+EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame(backKey), page_(page) {
+    setName(name);
+}
 
 void EventPoster::count(const std::string& what) const {
     if (page_) Machine::pageDot(page_, what);

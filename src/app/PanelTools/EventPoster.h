@@ -6,7 +6,8 @@
 
 class EventPoster : public BaseGame {
 protected:
-    explicit EventPoster(const char* name, int page = 0);  // page: its number in GPD
+    explicit EventPoster(const char* name, int page = 0,  // page: its number in GPD
+                         BackKey backKey = BackKey::ignored);
     // The usual one: its layout has a "bg" that drops in, with "btn_go", and "btn_close" in the screen's corner.
     // `counted`: going there is counted, too.
     void show(const char* layout, std::function<void()> go, bool counted = true);

@@ -46,7 +46,8 @@ void whenLeft(BaseGame* screen, const std::function<void()>& closed) {
 
 class RewardPanel : public BaseGame {
 public:
-    RewardPanel(std::vector<RewardRow> rows, RewardPara para) : rows_(std::move(rows)), para_(std::move(para)) {}
+    RewardPanel(std::vector<RewardRow> rows, RewardPara para)
+        : BaseGame(BackKey::asksToExit), rows_(std::move(rows)), para_(std::move(para)) {}
 
 protected:
     // By one of its buttons; whatever else removes a popup leads nowhere.

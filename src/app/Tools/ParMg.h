@@ -30,6 +30,7 @@ struct SalesChannel {
 
 struct LoginParameters {
     FightMode fightMode = fightMode_no;
+    int keyboardIndex = 0;  // back-key releases since the last press
     int reviewStatus = 0;
     int gameLeftOrRight = 1;  // steering wheel: 1 left hand, 0 right hand
     bool isPlayMusic = false, isPlayEffect = false, isPlayVibrate = true;

@@ -3,12 +3,8 @@
 #include <array>
 
 #include "engine/base/Log.h"
-#include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
-#include "engine/scene/Stage.h"
-#include "engine/widgets/Widgets.h"
-#include "shell/PhoneShell.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/ProtobufUtils.h"
 #include "src/app/Tools/TagMg.h"
@@ -24,19 +20,6 @@ std::array<Maker, kStates>& makers() {
     return all;
 }
 std::array<Ref<Node>, kStates> panels;
-
-// The X that a finger could reach; of several, the topmost.
-void findWayOut(const Ref<Node>& node, Ref<Node>& found) {
-    if (!node->visible()) return;
-    const auto* button = dynamic_cast<const Button*>(node.get());
-    if (button && (button->picture().ends_with("/close") || button->picture().ends_with("/back"))) {
-        const Vec2 middle = node->worldPoint({node->width() / 2, node->height() / 2});
-        const Rect screen{0, 0, Stage::size().width, Stage::size().height};
-        if (screen.contains(middle) && Input::nodeAt(middle) == node && !(found && drawnAbove(*found, *node)))
-            found = node;
-    }
-    for (const Ref<Node>& child : node->children()) findWayOut(child, found);
-}
 }  // namespace
 
 MainScene::StatePanel::StatePanel(State state, Ref<Node> (*make)()) { makers()[size_t(state)] = make; }
@@ -46,9 +29,6 @@ MainScene::MainScene() {
     status = none;
     setName("MainScene");
     setAnchor({0, 0});
-    onKey([this](int key, bool down) {
-        if (key == keyBack && shell().platform() != Platform::ios) pressBack(down);
-    });
 }
 
 MainScene::~MainScene() {
@@ -82,20 +62,6 @@ void MainScene::gotoScene(State to) {
     Ref<Node> panel = make();
     panels[size_t(to)] = panel;
     theRoot->addChild(panel, 0);
-}
-
-void MainScene::pressBack(bool down) {
-    constexpr int kFinger = 99;  // none of the player's
-    auto* place = dynamic_cast<BaseGame*>(panel());
-    if (down) return void(backIsFree_ = place && !place->covered());
-    Ref<Node> wayOut;
-    findWayOut(Ref<Node>(this), wayOut);
-    if (wayOut) {
-        const Vec2 middle = wayOut->worldPoint({wayOut->width() / 2, wayOut->height() / 2});
-        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) Input::touch(kFinger, phase, middle);
-    } else if (place && backIsFree_) {
-        place->goBack();
-    }
 }
 
 void MainScene::closeWindows() {

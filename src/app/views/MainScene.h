@@ -27,9 +27,6 @@ public:
 
     static const char* stateName(State state);  // "hall"; for the driver and logs
 
-    // The back key, or Esc: a tap on the X of what lies on top. Where nothing lies over the place, it decides itself.
-    void pressBack(bool down);
-
     MainScene();
     void onEnter() override;
 
@@ -40,7 +37,4 @@ public:
 
 protected:
     ~MainScene() override;
-
-private:
-    bool backIsFree_ = false;  // nothing lay over the place as the key went down
 };

@@ -19,6 +19,8 @@ constexpr const char* kUsual = "animation0";
 
 class SpineTestLayer : public BaseGame {
 public:
+    SpineTestLayer() : BaseGame(BackKey::asksToExit) {}
+
     void onEnter() override {
         load("test/SpineTestLayer.csb");
         onTap("ButtonClose", [this] { close(); });

@@ -60,8 +60,9 @@ const ActKind* actKind(int type) {
     return found == std::end(kKinds) ? nullptr : found;
 }
 
-ActPage::ActPage(const Json& para)
-    : actType_(int(para["actType"].integer())),
+ActPage::ActPage(const Json& para, BackKey backKey)
+    : BaseGame(backKey),
+      actType_(int(para["actType"].integer())),
       activityId_(para["activityid"].integer()),
       listed_(para["fromList"].flag()) {
     onNewDay(

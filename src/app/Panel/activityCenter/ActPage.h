@@ -59,7 +59,7 @@ const ActKind* actKind(int type);  // null for one that this version doesn't kno
 
 class ActPage : public BaseGame {
 public:
-    explicit ActPage(const Json& para);
+    explicit ActPage(const Json& para, BackKey backKey = BackKey::ignored);
     virtual bool blank() { return false; }    // what it shows hasn't come yet
     virtual void reload() {}                  // asks for all that it shows; what is known stays until then
     virtual void chosenAgain() { reload(); }  // after another tab, where one may have paid or won something

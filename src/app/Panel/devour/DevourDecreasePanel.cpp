@@ -16,7 +16,7 @@ constexpr Color kInk = Color::hex(0x2A3257);
 
 class DevourDecreasePanel : public BaseGame {
 public:
-    explicit DevourDecreasePanel(Json para) : para_(std::move(para)) {}
+    explicit DevourDecreasePanel(Json para) : BaseGame(BackKey::asksToExit), para_(std::move(para)) {}
 
     void onEnter() override {
         load("devour/devour_decrease.csb");

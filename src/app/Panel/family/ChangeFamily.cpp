@@ -29,6 +29,7 @@ MySelfFamilyVo* own() { return FM::FamilyModel.getMyFamilyVo(); }
 
 class ChangeFamilySetting : public BaseGame {
 public:
+    ChangeFamilySetting() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilySetting.csb");
         AM::nodeAction(node("bg"));
@@ -53,6 +54,7 @@ private:
 
 class ChangeFamilyName : public BaseGame {
 public:
+    ChangeFamilyName() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/createFamilyName.csb");
         AM::nodeAction(node("bg"));
@@ -105,6 +107,7 @@ private:
 
 class ChangeFamilyIcon : public BaseGame {
 public:
+    ChangeFamilyIcon() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyIcon.csb");
         tellPage(kBadgePage);
@@ -124,6 +127,7 @@ private:
 
 class ChangeFamilyNotice : public BaseGame {
 public:
+    ChangeFamilyNotice() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyNotice1.csb");
         AM::nodeAction(node("bg"));

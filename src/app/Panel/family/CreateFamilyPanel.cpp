@@ -24,6 +24,7 @@ constexpr Color kTooFew{191, 47, 59};
 
 class CreateFamilyPanel : public BaseGame {
 public:
+    CreateFamilyPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/createFamily.csb");
         tellPage(kPage);
@@ -66,6 +67,7 @@ private:
 // The second step, in the room at the right. The first one stays as it was.
 class ChangeFamilyAuthorityPanel : public BaseGame {
 public:
+    ChangeFamilyAuthorityPanel() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/changeFamilyAuthority.csb");
         tellPage(kRightsPage);

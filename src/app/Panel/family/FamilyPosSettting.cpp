@@ -106,6 +106,7 @@ private:
 
 class FamilyAuthoritySetting : public BaseGame {
 public:
+    FamilyAuthoritySetting() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("family/familyAuthoritySetting.csb");
         AM::nodeAction(node("bg"));

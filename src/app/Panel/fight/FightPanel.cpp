@@ -208,11 +208,6 @@ void FightPanel::askToLeave() {
     question->whenExited([=] { tellArena("stay"); });
 }
 
-// Who plays alone may leave with the back key, as with the arena's own button.
-void FightPanel::goBack() {
-    if (!isRoom(PM.fightMode) && !PD::user.newPlayer) askToLeave();
-}
-
 void FightPanel::reGetGameData() {
     Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
     native().call(NativeCommand::reConnectGame, "");

@@ -13,7 +13,6 @@ public:
     FightPanel();
     void onEnter() override;
     void onExit() override;
-    void goBack() override;
 
     void showFuHuo(const std::string& value) override;
     void showFinish(const std::string& value) override;

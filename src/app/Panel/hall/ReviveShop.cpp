@@ -78,6 +78,7 @@ Wording wordsOf(Offer::Kind kind) {
 
 class ReviveShop : public BaseGame {
 public:
+    ReviveShop() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("hall/revive/revivePanel.csb");

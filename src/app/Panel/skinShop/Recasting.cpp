@@ -54,6 +54,7 @@ namespace {
 // All attributes, the rarest first, with the least and the most that each may bring.
 class AttributeDesc : public BaseGame {
 public:
+    AttributeDesc() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("skinshop/csb/AttributeDesc.csb");
         AM::nodeAction(node("bg"));
@@ -83,6 +84,7 @@ public:
 // Where more stones come from; an advert is one of the ways.
 class AttributeAcquire : public BaseGame {
 public:
+    AttributeAcquire() : BaseGame(BackKey::asksToExit) {}
     void onEnter() override {
         load("skinshop/csb/AttributeAcquire.csb");
         AM::nodeAction(node("bg"));

@@ -24,7 +24,7 @@ constexpr int kPrompt = 1606001, kReminder = 1606002, kGranted = 200;
 
 class TrackingScreen : public BaseGame {
 public:
-    explicit TrackingScreen(int page) : page_(page) {}
+    explicit TrackingScreen(int page) : BaseGame(BackKey::asksToExit), page_(page) {}
 
 protected:
     void begin() {
@@ -115,7 +115,8 @@ private:
 
 class LimitsConfirmPanel : public BaseGame {
 public:
-    explicit LimitsConfirmPanel(const Json& para) : kind_(int(para["uiType"].integer())) {}
+    explicit LimitsConfirmPanel(const Json& para)
+        : BaseGame(BackKey::asksToExit), kind_(int(para["uiType"].integer())) {}
     void onEnter() override {
         load("common/limitsConfirmPanel.csb");
         AM::nodeAction(node("bg"));

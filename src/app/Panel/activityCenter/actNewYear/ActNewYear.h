@@ -34,7 +34,7 @@ struct NewYearState {
 
 class ActNewYear : public ActPage {
 public:
-    explicit ActNewYear(const Json& para) : ActPage(para) {}
+    explicit ActNewYear(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override;
     void onExit() override;
     bool blank() override { return !state.known; }

@@ -25,7 +25,7 @@ using Pack = NewYearPack;
 
 class ActNewYearGift : public BaseGame {
 public:
-    explicit ActNewYearGift(ActNewYear* page) : page_(page) {}
+    explicit ActNewYearGift(ActNewYear* page) : BaseGame(BackKey::asksToExit), page_(page) {}
 
     void onEnter() override {
         load("actCenter/actNewYear/gift.csb");

@@ -20,7 +20,7 @@ using Ware = NewYearWare;
 
 class ActNewYearExchange : public BaseGame {
 public:
-    explicit ActNewYearExchange(ActNewYear* page) : page_(page) {}
+    explicit ActNewYearExchange(ActNewYear* page) : BaseGame(BackKey::asksToExit), page_(page) {}
 
     void onEnter() override {
         load("actCenter/actNewYear/market.csb");

@@ -9,7 +9,7 @@
 namespace {
 class NewYearNoticePanel : public EventPoster {
 public:
-    NewYearNoticePanel() : EventPoster("NewYearNoticePanel", 1611005) {}
+    NewYearNoticePanel() : EventPoster("NewYearNoticePanel", 1611005, BackKey::asksToExit) {}
 
     void onEnter() override {
         show("actCenter/actNewYear/poster.csb", toPage(ActKind::newYear), false);

@@ -86,7 +86,7 @@ struct Tips : BaseGame {
 
 class SpaceTimeBoxPanel : public ActPage {
 public:
-    explicit SpaceTimeBoxPanel(const Json& para) : ActPage(para) {}
+    explicit SpaceTimeBoxPanel(const Json& para) : ActPage(para, BackKey::asksToExit) {}
     void onEnter() override {
         load("actCenter/spaceTimeBox.csb");
         AM::fitBg(node("xbg"));

@@ -1,0 +1,39 @@
+#include "src/app/views/WayOut.h"
+
+#include "engine/input/Touch.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/PanelTools/BaseGame.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+bool isX(const Node& node) {
+    const auto* button = dynamic_cast<const Button*>(&node);
+    return button && (button->picture().ends_with("/close") || button->picture().ends_with("/back"));
+}
+
+// The one that a finger could reach; of several, the topmost.
+void findX(Node& node, Node*& found) {
+    if (!node.visible()) return;
+    if (isX(node)) {
+        const Vec2 middle = node.worldPoint({node.width() / 2, node.height() / 2});
+        const Rect screen{0, 0, Stage::size().width, Stage::size().height};
+        if (screen.contains(middle) && Input::nodeAt(middle) == &node && !(found && drawnAbove(*found, node)))
+            found = &node;
+    }
+    for (const Ref<Node>& child : node.children()) findX(*child, found);
+}
+}  // namespace
+
+void WayOut::look() {
+    Node* found = nullptr;
+    findX(*MainScene::root(), found);
+    x_ = Weak<Node>(found);
+    const auto* hall = dynamic_cast<BaseGame*>(MainScene::panel());
+    free_ = !found && hall && !hall->covered();
+}
+
+bool WayOut::take() {
+    if (there(x_)) Input::click(*x_.get());
+    return !free_;
+}
