@@ -60,6 +60,9 @@ TEST_F(ServerDraws, TheDaysBoxOpensOnceForNothing) {
     };
     EXPECT_NE(draw(ask("manghe_main")["data"]["list"][1]["id"], 0), 0);
     for (int advert : {0, 1}) {
+        const Json hall = ask("refresh_hall")["data"];
+        EXPECT_TRUE(hall["lotteryTips"].flag());
+        EXPECT_EQ(hall["lotteryForAdvert"], advert == 1);
         EXPECT_EQ(draw(first["id"], advert), 0);
         EXPECT_NE(draw(first["id"], advert), 0);
     }

@@ -581,6 +581,43 @@ TEST_F(HallTest, WhatTheServerTellsIsShown) {
     EXPECT_FALSE(driver.shown("timeBg"));
 }
 
+TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
+    auto lit = [this] {
+        hall().refushHall();
+        driver.wait(1);
+        return std::vector{driver.shown("btn_manghe/Panel_redp/redpoint"), driver.shown("btn_zhanbu/redpoint"),
+                           hall().button("btn_lenBox").node<Skeleton>("lenBoxEff")->playing() == "animation1"};
+    };
+    PD::zhanbuActiveOpen = true;
+    reply("refresh_hall", R"({"code":0,"data":{"lotteryTips":true,"lotteryForAdvert":true,
+        "divinationAct":{"tips":true,"forAdvert":true,"popup":1},"endlessDailyReward":1,"endlessForAdvert":true}})");
+    EXPECT_EQ(lit(), (std::vector{true, true, true}));
+    EXPECT_EQ(opened(), "");
+    PM.advOpen = false;
+    EXPECT_EQ(lit(), (std::vector{false, false, false}));
+}
+
+TEST_F(HallTest, AnOfferIsMarkedUntilItWasOpenedThatDay) {
+    hall().bg.setVisible("btn_vipFreeAd", true);
+    hall().bg.setVisible("btn_newPeopleReward", true);
+    PD::showVipEntrance = true;
+    hall().refushHall();
+    driver.wait(1);
+    opened();
+    EXPECT_TRUE(driver.shown("btn_vipFreeAd/redpoint"));
+    EXPECT_TRUE(driver.shown("btn_newPeopleReward/redpoint"));
+    for (const char* offer : {"VipFreeAdPanel", "NewPeopleRewardPanel"}) Panels::open(offer);
+    opened();
+    MainScene::gotoScene(MainScene::skip);
+    MainScene::gotoScene(MainScene::hall);
+    driver.wait(3);
+    opened();
+    hall().bg.setVisible("btn_vipFreeAd", true);
+    hall().bg.setVisible("btn_newPeopleReward", true);
+    EXPECT_FALSE(driver.shown("btn_vipFreeAd/redpoint"));
+    EXPECT_FALSE(driver.shown("btn_newPeopleReward/redpoint"));
+}
+
 TEST_F(HallTest, ALentSkinIsTakenOffInTime) {
     constexpr int kEvolved = 3, kLent = 5;
     auto wear = [&](int skin, const std::string& owned) {
@@ -624,8 +661,9 @@ TEST_F(HallTest, FreeReviveCardsAreTold) {
         driver.wait(0.3);
         return driver.shown("btn_reviveCard/Panel_redp/redpoint");
     };
-    EXPECT_FALSE(told(offers(0, 0)));  // it takes an advert
-    PD::user.isVip = true;
+    PM.advOpen = false;
+    EXPECT_FALSE(told(offers(0, 0)));
+    PM.advOpen = true;
     EXPECT_TRUE(told(offers(0, 0)));
     EXPECT_FALSE(told(offers(3, 0)));
     EXPECT_FALSE(told(offers(1, 20)));

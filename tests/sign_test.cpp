@@ -52,7 +52,8 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
-    EXPECT_FALSE(SignDataMg::open());  // the advert's half is there, and calls nobody
+    EXPECT_FALSE(SignDataMg::open());
+    EXPECT_TRUE(SignDataMg::calls());  // the advert's half is there
 
     EXPECT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     tap("btn_reward_again");
@@ -63,7 +64,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_tomorrow"));
-    EXPECT_FALSE(SignDataMg::open());
+    EXPECT_FALSE(SignDataMg::calls());
     tap("btn_tomorrow");
     EXPECT_FALSE(panel());
 }
@@ -81,7 +82,7 @@ TEST_F(SignTest, OneClaimAtATimeAndItIsBookedWhenTheWindowHasGone) {
     EXPECT_EQ(PD::user.coin, before + 1000);
     EXPECT_EQ(PD::user.coin, serverGold());
     EXPECT_FALSE(driver.shown("rewardPanel3"));
-    EXPECT_FALSE(SignDataMg::open());  // the hall knows
+    EXPECT_FALSE(SignDataMg::calls());  // the hall knows
 }
 
 TEST_F(SignTest, WithoutTheAdvertNothingIsClaimedAndTheButtonLivesOn) {

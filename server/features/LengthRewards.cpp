@@ -164,12 +164,15 @@ void addToDay(Call& call, DayTotal kind, int64_t amount) {
     day.add("total", std::max<int64_t>(0, amount));
 }
 
-bool paysToday(Call& call, DayTotal total) {
+Pays paysToday(Call& call, DayTotal total) {
     const Kind& kind = kindOf(total);
     const Json& day = todayOf(call, kind);
-    return std::ranges::any_of(kind.tiers, [&](const Tier& tier) {
-        return day["total"].integer() >= tier.total && !taken(day, "plain", tier);
-    });
+    auto pays = [&](const char* way) {
+        return std::ranges::any_of(kind.tiers, [&](const Tier& tier) {
+            return day["total"].integer() >= tier.total && !taken(day, way, tier);
+        });
+    };
+    return pays("plain") ? Pays::atOnce : pays("forAd") ? Pays::forAdvert : Pays::nothing;
 }
 
 Json lengthEvent(Call& call) {

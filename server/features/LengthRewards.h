@@ -5,7 +5,8 @@
 
 enum class DayTotal { endlessLength, survivalScore };
 void addToDay(Call& call, DayTotal kind, int64_t amount);
-bool paysToday(Call& call, DayTotal kind);  // a reward waits to be claimed, for no advert
+enum class Pays { nothing, forAdvert, atOnce };
+Pays paysToday(Call& call, DayTotal kind);  // the best that waits to be claimed
 
 Json lengthEvent(Call& call);                       // as its screen takes it
 bool addToLengthEvent(Call& call, int64_t length);  // true: that reached a further reward

@@ -185,8 +185,10 @@ Json goldForAdvert(Call& call) {
     return ok(reward(call, {.gold = Economy::amount("blindBox.goldPerAdvert")}));
 }
 
-HallPart news("lotteryTips",
-              [](Call& call) { return Json(today(call)["free"].integer() < Economy::amount("draw.freeADay")); });
+bool drawsFree(Call& call) { return today(call)["free"].integer() < Economy::amount("draw.freeADay"); }
+bool drawsForAdvert(Call& call) { return today(call)["adverts"].integer() < Economy::amount("blindBox.advertsADay"); }
+HallPart news("lotteryTips", [](Call& call) { return Json(drawsFree(call) || drawsForAdvert(call)); });
+HallPart ofAdverts("lotteryForAdvert", [](Call& call) { return Json(!drawsFree(call)); });  // what is left, if any
 
 Feature blindBoxes("blindBoxes", [](Replies& on) {
     on.link("manghe_main", main);

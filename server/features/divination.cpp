@@ -238,7 +238,10 @@ HallPart hall("divinationAct", [](Call& call) {
     if (due) house.set("poster", month);
     bool tips = propCount(call.account, kCoin) >= amount("coins");
     for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
-    return Json{{"stage", month % 12 + 1}, {"tips", tips}, {"popup", due ? 0 : 1}};
+    return Json{{"stage", month % 12 + 1},
+                {"tips", tips || advertsLeft(call) > 0},
+                {"forAdvert", !tips},
+                {"popup", due ? 0 : 1}};
 });
 
 Feature divination("divination", [](Replies& on) {

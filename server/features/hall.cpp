@@ -21,6 +21,7 @@ Json refresh(Call& call) {
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();
+    const Pays lengths = paysToday(call, DayTotal::endlessLength), scores = paysToday(call, DayTotal::survivalScore);
     Json data{{"new_fans", int(call.account["newFans"].flag())},
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
@@ -28,8 +29,10 @@ Json refresh(Call& call) {
               {"match", {{"rank", tierOf(call.account)}}},
               {"blackHole", seasonOf(holeSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
-              {"endlessDailyReward", int(paysToday(call, DayTotal::endlessLength))},
-              {"liveDailyReward", int(paysToday(call, DayTotal::survivalScore))},
+              {"endlessDailyReward", int(lengths != Pays::nothing)},
+              {"endlessForAdvert", lengths == Pays::forAdvert},
+              {"liveDailyReward", int(scores != Pays::nothing)},
+              {"liveForAdvert", scores == Pays::forAdvert},
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
     addHallParts(call, data);

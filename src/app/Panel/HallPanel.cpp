@@ -198,6 +198,7 @@ void HallPanel::listenMsg() {
     dot(TM::UPDATE_DIVINATION_RED_POINT, "btn_zhanbu");
     dot(TM::UPDATE_ADDSTAR_RED_POINT, "btn_addstar");
     dot(TM::UPDATE_VIP_GET_AWARD, "btn_vipFreeAd");
+    dot(TM::UPDATE_VIP_ENTER, "btn_vipFreeAd");
     dot(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, "btn_exchangeItem");
     dot(TM::UPDATE_XUNBAO_TIMES_STATE, "btn_xunbao");
     barDot(TM::UPDATE_MANGHE, ButtonBar::manghe);

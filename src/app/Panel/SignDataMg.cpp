@@ -40,6 +40,10 @@ void initSignData(const Json& data) {
 }
 
 bool open() { return PD::state.sign_status == nothing; }
+bool calls() {
+    auto doubles = [](const Json& day) { return isToday(day) && offersAd(day); };
+    return open() || (PD::state.sign_status == once && std::ranges::any_of(signData["sign"], doubles));
+}
 
 bool isToday(const Json& day) { return day["today"].integer() == kToday; }
 bool offersAd(const Json& day) { return PM.advOpen && day["video"].integer() == kVideo; }

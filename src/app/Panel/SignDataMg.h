@@ -10,7 +10,8 @@ namespace SignDataMg {
 inline Json signData;  // the last answer; absent until the first one of a login
 void requestData(std::function<void()> failed = {});
 void initSignData(const Json& data);
-bool open();  // today is not claimed yet; more of it for an advert is no reason to call the player
+bool open();   // today is not claimed yet: reason enough for the window to open by itself
+bool calls();  // something of it is left, for an advert, too: the red dot
 
 // --- A day of `signData`
 enum Claimed { nothing, once, all };  // its `status`

@@ -259,6 +259,7 @@ inline constexpr const char* UPDATE_TXZ_UNLOCK = "UPDATE_TXZ_UNLOCK";
 inline constexpr const char* UPDATE_USERINFO = "UPDATE_USERINFO";
 inline constexpr const char* UPDATE_USERINFO_CHARN = "UPDATE_USERINFO_CHARN";
 inline constexpr const char* UPDATE_USER_INFO = "UPDATE_USER_INFO";
+inline constexpr const char* UPDATE_VIP_ENTER = "UPDATE_VIP_ENTER";
 inline constexpr const char* UPDATE_VIP_GET_AWARD = "UPDATE_VIP_GET_AWARD";
 inline constexpr const char* UPDATE_VIP_PRIVILEGE = "UPDATE_VIP_PRIVILEGE";
 inline constexpr const char* UPDATE_VIP_TIME_OVER = "UPDATE_VIP_TIME_OVER";

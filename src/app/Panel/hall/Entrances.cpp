@@ -1,5 +1,6 @@
 #include "src/app/Panel/hall/Entrances.h"
 
+#include "engine/io/Storage.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Panel/hall/ButtonBar.h"
 #include "src/app/Panel/HallPanel.h"
@@ -12,6 +13,7 @@
 #include "src/app/Player/Switches.h"
 #include "src/app/Player/Treasure.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hall.h"
@@ -74,6 +76,8 @@ int day7Variant() {
     const int64_t popup = PD::checkHavePopWithActive(kDay7Activity);
     return popup >= 1 && popup <= kDay7Looks ? int(popup) : 1;
 }
+
+bool newPeopleRedPoint() { return !AM::isToday(Storage::text("newPeople_dot")); }
 
 bool mayBindAccount() {
     const int version = int(Json(MainConfig::gameVersion).integer());

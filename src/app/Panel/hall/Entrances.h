@@ -31,5 +31,6 @@ struct BarEntrance {
 };
 extern const std::vector<BarEntrance> kBarEntrances;
 
-int day7Variant();      // of the seven-day event's look, 1 to 3
-bool mayBindAccount();  // a visitor, on a phone that can bind one
+int day7Variant();         // of the seven-day event's look, 1 to 3
+bool newPeopleRedPoint();  // the newcomer packs have not been looked at today
+bool mayBindAccount();     // a visitor, on a phone that can bind one

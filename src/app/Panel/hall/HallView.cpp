@@ -241,6 +241,7 @@ void HallPanel::showEntrances() {
         wire(entrance, entrance.node, entrance.guarded ? kGuard : 0);
     }
     if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
+    showDot("btn_newPeopleReward", newPeopleRedPoint());
     if (const int look = day7Variant(); look > 1) {
         auto button = bg.node("btn_7day");
         if (Node* usual = button->child("spineEff")) usual->remove();

@@ -41,6 +41,14 @@ bool isZero(const Json& value) { return value.exists() && !value.isNull() && val
 bool filled(const Json& record) { return record.isObject() && record.size() > 0; }
 std::string dayOfMonth() { return std::to_string(PD::gameTime().day); }
 
+// What the server calls the player for: for something to take, or, where it says so, for an advert alone.
+struct Waits {
+    Waits(const Json& told, const Json& forAdvert)
+        : shows(told.flag() && (PM.advOpen || !forAdvert.flag())), opens(told.flag() && !forAdvert.flag()) {}
+    bool shows;  // a red dot
+    bool opens;  // a window may open by itself
+};
+
 // A poster that stays due until it has been shown; "0" stands for due.
 bool posterDue(const std::string& key, bool asked) {
     const std::string own = key + PD::user.accid;
@@ -114,7 +122,7 @@ void divination(HallPanel& hall, const Json& data) {
     hall.bg.setVisible("btn_zhanbu", open);
     if (!open) return;
     PD::divinationStage = act["stage"];
-    Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, act["tips"].flag());
+    Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, Waits(act["tips"], act["forAdvert"]).shows);
     if (Hall::isButtonLock(Func::ActLockHouse, true)) return;
     if (isZero(act["popup"])) AM::saveLocalData("luckHousePop", "1");
     if (AM::getLocalData("luckHousePop") == "1") hall.pops.addPopQueueLayer(Pop::LuckHouse);
@@ -127,14 +135,16 @@ void seasonRewards(HallPanel& hall, const Json& data) {
 }
 
 void blindBox(HallPanel& hall, const Json& data) {
-    hall.bar.setRBBtnRedPoingVisible(ButtonBar::manghe, data["lotteryTips"].flag());
+    hall.bar.setRBBtnRedPoingVisible(ButtonBar::manghe, Waits(data["lotteryTips"], data["lotteryForAdvert"]).shows);
 }
 
 void dailyLength(HallPanel& hall, const Json& data) {
-    const int endless = int(data["endlessDailyReward"].integer()), live = int(data["liveDailyReward"].integer());
-    hall.setDailyRewards(endless, live);
-    if ((endless != kOn && live != kOn) || std::exchange(hall.haveShowPopAward, true)) return;
-    hall.pops.addPopQueueLayer(Pop::TotalLenAward, {{"endlessState", endless}, {"surviveState", live}});
+    const Waits endless(data["endlessDailyReward"], data["endlessForAdvert"]);
+    const Waits live(data["liveDailyReward"], data["liveForAdvert"]);
+    hall.setDailyRewards(endless.shows, live.shows);
+    if ((!endless.opens && !live.opens) || std::exchange(hall.haveShowPopAward, true)) return;
+    hall.pops.addPopQueueLayer(Pop::TotalLenAward,
+                               {{"endlessState", int(endless.opens)}, {"surviveState", int(live.opens)}});
 }
 
 void firstRecharge(HallPanel& hall, const Json& data) {
@@ -228,6 +238,7 @@ void vipReminders(HallPanel& hall, const Json& data) {
     if (over || ending) hall.pops.addPopQueueLayer(Pop::VipTimeEnd, over ? isOver : runsOut);
     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, data["vipRewardTips"].flag());
     if (ending || PD::user.isVip) return;
+    if (AM::getLocalData("enter_vip_" + PD::user.accid, "0") != today) Events::dispatch(TM::UPDATE_VIP_ENTER, true);
     offerVip(hall);
 }
 
@@ -371,10 +382,9 @@ void Refresh::take(const Json& data) {
 void Refresh::showTier() { tier(hall_, {}); }
 
 void Refresh::updateSignState() {
-    const bool due = SignDataMg::open();
-    if (!PD::state.sign_pop && PD::switches.sign && due) hall_.pops.addPopQueueLayer(Pop::Sign);
+    if (!PD::state.sign_pop && PD::switches.sign && SignDataMg::open()) hall_.pops.addPopQueueLayer(Pop::Sign);
     hall_.bg.setVisible("btn_sign", PD::switches.sign);
-    hall_.showDot("btn_sign", due);
+    hall_.showDot("btn_sign", SignDataMg::calls());
     hall_.sortBtns();
 }
 

@@ -6,9 +6,9 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/Switches.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -49,7 +49,7 @@ void ReviveCards::show(const Json& offers) {
         if (again > 0) next = next ? std::min(next, again) : again;
         else if (offer["type"].integer() == kForAdvert) free = true;
     }
-    hall_.showDot("btn_reviveCard", free && PD::user.isVip);  // who must see an advert for it isn't called
+    hall_.showDot("btn_reviveCard", free && PM.advOpen);
     awaitNext(next);
     hall_.bg.setVisible("btn_reviveCard", open && PD::isReviveCard);
     hall_.sortBtns();

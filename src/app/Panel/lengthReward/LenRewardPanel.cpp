@@ -202,7 +202,7 @@ private:
         if (!PM.advOpen) {
             for (Tier& tier : tiers) tier.adTaken = true;
         }
-        pays_[mode] = std::ranges::any_of(tiers, &Tier::paysPlain);  // no dot calls for an advert
+        pays_[mode] = std::ranges::any_of(tiers, &Tier::pays);
         today_[mode] = data["today_total"];
         setText(kModes[mode].page + "total", kModes[mode].total + data["today_total"].text("0"));
         tabs_[mode].setVisible("dot", pays_[mode]);

@@ -28,6 +28,7 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -197,7 +198,8 @@ private:
         const bool pays =
             std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
         setVisible("Image_coinBg/dot", pays);
-        Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT, divinationCoin_ >= kCostCoin || pays);
+        Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT,
+                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRuns() > 0) || pays);
     }
 
     // --- A run begins

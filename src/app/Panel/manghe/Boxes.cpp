@@ -68,5 +68,5 @@ void bookBlindBox(int64_t id, BlindBox::Way way, int draws, const Json& won) {
 
 void tellUnpaidBoxes() {
     Events::dispatch(TM::UPDATE_MANGHE,
-                     std::ranges::any_of(blindBoxes(), [](const BlindBox& box) { return box.freeDraws > 0; }));
+                     std::ranges::any_of(blindBoxes(), [](const BlindBox& box) { return box.unpaid() > 0; }));
 }

@@ -30,7 +30,7 @@ struct BlindBox {
 };
 
 std::vector<BlindBox> blindBoxes();
-void tellUnpaidBoxes();  // whether one of them can be opened for nothing: the hall shows it
+void tellUnpaidBoxes();  // whether one of them can be opened for nothing or for an advert: the hall shows it
 // What a draw has cost and brought, whether or not its screen is still there.
 void bookBlindBox(int64_t id, BlindBox::Way way, int draws, const Json& won);
 

@@ -54,6 +54,8 @@ public:
     void onEnter() override {
         load("newPeopleReward/NewPeopleRewardPanel.csb");
         AM::addSpine(node("ami"), "spine/newPeopleReward/tankuang_xinrenlibao_shu");
+        AM::saveLocalData("newPeople_dot", AM::today());
+        if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_newPeopleReward", false);
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         onTap("closeBtn", [this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);

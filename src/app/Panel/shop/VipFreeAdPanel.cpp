@@ -108,6 +108,8 @@ public:
     void onEnter() override {
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         dot(GPD::TYPE_SHOW);
+        AM::saveLocalData("enter_vip_" + PD::user.accid, PD::gameTime().day);
+        if (!wasVip_) Events::dispatch(TM::UPDATE_VIP_ENTER, false);
         using Lock = PD::funcLockStateEnums;
         if (PD::getFuncState(PD::funcEnums::ActVip) < Lock::End) PD::setFuncState(PD::funcEnums::ActVip, Lock::End);
         load("vipFreeAd/vipFreeAd.csb");

@@ -141,6 +141,7 @@ private:
         cell.setVisible("btn_money", open && ware.forMoney);
         cell.setVisible("soldOut", !open);
         cell.setText("btn_diamonds/count", ware.price.text());
+        cell.setVisible("btn_diamonds/dot", ware.limit > 0 && open);
         cell.setText("btn_money/line/price", "￥" + ware.price.text());
         cell.setText("btn_money/line/before", LG::niChangShop::yuanjia + ware.before.text());
         cell.setVisible("btn_money/line/before", ware.before.number() > ware.price.number());
@@ -162,7 +163,11 @@ private:
         };
         claim(button, market_.buy, {{"cloudId", ware.row["cloudId"]}},
               {.booked = booked,
-               .shown = [this, ware] { countOne(ware); },
+               .shown =
+                   [this, ware] {
+                       countOne(ware);
+                       showDot(ware.times + 1 < ware.limit);
+                   },
                .afresh = [this] { request(true); },
                .others = node("list")});
     }
