@@ -297,6 +297,7 @@ public:
         constexpr int kTotemPage = 1630039, kHelp = 10066;
         load("family/zdy/familyZdyTotemPanel.csb");
         for (const char* corner : {"btn_help", "btn_close"}) AM::setPos(node(corner), {1, 1});
+        for (const char* corner : {"title", "count"}) AM::setPos(node(corner), {-1, 1});
         AM::nodeAction(node("bg"));
         setText("help/text", AM::setLanguage(kHelp));
         setVisible("help", false);
@@ -312,7 +313,7 @@ public:
 
 private:
     static constexpr int kGroups = 5;
-    static constexpr double kFace = 0.94, kFaceRoom = 228;  // as large as its card allows
+    static constexpr double kFace = 0.8, kFaceRoom = 200;  // as large as its card allows
     static std::string slot(int group) { return "Image_group" + std::to_string(group); }
 
     void take(const Json& reply) {
@@ -324,10 +325,6 @@ private:
             const int group = int(record["type"].integer());
             if (group < 1 || group > kGroups) continue;
             Group& own = groups_[size_t(group - 1)];
-            if (own.totems.empty()) {  // it opens at the one that is owned
-                const auto first = std::ranges::find_if(totems, &Totem::owned);
-                own.at = first == totems.end() ? 0 : int(first - totems.begin());
-            }
             own.totems = std::move(totems);
             setVisible(slot(group), true);
             for (const auto& [arrow, step] : {std::pair{"left", -1}, {"right", 1}})
@@ -335,10 +332,6 @@ private:
                     groups_[size_t(group - 1)].at += step;
                     show(group);
                 });
-            onTap(slot(group), [this, group] {
-                groups_[size_t(group - 1)].tells ^= true;
-                show(group);
-            });
             show(group);
         }
         node("count")->removeChildren();
@@ -355,9 +348,6 @@ private:
         const int count = int(own.totems.size());
         card.setVisible("left", own.at > 0);
         card.setVisible("right", own.at + 1 < count);
-        card.setVisible("gains", !own.tells);
-        card.setVisible("story", own.tells);
-        card.setText("other", own.tells ? "看看加成" : "听它的故事");
         if (own.at >= count) {
             for (const char* text : {"name", "title", "desc", "state", "valid"}) card.setText(text, "");
             return showTotemAttributes(card, {});
@@ -385,7 +375,6 @@ private:
     struct Group {
         std::vector<Totem> totems;
         int at = 0;
-        bool tells = false;  // its story, not what it adds
     };
     std::array<Group, kGroups> groups_;
 };
