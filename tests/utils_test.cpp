@@ -139,7 +139,7 @@ TEST_F(Utils, ATextCountsDown) {
     };
     for (const Case& c :
          {Case{125, {}, "02:05", "02:04"}, Case{kHour, {}, "01:00:00", "59:59"},
-          Case{2 * kDay, {}, "2天0时", "47:59:59"}, Case{125, {.strFormat = "(%s)"}, "(02:05)", "(02:04)"},
+          Case{9 * kDay, {}, "216:00:00", "215:59:59"}, Case{125, {.strFormat = "(%s)"}, "(02:05)", "(02:04)"},
           Case{10, {.showWithNumber = true}, "10", "9"}, Case{125, {.formatType = 2}, "2分5秒", "2分4秒"},
           Case{kDay + kHour + 60, {.formatType = 2}, "1天1时", "1天1时"},
           Case{kDay + kHour + 60, {.formatType = 1}, "1时1分", "1时0分"}, Case{125, {.formatType = 3}, "2分", "2分"},

@@ -7,8 +7,6 @@
 #include "src/ui_extends/Remembered.h"
 
 namespace {
-constexpr int64_t kInDays = 2 * 86400;  // from so many seconds on nobody reads a clock
-
 struct CountDown {
     int handle = 0;  // 0: it does not run
     int64_t endTime = 0;
@@ -23,7 +21,7 @@ std::string wording(int64_t left, const CountDownPara& para) {
     if (para.formatType == 1 || para.formatType == 2) return AM::fromatDDHHMMSS(time, false, *para.formatType);
     if (para.formatType) return AM::fromatDDHHMMSS(time, true);
     if (para.showWithNumber) return std::to_string(left);
-    return left < kInDays ? AM::fromatHHMMSS(time, true) : AM::fromatDDHHMMSS(time, false, 2);
+    return AM::fromatHHMMSS(time, true);
 }
 
 void step(Text& text) {

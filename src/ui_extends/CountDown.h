@@ -17,7 +17,7 @@ struct CountDownPara {
     bool showWithNumber = false;     // 125 in place of 02:05
     std::optional<int> formatType;   // in unit words. 1: 2分5秒, no days; 2: 1天1时, or as 1; else the largest unit
     bool notSimple = false;          // 00:02:05
-    // None of them: 02:05, and from two days on 2天1时.
+    // None of them: 02:05, and from an hour on 26:02:05.
     std::function<std::string(int64_t left)> words = {};  // in place of all of these
     std::function<void(int64_t left)> updatefunc;         // at each step, with the seconds left
 };

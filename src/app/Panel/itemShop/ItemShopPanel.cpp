@@ -33,15 +33,9 @@ using namespace ItemShopService;
 constexpr int kPage = 1630026, kColumns = 4, kGuideText = 10056, kGuideStep = 3;
 constexpr double kGuideAfter = 0.5, kAskAgain = 30, kCoinScale = 0.34;
 constexpr Vec2 kProgressAt{46, 118};
-constexpr double kInDays = 2 * 24 * 3600;  // from here on
-constexpr int64_t kGrace = 3;              // seconds after which the new goods are surely there
+constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
 constexpr Color kInk{107, 58, 34}, kLamplight{255, 199, 154};
 constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
-
-std::string timeLeft(int64_t seconds) {
-    const auto left = double(seconds);
-    return left < kInDays ? AM::fromatHHMMSS(left, true) : AM::fromatDDHHMMSS(left, false, 2);
-}
 
 class ItemShopPanel : public BaseGame {
 public:
@@ -107,8 +101,7 @@ private:
         if (!shop.refreshTime) return;
         const int64_t ends = shop.refreshTime + kGrace;
         cancel(again_);
-        if (ends > PD::getServerTime_Sec())
-            return startCountDown(time, ends, {.callback = [this] { askAgain(); }, .words = timeLeft});
+        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { askAgain(); }});
         time->setText("00:00");
         again_ = after(kAskAgain, [this] { askAgain(); });
     }
