@@ -102,11 +102,11 @@ private:
             const std::string slot = "item" + std::to_string(i + 1);
             const std::string count = "num" + std::to_string(i + 1);
             list.setVisible(slot, i < int(rewards.size()));
-            list.setText(count, "");
+            list.setVisible(count, i < int(rewards.size()));
             if (i >= int(rewards.size())) continue;
             const ItemVO& item = rewards[size_t(i)];
             const bool ready = status == Status::NOT_RECV;
-            if (status != Status::RECV) list.setText(count, "x" + std::to_string(item.itemNum));
+            list.setText(count, "x" + std::to_string(item.itemNum));
             AM::updateCommonItem(list.node(slot), {.itemId = item.itemId,
                                                    .showLight = ready,
                                                    .showRedPoint = ready,

@@ -120,12 +120,10 @@ private:
         node("Btn_accept")->setX(mayRefresh || taken ? kAcceptBeside : kAcceptAlone);
         auto place = node("Text_desc");
         place->removeChildren();
-        std::string markup = RichText::escaped(task_.desc);
-        if (!taken)  // else its clock runs below
-            markup += AM::fill("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成",
-                               {AM::fmTime3(double(task_.taskTime))});
-        AM::addRichTextWithXml(place, markup, {.size = 24, .color = kInk, .face = "font/TTDaYuanJ.ttf"}, {},
-                               {.width = 480});
+        const std::string inTime =
+            AM::fill("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成", {AM::fmTime3(double(task_.taskTime))});
+        AM::addRichTextWithXml(place, RichText::escaped(task_.desc) + inTime,
+                               {.size = 24, .color = kInk, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
     }
 
     void accept() {
