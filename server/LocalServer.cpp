@@ -678,11 +678,11 @@ void LocalServer::act(const std::string& resident, double seconds, const std::st
     if (Resident::byId(resident)) body_->plan(resident, seconds, linkOrMessage, std::move(params));
 }
 
-void LocalServer::settle(const std::string& accid, const std::string& link, Json params) {
-    body_->plan(accid, 0, link, params);
+void LocalServer::settle(const std::string& accid, const std::string& link, Json params, double seconds) {
+    body_->plan(accid, seconds, link, params);
     if (body_->book() || body_->calls > 0) return;
     body_->accounts.takeBack();
-    body_->later(kBeat, [this, accid, link, params = std::move(params)] { settle(accid, link, params); });
+    body_->later(kBeat, [=, this] { settle(accid, link, params, seconds); });
 }
 
 bool LocalServer::send(int connection, int messageId, const std::string& body) {

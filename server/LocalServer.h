@@ -168,9 +168,9 @@ public:
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
     void act(const std::string& resident, double seconds, const std::string& linkOrMessage,
              Json params = Json::object());
-    // The server itself settles something for a player, once, and over a restart, too. Its name has a point in it: no client
-    // can ask for such a link.
-    void settle(const std::string& accid, const std::string& link, Json params);
+    // The server itself settles something for a player, once, so long from now, and over a restart, too. Its name has a
+    // point in it: no client can ask for such a link.
+    void settle(const std::string& accid, const std::string& link, Json params, double seconds = 0);
     bool send(int connection, int messageId, const std::string& body);  // false: it has gone
 
     // What a feature keeps only as long as the server runs; made when it is first asked for.

@@ -194,6 +194,17 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_FALSE(ask(guest, FAMILY_TASK_ACCEPTED, task).exists());
     EXPECT_FALSE(ask(guest, FAMILY_TASK_ABANDON, task).exists());
     EXPECT_TRUE(ask(head, FAMILY_TASK_ABANDON, task).exists());
+
+    std::vector<std::function<void()>> later;
+    server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
+    EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
+    head.heard.clear();
+    now += 4 * kHour + 1000;
+    for (const auto& fn : std::exchange(later, {})) fn();
+    const auto told = std::ranges::find(head.heard, int(GAME_PUSH_FAMILY_TASK_FAIL), &std::pair<int, Json>::first);
+    ASSERT_NE(told, head.heard.end());  // without a question
+    EXPECT_EQ(told->second["uniqueId"], task["uniqueId"]);
+    EXPECT_FALSE(told->second.has("acceptor"));
 }
 
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {

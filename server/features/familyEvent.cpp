@@ -26,6 +26,7 @@ constexpr int64_t kUsual = 10000, kLucky = 15000;  // hundredths of a percent of
 constexpr int64_t kOfActivity = 4;                 // a resident's score is this part of what they do for the family
 constexpr int64_t kHosts = 3;  // so many of each group have a further totem as their guest next week
 constexpr int kFamilies = 26;  // of the functions
+constexpr const char* kTimeIsUp = "familyEvent.timeIsUp";
 
 const Json& rules() { return table("families")["event"]; }
 
@@ -124,8 +125,11 @@ void keepUp(LocalServer& server, Json& event, Kind kind, const Json& members = {
     Json& tasks = event.put("tasks");
     for (int i = 0; i < int(tasks.size()); ++i) {
         if (tasks[i]["status"] != int(accepted)) continue;
-        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 < server.now();
-        if (late || (kind == common && !members.has(tasks[i]["by"].text()))) drop(tasks.item(i));
+        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 <= server.now();
+        const std::string who = tasks[i]["by"].text();
+        if (!late && (kind != common || members.has(who))) continue;
+        drop(tasks.item(i));
+        if (late) server.tell(Channel::game, who, Messages::GAME_PUSH_FAMILY_TASK_FAIL, told(server, tasks[i]));
     }
     while (int(tasks.size()) < (kind == common ? kCommonTasks : kOwnTasks)) tasks.push(newTask(server, kind));
 }
@@ -430,7 +434,15 @@ Json accept(Call& call) {
     Json& taken = taskOf(call, call.params["uniqueId"]);
     taken.set("status", int(accepted)).set("by", call.accid).set("at", call.server.now()).set("current", 0);
     tellTask(call, taken);
-    return {{"task", told(call.server, taken)}};
+    const Json reply{{"task", told(call.server, taken)}};
+    call.server.settle(call.accid, kTimeIsUp, {}, kTimeForTask + 1);
+    return reply;
+}
+
+// Who was too slow hears of it now, not when somebody next asks for the tasks.
+Json timeIsUp(Call& call) {
+    busyWith(call);
+    return ok();
 }
 
 Json abandon(Call& call) {
@@ -639,6 +651,7 @@ Feature event("familyEvent", [](Replies& on) {
                                                        {FAMILY_TOTEM_LIST, totems}};
     for (const auto& [message, reply] : replies) on.message(message, answering(reply));
     on.message(FAMILY_TASK_REFRESH, paid(renew));
+    on.link(kTimeIsUp, timeIsUp);
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));
 });
 }  // namespace
