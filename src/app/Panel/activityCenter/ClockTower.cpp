@@ -8,8 +8,7 @@
 #include "src/app/Tools/GameData.h"
 
 namespace {
-constexpr int kUp = 270;
-constexpr double kHeadAside = 62, kIcon = 0.8, kFlips = 0.7, kEffect = 1.3;
+constexpr double kIcon = 0.8, kFlips = 0.7, kEffect = 1.3;
 constexpr Color kDim{150, 150, 150};
 }  // namespace
 
@@ -45,16 +44,13 @@ void preview(Node* stage, int64_t item, double scale) {
     stage->removeChildren();
     const Item* row = GD::items[item];
     const int kind = row ? row->itemTpye : 0;
-    auto head = [scale](int64_t skin) {  // so that the whole snake stands in the middle
-        const SkinClient* shown = AM::shownSkin(skin);
-        return Vec2{0, shown && AM::directionOf(*shown) == kUp ? kHeadAside * scale : -kHeadAside * scale};
-    };
     if (kind == BD::SKIN_FIGHT || kind == BD::SKIN_IN) {
-        AM::showSnake({.parent = stage, .skinID = item, .pos = head(item), .scale = scale, .stop = true});
+        AM::showSnake(
+            {.parent = stage, .skinID = item, .pos = AM::headAside(item, scale), .scale = scale, .stop = true});
     } else if (kind == BD::PENDANT) {
         AM::showSnake({.parent = stage,
                        .skinID = PD::user.skinID,
-                       .pos = head(PD::user.skinID),
+                       .pos = AM::headAside(PD::user.skinID, scale),
                        .scale = scale,
                        .pendantID = item});
     } else if (const auto icon = AM::getItemIcon(item)) {

@@ -28,7 +28,6 @@
 namespace {
 constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
 constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
-constexpr double kFace = 184;
 constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
 
 void dot(int page, const std::string& action, const std::string& what = {}) {
@@ -40,7 +39,13 @@ void reqOpen(int64_t chest, int64_t count, Json choice) {
 }
 
 void showSkin(const ByName& view, int64_t id) {
-    AM::showFace(view.node("icon2"), id, kFace);
+    constexpr double kSize = 0.8, kLength = 0.75;
+    AM::showSnake({.parent = view.node("icon2"),
+                   .skinID = id,
+                   .pos = AM::headAside(id, kSize),
+                   .scale = kSize,
+                   .countScale = kLength,
+                   .swingStateLoop = true});
     AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
                    view.node<Text>("SkinName/name"), id);
 }

@@ -149,6 +149,12 @@ const SkinClient* shownSkin(int64_t skinID) {
     return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];
 }
 
+Vec2 headAside(int64_t skinID, double scale) {
+    constexpr double kAside = 62;
+    const SkinClient* skin = shownSkin(skinID);
+    return {0, skin && directionOf(*skin) == kUp ? kAside * scale : -kAside * scale};
+}
+
 int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
 double headTurned(const SkinClient& skin, double heading) {
     constexpr double kLeans = 25;  // at most, as in a match

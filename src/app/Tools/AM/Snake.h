@@ -27,6 +27,7 @@ struct SnakePara {
 };
 enum class Preview { none, still, animated };
 Preview showSnake(const SnakePara& para);
+Vec2 headAside(int64_t skinID, double scale);  // its head's `pos` where the whole snake shall stand in the middle
 
 // Its head alone, in the middle of `parent`: where there is no room for more. The face is two thirds of `size`.
 void showFace(Node* parent, int64_t skinID, double size);
