@@ -39,6 +39,7 @@ void showNextSeason() {
     Node* place = entrancePlace();
     if (!place) return;
     if (Node* old = place->child(kEntrance)) old->remove();
+    if (!PD::passCheckConfig.onoff) return;
     TipMg::showTip(LG::newSaijiOpen);
     Ref<BaseGame> entrance = Panels::create(kEntrance);
     if (!entrance) return;
