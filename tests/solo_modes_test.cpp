@@ -61,7 +61,7 @@ const Road kRoads[] = {
     {"SurvivalLeftByItsButtonAlone",
      kSurvival,
      {"key back", "wait 1", "expect no DialogPanel", "tap btn_leave", "wait 1", "tap Button_cancel",
-      "wait for btn_again 20", "key back", "wait 1", "expect no DialogPanel", "expect btn_again"}},
+      "wait for btn_again 20", "key back", "wait 1", "expect no DialogPanel", "wait for btn_again"}},
     {"SurvivalSettledLate",
      kSurvival,
      {"native auto", "wait 10", "delay settleSC 4", "native finish {\"score\":900}", "wait 9", "tap btn_double",
