@@ -79,7 +79,6 @@ inline constexpr Words setBattleSuccess = "出战成功";
 inline constexpr Words setSuccess = "设置成功";
 inline constexpr Words buySuccess = "购买成功";
 inline constexpr Words activityNotOpen = "活动暂未开放";
-inline constexpr Words onlyToday = "仅限今天";
 inline constexpr Words willCome = "敬请期待";
 inline constexpr Words activeNotStart = "活动尚未开始，敬请期待";
 inline constexpr Words activeAlreadyEnd = "活动已经结束啦";
