@@ -50,6 +50,10 @@ std::string timeLeft(int64_t seconds) {
 
 class BackPackPanel : public BaseGame {
 public:
+    BackPackPanel() : BaseGame(BackKey::asksToExit) {}
+    // Its rows of items ask; an empty bag ignores the key.
+    bool keyReleased(bool isSup) override { return !rows_.records().empty() && BaseGame::keyReleased(isSup); }
+
     void onEnter() override {
         AM::setSizeRefresh(load("backPack/backPackPanel.csb"), 0);  // it fills screens of every shape
         AM::fitBg(node("bg_up"));
