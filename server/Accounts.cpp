@@ -146,11 +146,12 @@ void Accounts::rescue() {
         });
         write();
     }
+    if (count == 0) std::filesystem::remove(made, ignored);
     replace(count > 0 ? made : "");
     std::string told =
         std::to_string(count) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names) told += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
-    ways_.log(told + (lost.others ? "; and perhaps others, whose names are lost, too" : ""));
+    ways_.log(told + (lost.others ? "; perhaps others, too, whose names cannot be read either" : ""));
 }
 
 // Earlier servers wrote one text of all records, and beside it a journal with a line for each change.
@@ -167,7 +168,7 @@ void Accounts::takeOver() {
     std::string text;
     readWhole(file_, text);
     const Json saved = Json::parse(text);
-    if (!saved.isObject()) return replace("");
+    if (!saved.isObject()) return rescue();
     take(saved);
     const std::string journal = file_ + ".journal", made = file_ + ".new";
     std::ifstream lines(journal, std::ios::binary);
@@ -208,12 +209,14 @@ Json Accounts::fresh(const std::string& accid) const {
 }
 
 Json& Accounts::get(const std::string& accid) {
-    touched_.insert({accid, ""});
+    touch(accid);
     return held(accid);
 }
 
 const Json& Accounts::look(const std::string& accid) {
-    return has(accid) || Resident::byId(accid) ? held(accid) : kNothing;
+    const auto found = players_.find(accid);
+    if (found != players_.end() && found->second.record.exists()) return found->second.record;
+    return found != players_.end() || Resident::byId(accid) ? held(accid) : kNothing;
 }
 
 // What a saved record lacks of a fresh one is filled in, so that it can play what was built since.

@@ -31,8 +31,10 @@ public:
     // Throws when there can be no file, or another server holds it.
     void load();
 
-    // Both throw when the file can't be read just now.
-    Json& get(const std::string& accid);         // to be written: made when missing; stays where it is
+    // All throw when the file can't be read just now.
+    Json& get(const std::string& accid);   // to be written: made when missing; stays where it is
+    Json& held(const std::string& accid);  // the same, but for `touch`, which comes before the writing
+    void touch(const std::string& accid) { touched_.insert({accid, ""}); }
     const Json& look(const std::string& accid);  // only read; absent when there is nobody
     bool has(const std::string& accid) const { return players_.count(accid) > 0; }
     void forget(const std::string& accid);
@@ -73,7 +75,6 @@ private:
     void rescue();
     void read();
     Json fresh(const std::string& accid) const;
-    Json& held(const std::string& accid);
     Json toKeep(const Store::Name& place) const;
     static Places once(Places all);
     void enlist(const std::string& accid, const Json& record);
@@ -85,7 +86,7 @@ private:
     bool writes_ = true;            // the last time it went well
     bool moves_ = true;             // ... from the log into the file
     bool spoiled_ = false;          // what is touched is still to be taken back
-    std::map<std::string, Player> players_;
+    std::unordered_map<std::string, Player> players_;
     std::map<std::string, Common> shared_;
     std::unordered_map<std::string, Ranking> lists_;
     std::deque<std::string> guests_;  // who came anew, the first first

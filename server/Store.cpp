@@ -49,100 +49,108 @@ bool Store::is(const std::string& file) {
 }
 
 namespace {
-// The records lie in one tree, by number, and their names with these numbers in another. What is damaged in one of them is
-// gone round there and, as far as it goes, made up for by the other.
+// Reads the file as it lies there, page by page, and not by the trees that lead to them: a damaged one takes nothing with it
+// that stands elsewhere. Its format never changes (sqlite.org/fileformat.html).
 class Rescue {
 public:
     using Name = Store::Name;
     using Take = std::function<bool(const Name&, std::string)>;
 
-    Rescue(const std::string& file, Take take) : data_(opened(file)), take_(std::move(take)) {
-        sqlite3_db_config(data_.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr);  // the file stays as it is
-        // Also one that is cut short. That all is one reading saves the looking for locks each time.
-        sqlite3_exec(data_.get(), "pragma writable_schema = on; begin", nullptr, nullptr, nullptr);
-        rows_ = prepare("select rowid, accid, name, record from records where rowid between ? and ? order by rowid");
-        names_ = prepare(
-            "select accid, name, rowid from records indexed by sqlite_autoindex_records_1 "
-            "where (accid, name) > (?, ?) order by accid, name");
-    }
+    Rescue(const std::string& file, Take take) : in_(file, std::ios::binary), take_(std::move(take)) {}
 
+    // A page of records has their names, too; others have all names, to be found by.
     Store::Lost all() {
-        if (!rows_ || !names_) return {.others = true};
-        int64_t last = 0;
-        for (const auto& [name, row] : named()) last = std::max(last, row);
-        size_t before = 0;
-        for (int64_t from = 0; from <= last || taken_.size() > before; from += kAtOnce) {
-            before = taken_.size();
-            take(from, from + kAtOnce - 1);
+        std::set<Name> names;
+        std::string page;
+        for (uint32_t number = 2; !(page = pageAt(number)).empty(); ++number) {
+            const int kind = int(numberIn(page, 0, 1));
+            if (kind != kRecords && kind != kNames && kind != kNamesAbove) continue;
+            const size_t count = numberIn(page, 3, 2), first = kind == kNamesAbove ? 12 : 8;
+            for (size_t i = 0; i < count && first + 2 * i < page.size(); ++i) {
+                std::string_view cell = page;
+                cell.remove_prefix(std::min(numberIn(page, first + 2 * i, 2) + (kind == kNamesAbove ? 4 : 0), kPage));
+                int64_t row = 0;
+                std::vector<std::string> texts = textsOf(cell, kind == kRecords ? &row : nullptr);
+                if (texts.size() != 3) continue;
+                Name name{std::move(texts[0]), std::move(texts[1])};
+                if (kind != kRecords) names.insert(std::move(name));
+                else if (const auto known = taken_.find(name); known != taken_.end() && known->second > row) continue;
+                else if (take_(name, std::move(texts[2]))) taken_[std::move(name)] = row;
+            }
         }
         Store::Lost lost;
-        for (const auto& [name, row] : named()) {
-            if (!taken_.contains(name)) take(row, row);
+        for (const Name& name : names)
             if (!taken_.contains(name)) lost.names.push_back(name);
-        }
-        lost.others = gaps_;
+        lost.others = names.size() < taken_.size() + lost.names.size();  // some names are lost, too
         return lost;
     }
 
 private:
-    using Statement = std::unique_ptr<sqlite3_stmt, int (*)(sqlite3_stmt*)>;
-    static constexpr int64_t kAtOnce = 100'000;
+    enum { kNamesAbove = 2, kNames = 10, kRecords = 13 };
+    static constexpr size_t kPage = 4096, kLargest = 1 << 30;
 
-    Statement prepare(const char* sql) {
-        sqlite3_stmt* made = nullptr;
-        sqlite3_prepare_v2(data_.get(), sql, -1, &made, nullptr);
-        return {made, sqlite3_finalize};
+    std::string pageAt(uint32_t number) {
+        std::string page(kPage, '\0');
+        in_.clear();
+        in_.seekg(std::streamoff(number - 1) * std::streamoff(kPage));
+        in_.read(page.data(), kPage);
+        return number > 0 && in_.gcount() > 0 ? page : "";
     }
 
-    // Halves what is left, again and again, until the damage lies between two records.
-    void take(int64_t from, int64_t to) {
-        while (from <= to) {
-            sqlite3_bind_int64(rows_.get(), 1, from);
-            sqlite3_bind_int64(rows_.get(), 2, to);
-            int result;
-            while ((result = sqlite3_step(rows_.get())) == SQLITE_ROW) {
-                const int64_t row = sqlite3_column_int64(rows_.get(), 0);
-                if (row < from || row > to) break;  // nonsense
-                from = row + 1;
-                const Name name{textIn(rows_.get(), 1), textIn(rows_.get(), 2)};
-                if (!taken_.contains(name) && take_(name, textIn(rows_.get(), 3))) taken_.insert(name);
-            }
-            sqlite3_reset(rows_.get());
-            if (result == SQLITE_DONE || from >= to) return;
-            const int64_t middle = from + (to - from) / 2;
-            take(from, middle);
-            from = middle + 1;
+    static size_t numberIn(std::string_view bytes, size_t at, size_t size) {
+        size_t number = 0;
+        for (size_t i = at; i < at + size && i < bytes.size(); ++i) number = number << 8 | uint8_t(bytes[i]);
+        return number;
+    }
+    // Seven bits a byte, and a ninth one has eight.
+    static size_t takeNumber(std::string_view& bytes) {
+        size_t number = 0;
+        for (int i = 1; !bytes.empty(); ++i) {
+            const uint8_t byte = uint8_t(bytes.front());
+            bytes.remove_prefix(1);
+            if (i == 9) return number << 8 | byte;
+            number = number << 7 | (byte & 0x7f);
+            if (byte < 0x80) break;
         }
+        return number;
     }
 
-    // Behind a damage it goes on at the next name that is known from the records.
-    std::map<Name, int64_t> named() {
-        std::map<Name, int64_t> found;
-        gaps_ = false;
-        for (Name last;;) {
-            const Name after = last;
-            bind(names_.get(), 1, after.first);
-            bind(names_.get(), 2, after.second);
-            int result;
-            while ((result = sqlite3_step(names_.get())) == SQLITE_ROW) {
-                const Name name{textIn(names_.get(), 0), textIn(names_.get(), 1)};
-                if (name <= last) break;  // nonsense
-                found[last = name] = sqlite3_column_int64(names_.get(), 2);
-            }
-            sqlite3_reset(names_.get());
-            if (result == SQLITE_DONE) return found;
-            gaps_ = true;
-            const auto next = taken_.upper_bound(last);
-            if (next == taken_.end()) return found;
-            last = *next;
+    // The fields of a record that begins here; "" for what is no text. None: it is damaged.
+    std::vector<std::string> textsOf(std::string_view cell, int64_t* row) {
+        constexpr size_t kLeast = (kPage - 12) * 32 / 255 - 23, kMostOfNames = (kPage - 12) * 64 / 255 - 23;
+        const size_t size = takeNumber(cell), most = row ? kPage - 35 : kMostOfNames;
+        if (row) *row = int64_t(takeNumber(cell));
+        size_t here = size;
+        if (size > most)
+            here = kLeast + (size - kLeast) % (kPage - 4);  // the rest is on other pages, one after the other
+        if (here > most && size > most) here = kLeast;
+        if (size > kLargest || cell.size() < here) return {};
+        std::string all(cell.substr(0, here));
+        for (size_t next = numberIn(cell, here, 4); all.size() < size;) {
+            const std::string page = pageAt(uint32_t(next));
+            if (page.empty()) return {};
+            all.append(page, 4, size - all.size());
+            next = numberIn(page, 0, 4);
         }
+        std::string_view kinds = all;
+        size_t at = takeNumber(kinds);
+        const size_t before = all.size() - kinds.size();
+        if (at < before || at > all.size()) return {};
+        kinds = kinds.substr(0, at - before);
+        std::vector<std::string> texts;
+        while (!kinds.empty()) {
+            constexpr size_t kSizes[] = {0, 1, 2, 3, 4, 6, 8, 8, 0, 0, 0, 0};
+            const size_t kind = takeNumber(kinds), length = kind < 12 ? kSizes[kind] : (kind - 12) / 2;
+            if (length > all.size() - at) return {};
+            texts.push_back(kind > 12 && kind % 2 ? all.substr(at, length) : "");
+            at += length;
+        }
+        return at == all.size() ? texts : std::vector<std::string>();
     }
 
-    std::unique_ptr<sqlite3, int (*)(sqlite3*)> data_;
+    std::ifstream in_;
     Take take_;
-    Statement rows_{nullptr, sqlite3_finalize}, names_{nullptr, sqlite3_finalize};
-    std::set<Name> taken_;
-    bool gaps_ = false;  // among the names
+    std::map<Name, int64_t> taken_;  // with the number of its row: of two, the later one holds
 };
 }  // namespace
 
@@ -158,6 +166,7 @@ Store::Store(std::string file)
       put_(nullptr, sqlite3_finalize),
       erase_(nullptr, sqlite3_finalize) {
     const bool good = run("pragma journal_mode = wal") && run("pragma synchronous = normal") &&
+                      run("pragma secure_delete = on") &&  // `Rescue` must not find what was written over
                       run("create table if not exists records (accid text, name text, record text, "
                           "primary key (accid, name))");
     const std::string why = file_ + " cannot be used: " + sqlite3_errmsg(data_.get());

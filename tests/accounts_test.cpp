@@ -213,6 +213,8 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
         const char* told;
     };
     for (const Case& c : {Case{spoilt(whole.find("\"accid\":\"player7\"")), many - 2, "player7"},
+                          {spoilt(0), many, "0 are lost"},          // by which it is known as what it is
+                          {spoilt(kPage), many, "0 are lost"},      // by which all records are found
                           {spoilt(2 * kPage), many, "0 are lost"},  // where the names are
                           {whole.substr(0, whole.size() * 99 / 100), many - 3, "are lost: "}}) {
         std::ofstream(file, std::ios::binary) << c.bytes;
@@ -230,7 +232,7 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
         EXPECT_THAT(ground.log, IsEmpty());
     }
     EXPECT_EQ(std::filesystem::file_size(file + ".broken"), whole.size());
-    EXPECT_TRUE(std::filesystem::exists(file + ".broken3"));
+    EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
 TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
