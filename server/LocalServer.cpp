@@ -9,12 +9,14 @@
 #include <set>
 #include <utility>
 
+#include "engine/io/Undo.h"
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Frames.h"
 #include "server/Products.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
+#include "server/ResidentsWritten.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
 
@@ -209,7 +211,7 @@ struct LocalServer::Body {
         std::string number = params["requestId"].text();
         if (number.size() > kLongestNumber) number.clear();
         params.erase("requestId");
-        Call call{self, name, 0, 0, accid, accounts.get(accid), std::move(params), caller.nickname, caller.isGuest};
+        Call call{self, name, 0, 0, accid, accounts.held(accid), std::move(params), caller.nickname, caller.isGuest};
         for (const Json& kept : call.account[kAnswers])
             if (!number.empty() && kept["number"] == number && kept["link"] == name)
                 return (kept.has("reply") ? Json(kept["reply"]) : ok()).set("repeated", true);
@@ -332,7 +334,7 @@ struct LocalServer::Body {
             return send(connection, id, Json::object(), answerDelay);
         }
         Json nobody = Json::object();
-        Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.get(accid), std::move(body)};
+        Call call{self, "", id, connection, accid, accid.empty() ? nobody : accounts.held(accid), std::move(body)};
         if (!guardedCall(call, "#" + std::to_string(id), [&] { found->second(call); }))
             complain(connection, kBroken, kTryLater, id);
     }
@@ -355,10 +357,9 @@ struct LocalServer::Body {
 
     void sendBytes(int connection, const Bytes& bytes, double delay = 0) {
         if (calls > 0) return unsent.push_back({connection, bytes, delay});
-        later(delay, [this, connection, bytes] {
-            auto found = clients.find(connection);
-            if (found != clients.end()) found->second.send(*bytes);
-        });
+        if (delay > 0) return later(delay, [this, connection, bytes] { sendBytes(connection, bytes); });
+        const auto found = clients.find(connection);
+        if (found != clients.end()) found->second.send(*bytes);
     }
 
     void cut(int connection) {
@@ -417,7 +418,7 @@ struct LocalServer::Body {
             const Json plan = accounts.lookShared(name);
             if (!plan.exists()) return;  // it could not be booked
             const std::string who = plan["who"].text(), what = plan["what"].text();
-            unbooked = orRefused(what, [&] { return accounts.get(who), Json(); }).exists();
+            unbooked = orRefused(what, [&] { return accounts.held(who), Json(); }).exists();
             if (!unbooked) {
                 accounts.shared(name) = Json();
                 if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
@@ -438,7 +439,7 @@ struct LocalServer::Body {
     void onBehalfOf(const std::string& accid, int id, const Json& body, const MessageReply& act) {
         const std::string name = "on behalf of " + accid;
         orRefused(name, [&] {
-            Call call{self, "", id, 0, accid, accounts.get(accid), body};
+            Call call{self, "", id, 0, accid, accounts.held(accid), body};
             return guardedCall(call, name, [&] { act(call); }), Json();
         });
     }
@@ -473,17 +474,21 @@ struct LocalServer::Body {
     // the call is booked.
     bool guardedCall(Call& call, const std::string& name, const std::function<void()>& run) {
         if (calls == 0 && (unbooked = !accounts.whole())) return false;
-        Json before = call.account.apart();
+        Undo undo(call.account, [&] {
+            if (!call.accid.empty()) toBeWritten(call.accid);
+        });
         const size_t sent = unsent.size();
+        int64_t& residents = self.running<ResidentsWritten>().times;
+        const int64_t written = residents;
         bool good = false;
         ++calls;
         try {
             run();
-            if (Json items = bagChanges(before, call.account); !items.empty())
+            if (Json items = bagChanges(undo, call.account); !items.empty())
                 self.tell(Channel::game, call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", std::move(items)}});
             // Whoever only looks in isn't kept. Who pays is, also while their line is down.
             if (!accounts.keeps(call.accid) && !isDoor(call.message) &&
-                (self.online(call.accid) || call.link == "pay") && !(before == call.account))
+                (self.online(call.accid) || call.link == "pay") && undo.changed())
                 accounts.keep(call.accid);
             good = calls > 1 || book();
             unbooked = !good;
@@ -493,14 +498,20 @@ struct LocalServer::Body {
             log(name + " failed");
         }
         if (!good) {
+            undo.takeBack();
             if (calls == 1) accounts.takeBack();
-            call.account = std::move(before);
             unsent.resize(sent);
         }
+        if (residents != written) ++residents;  // until now somebody may have gone on writing
         if (--calls == 0)
             for (const auto& [connection, bytes, delay] : std::exchange(unsent, {}))
                 sendBytes(connection, bytes, delay);
         return good;
+    }
+
+    void toBeWritten(const std::string& accid) {
+        accounts.touch(accid);
+        if (Resident::byId(accid)) ++self.running<ResidentsWritten>().times;
     }
 
     bool takeScript(const std::string& name, Script& script) {
@@ -617,7 +628,10 @@ void LocalServer::receive(int connection, std::string_view bytes) {
 bool LocalServer::receiveOne(int connection, std::string_view bytes) { return body_->receive(connection, bytes); }
 void LocalServer::closed(int connection) { body_->closed(connection); }
 
-Json& LocalServer::account(const std::string& accid) { return body_->accounts.get(accid); }
+Json& LocalServer::account(const std::string& accid) {
+    body_->toBeWritten(accid);
+    return body_->accounts.held(accid);
+}
 const Json& LocalServer::record(const std::string& accid) const { return body_->accounts.look(accid); }
 
 bool LocalServer::knows(const std::string& accid) const { return Resident::byId(accid) || body_->accounts.has(accid); }

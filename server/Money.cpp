@@ -5,6 +5,7 @@
 #include <limits>
 #include <map>
 
+#include "engine/io/Undo.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/Owned.h"
@@ -119,9 +120,11 @@ bool useTimed(Json& account, int64_t now, int id) {
     return first;
 }
 
-Json bagChanges(const Json& before, const Json& after) {
-    const auto had = bagCounts(before), has = bagCounts(after);
+Json bagChanges(const Undo& undo, const Json& after) {
+    const Json before = undo.before({"bag", "timedItems", "skins"});
     Json changes = Json::list();
+    if (!before.exists()) return changes;
+    const auto had = bagCounts(before), has = bagCounts(after);
     auto tell = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
         const auto& [id, limit] = entry;
         changes.push({{"itemId", id},

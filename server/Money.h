@@ -12,6 +12,8 @@
 
 #include "server/LocalServer.h"
 
+class Undo;
+
 struct Prop {
     int id = 0;
     int64_t num = 0;
@@ -52,7 +54,7 @@ int64_t propCount(const Json& account, int id);
 // One of what runs out, which stands in `timedItems` as {id, num, limit}: the one that is over first. False: none left.
 bool useTimed(Json& account, int64_t now, int id);
 // What a call did to the bag, as its owner's game is told: {itemId, itemNum, extJson}.
-Json bagChanges(const Json& before, const Json& after);
+Json bagChanges(const Undo& before, const Json& after);
 
 int64_t gameDay(int64_t now);   // counts the days; a new one begins at midnight in China
 int64_t dayStart(int64_t day);  // that midnight, in milliseconds

@@ -111,11 +111,17 @@ private:
         const std::string& body = answer_.bytes();
         bytes_ = "HTTP/1.1 " + std::to_string(answer_.status) + " \r\nContent-Type: " + answer_.type +
                  "\r\nContent-Length: " + std::to_string(body.size()) + "\r\nConnection: close\r\n\r\n";
+        std::array<asio::const_buffer, 2> parts{asio::buffer(bytes_), asio::buffer(body)};
+        std::error_code ignored;
+        socket_.non_blocking(true, ignored);
+        const size_t size = socket_.write_some(parts, ignored);  // nearly always all of it
+        if (size == bytes_.size() + body.size()) return end();
+        parts = {parts[0] + size, parts[1] + (size - std::min(size, bytes_.size()))};
         const auto goesOn = [this](std::error_code error, size_t) -> size_t {
             if (!error) endAfter(kToRead);
             return error ? 0 : kPiece;
         };
-        asio::async_write(socket_, std::array<asio::const_buffer, 2>{asio::buffer(bytes_), asio::buffer(body)}, goesOn,
+        asio::async_write(socket_, parts, goesOn,
                           [self = shared_from_this()](std::error_code, size_t) { self->end(); });
     }
 

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "engine/base/Whole.h"
+#include "server/ResidentsWritten.h"
 
 namespace {
 // How a board counts, and where a record holds the value of all time.
@@ -52,10 +53,26 @@ int64_t recorded(const Json& account, const Board& board, Period period, int64_t
 }
 
 // `lived`: what a resident has done in the period by themselves.
-int64_t together(const Json& account, const Board& board, Period period, int64_t now, int64_t lived) {
-    const int64_t own = recorded(account, board, period, now);
+int64_t together(const Board& board, Period period, int64_t own, int64_t lived) {
     return period == Period::all || board.counts == Board::state ? own : added(board, own, lived);
 }
+
+// What stands in the residents' records, by number. Boards are asked for all the time, and there are three hundred of them.
+struct OwnScores {
+    explicit OwnScores(LocalServer&) {}
+    const std::vector<int64_t>& of(LocalServer& server, const Board& board, Period period, int64_t at) {
+        const std::pair now(server.running<ResidentsWritten>().times, periodAt(period, at));
+        auto& [when, scores] = all[{&board, period}];
+        if (scores.empty() || when != now) {
+            scores.clear();
+            for (Resident who{1}; who.number <= kResidents; ++who.number)
+                scores.push_back(recorded(server.record(who.accid()), board, period, at));
+            when = now;
+        }
+        return scores;
+    }
+    std::map<std::pair<const Board*, Period>, std::pair<std::pair<int64_t, int64_t>, std::vector<int64_t>>> all = {};
+};
 
 // The list of a board in the period of this number, and of those in one province.
 std::string listOf(const Board& board, const char* period, const std::string& number, const std::string& province) {
@@ -140,17 +157,16 @@ EndedScore endedScore(const Json& account, std::string_view board, Period period
 int64_t scoreOf(LocalServer& server, const std::string& accid, std::string_view name, Period period) {
     const Resident who = Resident::byId(accid);
     const std::vector<int64_t> lived = who ? residentsOn(name, period, server.now()) : std::vector<int64_t>{};
-    return together(server.record(accid), boardOf(name), period, server.now(),
+    return together(boardOf(name), period, recorded(server.record(accid), boardOf(name), period, server.now()),
                     lived.empty() ? 0 : lived[size_t(who.number) - 1]);
 }
 
 std::vector<int64_t> residentScores(LocalServer& server, std::string_view name, Period period, int64_t at) {
+    const Board& board = boardOf(name);
     std::vector<int64_t> scores = residentsOn(name, period, at);
     scores.resize(kResidents);
-    for (Resident who{1}; who.number <= kResidents; ++who.number) {
-        int64_t& score = scores[size_t(who.number) - 1];
-        score = together(server.record(who.accid()), boardOf(name), period, at, score);
-    }
+    const std::vector<int64_t>& own = server.running<OwnScores>().of(server, board, period, at);
+    for (size_t i = 0; i < scores.size(); ++i) scores[i] = together(board, period, own[i], scores[i]);
     return scores;
 }
 

@@ -1,12 +1,14 @@
 #include "engine/io/Json.h"
 
 #include <algorithm>
+#include <bit>
 #include <charconv>
 #include <cmath>
+#include <functional>
 #include <limits>
-#include <map>
 
 #include "engine/base/Whole.h"
+#include "engine/io/Undo.h"
 
 namespace {
 // A part that stays where it is while others are added beside it: callers hold on to it.
@@ -29,20 +31,21 @@ struct Json::Body {
     std::string text;
     std::vector<Fixed<Json>> items;
     std::vector<Fixed<Member>> members;
-    std::map<std::string, size_t, std::less<>> places;  // of the members, once there are many
+    std::vector<uint32_t> places;  // of the members, from 1, where their names' digests lead; once there are many
 
     Json* find(std::string_view key) const {
         if (places.empty()) {
             auto found = std::ranges::find(members, key, [](const auto& m) -> const std::string& { return m->first; });
             return found == members.end() ? nullptr : &(*found)->second;
         }
-        auto found = places.find(key);
-        return found == places.end() ? nullptr : &members[found->second]->second;
+        for (size_t at = first(key); places[at]; at = next(at))
+            if (Member& member = *members[places[at] - 1]; member.first == key) return &member.second;
+        return nullptr;
     }
     Json& add(std::string_view key) {
         members.emplace_back(Member(key, Json()));
-        if (places.empty()) notePlaces();
-        else places.emplace(key, members.size() - 1);
+        if (places.size() < 2 * members.size()) notePlaces();
+        else note(members.size());
         return members.back()->second;
     }
     void erase(std::string_view key) {
@@ -52,10 +55,17 @@ struct Json::Body {
     }
 
 private:
+    size_t first(std::string_view key) const { return next(std::hash<std::string_view>()(key)); }
+    size_t next(size_t at) const { return (at + 1) & (places.size() - 1); }
+    void note(size_t number) {
+        size_t at = first(members[number - 1]->first);
+        while (places[at]) at = next(at);
+        places[at] = uint32_t(number);
+    }
     void notePlaces() {
         constexpr size_t kMany = 16;
-        places.clear();
-        for (size_t i = 0; members.size() > kMany && i < members.size(); ++i) places.emplace(members[i]->first, i);
+        places.assign(members.size() > kMany ? std::bit_ceil(4 * members.size()) : 0, 0);
+        for (size_t i = 1; !places.empty() && i <= members.size(); ++i) note(i);
     }
 };
 
@@ -89,32 +99,23 @@ std::string decimalText(double v) {
 }
 
 void writeText(std::string& out, std::string_view text) {
+    const auto plain = [](char c) { return uint8_t(c) >= 0x20 && c != '"' && c != '\\'; };
     out += '"';
-    for (char c : text) {
-        switch (c) {
-            case '"':
-                out += "\\\"";
-                break;
-            case '\\':
-                out += "\\\\";
-                break;
-            case '\n':
-                out += "\\n";
-                break;
-            case '\r':
-                out += "\\r";
-                break;
-            case '\t':
-                out += "\\t";
-                break;
-            default:
-                if (uint8_t(c) < 0x20) {
-                    char escape[8];
-                    std::snprintf(escape, sizeof escape, "\\u%04x", uint8_t(c));
-                    out += escape;
-                } else {
-                    out += c;
-                }
+    while (!text.empty()) {
+        const size_t size = size_t(std::ranges::find_if_not(text, plain) - text.begin());
+        out += text.substr(0, size);
+        text.remove_prefix(size);
+        if (text.empty()) break;
+        const char c = text.front();
+        text.remove_prefix(1);
+        const size_t known = std::string_view("\"\\\n\r\t").find(c);
+        if (known != std::string_view::npos) {
+            out += '\\';
+            out += "\"\\nrt"[known];
+        } else {
+            char escape[8];
+            std::snprintf(escape, sizeof escape, "\\u%04x", uint8_t(c));
+            out += escape;
         }
     }
     out += '"';
@@ -456,6 +457,7 @@ Json::Body& Json::own() {
 }
 
 Json& Json::put(std::string_view key) {
+    Undo::note(*this, key);
     if (kind_ != Kind::object) *this = object();
     Body& body = own();
     Json* found = body.find(key);
@@ -489,7 +491,9 @@ Json* Json::find(std::string_view key, const Json& is) {
 }
 
 void Json::erase(std::string_view key) {
-    if (kind_ == Kind::object && body_ && body_->find(key)) own().erase(key);
+    if (kind_ != Kind::object || !body_ || !body_->find(key)) return;
+    Undo::note(*this, key);
+    own().erase(key);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
@@ -502,12 +506,18 @@ void Json::erase(const Json* item) {
 
 bool Json::holds(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
 
+// Nobody writes into a text: it gives way to another one.
 Json Json::apart() const {
-    Json copy = *this;
-    if (!body_) return copy;
-    copy.body_ = std::make_shared<Body>(*body_);
-    for (const auto& item : copy.body_->items) *item = item->apart();
-    for (const auto& member : copy.body_->members) member->second = member->second.apart();
+    if (!body_ || kind_ == Kind::text) return *this;
+    Json copy;
+    copy.kind_ = kind_;
+    copy.body_ = std::make_shared<Body>();
+    copy.body_->items.reserve(body_->items.size());
+    copy.body_->members.reserve(body_->members.size());
+    for (const auto& item : body_->items) copy.body_->items.emplace_back(item->apart());
+    for (const auto& member : body_->members)
+        copy.body_->members.emplace_back(Member(member->first, member->second.apart()));
+    copy.body_->places = body_->places;
     return copy;
 }
 
@@ -530,12 +540,14 @@ std::string Json::dump(int indent) const {
 
 bool Json::operator==(const Json& other) const {
     if (isNumber() && other.isNumber()) return number() == other.number() && integer() == other.integer();
+    if (body_ && body_ == other.body_ && kind_ == other.kind_) return true;
     if (size() == 0 && other.size() == 0 && isList() && other.isList()) return true;
     if (kind_ != other.kind_ || size() != other.size()) return false;
     if (kind_ == Kind::boolean) return integer_ == other.integer_;
     if (kind_ == Kind::text) return body_->text == other.body_->text;
-    for (const Member& m : members()) {
-        if (!(m.second == other[m.first])) return false;
+    for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // mostly in the same order
+        const Member &mine = *body_->members[i], &theirs = *other.body_->members[i];
+        if (!(mine.second == (mine.first == theirs.first ? theirs.second : other[mine.first]))) return false;
     }
     for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {
         if (!((*this)[int(i)] == other[int(i)])) return false;

@@ -6,6 +6,7 @@
 #include <set>
 #include <tuple>
 
+#include "engine/io/Undo.h"
 #include "native/Messages.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/Letters.h"
@@ -173,11 +174,11 @@ Json newFamily(const std::string& name, const std::string& notice, const Json& s
 std::function<void(Call&)> answering(Json (*reply)(Call&)) {
     return [reply](Call& call) {
         closeEnded(call);  // what it brings isn't taken back
-        const Json before = call.account.apart();
+        Undo undo(call.account);
         try {
             call.answer(call.message, reply(call));
         } catch (const Refusal& refusal) {
-            call.account = before;
+            undo.takeBack();
             call.answer(Messages::SYSTEM_ERROR,
                         {{"code", refusal.code}, {"info", refusal.why}, {"cmdIndex", call.message}});
         }
@@ -306,10 +307,10 @@ Json messageItems(const Goods& goods) {
 
 void grant(Call& call, const std::string& accid, const Goods& goods) {
     Json& account = call.server.account(accid);
-    const Json before = account.apart();
+    const Undo undo(account);
     reward(account, call.server.now(), goods);
     if (accid == call.accid) return;  // the server tells the caller by itself
-    if (Json items = bagChanges(before, account); !items.empty())
+    if (Json items = bagChanges(undo, account); !items.empty())
         call.push(accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", items}});
 }
 

@@ -238,6 +238,13 @@ void fill(const std::string& file, int64_t accounts) {
     }
 }
 
+// Of the server's thread: it doesn't depend on what else the machine does.
+double secondsOfWork(Network& network) {
+    timespec time{};
+    network.with([&](LocalServer&) { clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time); });
+    return double(time.tv_sec) + double(time.tv_nsec) / 1e9;
+}
+
 double at(const std::vector<double>& sorted, double share) {
     return sorted.empty() ? 0 : sorted[size_t(share * double(sorted.size() - 1))];
 }
@@ -266,6 +273,7 @@ void players(benchmark::State& state) {
         std::ranges::sort(crowd.waits);
         const auto late = crowd.waits.end() - std::ranges::upper_bound(crowd.waits, kLate);
         state.SetIterationTime(at(crowd.waits, 0.99));
+        state.counters["work_s"] = secondsOfWork(network);
         state.counters["answers"] = double(crowd.waits.size());
         state.counters["none"] = crowd.unanswered;
         state.counters["half_ms"] = at(crowd.waits, 0.5) * 1000;
