@@ -352,7 +352,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     Files::setSearchPaths(options_.searchPaths);
     if (!options_.writablePath.empty()) {
         Files::makeFolder(options_.writablePath);
-    } else if (options_.headless) {
+    } else if (options_.headless || options_.passing) {
         std::string folder = (std::filesystem::temp_directory_path() / "snake-XXXXXX").string();
         if (mkdtemp(folder.data())) options_.writablePath = body_->ownFolder = folder;
     } else if (char* folder = SDL_GetPrefPath("", kUserFolder)) {

@@ -16,6 +16,7 @@ struct EngineOptions {
     std::vector<std::string> searchPaths{"res"};
     std::string writablePath;       // "" : a folder of the user's
     std::string player;             // a second player on this machine: a folder of their own below the user's
+    bool passing = false;           // its folder goes when it ends, as a headless one's does
     double startTime = 1766400000;  // headless only
     uint64_t seed = 1;              // headless only; 0: from the clock
 };

@@ -27,7 +27,7 @@ constexpr const char* kHelp = R"(./run                        play the game in a
   --channel NAME             the build of one store, such as huawei or tiktok; else the base package
   --server HOST:PORT         play at a server elsewhere; else the game brings its own
   --player NAME              a second player on this machine, with an account and settings of their own
-  --play FILE|-              play a script, or what is typed ("help" lists the verbs)
+  --play FILE|-              play a script, or what is typed ("help" lists the verbs), in an account that begins anew
   --headless                 no window; the game's time costs no real time
   --second-taps SECONDS      with --play: tells what a second tap so long after each tap would cost
   --monkey SECONDS           play at random for so long, headless
@@ -226,6 +226,9 @@ int main(int count, char** words) {
     Options options = read(count, words);
     if (options.monkey > 0) return watchMonkey(options);
     options.house.scripted = !options.play.empty();
+    // Nobody's account is played with, but that of a named player who is sent to a server elsewhere.
+    options.house.engine.passing =
+        options.house.scripted && (options.house.server.empty() || options.house.engine.player.empty());
     if (options.house.engine.headless && options.play.empty())
         refuse("--headless: nobody would see or play the game. Add --play FILE, or --play - to type.");
     std::unique_ptr<House> house;
