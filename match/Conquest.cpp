@@ -5,7 +5,7 @@
 namespace arena {
 namespace {
 constexpr double kUsed = 0.85;               // of the world's radius is land
-constexpr double kAllShare = 0.45;           // who has so much of it has won
+constexpr double kAllShare = 0.33;           // who has so much of it has won
 constexpr double kTouch = 1.2, kNeck = 130;  // radii; points behind the head that do not count
 constexpr int kPauseTicks = kTicksPerSecond / 2, kLookTicks = 3;
 constexpr double kCircleEach[] = {8, 16};  // seconds between two circles of a rival

@@ -16,9 +16,7 @@ Crowd::Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t 
       players_(std::move(players)),
       chance_(seed),
       nextHunts_(players_.size(), int64_t(rules_.calm * kTicksPerSecond)) {
-    for (size_t i = rules_.names.size(); i > 1; --i) {
-        std::swap(rules_.names[i - 1], rules_.names[size_t(chance_.below(int(i)))]);
-    }
+    chance_.shuffle(rules_.names);
     if (!rules_.room.empty()) rules_.snakes = int(rules_.room.size());
     for (int i = 0; i < rules_.snakes; ++i) {
         const double length = kShortest + (rules_.longest - kShortest) * power(chance_.unit(), kMostlyShort);

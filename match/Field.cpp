@@ -192,6 +192,7 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
         if (mode_.teams > 0) snake.team = int(one["teamId"].integer(1));
     }
     if (players_.size() > 1 || !others.empty()) crowd.snakes = int(others.size());
+    chance_.shuffle(crowd.names);
     const int first = int(players_.size());
     for (int i = 0; i < crowd.snakes; ++i) {
         CrowdRules::Face face;
@@ -200,7 +201,7 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
                     int(others[size_t(i)]["teamId"].integer())};
             seats_[first + i] = others[size_t(i)];
         } else {
-            if (!crowd.names.empty()) face.name = crowd.names[size_t(chance_.below(int(crowd.names.size())))];
+            if (!crowd.names.empty()) face.name = crowd.names[size_t(i) % crowd.names.size()];
             if (!crowd.skins.empty()) face.skin = crowd.skins[size_t(chance_.below(int(crowd.skins.size())))];
             face.team = 1 + (i + 1) * mode_.teams / (crowd.snakes + 1);
         }
@@ -288,6 +289,7 @@ void Field::comeBack(Player& player, double kept) {
     Snake& snake = snakeOf(player);
     snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.afterRevival);
     snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shield) * kTicksPerSecond);
+    snake.armour = std::max(snake.armour, 1);  // who has paid for another life is not dead again at once
     appear(snake);
     if (challenge_) challenge_->back();
 }

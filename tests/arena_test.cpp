@@ -117,6 +117,15 @@ const Road kRoads[] = {
       {"die", {1}},
       {"wait 20", {}},  // until the player decides: no time that was survived
       {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"serviveTime":0})"}}},
+    {"SurvivalAgainAndAgain",
+     R"({"fightModel":4})",
+     {{"die", {1}},
+      {"UPDATE_FUHUO", {}},
+      {"die", {1}},
+      {"UPDATE_FUHUO", {}},
+      {"die", {1}, R"({"kept":100})"},
+      {"UPDATE_FUHUO", {}},
+      {"die", {1}, R"({"kept":80})"}}},
     {"Melee",
      R"({"fightModel":6,"fuhuoTimes":3,"difficulty":2,"roomId":44,"winTarget":5,"aiIds":[8,9]})",
      {{"die", {1}, R"({"reviveCount":3})"},
@@ -347,6 +356,33 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     ticks(2);
     EXPECT_TRUE(snake.boosting);
     Input::setMultiTouch(false);
+}
+
+// It lies where the match was asked for, or its revival, and a hand is never quite still.
+TEST_F(ArenaTest, AMouseLeadsOnceItHasMoved) {
+    Input::hover(Vec2{40, 40});
+    begin({{"fightModel", 3}, {"fuhuoTimes", 1}});
+    const arena::Snake& snake = view()->match().player();
+    auto goesOn = [&] {
+        const double heading = snake.heading;
+        ticks(60);
+        return snake.heading == heading;
+    };
+    ticks(1);
+    Input::hover(Vec2{44, 43});
+    EXPECT_TRUE(goesOn());
+    Input::hover(Vec2{4, 375});
+    ticks(60);
+    EXPECT_LT(std::abs(arena::wrapped(snake.heading - kPi)), 0.1);
+    arena.play("die");
+    ticks(10);
+    Input::hover(Vec2{667, 700});
+    ticks(10);
+    Events::dispatch("UPDATE_FUHUO");
+    ticks(1);
+    EXPECT_TRUE(snake.alive);
+    EXPECT_TRUE(goesOn());
+    Input::hover({});
 }
 
 TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {

@@ -242,6 +242,15 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     house.server([&](LocalServer& server) { EXPECT_FALSE(plays(server, me())); });
 }
 
+TEST_F(TeamPlay, NobodyComesAboardOnceTheMatchHasBegun) {
+    theirs(Messages::Invitation, {{"accid", me()}});
+    theirs(Messages::JoInRoom, Json::object());
+    playAll({"tap btn_accept", "wait 1"});
+    EXPECT_EQ(roster(), "-");
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("已经开局"));
+    EXPECT_FALSE(driver.shown("GroupPanel"));
+}
+
 TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
     house.server([&](LocalServer& server) {
         Json battle = Json::list();

@@ -70,7 +70,7 @@ public:
             if (room["mapId"] == 1) say(game_, Messages::BattleResurrection, {{"type", 1}});
             else town_.ask("devour_resurrection", accid_, {{"type", 0}, {"roomId", room["roomId"]}});
         }
-        if (fight_) feed->steer(steers ? std::optional(me.wanted) : std::nullopt, steers && me.wantsBoost);
+        if (fight_) feed->steer(steers ? std::optional(me.wanted) : finger, steers && me.wantsBoost);
         while (!feed->field().decided() && feed->next()) {
             const int64_t tick = feed->field().world().ticks();
             if (tick > 0 && tick % arena::kTicksPerSecond == 0) hashes[tick] = feed->field().hash();
@@ -82,8 +82,9 @@ public:
     std::map<int64_t, uint32_t> hashes;
     Json room, entered;
     bool steers = true;
-    bool breaks = false;  // the next word to it ends in an exception
-    int most = 0;         // orders of one player in one tick
+    std::optional<double> finger = {};  // where else it points
+    bool breaks = false;                // the next word to it ends in an exception
+    int most = 0;                       // orders of one player in one tick
     int revivals = 0;
     void raw(int id, const std::string& body) { town_.server.receive(fight_, writeFrame(id, 0, body)); }
 
@@ -240,8 +241,46 @@ TEST_F(TwoInARoom, TheKeyAloneOpensTheMatch) {
     // ... and who has it plays by the same rules.
     stranger.heard.clear();
     stranger.send(Messages::MatchJoin, {{"key", near.room["match"]["key"]}, {"rules", 1}});
-    EXPECT_EQ(stranger.ids(), (std::vector<int>{Messages::SYSTEM_ERROR, Messages::CrossLogin}));
-    EXPECT_GE(stranger.heard.front().second["code"].integer(), 400);
+    EXPECT_EQ(stranger.ids(), std::vector<int>{Messages::CrossLogin});
+    EXPECT_THAT(stranger.heard.back().second["info"].text(), testing::HasSubstr("新版本"));
+}
+
+// What is shown runs ahead of the match, in which the snake may die at any moment.
+TEST_F(TwoInARoom, TheOwnHeadIsNeverSeenBeyondTheBorder) {
+    meet("rank");
+    far.steers = false;
+    arena::World shown = far.feed->field().world();
+    int falls = 0;
+    for (int frame = 0; frame < 40 * arena::kTicksPerSecond; ++frame) {
+        const arena::Snake& me = far.feed->field().snakeOf(far.feed->self());
+        far.finger = arena::headingOf(me.head);
+        falls += !me.alive;
+        play(kFrame);
+        far.feed->lookAhead(shown);
+        ASSERT_LE(shown.snakes()[size_t(me.id)].head.length(), shown.radius());
+    }
+    EXPECT_GT(falls, 0);
+}
+
+TEST_F(TwoInARoom, AfterARevivalTheSnakeGoesOnStraightUntilItIsTurned) {
+    meet("rank");
+    play(1);
+    far.steers = false;
+    for (const double before : {0.0, 2.0}) {
+        far.finger = before;
+        play(1);
+        Matches::of(town.server).play("200002", "die");
+        play(0.3);
+        far.finger.reset();
+        play(0.5);
+        Matches::of(town.server).revive("200002", true);
+        play(0.3);
+        const arena::Snake& me = far.feed->field().snakeOf(far.feed->self());
+        ASSERT_TRUE(me.alive);
+        const double heading = me.heading;
+        play(2.5);
+        EXPECT_EQ(me.heading, heading);
+    }
 }
 
 TEST_F(TwoInARoom, ASnakeThatNobodySteersComesBackByItself) {
@@ -482,6 +521,21 @@ TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
         EXPECT_EQ(anew.match->player().alive, !dead);
         EXPECT_EQ(anew.told.count(arena::showFuHuo), size_t(dead));
     }
+}
+
+TEST_F(TwoInARoom, ASilentLineIsToldOfUntilSomethingIsHeard) {
+    meet("rank");
+    Program anew(town, near.room, "200001", arena::team);
+    anew.play(5);
+    EXPECT_EQ(anew.told.count(arena::showTip), 0u);
+    town.server.closed(anew.line);
+    anew.play(8);
+    EXPECT_EQ(anew.told.count(arena::showTip), 3u);
+    ASSERT_EQ(anew.told.count(arena::silent), 3u);
+    EXPECT_GE(std::prev(anew.told.upper_bound(arena::silent))->second.integer(), 6900);
+    anew.match->refused();  // a dialog says so
+    anew.play(8);
+    EXPECT_EQ(anew.told.count(arena::showTip), 3u);
 }
 
 TEST_F(TwoInARoom, AfterARestartOfTheServerTheMatchIsGone) {

@@ -1,6 +1,8 @@
 // Everybody in a room plays the match on a machine of their own, and all must come to the same.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "tests/fixed_match.h"
 
 // Whoever changes a rule writes the new number down: programs that play by other rules are then kept apart.
@@ -32,6 +34,27 @@ TEST(Rules, TheirNumbersAreRight) {
         EXPECT_NEAR(arena::binaryLog(x), std::log2(x), 1e-13);
         EXPECT_NEAR(arena::power(x, y) / std::pow(x, y), 1, 1e-12);
     }
+}
+
+TEST(Rules, ARevivalBringsAHelmet) {
+    arena::Field field(*arena::Mode::of(arena::endless), {}, {}, {{}}, 7);
+    arena::Player& player = field.players().front();
+    field.obey({arena::Order::falls});
+    field.tick();
+    EXPECT_FALSE(field.snakeOf(player).alive);
+    field.comeBack(player, 1);
+    EXPECT_EQ(field.snakeOf(player).armour, 1);
+}
+
+TEST(Rules, NoTwoRivalsOfARoomHaveOneName) {
+    const std::vector<std::string> names = [] {
+        std::vector<std::string> all;
+        for (int i = 0; i < 60; ++i) all.push_back(std::to_string(i));
+        return all;
+    }();
+    const arena::Field field(*arena::Mode::of(arena::devour), {}, {{1, 2}, names, {}}, {{}}, 7);
+    std::set<std::string> seen;
+    for (const arena::Snake& snake : field.world().snakes()) EXPECT_TRUE(seen.insert(snake.name).second) << snake.name;
 }
 
 TEST(Rules, WhoIsNewMeetsShortRivals) {

@@ -59,7 +59,9 @@ void ArenaView::onEnter() {
 void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     controls.canBoost = match_->player().canBoost();
-    if (const bool itself = match_->leadsItself(); itself != std::exchange(parts_->ledItself, itself)) controls.rest();
+    const bool itself = match_->leadsItself();
+    if (match_->waits() || (itself && !parts_->ledItself)) controls.rest();  // it lies on what was tapped meanwhile
+    parts_->ledItself = itself;
     match_->steer(controls.heading(parts_->look.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();

@@ -9,7 +9,7 @@ constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corne
 constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
 constexpr double kStickSide = 0.42, kStickHigh = 0.72;  // shares of the screen where a finger takes the stick
 constexpr double kLeans = 40, kFollows = 0.25;          // points; the share of the way in a tick
-constexpr double kStill = 9;                            // points within which a pull means nothing
+constexpr double kStill = 9;  // points within which a pull, or a move of the mouse, means nothing
 constexpr double kBoostSize = 200, kBoostReach = 92;
 constexpr double kNearHead = 24;
 }  // namespace
@@ -23,6 +23,7 @@ Controls::Controls(bool stickOnTheLeft)
 }
 
 void Controls::onEnter() {
+    rest();  // the mouse still lies where the match was asked for
     onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
     onKey([this](int key, bool down) {
         if (key != keySpace) rest();
@@ -98,6 +99,8 @@ void Controls::pullStick(Vec2 finger) {
 
 // Whoever steers otherwise sees the knob lean that way.
 std::optional<double> Controls::heading(Vec2 head) {
+    const auto mouse = Input::hovering();
+    if (mouse && restingMouse_ && (*mouse - *restingMouse_).length() > kStill) restingMouse_.reset();
     const auto way = wanted(head);
     if (finger(Use::stick)) return way;
     const Vec2 lean = way ? Vec2{std::cos(*way), std::sin(*way)} * kLeans : Vec2{};
@@ -114,7 +117,7 @@ std::optional<double> Controls::wanted(Vec2 head) const {
     const Vec2 keys{double(right_) - left_, double(up_) - down_};
     if (keys != Vec2{}) return way(keys);
     const auto mouse = Input::hovering();
-    if (mouse && mouse != restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
+    if (mouse && !restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
     return {};
 }
 

@@ -19,7 +19,7 @@ public:
     std::optional<double> heading(Vec2 head);  // none: as it was. `head`: where it is on the screen
     bool boost() const;
     Vec2 boostButton() const;
-    void rest();  // a mouse that lies still steers no more
+    void rest();  // the mouse steers no more until it is moved
     std::function<void()> touched;
     bool canBoost = true;  // else the button is faint
 
@@ -40,7 +40,7 @@ private:
     std::map<int, Finger> fingers_;
     Vec2 stick_, knob_;  // where a finger has put the stick, and how far it is pulled
     bool left_ = false, right_ = false, up_ = false, down_ = false, space_ = false;
-    std::optional<Vec2> restingMouse_;  // who steers by keys has let go of it here
+    std::optional<Vec2> restingMouse_;  // here it was let go of
     double pressed_ = 0;                // 0..1: the button sinks in
     FrameRef stickPicture_, knobPicture_, boostPicture_;
 };

@@ -35,6 +35,7 @@ void Feed::join() {
     orders_.clear();
     letGo();
     waited_ = 0;
+    refused_ = false;
     send_(Messages::MatchJoin, Json{{"key", room_["match"]["key"]}, {"rules", int64_t(kRules)}, {"from", to_}}.dump());
 }
 
@@ -47,6 +48,7 @@ void Feed::letGo() {
 }
 
 void Feed::hear(const Json& ticks) {
+    if (silence() > kTicksPerSecond) send_(Messages::HeartBeat2, "");  // how good is the line now?
     silence_ = 0;
     if (ticks["from"].integer() > to_) return;  // a gap: what was asked for is still on its way
     if (waited_ >= 0) {                         // the way there and back
@@ -102,7 +104,8 @@ void Feed::steer(std::optional<double> heading, bool boost) {
     if (waited_ >= 0 && ++waited_ > kAnswers) join();
     if (to_ == 0) return;  // it has not begun
     led_ |= heading || boost;
-    const Hand hand{heading ? stepsOf(*heading) : hand_.heading, boost};
+    const bool lies = !field_->snakeOf(self()).alive;  // it comes back elsewhere, on a way of its own
+    const Hand hand{heading ? stepsOf(*heading) : lies ? Order::kStraightOn : hand_.heading, boost};
     // One tick more, as the match goes on by one; two or none, now and then, until it runs as far ahead as it should.
     int ticks = 1;
     if (more_ != 0 && sinceTold_ % kEach == 0) ticks += more_ > 0 ? 1 : -1, more_ += more_ > 0 ? -1 : 1;
@@ -122,6 +125,7 @@ void Feed::tell(int64_t tick) {
 void Feed::lookAhead(World& shown) const {
     shown = field_->world();
     Snake& own = shown.snakes()[size_t(self().snake)];
+    own.deathless = true;  // so it glides along the border, and is never seen beyond
     for (const Hand& hand : ahead_) {
         if (led_ && hand.heading >= 0) own.wanted = wrapped(hand.heading * (2 * kPi / Order::kTurn));
         if (led_) own.wantsBoost = hand.boost;

@@ -21,7 +21,7 @@ public:
     const Player& self() const { return field_->players()[self_]; }
 
     void join();                                            // or come back: the server tells all from here on
-    void refused() { waited_ = -1; }                        // there is no match to come back into: asks no more
+    void refused() { waited_ = -1, refused_ = true; }       // there is no match to come back into: asks no more
     void hear(const Json& ticks);                           // its word
     void steer(std::optional<double> heading, bool boost);  // once a tick of the picture
 
@@ -29,8 +29,9 @@ public:
     bool next();                                  // plays one of them; false: there is none
     bool over() const { return over_ && due() == 0; }
     bool led() const { return led_; }  // by the own hand; else the snake steers itself until it turns
-    int silence() const { return to_ > 0 ? silence_ : 0; }  // ticks of the picture since the running match was heard of
-    int differed() const { return differed_; }              // how often it had come out otherwise than the server's
+    // Ticks of the picture since the running match was heard of.
+    int silence() const { return to_ > 0 && !refused_ ? silence_ : 0; }
+    int differed() const { return differed_; }  // how often it had come out otherwise than the server's
 
     // The world as it will be when the server has heard of what the hand does now.
     void lookAhead(World& shown) const;
@@ -64,6 +65,7 @@ private:
     std::deque<Hand> ahead_;  // what the hand does in the ticks to come, one each
     int more_ = 0;            // ticks by which the picture should run further ahead; negative: less far
     int waited_ = -1;         // ticks of the picture since the match was asked for; -1: its answer is here
+    bool refused_ = false;
     int silence_ = 0, sinceTold_ = 0;
     std::deque<int64_t> told_;    // for which ticks the orders are that have not come back
     int early_ = 0, judged_ = 0;  // by how much the last ones came too soon, at least; how many those were

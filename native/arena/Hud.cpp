@@ -14,6 +14,7 @@ constexpr int kWriteTicks = 12;
 constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
+constexpr double kBelowRace = 205;               // points from the top: the boats' figures reach down to there
 constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                // seconds
 constexpr double kUntilOffer = 0.13;             // seconds: gone when the game offers a revival in the same place
@@ -304,7 +305,8 @@ void Hud::tellNews() {
 
 void Hud::say(const std::string& words, Color color, double seconds) {
     Text* line = text("say");
-    const double y = height() * kSayAt;
+    const bool race = match_.challenge() && match_.challenge()->race;
+    const double y = race ? std::min(height() * kSayAt, height() - kBelowRace) : height() * kSayAt;
     line->stopActions();
     line->setText(words);
     line->setColor(color);

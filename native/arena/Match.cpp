@@ -14,10 +14,14 @@ constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideBackTicks = kTicksPerSecond;
 constexpr double kGuideKept = 0.8;  // of the weight, after a fall in the first black-hole match
 
+// Where revivals have no end, the later ones cost length: the longest is who plays best, not who is revived most.
+constexpr int kWholeRevivals = 3, kKeptLater = 80;  // percent
+
 // In a room
 constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
 constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
 constexpr int kRevivalTakes = 2 * kTicksPerSecond;
+constexpr int kToldAfter = kTicksPerSecond, kToldEach = 3 * kTicksPerSecond;  // that the server is silent
 constexpr const char* kSilent = "网络不太给力，正在赶上对局";
 }  // namespace
 
@@ -116,7 +120,10 @@ void Match::follow() {
     }
     if (feed_->differed() > std::exchange(differed_, feed_->differed()))
         game_.notify(postErrorLog, "match " + start_["roomId"].text() + " differs from the server's");
-    if (feed_->silence() == kTicksPerSecond) game_.notify(showTip, kSilent);
+    if (const int silence = feed_->silence(); silence % kToldEach == kToldAfter) {
+        game_.notify(showTip, kSilent);
+        game_.notify(silent, silence * 1000 / kTicksPerSecond);
+    }
     if (field().decided() || feed_->over()) {
         *shown_ = field().world();
         return report();
@@ -236,7 +243,12 @@ void Match::revive() {
     if (guide_) return guide_->revive();
     if (phase_ != Phase::offered || mode_.revival == Revival::told) return;
     --revivals_;
-    comeBack(1);
+    comeBack(keptPercent() / 100.0);
+    ++comebacks_;
+}
+
+int Match::keptPercent() const {
+    return mode_.revival == Revival::any && comebacks_ >= kWholeRevivals ? kKeptLater : 100;
 }
 
 void Match::finish() {

@@ -39,6 +39,7 @@ enum Notice : int {
     devour_exitRoot = 28,
     devour_skip = 29,
     leaveAsked = 31,
+    silent = 32,
 };
 enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 
@@ -96,6 +97,7 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
+    bool waits() const { return phase_ != Phase::playing || (alone_ && paused()); }  // nothing is there to be steered
     const Field& field() const { return feed_ ? feed_->field() : *alone_; }
     Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
     const World& world() const {
@@ -133,6 +135,7 @@ private:
     void killed(const Death& death);
     void endStreak();
     void comeBack(double kept);
+    int keptPercent() const;  // of the length, by the next revival
     void report();
     bool decided() const;
     bool paid() const { return alone_ || !field().decided() || field().hasPlayed(self()); }  // as the server sees it
@@ -158,7 +161,8 @@ private:
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
     Phase phase_ = Phase::playing;
-    int revivals_ = 0;
+    int revivals_ = 0;   // that are left, where they are counted
+    int comebacks_ = 0;  // how often the player was revived
     int backTicks_ = 0;  // until the snake comes back by itself
     int streak_ = 0, streakTicks_ = 0;
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills

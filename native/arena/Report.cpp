@@ -50,7 +50,7 @@ Json Match::offer(const Death& death) const {
         case domination:
             return {{"reviveCount", revivals_}, {"area", scoreOf(player())}};
         case survival:
-            return {{"score", length}, {"hitTime", int(kSafeAfterRevival)}};
+            return {{"score", length}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
         case team:
             return {{"isOwn", isOwn}, {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)}, {"len", length}};
         case devour:

@@ -17,7 +17,7 @@ constexpr int64_t kEachJoin = 1000, kJoinsAtOnce = 10;  // milliseconds between 
 constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
 constexpr int kBackAfter = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
 constexpr int kIdleAfter = 10 * arena::kTicksPerSecond;  // a fallen one in a team whose player does nothing
-constexpr int kGone = 4, kTooOld = 426;                  // states and codes that the game knows
+constexpr int kGone = 4;                                 // a state that the game knows
 
 std::string rows(const std::vector<std::string>& all) {
     std::string text;
@@ -198,11 +198,10 @@ void Matches::join(Call& call) {
     for (auto& [id, match] : matches_) {
         for (Seat& seat : match.seats) {
             if (seat.key != call.params["key"].text() || seat.left) continue;
-            if (call.params["rules"].integer() != arena::kRules) {
-                call.answer(Messages::SYSTEM_ERROR,
-                            {{"code", kTooOld}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
-                return call.answer(Messages::CrossLogin, {{"roomId", id}, {"state", kGone}});
-            }
+            if (call.params["rules"].integer() != arena::kRules)
+                return call.answer(
+                    Messages::CrossLogin,
+                    {{"roomId", id}, {"state", kGone}, {"info", "游戏有新版本，更新后才能和大家同场对战"}});
             // A game that hears nothing asks again by itself.
             const int64_t now = call.server.steady(), joined = std::max(seat.joined, now) + kEachJoin;
             if (joined > now + kJoinsAtOnce * kEachJoin) return;

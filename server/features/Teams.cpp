@@ -16,7 +16,7 @@
 
 namespace {
 enum Whereabouts { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
-enum Complaint { notIdle = 25, full = 28, refusedLately = 29, tooMany = 30, shielded = 31, notUnlocked = 1240 };
+enum Complaint { notIdle = 25, full = 28, refusedLately, tooMany, shielded, notUnlocked = 1240, begun = 1242 };
 constexpr int64_t kBetweenInvitations = 15'000;
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
@@ -144,7 +144,10 @@ void answerInvitation(Call& call) {
         return complain(call, full, Messages::InvitedOperation);  // others were faster
     if (members.empty() && call.server.record(inviter)["founds"].text() != team)
         return complain(call, notIdle, Messages::InvitedOperation);  // the inviter has gone elsewhere
-    for (const std::string& one : {call.accid, inviter})             // the team plays in its new shape, or not at all
+    const std::vector<std::string> crew = members.empty() ? std::vector{inviter} : members;
+    if (std::ranges::any_of(crew, [&](const std::string& one) { return plays(call.server, one); }))
+        return complain(call, begun, Messages::InvitedOperation, "对方已经开局了，等打完再一起玩吧");
+    for (const std::string& one : {call.accid, inviter})  // the team plays in its new shape, or not at all
         if (waits(call.server, one)) stopWaiting(call, one);
     leaveMatch(call);
     leaveTeam(call);

@@ -31,7 +31,7 @@ void login() {
 }
 
 // Once, however often the line breaks and comes back meanwhile.
-void backToHall(const char* why) {
+void backToHall(const std::string& why) {
     static Weak<Node> told;
     if (::there(told)) return;
     told = Weak<Node>(DialogMg::showDialog(
@@ -52,7 +52,7 @@ void rejoin(const Json& room) {
             if (FightOverlay* fight = FightOverlay::current()) fight->reGetGameData();
             return;
         default:
-            return backToHall(LG::exitWithNoDo);
+            return backToHall(room["info"].text(LG::exitWithNoDo));
     }
 }
 

@@ -190,6 +190,8 @@ const std::unordered_map<int, Notice>& notices() {
          [](const std::string&) {
              if (FightOverlay* fight = FightOverlay::current()) fight->askToLeave();
          }},
+        // For how long: the signal shows it like a late heartbeat.
+        {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
         {Key::showTip, [](const std::string& text) { TipMg::showTip(text); }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
         {Key::DbpRank, dressContest},

@@ -51,7 +51,7 @@ struct NativeEventKey {
         devour_skip = 29,
         upload_cpu_memory_info = 30,
         leaveAsked = 31,
-        cameBack = 32,
+        silent = 32,
     };
 };
 

@@ -6,6 +6,7 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/ReviveCost.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -41,7 +42,9 @@ public:
     void onEnter() override {
         RevivePanel::onEnter();
         setVisible("text_count", false);
-        setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1]);
+        const int64_t kept = offer_["kept"].integer(100);
+        setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1] +
+                                (kept < 100 ? AM::fill(LG::fuhuoData::willKeep, {kept}) : ""));
         knowsPrice();
     }
 

@@ -30,16 +30,15 @@ public:
     explicit FuhuoPanel8(const Json& offer) : ChosenPayment(PM.baping_mode == 1 ? kDomination : kPipe, offer) {}
 
 private:
+    static int kind() { return PM.baping_mode == 1 ? 1 : 2; }
     Json payment() override {
-        return ChosenPayment::payment()
-            .set("model", LG::baping::mode[PM.baping_mode == 1 ? 1 : 2])
-            .set("roomId", PD::bapingData["roomId"]);
+        return ChosenPayment::payment().set("model", LG::baping::mode[kind()]).set("roomId", PD::bapingData["roomId"]);
     }
     int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
     void showTip() override {
         constexpr double kHalf = 50;
         const double area = offer_["area"].number();
-        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1);
+        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1[kind()]);
     }
 };
 

@@ -13,13 +13,13 @@ inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，超过最高纪录啦！";
 inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超过最高纪录"};
-inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"};
+inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"}, willKeep = "，长度保留 %d%";
 inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%s";  // after a fall in the black hole
 }  // namespace LG::fuhuoData
 
-namespace LG::baping {                                       // screen domination and the pipe
-inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them, by `baping_mode`
-inline constexpr Words revive_1 = "别放弃，再圈一块地！";
+namespace LG::baping {                                       // screen domination and the pipe, by `baping_mode`
+inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them
+inline constexpr Words revive_1[] = {"", "别放弃，再圈一块地！", "别放弃，中心还在等你！"};
 inline constexpr Words revive_2 = "只差 %d% 就赢了！";
 inline constexpr Words time = "用时 ";
 }  // namespace LG::baping
