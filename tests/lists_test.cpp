@@ -412,7 +412,7 @@ TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
     EXPECT_EQ(tapped.size(), 1u);
 }
 
-TEST_F(Records, AskForTheNextPageWhenThereIsRoom) {
+TEST_F(Records, AskForTheNextPageWhenThePlayerPulls) {
     int pages = 1;
     Node* empty = root->add<Node>();
     build({.empty = empty, .pastEnd = [&] {
@@ -426,7 +426,10 @@ TEST_F(Records, AskForTheNextPageWhenThereIsRoom) {
     list.show(names(3));
     EXPECT_FALSE(empty->visible());
     ticks(5);
-    EXPECT_EQ(pages, 2);  // six fill the view
+    EXPECT_EQ(pages, 1);  // not by themselves, though three leave room
+    drag({150, 150}, {0, 100});
+    ticks(60);
+    EXPECT_EQ(pages, 2);
     list.list()->setContentOffset({0, 0});
     ticks(5);
     EXPECT_EQ(pages, 2);

@@ -1,5 +1,7 @@
 #include "src/ui_extends/ListOf.h"
 
+#include <utility>
+
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -23,6 +25,7 @@ struct RecordList::Body {
     Weak<Node> empty, rest;
     int chosen = -1;
     double asked = 0;  // when the next page was asked for
+    double moved = 0;  // to the right, since few cells stand there
 
     Ref<ListCell> newCell() const {
         auto cell = make<ListCell>();
@@ -68,8 +71,9 @@ struct RecordList::Body {
     }
 
     void scrolled(TableView& table) {
-        bool past = para.isVertical ? table.offset().y > kPulled
-                                    : table.offset().x < table.width() - table.innerSize().width - kPulled;
+        if (table.atRest()) return;  // the rows have changed, or don't fill it
+        const bool past = para.isVertical ? table.offset().y > kPulled
+                                          : table.offset().x < table.width() - table.innerSize().width - kPulled;
         if (!past || Clock::running() < asked + kAsksAgain) return;
         asked = Clock::running();
         table.after(0, para.pastEnd);  // it may show other records
@@ -121,6 +125,14 @@ TableViewPara RecordList::Body::tablePara() {
 RecordList::RecordList() : body_(std::make_shared<Body>()) {}
 Found<TableViewEx> RecordList::list() const { return body_->list.get(); }
 void RecordList::choose(int index) { body_->choose(index); }
+double RecordList::endRight(bool on) {
+    if (!list()) return 0;
+    const ListPara& para = body_->para;
+    const double cells = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
+    const double room = std::max(0.0, para.host->width() - para.first - cells - para.last), moved = on ? room : 0;
+    list()->setX(list()->x() + moved - std::exchange(body_->moved, moved));
+    return moved;
+}
 void RecordList::whenClicked(std::function<void(int)> fn) { body_->clicked = std::move(fn); }
 
 void RecordList::refresh() {
@@ -143,6 +155,7 @@ void RecordList::build(ListPara para, Fill fill) {
     body.fill = std::move(fill);
     body.para = std::move(para);
     body.chosen = -1;
+    body.moved = 0;
 
     TableViewPara table = body.tablePara();
     table.cell = [self = body_](int) { return self->newCell(); };

@@ -31,7 +31,7 @@ struct ListPara {
     Node* empty = nullptr;          // shown while there is nothing to list
     Node* window = nullptr;         // around it: as low as the rows allow
     Node* rest = nullptr;           // beside the host: shown where few rows leave room for it below them
-    std::function<void()> pastEnd;  // pulled past its last row, or not filled by its rows: time for the next page
+    std::function<void()> pastEnd;  // the player has pulled it past its last row: time for the next page
 };
 
 // What ListOf does whatever it lists. A handle: copies stand for the same list, which lives as long as its host.
@@ -41,6 +41,8 @@ public:
     Found<TableViewEx> list() const;  // nothing before `build`, or without a host
     void refresh();                   // fills the cells in view again
     void choose(int index);           // and brings it into view. -1: none. Calls nobody
+    // Cells that don't fill a horizontal list stand at its right end, or as usual at the left one. So far they moved.
+    double endRight(bool on);
 
 protected:
     using Fill = std::function<void(ListCell& cell, int index)>;

@@ -1,6 +1,9 @@
 #include "src/ui_extends/TabRow.h"
 
 #include "engine/text/Text.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Common.h"
+#include "src/app/Tools/TagMg.h"
 
 void TabRow::build(Para para, std::function<void(int)> tapped) {
     para_ = std::move(para);
@@ -10,10 +13,12 @@ void TabRow::build(Para para, std::function<void(int)> tapped) {
         const std::string number = std::to_string(i + 1);
         tabs_.emplace_back(para_.host.node(para_.tabs + number).get());
         if (!para_.pages.empty()) pages_.emplace_back(para_.host.node(para_.pages + number).get());
-        auto tap = [this, tapped, tab = i + para_.first] {
-            if (tab != chosen_) tapped(tab);
-        };
-        para_.host.onTap(para_.tabs + number, tap, para_.gap);
+        if (!tabs_.back()) continue;
+        tabs_.back()->onClick([this, tapped, tab = i + para_.first] {
+            if (tab == chosen_ || (para_.gap > 0 && !AM::getButtonState(para_.gap))) return;
+            AM::playSound(TM::CLICK_BUT);
+            tapped(tab);
+        });
     }
 }
 

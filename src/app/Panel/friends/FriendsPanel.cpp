@@ -135,12 +135,12 @@ private:
         followed_.build({.host = node("Panel_1/list"),
                          .silent = true,
                          .rest = node("Panel_1/rest"),
-                         .pastEnd = [this] { loadFollowed(PD::friendAttenListData.page + 1); }},
+                         .pastEnd = [this] { loadFollowed(PD::friendAttenListData.next()); }},
                         [this](ListCell& cell, const Friend& one) { showFollowedRow(cell, one); });
         fans_.build({.host = node("Panel_2/list"),
                      .silent = true,
                      .rest = node("Panel_2/rest"),
-                     .pastEnd = [this] { loadFans(PD::friendFansListData.page + 1); }},
+                     .pastEnd = [this] { loadFans(PD::friendFansListData.next()); }},
                     [this](ListCell& cell, const Friend& one) {
                         showRow(cell, one, !one.mutual, fansFollowed);
                         const char* nothing = LG::nohudong;
@@ -211,7 +211,7 @@ private:
         setVisible("Panel_1/Image_nullList", PD::friendAttenListData.page > 0 && PD::friendAttenListData.data.empty());
         // A list without rows cannot be pulled.
         if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
-            loadFollowed(PD::friendAttenListData.page + 1);
+            loadFollowed(PD::friendAttenListData.next());
     }
 
     void loadFans(int page) {

@@ -127,7 +127,7 @@ void Candidates::loadFriends() {
 void Candidates::nextPage() {
     PagedList& list = PD::teamFriendsListData;
     if (list.loadOver || list.isLoading || !friends_.list()->table().dragging()) return;
-    AM::getTeamFriendsList(list.page + 1, alive(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
+    AM::getTeamFriendsList(list.next(), alive(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
 void Candidates::showFriends() {

@@ -67,8 +67,8 @@ void LevelRewards::build(Look look) {
     listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { setVisible("redpoint", !claimableLevels().empty()); });
     onNewDay([this] { reload(false); });
     every(0, [this](double) {
-        const double left = -table().offset().x;
-        if (std::exchange(left_, left) != left) follow(left);
+        const double now = left();
+        if (std::exchange(left_, now) != now) follow(now);
     });
     after(0, [this] {
         Events::dispatch(TM::UPDATE_TXZ_LEVEL);
@@ -123,6 +123,7 @@ void LevelRewards::jumpToOwnLevel() {
     const double view = table().width(), all = look_.first + look_.cell * double(levels().size());
     const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
     table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
+    moved_ = levels_.endRight(all - middle <= view / 2);
 }
 
 void LevelRewards::showUnlocked() {

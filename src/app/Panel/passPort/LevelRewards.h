@@ -42,6 +42,7 @@ protected:
 
     const std::vector<PassLevel>& levels() { return levels_.records(); }
     TableView& table() const { return levels_.list()->table(); }
+    double left() const { return -table().offset().x - moved_; }  // of the view, in the track
     void bindClaim(ListCell& cell, const std::string& button, const PassLevel& level, Rows row);
     static void dot(Dot what);
     void upgrade(Dot what);
@@ -59,5 +60,6 @@ private:
     Look look_;
     ListOf<PassLevel> levels_;
     double left_ = -1;  // of the view, when last followed
+    double moved_ = 0;  // to the right end, where few levels stand
     bool filled_ = false;
 };

@@ -96,7 +96,7 @@ private:
     }
     void placeSnake() {
         auto leftOf = [this](const char* name) { return node(name)->x() - node(name)->width() / 2; };
-        node("snake")->setX(leftOf("track") - leftOf("line") + table().offset().x + kCovered + kCell * (at_ - 0.5));
+        node("snake")->setX(leftOf("track") - leftOf("line") - left() + kCovered + kCell * (at_ - 0.5));
     }
 
     void showLevel(ListCell& cell, const PassLevel& level) override {

@@ -114,9 +114,9 @@ private:
     void scrollToToday() {
         const double view = node("xbg2")->width();
         const double all = kDay * double(days_.records().size()), middle = kDay * day_ - kDay / 2;
-        double shift = std::max(0.0, middle - view / 2);
-        if (all - middle <= view / 2) shift = all - view;
-        days_.list()->table().setOffset({-shift, 0});
+        const bool last = all - middle <= view / 2;
+        days_.list()->table().setOffset({-(last ? all - view : std::max(0.0, middle - view / 2)), 0});
+        days_.endRight(last);
     }
 
     void showDay(ListCell& cell, const Day& day) {

@@ -25,7 +25,7 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
                                    .silent = true,
                                    .empty = empty,
                                    .window = in.maybe("bg"),
-                                   .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->page + 1); }},
+                                   .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
                                   [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
         in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);
