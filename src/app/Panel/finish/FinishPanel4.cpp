@@ -1,5 +1,7 @@
 // The results of a survival match: the score, what it earned, and what an advert adds.
 
+#include <algorithm>
+
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/finish/ResultsPanel.h"
@@ -127,15 +129,12 @@ private:
         const double diamonds = reward["diamonds"].number();
         const bool limit = reward["no_reward"].flag(), known = data_.exists();
         const bool nothing = known && (limit || (earned() <= 0 && (first_ || diamonds <= 0)));
-        auto slot = [&](const char* name, int64_t id, double count, bool shown) {
-            setVisible(rect(name), shown);
-            if (shown) AM::setItemDataSimple(node(rect(name)), id, count);
-        };
-        slot("items/item_1", TM::ID_GOLD, earned(), earned() > 0 && !nothing);
-        slot("items/item_2", TM::ID_DIAMOND, diamonds, !first_ && diamonds > 0 && !nothing);
+        const bool paid = earned() > 0 && !nothing;
+        setVisible(rect("items/item_1"), paid);
+        if (paid) AM::setItemDataSimple(node(rect("items/item_1")), TM::ID_GOLD, earned());
         setVisible(rect("btn_double"), known && !nothing && !luck_);
         setVisible(rect("btn_lucky"), known && !nothing && luck_);
-        setVisible(rect("bubble"), first_ && !luck_ && !nothing && diamonds > 0);
+        setVisible(rect("bubble"), !luck_ && !nothing && diamonds > 0);
         setText(rect("bubble/text"), "💎" + Json(diamonds).text());
         setVisible(rect("prize"), luck_ && !nothing);
         if (luck_) showPrize();
@@ -148,7 +147,9 @@ private:
     void showPrize() {
         auto row = node(rect("prize/goods"));
         row->removeChildren();
-        for (const AM::Goods& one : AM::goodsOf(data_["luck_reward_info"])) {
+        std::vector<AM::Goods> goods = AM::goodsOf(data_["luck_reward_info"]);
+        std::ranges::stable_partition(goods, [](const AM::Goods& one) { return one.id == TM::ID_DIAMOND; });
+        for (const AM::Goods& one : goods) {
             Ref<Node> cell = Layouts::load("common/itemLine.csb");
             AM::setItemDataSimple(cell, one.id, one.num.number());
             row->addChild(cell);
