@@ -409,7 +409,8 @@ private:
                         .shown = [this] { showFreeGold(); },
                         .afresh = [this] { ask(); },
                         .ad = TM::AD_VIDMHMFHQ,
-                        .watched = [this] { tapped(PD::user.isVip ? "52" : "51"); }});
+                        .watched = [this] { tapped(PD::user.isVip ? "52" : "51"); },
+                        .frame = RewardMg::stage});
     }
 
     int64_t theme_;  // that was asked for

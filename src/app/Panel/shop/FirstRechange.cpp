@@ -120,7 +120,7 @@ private:
             const ByName in = part(card);
             const int64_t id = offer_->skins[size_t(card)].id;
             node(nameOf(card))->setVisible(id > 0);
-            seatSnake(in.node("img_skin"), id, kSnake);
+            seatSnake(in.node("img_skin"), id, kSnake, true);
             const SkinClient* skin = GD::skinClient[id];  // an unknown one has no name
             for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
             mark(card, false);
@@ -150,6 +150,7 @@ private:
         for (int each : {0, 1}) {
             mark(each, each == card);
             auto snake = part(each).node("img_skin");
+            seatSnake(snake, offer_->skins[size_t(each)].id, kSnake, each != card);
             snake->stopActions();
             snake->run(Act::ease(Ease::backOut, Act::scaleTo(kTipSeconds, each == card ? kChosenSnake : kOtherSnake)));
         }

@@ -51,10 +51,8 @@ void HousePage::whenFirstEnds(std::vector<int64_t> ends, std::function<void()> f
 
 namespace SkinHouse {
 void loadTotals() {
-    AM::loadData("suitAddition", {}, [](const Json& data) {
-        PD::tatolAddData = data;
-        Events::dispatch(kTotals);
-    });
+    AM::loadData(
+        "suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; }, [] { Events::dispatch(kTotals); });
 }
 
 void stretch(Node* list) {

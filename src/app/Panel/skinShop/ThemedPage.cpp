@@ -229,7 +229,7 @@ private:
         const int64_t head = one.own ? one.current.id : one.id;
         const int quality = one.own ? one.current.quality : kFirstQuality;
         cell.setPicture("bg", chosen ? "lotus/row-chosen" : "lotus/row");
-        cell.setVisible("glint", chosen);
+        for (const char* light : {"glow", "glint"}) cell.setVisible(light, chosen);
         cell.setPicture("icon", "skin_head_" + std::to_string(head) + ".png");
         cell.node("icon")->setGrey(!one.own);
         cell.setPicture("grade", "de_titlebg" + std::to_string(quality) + ".png");
@@ -281,7 +281,7 @@ private:
         for (const char* arrow : {"btn_previous", "btn_next"}) setVisible(arrow, several);
         node("btn_previous")->setEnabled(form_ > 0);
         node("btn_next")->setEnabled(form_ + 1 < one.forms.size());
-        setVisible("btn_forms", several);
+        setVisible("btn_forms", several && state != ThemedSkin::top);
         setVisible("btn_sum", state == ThemedSkin::advances || state == ThemedSkin::top);
         setVisible("noRoadTip", state == ThemedSkin::locked && one.ways.empty());
         for (size_t i = 0; i < kRoads; ++i) {
@@ -490,7 +490,7 @@ public:
     explicit QualityUp(const Json& before) : before_(before) {}
     void onEnter() override {
         load("skinshop/csb/qualityUp.csb");
-        node("touch")->onClick([this] { close(); });
+        onTap("touch", [this] { close(); });
         Ref<Node> attribute = node("attribute")->detach();
         AM::addSpine(node("rays"), "spine/reward/qlv_jiesuan_diban",
                      {.playName = "animation_pifupinzhi",

@@ -177,7 +177,7 @@ std::function<bool()> bookCommonAward(const Json& data, AwardPara para) {
             return true;
         };
     }
-    const RewardPara popup{.frame = RewardMg::grid,
+    const RewardPara popup{.frame = para.frame,
                            .callback = closed,
                            .tipStr = para.tipStr,
                            .addBtnData = para.addBtnData,
@@ -213,7 +213,7 @@ void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwa
         if (!reply.ok()) return;
         if (para.booked) para.booked(reply.data());
         showCommonAward(para.award ? para.award(reply.data()) : reply.data(),
-                        {.callback = seen, .hidden = MainScene::status != place});
+                        {.callback = seen, .hidden = MainScene::status != place, .frame = para.frame});
     };
     auto show = [=](const Reply& reply) {
         if (reply.ok() && para.shown) return para.shown();

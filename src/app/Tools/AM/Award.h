@@ -21,6 +21,7 @@ struct AwardPara {
     bool chestsByMail = false;             // the chests among it wait there, and not in the bag
     bool hidden = false;                   // credited, but not shown: its screen has gone
     int64_t shown = 0;                     // a skin that the screen has shown already: credited alone
+    int frame = RewardMg::grid;
 };
 // `data`: a reply's reward record: `gold`, `diamonds`, `coin`, `prop`, `dressInfo`, and how it is shown (`style`,
 // `hidePanel`, `showDouble`, `filterDouble`, `gotoFaimily`). False: no popup came up; unless hidden, it ends at once.
@@ -54,6 +55,7 @@ struct ClaimAwardPara {
     Node* others = nullptr;  // dead meanwhile, too: the list in which the button stands, other ways to the same goods
     std::string ad;          // an advert comes first, by its placement
     std::function<void()> watched;  // ... and was seen to its end
+    int frame = RewardMg::grid;     // of the reward popup
     bool withAnimi = true;          // the link's loading overlay
 };
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para = {});
