@@ -126,6 +126,7 @@ TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
                    {R"({"1":{"time":"70"}})", 0, 70},
                    {"[]", 0, 0},
                    {"false", 1, 0}}) {
+        PD::endlessSettle_AD = {};
         PD::init();
         PD::endlessSettle_AD.offer(Json::parse(c.rows));
         PD::endlessSettle_AD.offer({});
@@ -133,9 +134,12 @@ TEST_F(MatchEntry, AdvertsAfterAMatchAreChosenAtTheLogin) {
         EXPECT_EQ(PD::endlessSettle_AD.time, c.time) << c.rows;
         EXPECT_EQ(PD::endlessSettle_AD.new_no_ad, 0);
     }
-    PD::init();
+    PD::endlessSettle_AD = {};
     PD::takeLogin({{"mold", 1}});
     PD::endlessSettle_AD.offer(Json::parse(R"([{"time":60},{"time":90}])"));  // the switches came late
+    EXPECT_EQ(PD::endlessSettle_AD.time, 0);
+    PD::init();
+    PD::takeLogin({{"mold", 1}});
     EXPECT_EQ(PD::endlessSettle_AD.time, 90);
 }
 

@@ -8,11 +8,13 @@
 #include "src/app/Tools/GameData.h"
 
 namespace {
+SettleAd* const kSettleAds[] = {&PD::endlessSettle_AD, &PD::surviveSettle_AD, &PD::bigFightSettle_AD,
+                                &PD::bapingSettle_AD};
 PD::Topic topic([] {
     PD::map = PD::dldChangedData = PD::bapingData = Json::object();
     PD::big_fight_Difficultys = PD::baping_Difficultys = {};
     PD::fightAgain = PD::IsDldNewDifficulty = false;
-    PD::endlessSettle_AD = PD::surviveSettle_AD = PD::bigFightSettle_AD = PD::bapingSettle_AD = {};
+    for (SettleAd* ad : kSettleAds) *ad = {.dataAD = ad->dataAD};  // what came after the last login is for this one
     // A new player's first match begins without an offer, which would clear what the last account carried into its own.
     PD::gameTryOutSkinId.reset();
     PD::gamePotentialAdd = PD::gameThemeAdd = PD::gameSkinAdd = PD::gamemMatchId = {};
@@ -20,19 +22,15 @@ PD::Topic topic([] {
     PD::forceEnterSurverGuide = false;
 });
 PD::LoginPart mold("mold", [](const Json& data) {
-    for (SettleAd* ad : {&PD::endlessSettle_AD, &PD::surviveSettle_AD, &PD::bigFightSettle_AD, &PD::bapingSettle_AD})
-        ad->choose(int(data["mold"].integer()));
+    for (SettleAd* ad : kSettleAds) ad->choose(int(data["mold"].integer()));
 });
 }  // namespace
 
 void SettleAd::offer(const Json& rows) {
-    if (rows.size() == 0) return;
-    dataAD = rows;
-    choose(mold);  // the login may have chosen before they came
+    if (rows.size() > 0) dataAD = rows;
 }
 
-void SettleAd::choose(int which) {
-    mold = which;
+void SettleAd::choose(int mold) {
     if (dataAD.size() == 0) return;
     const Json& row = *(mold == 1 && dataAD.size() > 1 ? ++dataAD.begin() : dataAD.begin());
     time = row["time"].number();

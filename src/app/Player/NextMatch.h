@@ -14,14 +14,13 @@
 // The full-screen advert after a match of one mode.
 struct SettleAd {
     Json dataAD;  // one or two rows to choose from
-    int mold = 0;
     double time = 0;
     int interval = 0, daily_limit = 0;
     int close_wallpaper = 0;  // endless mode only
     int new_no_ad = 0;        // a new player's first matches without one
 
-    void offer(const Json& rows);  // an empty or absent list changes nothing
-    void choose(int which);        // 1: the second row, if there is one
+    void offer(const Json& rows);  // for the next login. An empty or absent list changes nothing
+    void choose(int mold);         // 1: the second row, if there is one
 };
 
 struct FightGear {  // a difficulty of the melee mode
