@@ -7,7 +7,9 @@
 #include "engine/base/Log.h"
 #include "engine/input/Touch.h"
 #include "engine/io/Files.h"
+#include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
+#include "shell/PhoneShell.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/GameDay.h"
@@ -124,6 +126,7 @@ void startGame(House& house) {
         return Panels::open(panel, Json::parse(para)) != nullptr;
     };
     house.game.check = [&house] { return wrongSums(house); };
+    Layouts::strict = shell().platform() == Platform::windows;
     showRoot(house);
     house.engine().tick(1);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <sstream>
+#include <stdexcept>
 
 #include "engine/base/Log.h"
 #include "engine/draw/Pictures.h"
@@ -227,7 +228,11 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
 
     if (const auto name = a.find("name"); name && !name->value.empty()) {
         // Nobody would find it, nor see why.
-        if (name->value.front() == ' ' || name->value.back() == ' ') a.wrong(*name, "a name without blanks around it");
+        if (name->value.front() == ' ' || name->value.back() == ' ') {
+            if (Layouts::strict && name->value.size() > 1)
+                throw std::runtime_error("名字两边有空格,容易出现问题:" + name->value);
+            a.wrong(*name, "a name without blanks around it");
+        }
         node.setName(name->value);
     }
     node.setTag(int(a.number("tag")));
@@ -284,6 +289,7 @@ namespace Layouts {
 Ref<Node> load(const std::string& name) {
     const LayoutFile* file = LayoutFile::find(name);
     if (!file) {
+        if (strict && !exists(name)) throw std::runtime_error("ERROR lose csb url:" + name);
         if (!exists(name))
             Log::warnOnce("layout " + name, "there is no layout res/layouts/" + layoutName(name) + ".xml");
         return nullptr;

@@ -9,6 +9,8 @@
 #include "engine/scene/Node.h"
 
 namespace Layouts {
+// On the desktop kind, where layouts are worked on, a missing one and a name with blanks around it fail out loud.
+inline bool strict = false;
 // A new tree, its sprite sheets loaded. Null when the file is missing or malformed, which is
 // reported with file and line.
 Ref<Node> load(const std::string& name);
