@@ -552,6 +552,7 @@ TEST_F(Chat, ATitleIsPartOfTheOwnCard) {
                           {.msgType = ChatHistory::chatMsgType::Text, .content = "看"});
     EXPECT_TRUE(house.takeSent("chat 3003*48001*"));
 
+    driver.wait(1);  // of two changes within a second the first stays
     house.script("chat_appellation_list", {.body = ok({{"list", Json::list({{{"id", 48001}, {"inuse", 0}}})}})});
     ChatHistory::reqChatAppellationList();  // its friend is one no more
     driver.wait(1);

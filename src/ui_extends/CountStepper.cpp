@@ -30,7 +30,7 @@ void CountStepper::listen() {
             const std::string before = std::exchange(before_, {});
             if (text.size() > before.size() && text.starts_with(before)) field_->setText(text.substr(before.size()));
         }
-        if (event == Event::ended) set(count());
+        if (event == Event::ended && !(para_.plain && text.empty())) set(count());
         if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
     });
 }

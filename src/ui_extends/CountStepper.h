@@ -23,7 +23,7 @@ public:
         std::function<void()> stepped;           // a button was let go
         std::function<void()> full;              // more than the most was asked for
         std::function<void(bool on)> typing;     // begins, ends
-        bool plain = false;                      // silent, and one step a tap
+        bool plain = false;                      // silent, one step a tap, and a field that was emptied stays so
         bool quick = false;                      // it counts from the press on, many steps a second, and tells each
     };
     void build(Para para);  // in the screen that holds this as a member

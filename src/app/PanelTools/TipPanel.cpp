@@ -13,7 +13,7 @@
 namespace {
 constexpr double kHeight = 64, kLeastWidth = 342, kMargins = 100;
 constexpr double kAboveAndBelow = 26;  // of several lines
-constexpr double kRise = 110, kRiseTime = 0.4;
+constexpr double kRise = 160, kRiseTime = 0.4;
 constexpr double kApart = 10, kStepTime = 0.1;
 
 Ref<Action> popIn() {

@@ -162,7 +162,7 @@ Json getSelfInfo() {
             {"groupName", extras().dump()}, {"updateTime", Clock::seconds()}};
 }
 
-void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo()), true); }
+void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo())); }
 
 void setChatbubble(std::optional<int> id) {
     curTalkBoxId = id.value_or(defaultTalkBoxId);

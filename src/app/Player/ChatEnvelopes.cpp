@@ -176,7 +176,7 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 
 void checkServerRedEnveloperState() {
     const std::vector<std::string>& all = waiting[{Group::Server, chatDefaultId}];
-    if (all.empty() || std::exchange(checked, true)) return;
+    if (std::exchange(checked, true) || all.empty()) return;
     Json asked = Json::list();
     for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries)
         if (std::ranges::find(all, one.redEnvelopeId) != all.end())

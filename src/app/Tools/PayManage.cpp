@@ -116,7 +116,6 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
         else Events::dispatch(TM::REFUSED);
         std::string why = para.failure;
         if (reply.unanswered()) why = kConfirms;
-        if (result == kRefused) why = reply.message();
         screen->after(kWhyNotPaid, [why] { TipMg::showTip(why); });
     };
     PMG::pay(goods, answered);

@@ -323,7 +323,7 @@ void ActCenterPanel::takeTips() {
     for (const Activity& activity : PD::activityData2) {
         const ActKind* kind = actKind(activity.actType);
         const Json& flags = tips["5"][std::to_string(activity.activity_id)];
-        if (!kind || !kind->slot || !flags.given()) continue;
+        if (!kind || !kind->slot || !flags.given() || activity.actType == ActKind::newYear) continue;
         const bool severalTabs = activity.actType == ActKind::mengshe || activity.actType == ActKind::lclx;
         dots_[kind->slot] = severalTabs ? any(flags) : flags[0].flag();
     }

@@ -227,9 +227,8 @@ private:
                                       setVisible("timePanel", days != kAlwaysOpen);
                                       setText("timePanel/text", "还剩" + std::to_string(days) + "天");
                                       show(data);
-                                      next_ = data["autoRefreshed"].integer(1) == 0
-                                                  ? PD::momentIn(data["autoRefreshSurplys"].integer())
-                                                  : 0;
+                                      if (data["autoRefreshed"].integer(1) == 0)
+                                          next_ = PD::momentIn(data["autoRefreshSurplys"].integer());
                                   }),
                             {.withAnimi = blank(), .forceCallBack = true});
     }

@@ -76,8 +76,8 @@ private:
             if (!reply.ok()) return;
             Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
             TipMg::showTip(LG::nickModifySuccess);
-            AM::takeNick(reply.data()["nickname"].text(name));  // as all others read it
             if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
+            AM::takeNick(reply.data()["nickname"].text(name));  // as all others read it
         };
         auto shown = [this, name](const Reply& reply) {
             if (reply.unanswered()) return learn(name);

@@ -92,6 +92,7 @@ void PigPanel::look(std::optional<Vec2> at) {
 void PigPanel::updateFreeFoodValue() {
     const auto& free = PigData::allBuyData;
     setVisible("Image_name", free.freeGetFoodMoneyEnable);
+    setVisible("Image_name/dot", free.freeGetFoodMoneyLeftTimes > 0);
     setVisible("Text_cd", !free.freeGetFoodMoneyEnable);
     startCountDown(node<Text>("Text_cd"), free.freeGetFoodMoneyCDTime, {.notSimple = true});
 }

@@ -34,12 +34,10 @@ public:
                                 alive(this, [this](const Reply& reply) {
                                     if (reply.ok()) return show(reply.data());
                                     const int64_t code = reply["code"].integer();
-                                    const char* why = LG::wuliuChaxuntip[code == 202   ? notFound
-                                                                         : code == 211 ? notSent
-                                                                         : code == 210 ? noNews
-                                                                                       : failed];
-                                    TipMg::showTip(why);
-                                    setText("Text_heading", why);
+                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound
+                                                                      : code == 211 ? notSent
+                                                                      : code == 210 ? noNews
+                                                                                    : failed]);
                                 }));
         });
     }

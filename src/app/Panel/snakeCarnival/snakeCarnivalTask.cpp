@@ -20,6 +20,7 @@
 
 namespace {
 constexpr int kPage = 1600203, kDots = 1000, kJoins = 1, kClaims = 2;  // a dot is the task's id and what was tapped
+constexpr int kFirstPlace = TaskKeys::commonJumpType::endlessLength, kLastPlace = TaskKeys::commonJumpType::edenPark;
 constexpr double kProgress = 660;
 constexpr int kBalloons = 5;
 constexpr double kFlies = 1.1, kNext = 0.08, kHigh = 560, kApart = 34;
@@ -139,13 +140,16 @@ private:
 
     void reqTaskList() { SnakeCarnival::of(this)->fill(SnakeCarnival::task); }
 
-    // Where it is done. The window closes in any case, so that only that place remains.
+    // Where it is done; some tasks have no place. The window closes in any case, so that only that place remains.
     void jumptoPanel(int type) {
         using Way = TaskKeys::commonJumpType;
-        AM::jumpPanel(type == Way::endlessRank   ? int(Way::endlessLength)
-                      : type == Way::surviveRank ? int(Way::surviveScore)
-                      : type == Way::manghe      ? int(Way::anyManghe)
-                                                 : type);
+        const bool known =
+            type == Way::endlessRank || type == Way::surviveRank || (type >= kFirstPlace && type <= kLastPlace);
+        if (known)
+            AM::jumpPanel(type == Way::endlessRank   ? int(Way::endlessLength)
+                          : type == Way::surviveRank ? int(Way::surviveScore)
+                          : type == Way::manghe      ? int(Way::anyManghe)
+                                                     : type);
         if (auto window = SnakeCarnival::of(this)) window->close();
     }
 };

@@ -61,7 +61,7 @@ void ApplyPanel::fill(int tab) {
 }
 
 void ApplyPanel::showRequest(ListCell& cell, int tab, const Json& record) {
-    const AM::PlayerCard player(record);
+    const AM::PlayerCard player = Kinds::playerIn(record);
     AM::showPlayer(cell, player);
     Kinds::show(cell, tab == PD::toEnd ? Kinds::of(record) : 1, record["guardScore"].text("0"));
     cell.setVisible("kind", tab == PD::toEnd);

@@ -42,7 +42,7 @@ constexpr double kBeat = 3;
 
 struct Candidate {
     explicit Candidate(const Json& row)
-        : player(row),
+        : player(Kinds::playerIn(row)),
           score(row["guardScore"].text("0")),
           applied(row["isApply"].integer() == 1 ? int(row["applyFriendType"].integer()) + 1 : 0) {}
     AM::PlayerCard player;

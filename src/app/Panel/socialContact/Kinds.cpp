@@ -12,6 +12,11 @@ std::string picture(const char* what, int kind, const char* size = "") {
 }  // namespace
 
 int Kinds::of(const Json& record) { return std::clamp(int(record["friendType"].integer()) + 1, 1, kCount); }
+AM::PlayerCard Kinds::playerIn(const Json& row) {
+    AM::PlayerCard player(row);
+    player.dressLv = player.dressLv.value_or(1);
+    return player;
+}
 std::string Kinds::iconOf(int kind) { return picture("gxIcon", kind); }
 
 void Kinds::show(const ByName& row, int kind, const std::string& score) {

@@ -9,8 +9,9 @@
 
 namespace Kinds {
 inline constexpr int kCount = 4;
-int of(const Json& record);    // by its `friendType`, which counts from 0
-std::string iconOf(int kind);  // the large heart
+int of(const Json& record);                // by its `friendType`, which counts from 0
+std::string iconOf(int kind);              // the large heart
+AM::PlayerCard playerIn(const Json& row);  // who has no dress level yet is on the first
 // The parts of a row that are there: the small heart `icon`, the name `kind`, the heart of the level `badge`, and the
 // letters `score`, which become smaller when they are many.
 void show(const ByName& row, int kind, const std::string& score = {});
@@ -18,7 +19,7 @@ void show(const ByName& row, int kind, const std::string& score = {});
 
 struct Relation {  // of the player's
     explicit Relation(const Json& row)
-        : player(row),
+        : player(Kinds::playerIn(row)),
           kind(Kinds::of(row)),
           level(int(row["guardLevel"].integer(1))),
           score(row["guardScore"].text("0")),

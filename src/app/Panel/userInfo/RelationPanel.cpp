@@ -57,7 +57,7 @@ public:
                      .empty = node("Panel_null"),
                      .window = node("bg")},
                     [this](ListCell& cell, const Json& row) {
-                        AM::showPlayer(cell, AM::PlayerCard(row));
+                        AM::showPlayer(cell, Kinds::playerIn(row));
                         Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));
                         cell.onTap("showBtn",
                                    [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
