@@ -138,6 +138,23 @@ TEST_F(LayoutTest, RowsInRowsArePlacedInOneTick) {
     }
 }
 
+TEST_F(LayoutTest, OnTheDesktopKindTheyFailOutLoud) {
+    auto failure = [](auto build) -> std::string {
+        try {
+            build();
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "";
+    };
+    Layouts::strict = true;
+    EXPECT_EQ(failure([] { Layouts::load("gone.csb"); }), "ERROR lose csb url:gone.csb");
+    EXPECT_EQ(failure([this] { load("<layout><node name='title '/></layout>"); }),
+              "名字两边有空格,容易出现问题:title ");
+    EXPECT_EQ(failure([this] { load("<layout><node name=' '/></layout>"); }), "");
+    Layouts::strict = false;
+}
+
 TEST_F(LayoutTest, MistakesAreToldWithTheirLineAndTheRestIsBuilt) {
     write("layouts/part.xml", "<layout/>");
     write("layouts/loop.xml", "<layout>\n<use layout='loop'/></layout>");
