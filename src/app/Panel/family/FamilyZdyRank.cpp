@@ -297,7 +297,7 @@ public:
         constexpr int kTotemPage = 1630039, kHelp = 10066;
         load("family/zdy/familyZdyTotemPanel.csb");
         for (const char* corner : {"btn_help", "btn_close"}) AM::setPos(node(corner), {1, 1});
-        for (const char* corner : {"title", "count"}) AM::setPos(node(corner), {-1, 1});
+        for (const char* corner : {"heading", "count"}) AM::setPos(node(corner), {-1, 1});
         AM::nodeAction(node("bg"));
         setText("help/text", AM::setLanguage(kHelp));
         setVisible("help", false);
