@@ -386,13 +386,18 @@ TEST_F(TwoInARoom, ABrokenMatchEndsAlone) {
 
 // A room costs nothing before somebody's program is there, and who comes in time finds the match as far as it should be.
 TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
-    for (const bool comes : {true, false}) {
+    enum { stays, goes, never };
+    for (const int guest : {stays, goes, never}) {
+        const bool comes = guest == stays;
         near.room = Json();
         near.wait("rank");
         town.pass(12);
         ASSERT_TRUE(near.room.exists());
         const Json stars = town.server.account("200001")["rank"], history = town.server.account("200001")["history"];
-        town.pass(35);  // 12 of which pass before the start
+        if (guest == goes) near.restart();
+        town.pass(1);
+        if (guest == goes) near.vanish();
+        town.pass(34);  // 11 of which pass before the start
         EXPECT_TRUE(roomOf(town.server, "200001").exists());
         if (comes) near.enter(), play(1);
         town.pass(12);

@@ -120,8 +120,12 @@ void Matches::step(int64_t id) {
 }
 
 void Matches::goOn(int64_t id, Match& match) {
-    // It isn't played before a program has come that can show it; that one hears how it has gone so far.
-    if (!match.cut && std::ranges::all_of(match.seats, [](const Seat& seat) { return seat.joined == 0; })) {
+    // It isn't played before a program is there that can show it; that one hears how it has gone so far. Who has joined and is
+    // gone again doesn't count.
+    const auto isThere = [&](const Seat& seat) {
+        return seat.line && server_.send(seat.line, Messages::MatchTicks, R"({"from":0,"to":0,"orders":[]})");
+    };
+    if (!match.cut && match.field->world().ticks() == 0 && std::ranges::none_of(match.seats, isThere)) {
         if (server_.steady() - match.begins >= kNobodyComes) return breakOff(id);
         return later(kFrame, [this, id] { step(id); });
     }
