@@ -88,7 +88,7 @@ struct Flight {
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) {
-        const PD::Hearing hearing(asked);
+        const PD::Hearing hearing(row.url.empty() ? 0 : asked);  // the phone answers when the player has
         pass(text);
         if (const auto told = std::exchange(awaited, nullptr)) told(Reply(text).ok());
     }
