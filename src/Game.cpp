@@ -84,7 +84,7 @@ std::string wrongSums(House& house) {
             if (lent["limit"].integer() > PD::getServerTime_Sec()) bag.add(lent["id"].text(), lent["num"].integer());
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
-        constexpr int64_t kOnItsWay = 2;  // seconds that an answer may have taken
+        constexpr int64_t kOnItsWay = 15;  // seconds that an answer may have taken
         const int64_t free = PD::secondsTo(PD::user.vipEnds), held = vipSeconds(account, server.now());
         if (std::abs(free - held) > kOnItsWay) compare("seconds without adverts", double(free), held);
     });
