@@ -51,6 +51,7 @@ const std::string_view kTrusted[] = {
     "txz_refresh_task",          // the price in the question
     "txz_finish_task",           // the price in the question
     "edenParkSeek",              // the price on the button
+    "activity_store_buy",        // the price of the ware
     "ni_activity_shop_buy",      // the price of the ware
     "history_black_shop_buy",    // the price of the ware
     "treasure_chest_lottery",    // the price on the chest

@@ -104,7 +104,10 @@ void applyPushed(const Json& entry) {
 
 void show(const Json& data, int number) {
     loadShown = number;
-    if (data["nowTime"].exists()) BD::setServerTime(data["nowTime"].integer() + PD::sinceAsked());
+    if (data["nowTime"].exists()) {  // told while the answer was on its way
+        const int64_t least = data["nowTime"].integer() - Clock::seconds();
+        clockOffset = std::clamp(clockOffset, least, least + PD::sinceAsked());
+    }
     replaceAll(data["knapsack"]);
     Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
 }

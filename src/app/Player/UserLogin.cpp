@@ -5,6 +5,7 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 
@@ -77,7 +78,12 @@ LoginPart parts[] = {
     {"match_shield", [](const Json& data) { PD::updateInviteData(data["match_shield"]); }},
     {"show_vip_entrance", [](const Json& data) { PD::showVipEntrance = data["show_vip_entrance"]; }},
     {"vip_expire_popup", markVipPopup},
-    {"vip_surplus_time", [](const Json& data) { PD::setVipTime(data["vip_surplus_time"].integer()); }},
+    {"vip_surplus_time",
+     [](const Json& data) {
+         constexpr int64_t kQuick = 2;  // seconds; else nobody knows when it was told
+         PD::setVipTime(data["vip_surplus_time"].integer());
+         if (PD::sinceAsked() > kQuick) AM::askVipTime();
+     }},
     {"packet", [](const Json& data) { PD::setPacket(data["packet"]); }},
     {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].given()); }},
     {"special_user", [](const Json& data) { PM.specialAdvSkip = data["special_user"].integer() == 1; }},
