@@ -81,7 +81,7 @@ LoginPart parts[] = {
     {"vip_surplus_time",
      [](const Json& data) {
          constexpr int64_t kQuick = 2;  // seconds; else nobody knows when it was told
-         PD::setVipTime(data["vip_surplus_time"].integer());
+         if (data["vip_surplus_time"].exists()) PD::setVipTime(data["vip_surplus_time"].integer());
          if (PD::sinceAsked() > kQuick) AM::askVipTime();
      }},
     {"packet", [](const Json& data) { PD::setPacket(data["packet"]); }},

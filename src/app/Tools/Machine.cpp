@@ -174,7 +174,8 @@ void askVip(FlightRef ad, const std::string& envelope) {
     Machine::requestMsg("center_vip_info", {},
                         [ad, envelope](Reply reply) {
                             if (!reply.ok()) return failed(ad, reply.message());
-                            PD::setVipTime(reply.data()["vip_surplus_time"].integer());
+                            if (const Json& left = reply.data()["vip_surplus_time"]; left.exists())
+                                PD::setVipTime(left.integer());
                             if (PD::user.isVip) return answered(ad, ad->row.defaultDatas);
                             PD::addWatchAdTime();
                             handOver(ad, envelope);

@@ -30,6 +30,7 @@ void AM::askVipTime() {
     Machine::requestMsg("center_vip_info", {},
                         [was = PD::user.vipEnds](const Reply& reply) {
                             if (!reply.ok() || PD::user.vipEnds != was) return;  // time that came since is newer
+                            if (!reply.data()["vip_surplus_time"].exists()) return;
                             const int64_t left = reply.data()["vip_surplus_time"].integer();
                             if (left != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left);
                         },
