@@ -93,7 +93,7 @@ struct House::Body {
         about.accountFile = options.accountFile;
         if (about.accountFile.empty() && !options.engine.headless) about.accountFile = ownAccounts();
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
-        about.veterans = options.engine.headless;
+        about.veterans = options.engine.headless || options.scripted;
         about.log = [](const std::string& line) { Log::info("server: " + line); };
         return about;
     }

@@ -20,7 +20,7 @@ struct HouseOptions {
     Platform platform = Platform::android;
     std::string package;      // the build of one sales channel; "": the base package
     std::string server;       // "host:port" of a server elsewhere; "": its own
-    bool scripted = false;    // a script plays: its purse is full
+    bool scripted = false;    // a script plays: its purse is full, and all is open to it
     std::string accountFile;  // "": the user's own; headless the accounts live as long as the house
 };
 
