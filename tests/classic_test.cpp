@@ -613,6 +613,15 @@ TEST_F(Classic, ARevivalIsGivenBackOnlyToWhoNeverHeardOfIt) {
         EXPECT_EQ(ask("classic_fail", Json(fell).set("score", 5 + more))["code"], 0);
         EXPECT_EQ(diamondsKept() - before, more ? 0 : 20);
     }
+    // The word of a pass is late, and the run goes on.
+    const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];
+    driver.wait(20);
+    Json run{{"stage", 1}, {"gameId", id}, {"score", 10}, {"type", 0}};
+    const Json next = ask("classic_revive", run)["data"]["gameId"];
+    const int64_t before = diamondsKept();
+    EXPECT_EQ(ask("classic_stage_reward", run)["code"], 0);
+    EXPECT_EQ(ask("classic_settle", run.set("gameId", next).set("score", 12))["code"], 0);
+    EXPECT_EQ(diamondsKept(), before);
 }
 
 // A record of the highest score may be heard before the pass that it follows, and when another run has begun.

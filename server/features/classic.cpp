@@ -249,17 +249,23 @@ std::string newRunId(Call& call) {
     return call.accid + "_" + std::to_string(number);
 }
 
-// The run that the request is about; null when it is over. It answers to the id before its last revival, too: who ends it
-// under that one, where the snake fell, never heard of the revival, and gets back what it cost.
+// The run that the request is about; null when it is over. It answers to the id before its last revival, too.
 Json* runOf(Call& call) {
-    Json &runs = runsOf(call.account), *run = runs.find("id", call.params["gameId"]);
+    const Json& id = call.params["gameId"];
+    Json &runs = runsOf(call.account), *run = runs.find("id", id);
     const bool heard = run;
-    if (!run) run = runs.find("before", call.params["gameId"]);
-    if (!run || !call.params["gameId"].given() || (*run)["stage"] != call.params["stage"]) return nullptr;
-    const int64_t spent = (*run)["spent"].integer();
-    run->set("spent", 0);
-    const bool playedOn = call.params["score"].integer() > (*run)["fell"].integer();
-    if (heard || spent == 0 || playedOn || call.server.now() - (*run)["revivedAt"].integer() > kUnheard) return run;
+    if (!run) run = runs.find("before", id);
+    if (!run || !id.given() || (*run)["stage"] != call.params["stage"]) return nullptr;
+    if (heard || call.params["score"].integer() > (*run)["fell"].integer()) run->set("spent", 0);  // played on
+    return run;
+}
+// Who ends it under the id before the revival, where the snake fell, never heard of that: it is as if there had been none, and
+// what it cost is given back.
+Json* endedRun(Call& call) {
+    Json* run = runOf(call);
+    const int64_t spent = run ? (*run)["spent"].integer() : 0;
+    if (spent == 0 || call.server.now() - (*run)["revivedAt"].integer() > kUnheard) return run;
+    run->set("id", call.params["gameId"]).set("spent", 0).erase("before");
     reward(call.account, call.server.now(), {.diamonds = spent});
     const Json purse{{"itemId", ItemId::diamonds}, {"itemNum", call.account["wallet"]["diamonds"]}, {"extJson", ""}};
     call.push(call.accid, Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({purse})}});
@@ -350,7 +356,7 @@ Json reviveInfo(Call& call) {
 }
 
 Json fail(Call& call) {
-    const Json* run = runOf(call);
+    const Json* run = endedRun(call);
     if (!run) return runIsOver();
     endRun(call, run);
     return ok();
@@ -370,7 +376,7 @@ Json pass(Call& call) {
 
 // The run may have passed the stage, and the word of that is still on its way: then it stays open for it.
 Json settle(Call& call) {
-    Json* run = runOf(call);
+    Json* run = endedRun(call);
     if (!run || run->has("over")) return runIsOver();
     const int64_t stage = (*run)["stage"].integer(), score = playedScore(call, *run);
     const bool done = statusOf(call.account, stage) == passed;
