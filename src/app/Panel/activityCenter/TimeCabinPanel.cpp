@@ -314,7 +314,7 @@ private:
             return reply.unanswered();
         };
         claim(button, "time_shop_buy", asked,
-              {.booked = booked, .shown = [] {}, .afresh = goOn, .seen = goOn, .refused = refused});
+              {.booked = booked, .shown = [] {}, .afresh = goOn, .lookedAt = goOn, .refused = refused});
     }
 
     void openPacks() {

@@ -238,7 +238,7 @@ private:
         };
         claim(button, "activity_store_buy",
               {{"actId", shops_[tab_].activity}, {"id", ware.id}, {"gid", ware.gid}, {"num", count}},
-              {.booked = booked, .shown = [] {}, .afresh = goOn, .seen = goOn, .refused = refused});
+              {.booked = booked, .shown = [] {}, .afresh = goOn, .lookedAt = goOn, .refused = refused});
     }
 
     bool looks() const { return detail_ && detail_->there(); }  // at a ware, close up

@@ -307,7 +307,7 @@ private:
         AM::claimAward(button, "zq_task_reward", {{"stage", night()->key}, {"key", task.key}},
                        {.booked = booked,
                         .afresh = [this] { request(); },
-                        .seen = [this, from] { fly(from); },
+                        .lookedAt = [this, from] { fly(from); },
                         .others = node("list"),
                         .ad = task.forAdvert ? TM::AD_VIDZQJL : "",
                         .watched =

@@ -56,7 +56,7 @@ private:
             Events::dispatch(TM::UPDATE_CHAPTERREWARD);
         };
         AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
-                       {.booked = booked, .seen = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+                       {.booked = booked, .lookedAt = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
     }
 
     const Reward reward_ = FourPlayer::known.reward;

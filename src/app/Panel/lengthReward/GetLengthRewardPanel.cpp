@@ -98,7 +98,7 @@ private:
                        {.booked = [claimed](const Json&) { LengthAct::keep(PD::lengthActData, claimed); },
                         .shown = shown,
                         .afresh = [this] { dot(GPD::TYPE_CLICK); },
-                        .seen = seen,
+                        .lookedAt = seen,
                         .others = node("bg")});
     }
 

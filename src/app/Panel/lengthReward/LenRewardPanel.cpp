@@ -255,7 +255,7 @@ private:
             {{"type", int(withAd)}, {"num", tier.num}},
             {.shown = shown,
              .afresh = [this, mode] { request(mode); },
-             .seen = [this] { springUp(); },
+             .lookedAt = [this] { springUp(); },
              .award = award,
              .others = node(kModes[mode].page + "list"),
              .ad = withAd ? kModes[mode].ad : "",

@@ -193,7 +193,7 @@ private:
         AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
                        {.booked = booked,
                         .afresh = [this] { refresh(); },
-                        .seen = seen,
+                        .lookedAt = seen,
                         .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
     }
 

@@ -206,7 +206,7 @@ std::vector<Goods> goodsOf(const Json& reward) {
 
 void claimAward(Node* button, const std::string& linkName, Json params, ClaimAwardPara para) {
     const Weak<Node> screen(para.others ? para.others : button);
-    auto seen = [screen, seen = para.seen] {
+    auto seen = [screen, seen = para.lookedAt] {
         if (seen && there(screen)) seen();
     };
     auto book = [=, place = MainScene::status](const Reply& reply) {

@@ -49,7 +49,7 @@ struct ClaimAwardPara {
     // Asks for what can be claimed: after a success that isn't `shown`, after a refusal, since what was on the screen is
     // no longer so, and when nobody answered, as it may have been granted all the same.
     std::function<void()> afresh;
-    std::function<void()> seen;                       // the player has looked at what came, and the screen is there
+    std::function<void()> lookedAt;                   // the player has looked at what came, and the screen is there
     std::function<Json(const Json& data)> award;      // the reward record, where the reply's data is none
     std::function<bool(const Reply& reply)> refused;  // tells it in place of a toast; false: nothing follows
     Node* others = nullptr;  // dead meanwhile, too: the list in which the button stands, other ways to the same goods
