@@ -632,6 +632,21 @@ TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIs
     EXPECT_LT(earned, 3 * 3600 * speed);  // with the dishes of the boxes that fell
 }
 
+TEST_F(FarmBoard, AnAbsenceThatIsRefusedAfterSilenceKeepsNothingElseWaiting) {
+    enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+    play("fail offlineGold");
+    driver.background(3600);
+    driver.wait(4);
+    play(R"(reply offlineGold {"code":7,"message":"没有收益"})");
+    driver.wait(5);
+    play("clear");
+    driver.tap("PigPanel/btn_close");
+    driver.wait(1);
+    EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
+    enter({});
+    EXPECT_NE(PigData::homePanel, nullptr);
+}
+
 TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
     enter({{"site", Json::list({1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     const Vec2 at = plate(1);

@@ -181,6 +181,25 @@ TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// ... before there were results to report it, or between two tries.
+TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
+    start();
+    int64_t booked = account("history.matches").integer();
+    for (const char* moment : {"wait 0.05", "wait 2"}) {
+        ASSERT_TRUE(reach("hall"));
+        playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
+        house.script("settleWJ", {.what = Script::What::fail});
+        playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait for FinishPanel3 20", moment});
+        AM::loginAgain();
+        ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "fight"; }, 10));
+        playLines({"try tap btn_start"});
+        ASSERT_TRUE(reach("hall"));
+        playLines({"clear", "wait 10"});
+        EXPECT_EQ(account("history.matches"), ++booked) << moment;
+        EXPECT_EQ(house.game.check(), "");
+    }
+}
+
 class Revivals : public testing::Test, protected PlayedGame {};
 
 TEST_F(Revivals, WhatIsChargedIsThePriceThatWasShown) {

@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/OfPlayer.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
@@ -46,6 +47,7 @@ Topic::Topic(void (*reset)()) { topics().push_back(reset); }
 
 void init() {
     ++loginNumber;
+    playedBefore = player();
     user = {};
     packet = {};
     appcqid.clear();

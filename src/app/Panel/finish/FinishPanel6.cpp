@@ -82,8 +82,14 @@ public:
           won_(finish["success"].flag()),
           gear_(finish["difficulty"].integer()),
           gameTime_(finish["gameTime"].number()) {}
+    void onExit() override {
+        ResultsPanel::onExit();
+        tellEnd();
+    }
 
 private:
+    bool pays() const override { return won_; }
+
     void build() override {
         load("finish/finish6/finish6.csb");
         Machine::pageDot(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
@@ -102,11 +108,15 @@ private:
         cell_ = node("reward")->clone();
         streak_ = node("streak")->clone();
         for (const char* later : {"results", "first", "target", "reward", "streak"}) setVisible(later, false);
-        AM::insist("big_fight_settleInfo", named(settlement()),
-                   [](const Reply&) {});  // a win opens the next difficulty
+        tellEnd();
         after(kIntro, [this] { showSettle(); });
         Machine::errorLog("fight melee finish anim  roomId:" + finish_["roomId"].text(), "100010", "fight_log", "");
         showIntro();
+    }
+
+    // A win opens the next difficulty.
+    void tellEnd() {
+        if (!std::exchange(told_, true)) AM::insist("big_fight_settleInfo", named(settlement()), [](const Reply&) {});
     }
 
     Json settlement() const override {
@@ -350,7 +360,7 @@ private:
     double gameTime_;
     Json data_;
     Ref<Node> cell_, streak_;
-    bool shown_ = false;
+    bool shown_ = false, told_ = false;
 };
 
 Panels::Entry entry("FinishPanel6", [](const Json& finish) { return make<FinishPanel6>(finish); });

@@ -17,7 +17,6 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -50,6 +49,7 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
 // --- The advert before the results
 
 void ResultsPanel::onEnter() {
+    report_ = named(settlement());
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
     if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     if (!mayShowAd()) {
@@ -95,7 +95,6 @@ bool ResultsPanel::settles(const Reply& reply) const { return reply.ok(); }
 
 void ResultsPanel::settle() {
     if (retries_ == 0) {
-        report_ = named(settlement());
         after(kPatience, [this] {
             if (!settled_) unsettled();
             showExits(!settled_);
@@ -122,17 +121,15 @@ void ResultsPanel::take(const Reply& reply) {
 }
 
 void ResultsPanel::settleAgain() {
-    if (!there()) return settleBehind();
-    if (retries_++ < kRetries)
-        return void(SchedulerUtils::scheduleOnce(
-            [panel = Ref<ResultsPanel>(this)] { panel->there() ? panel->settle() : panel->settleBehind(); }, kRetry));
+    if (!there()) return;  // it goes on behind
+    if (retries_++ < kRetries) return void(after(kRetry, [this] { settle(); }));
     toast(LG::finishData::sendDataFailed);
     unsettled();
     showExits(true);
     settleBehind();
 }
 
-// The player has been told, or has gone. The match is reported all the same, for as long as it takes.
+// The player has been told, or has gone, perhaps by a new login before there were results. The match is reported all the same, for as long as it takes.
 void ResultsPanel::settleBehind() {
     if (std::exchange(behind_, true)) return;
     AM::insistBehind(row_.settleLink, report_,
@@ -312,6 +309,7 @@ void ResultsPanel::dot(Moment moment, ClaimKind kind) const {
 }
 
 void ResultsPanel::onExit() {
+    if (!settled_ && pays()) settleBehind();
     PM.isFinishPanelToHall = true;
     if (hasFeedAd()) tellPhone("settle_removeFeedAd");
 }

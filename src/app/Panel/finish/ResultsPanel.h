@@ -36,6 +36,7 @@ protected:
     virtual void build() = 0;                        // the screen, once
     virtual Json settlement() const = 0;             // what the server is told
     virtual bool settles(const Reply& reply) const;  // or is the server asked again?
+    virtual bool pays() const { return true; }       // else there is no settlement
     virtual Json claim() const { return {{"type", 1}}; }
     // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
     virtual void bookSettlement(const Reply& reply) = 0;

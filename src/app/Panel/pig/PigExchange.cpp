@@ -16,11 +16,12 @@
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/SchedulerUtils.h"
 
 namespace PigData {
 namespace {
 constexpr int kTryAgain = -1;
-constexpr double kTryAgainAfter = 2;
+constexpr double kTryAgainAfter = 2, kHandsAgain = 5;
 
 int left(const Json& of, const char* most, const char* used) { return int(of[most].integer() - of[used].integer()); }
 
@@ -70,6 +71,7 @@ Account accountIn(const Json& data) {
 struct Untold {
     Json report;
     std::deque<Json> absences;
+    bool goesAgain = false;
 };
 OfPlayer<Untold> untold;
 
@@ -123,7 +125,21 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
     Machine::requestMsg("upgrade", payload, answered, {.books = true});
 }
 
+void hand(const Json& state, std::function<void(const Reply&)> answered);
+
+// The open board reports by itself. Who has left may not come back to it for long.
+void handAgain() {
+    if (std::exchange(untold().goesAgain, true)) return;
+    const auto go = [] {
+        untold().goesAgain = false;
+        if (homePanel || !untold().report.exists()) return;
+        PD::loggingIn() || awaitsGold() ? handAgain() : hand(untold().report, [](const Reply&) {});
+    };
+    SchedulerUtils::scheduleOnce(go, kHandsAgain);
+}
+
 void hand(const Json& state, std::function<void(const Reply&)> answered) {
+    handAgain();
     const auto told = [state, answered = std::move(answered)](const Reply& reply) {
         if (!reply.unanswered() && untold().report == state) untold().report = {};
         if (reply.ok()) taken(state);
@@ -144,17 +160,18 @@ void earn(int64_t gold) {
 }
 
 void askGold() {
-    constexpr int kTrouble = 500;  // the server's: it is asked again
     const auto heard = [](const Reply& reply) {
         if (!reply.ok() && homePanel) PigTool::checkActiveOver(reply);
-        if (reply.unanswered() || reply["code"].integer() == kTrouble || !awaitsGold()) return;
+        if (reply.ok() && reply.data()["offline_remind"].integer() == 1) earn(reply.data()["gold_offline"].integer());
+    };
+    const auto ended = [] {
+        if (!awaitsGold()) return;
         untold().absences.pop_front();
-        if (reply.data()["offline_remind"].integer() == 1) earn(reply.data()["gold_offline"].integer());
         if (awaitsGold()) return askGold();
         if (!untold().report.exists()) return;
         homePanel ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
     };
-    AM::insist("offlineGold", untold().absences.front(), heard);
+    AM::insist("offlineGold", untold().absences.front(), heard, true, ended);
 }
 }  // namespace
 

@@ -98,6 +98,7 @@ struct Report {
     std::function<void(const Reply&)> answered;
     std::string accid, number;
     bool withAnimi;
+    std::function<void()> ended = {};
 };
 
 void tell(const std::shared_ptr<Report>& report, bool again = false) {
@@ -106,14 +107,18 @@ void tell(const std::shared_ptr<Report>& report, bool again = false) {
     const auto later = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
     };
+    const auto ended = [report] {
+        if (report->ended) report->ended();
+    };
     if (PD::loggingIn()) return later(kTellsAgain);
-    if (PD::user.accid != report->accid) return;
+    if (PD::user.accid != report->accid) return ended();
     auto heard = [=](const Reply& reply) {
         if (PD::loggingIn()) return later(kTellsAgain);  // the server repeats its answer
-        if (PD::user.accid != report->accid) return;
+        if (PD::user.accid != report->accid) return ended();
         if (report->answered && (!again || reply.ok())) report->answered(reply);
         if (reply.unanswered()) later(kTellsAgain);
         else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
+        else ended();
     };
     Machine::requestMsg(report->link, report->params, heard,
                         {.withAnimi = report->withAnimi && !again,
@@ -125,15 +130,16 @@ void tell(const std::shared_ptr<Report>& report, bool again = false) {
 }  // namespace
 
 namespace AM {
-void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool withAnimi) {
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool withAnimi,
+            std::function<void()> ended) {
     withAnimi &= bool(answered);
     tell(std::make_shared<Report>(
-        Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber(), withAnimi}));
+        Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), withAnimi, std::move(ended)}));
 }
 
 void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
-    const auto report = std::make_shared<Report>(
-        Report{link, params, std::move(answered), PD::user.accid, Booking::newNumber(), false});
+    const auto report =
+        std::make_shared<Report>(Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), false});
     SchedulerUtils::scheduleOnce([report] { tell(report, true); }, kTellsAgain);
 }
 

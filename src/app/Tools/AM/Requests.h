@@ -19,9 +19,10 @@ namespace AM {
 // What the game reports by itself, and what changes the account: asked again under its number, a few seconds apart, until
 // somebody answers, over a new login of the same player, too. `answered` hears the first answer or silence, so that nobody
 // waits; after that only an answer that went well, whatever stands on the screen by then (`alive` for what touches one).
-// `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer.
+// `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer. `ended`: it isn't asked any
+// more, also after a late refusal.
 void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
-            bool withAnimi = true);
+            bool withAnimi = true, std::function<void()> ended = {});
 // ... where the player has been told of the silence already: only what goes well is heard.
 void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
 
