@@ -114,6 +114,7 @@ TEST_F(FarmWindows, OnlyAnEndlessMatchCountsForItsOrder) {
     EXPECT_EQ(order(9)["complete"].integer(), 0);
     for (int length : {800, 600}) {
         ask("fight_start");
+        now += 60'000;
         ask("settleWJ", {{"len", length}});
     }
     EXPECT_EQ(order(9)["complete"].integer(), 800);

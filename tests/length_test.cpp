@@ -55,7 +55,7 @@ TEST_F(DayChest, WhatPaysComesFirstAndWhatIsDoneLast) {
     EXPECT_EQ(driver.text("page_1/total"), "今日总长度：60");
     EXPECT_EQ(title(0) + title(1) + title(2), "总长度达到 20总长度达到 50总长度达到 100");
     EXPECT_EQ(buttons(0) + buttons(1) + buttons(2), "ad go done ");
-    EXPECT_FALSE(driver.shown("tab_1/dot"));  // no dot calls for an advert
+    EXPECT_TRUE(driver.shown("tab_1/dot"));  // for the advert's half
     driver.tap("btn_close");
     PM.advOpen = false;
     openAsIs();

@@ -129,7 +129,8 @@ void ResultsPanel::settleAgain() {
     settleBehind();
 }
 
-// The player has been told, or has gone, perhaps by a new login before there were results. The match is reported all the same, for as long as it takes.
+// The player has been told, or has gone, perhaps by a new login before there were results. The match is reported all the
+// same, for as long as it takes.
 void ResultsPanel::settleBehind() {
     if (std::exchange(behind_, true)) return;
     AM::insistBehind(row_.settleLink, report_,

@@ -111,10 +111,10 @@ void tell(const std::shared_ptr<Report>& report, bool again = false) {
         if (report->ended) report->ended();
     };
     if (PD::loggingIn()) return later(kTellsAgain);
-    if (PD::user.accid != report->accid) return ended();
+    if (PD::user.accid != report->accid) return;
     auto heard = [=](const Reply& reply) {
         if (PD::loggingIn()) return later(kTellsAgain);  // the server repeats its answer
-        if (PD::user.accid != report->accid) return ended();
+        if (PD::user.accid != report->accid) return;
         if (report->answered && (!again || reply.ok())) report->answered(reply);
         if (reply.unanswered()) later(kTellsAgain);
         else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
