@@ -267,8 +267,8 @@ void Accounts::forget(const std::string& accid) {
 // Each list once: two days that a wrong clock has made one have both put the player there.
 Accounts::Places Accounts::once(Places all) {
     std::ranges::sort(all, std::greater());
-    const auto same = std::ranges::unique(all, {}, &Places::value_type::first);
-    all.erase(same.begin(), same.end());
+    const auto same = [](const auto& one, const auto& next) { return one.first == next.first; };
+    all.erase(std::unique(all.begin(), all.end(), same), all.end());
     return all;
 }
 

@@ -25,16 +25,6 @@ void countMatch(Call& call, const Played& match) {
     for (auto fn : listeners()) fn(call, match);
 }
 
-Json claimMore(Call& call, Json& match, const std::function<Json()>& more) {
-    constexpr int kNothingToClaim = 1;
-    if (match.has("more")) return ok(match["more"]);
-    if (match["claimed"] != false) return refused(kNothingToClaim, "奖励已领取");
-    call.account.put("progress").add("doubled", 1);
-    const Json told = more();
-    match.set("claimed", true).set("more", told);
-    return ok(told);
-}
-
 void countLogin(Call& call) {
     closeEnded(call);
     Json& history = call.account.put("history");

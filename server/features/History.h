@@ -12,9 +12,6 @@ void countLogin(Call& call);  // the first of a day counts, once what ended befo
 bool stillPaid(Call& call);
 void addPaid(Call& call);
 int64_t paidToday(Call& call);
-// More of what a match has earned, for an advert: once while its "claimed" is false. The game asks again when it heard no
-// answer, and hears the same.
-Json claimMore(Call& call, Json& match, const std::function<Json()>& more);
 int64_t matchesOf(const Json& account);
 int64_t daysOf(const Json& account);
 bool isFirstDay(const Json& account);   // of a new player, whose hall opens step by step

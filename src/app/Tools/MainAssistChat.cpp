@@ -171,7 +171,8 @@ void onlineStates(const Json& states) {
         if (ChatHistory::updateOnlineState(one["accid"].text(), one["online"].text() == "1")) news = true;
     }
     if (!news) return;
-    std::ranges::stable_partition(ChatHistory::privateChatList, ChatHistory::checkOnline);
+    std::vector<std::string>& friends = ChatHistory::privateChatList;
+    std::stable_partition(friends.begin(), friends.end(), ChatHistory::checkOnline);
     Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"skipPos", true}});
 }
 }  // namespace

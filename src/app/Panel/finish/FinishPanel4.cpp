@@ -148,7 +148,8 @@ private:
         auto row = node(rect("prize/goods"));
         row->removeChildren();
         std::vector<AM::Goods> goods = AM::goodsOf(data_["luck_reward_info"]);
-        std::ranges::stable_partition(goods, [](const AM::Goods& one) { return one.id == TM::ID_DIAMOND; });
+        std::stable_partition(goods.begin(), goods.end(),
+                              [](const AM::Goods& one) { return one.id == TM::ID_DIAMOND; });
         for (const AM::Goods& one : goods) {
             Ref<Node> cell = Layouts::load("common/itemLine.csb");
             AM::setItemDataSimple(cell, one.id, one.num.number());

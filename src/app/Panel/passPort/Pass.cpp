@@ -156,7 +156,7 @@ void TwoLots::build(const ByName& in, Node* screen, bool counted) {
     for (const auto& [head, item, card] :
          {std::tuple{"baseHead", "item", "passlevels/base"}, {"kingHead", "kingItem", "passlevels/king"}}) {
         Node* grid = view_->add<Node>();
-        Lot& lot = lots_.emplace_back(in.node(item)->detach(), in.node(head), grid, grid->add<Image>(card));
+        Lot& lot = lots_.emplace_back(Lot{in.node(item)->detach(), in.node(head), grid, grid->add<Image>(card)});
         lot.grid->setAnchor({0, 0});
         lot.head->moveTo(view_->content());
         lot.head->setOrder(kAboveCard);

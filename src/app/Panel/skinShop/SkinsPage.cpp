@@ -382,7 +382,7 @@ void SkinsPage::showButtons() {
 
 void SkinsPage::showCollection() {
     std::vector<HouseSkin> skins = theme().skins;
-    std::ranges::stable_partition(skins, &HouseSkin::own);
+    std::stable_partition(skins.begin(), skins.end(), std::mem_fn(&HouseSkin::own));
     setText("owned", AM::fill(LG::skinHouse::collected, {theme().owned(), int(skins.size())}));
     fillGrid(node<ScrollView>("heads"), headCell_, int(skins.size()), {.columns = 3, .step = {70, 60}, .left = 40},
              [&](Node* root, int i) {
