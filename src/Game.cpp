@@ -80,8 +80,14 @@ std::string wrongSums(House& house) {
                                               {"waking stones", PD::packet.awaken, TM::ID_AWAKEN}})
             compare(what, shown, account["bag"][std::to_string(id)]);
         Json bag = account["bag"].apart();
-        for (const Json& lent : account["timedItems"])
-            if (lent["limit"].integer() > PD::getServerTime_Sec()) bag.add(lent["id"].text(), lent["num"].integer());
+        constexpr int64_t kSweep = 2;   // seconds that the bag may still show what is over
+        std::set<std::string> leaving;  // nobody can tell their counts
+        for (const Json& lent : account["timedItems"]) {
+            const int64_t left = lent["limit"].integer() - PD::getServerTime_Sec();
+            if (left > 0) bag.add(lent["id"].text(), lent["num"].integer());
+            else if (left >= -kSweep) leaving.insert(lent["id"].text());
+        }
+        for (const std::string& id : leaving) bag.erase(id);
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
         constexpr int64_t kOnItsWay = 15;  // seconds that an answer may have taken

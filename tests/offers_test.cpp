@@ -6,6 +6,7 @@
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
@@ -190,6 +191,23 @@ TEST_F(OffersTest, WeChatSellsDaysThatDoNotRenewThemselves) {
         EXPECT_EQ(find("Button_buy30Day")->enabled(), sells);
         EXPECT_EQ(account()["vip"]["subscribed"].empty(), sells);
     }
+}
+
+TEST_F(OffersTest, AdFreeDaysRunFromTheirPurchaseWhateverTheAppSleepsThrough) {
+    PM.phoneType = Parameters::package("vivo");
+    open("VipFreeAdPanel");
+    tap("Button_buy7Day");
+    EXPECT_TRUE(driver.waitUntil([this] { return account()["vip"]["until"].integer() > 0; }, 2));
+    house.script("center_vip_info", {.what = Script::What::fail, .times = 1});
+    driver.background(2048);  // paid, and not yet credited
+    driver.wait(8);
+    EXPECT_GT(PD::secondsTo(PD::user.vipEnds), 0);
+    EXPECT_EQ(play("expect sums"), "");
+
+    AM::askVipTime();
+    driver.background(4096);  // nobody can tell on which side of it the answer was given
+    driver.wait(2);
+    EXPECT_EQ(play("expect sums"), "");
 }
 
 TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {

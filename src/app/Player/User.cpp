@@ -8,6 +8,7 @@
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/OfPlayer.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
@@ -15,6 +16,7 @@
 
 namespace {
 constexpr int64_t kForEver = -1;
+constexpr int64_t kLongestWay = 15;  // seconds that an answer may take while the app is awake
 
 std::vector<void (*)()>& topics() {
     static std::vector<void (*)()> all;
@@ -232,6 +234,8 @@ void setVipTime(int64_t time, bool add) {
     else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
     user.isVip = user.vipEnds != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
+    // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
+    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kLongestWay)) AM::askVipTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
     Machine::requestMsg(
         "changeVipState",

@@ -5,7 +5,6 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
-#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 
@@ -80,9 +79,7 @@ LoginPart parts[] = {
     {"vip_expire_popup", markVipPopup},
     {"vip_surplus_time",
      [](const Json& data) {
-         constexpr int64_t kQuick = 2;  // seconds; else nobody knows when it was told
          if (data["vip_surplus_time"].exists()) PD::setVipTime(data["vip_surplus_time"].integer());
-         if (PD::sinceAsked() > kQuick) AM::askVipTime();
      }},
     {"packet", [](const Json& data) { PD::setPacket(data["packet"]); }},
     {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].given()); }},

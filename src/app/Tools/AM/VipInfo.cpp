@@ -5,13 +5,16 @@
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
-constexpr double kAskAgain = 2;
+constexpr double kAskAgain = 2, kNextTry = 5;
+int lateAsk = 0;
 
 PD::Topic topic([] {
+    SchedulerUtils::unschedule(std::exchange(lateAsk, 0));
     PD::VIPConfigInfo = {};
     PD::reqVIPConfigCount = 5;
 });
@@ -27,14 +30,15 @@ void take(const Json& info) {
 }  // namespace
 
 void AM::askVipTime() {
-    Machine::requestMsg("center_vip_info", {},
-                        [was = PD::user.vipEnds](const Reply& reply) {
-                            if (!reply.ok() || PD::user.vipEnds != was) return;  // time that came since is newer
-                            if (!reply.data()["vip_surplus_time"].exists()) return;
-                            const int64_t left = reply.data()["vip_surplus_time"].integer();
-                            if (left != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left);
-                        },
-                        {.withAnimi = false});
+    SchedulerUtils::unschedule(lateAsk);
+    auto answered = [was = PD::user.vipEnds](const Reply& reply) {
+        const Json& left = reply.data()["vip_surplus_time"];
+        const bool overtaken = PD::user.vipEnds != was;  // by time that it may not know of
+        if (!reply.ok() || !left.exists() || overtaken)
+            lateAsk = SchedulerUtils::scheduleOnce(AM::askVipTime, kNextTry);
+        else if (left.integer() != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left.integer());
+    };
+    Machine::requestMsg("center_vip_info", {}, answered, {.withAnimi = false, .forceCallBack = true});
 }
 
 void AM::reqvvipInfo() {

@@ -5,7 +5,7 @@ namespace AM {
 // Asks for the player's VIP level. After a payment it asks again until the recharge total has grown, as often as
 // PD::reqVIPConfigCount says: the server takes its time.
 void reqvvipInfo();
-void askVipTime();  // how long there are no adverts, as the server has it
+void askVipTime();  // how long there are no adverts, as the server has it; until it says so
 }  // namespace AM
 
 namespace PD {
