@@ -94,7 +94,10 @@ struct House::Body {
         if (about.accountFile.empty() && !options.engine.headless) about.accountFile = ownAccounts();
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
         about.veterans = options.engine.headless || options.scripted;
-        about.log = [](const std::string& line) { Log::info("server: " + line); };
+        about.log = [](const std::string& line) {
+            const bool fromGame = line.starts_with("the game of ");  // which has told it already
+            (fromGame ? Log::info : Log::warn)("server: " + line);
+        };
         return about;
     }
     void serveInProcess();

@@ -140,7 +140,7 @@ std::string expect(Play& play, Words& words) {
     std::string what = words.next();
     if (what == "quiet") {
         int warnings = Log::warnings();
-        return warnings ? std::to_string(warnings) + " warnings since the start; the log has them" : "";
+        return warnings ? "warnings since the start, each told as it came: " + std::to_string(warnings) : "";
     }
     if (what == "sums") return play.house.game.check ? play.house.game.check() : "";
     if (words.done()) throw BadLine{"expect " + what + ": something is missing"};

@@ -526,7 +526,7 @@ struct LocalServer::Body {
 
     void noteUnanswered(const std::string& name) {
         if (unanswered.size() < kMostUnanswered && unanswered.insert(name).second)
-            log(name + " is answered by no feature yet");
+            log(name + " is answered by no file in server/features");
     }
 
     bool book() {

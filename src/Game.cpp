@@ -41,7 +41,8 @@ void startAfresh() {
 
 // Whom the desktop kind plays as at a server of our own.
 SET::TestUser ownAccount() {
-    const Json sample = Json::parse(ReqMg::getPlatformCallData("checkIsRelease")->defaultDatas);
+    const LinkRow* row = ReqMg::getPlatformCallData("checkIsRelease");
+    const Json sample = row ? Json::parse(row->defaultDatas) : Json();
     return {.accid = sample["ttaccid"].text(),
             .lt = sample["login_token"].text(),
             .invitecode = sample["invitecode"].text()};

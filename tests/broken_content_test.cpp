@@ -54,6 +54,14 @@ TEST(BrokenContent, IsToldWithItsLineAndTheGameGoesOn) {
     }
 }
 
+TEST(BrokenContent, WithoutAnyTableTheGameStartsAllTheSame) {
+    OwnFolder empty;
+    PlayedGame game{{.engine = {.searchPaths = {empty.path}}}};
+    game.start();
+    game.driver.wait(20);
+    EXPECT_FALSE(game.driver.tree("").empty());
+}
+
 // A pack may bring layouts that read well but lack what the screens ask for.
 TEST(BrokenContent, ScreensWithoutTheirNodesEndNothing) {
     OwnFolder pack;

@@ -22,6 +22,7 @@
 #include "server/Tables.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
+#include "tests/ground.h"
 #include "tests/SourceCalls.h"
 
 namespace {
@@ -138,7 +139,9 @@ private:
             if (literal && literal->text.find('/') != std::string::npos)
                 expect(Files::exists(literal->text), literal, "picture");
         }
-        constexpr std::pair<const char*, int> kLinks[] = {{"requestMsg", 0}, {"requestEvent", 0}, {"claim", 1}};
+        constexpr std::pair<const char*, int> kLinks[] = {{"requestMsg", 0}, {"requestEvent", 0}, {"insist", 0},
+                                                          {"loadData", 0},   {"loadPage", 1},     {"claim", 1},
+                                                          {"claimAward", 1}};
         for (auto [function, argument] : kLinks) {
             const Literal* literal = call.function.ends_with(function) ? call.literal(argument) : nullptr;
             if (literal) expect(links_["links"].has(literal->text), literal, "link");
@@ -293,6 +296,15 @@ TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
                 << entry.path() << ":" << path->line << " " << path->text;
         }
     }
+}
+
+TEST_F(Content, EveryLinkIsAnsweredByTheServer) {
+    Ground ground;
+    LocalServer server(ground.options());
+    const Json table = Files::readJson("tables/links.json");
+    for (const auto& [name, row] : table["links"].members())
+        if (!row.has("method") && name != "get_share_info") link(server, name);  // which nothing asks for
+    EXPECT_EQ(joined(server.unanswered()), "");
 }
 
 TEST_F(Content, NoNameIsTakenTwice) {

@@ -39,7 +39,9 @@ namespace ReqMg {
 void load() {
     resolved.clear();
     table = Files::readJson(kFile);
-    if (!table["links"].isObject()) Log::warn(std::string(kFile) + ": no link table; nothing can be requested");
+    if (table["links"].isObject()) return;
+    Log::warn(std::string(kFile) + ": no link table; nothing can be requested");
+    table = Json::object();  // read once, not for each request
 }
 
 const LinkRow* getPlatformCallData(const std::string& linkName) {
