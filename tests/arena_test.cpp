@@ -385,6 +385,24 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMoved) {
     Input::hover({});
 }
 
+// The new player's first revival comes by the guide.
+TEST_F(ArenaTest, AMouseLeadsOnceItHasMovedAlsoInTheGuide) {
+    begin({{"fightModel", 3}, {"newPlayer", true}});
+    for (const char* word : {"12006", "done", "12006", "done", "12006", "done", "12006"}) act(word), ticks(1);
+    const arena::Snake& snake = view()->match().player();
+    act("wait 9");
+    ASSERT_FALSE(snake.alive);
+    Input::hover(Vec2{667, 200});
+    ticks(10);
+    Events::dispatch("UPDATE_FUHUO");
+    ticks(1);
+    EXPECT_TRUE(snake.alive);
+    const double heading = snake.heading;
+    ticks(20);
+    EXPECT_EQ(snake.heading, heading);
+    Input::hover({});
+}
+
 TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
     const Json places = Files::readJson("tables/places.json");
     for (const int mode :

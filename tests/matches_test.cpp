@@ -528,6 +528,20 @@ TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
     }
 }
 
+// It comes back by itself after a while, and the mouse is on its way to the button.
+TEST_F(TwoInARoom, NobodySteersBehindAnOpenOffer) {
+    meet("rank");
+    Program program(town, near.room, "200001", arena::team);
+    program.play(2);
+    Matches::of(town.server).play("200001", "die");
+    program.play(16);
+    EXPECT_TRUE(program.match->player().alive);
+    EXPECT_TRUE(program.match->waits());
+    program.match->setBonus({{"fuhuoType", 4}});
+    program.play(0.1);
+    EXPECT_FALSE(program.match->waits());
+}
+
 TEST_F(TwoInARoom, ASilentLineIsToldOfUntilSomethingIsHeard) {
     meet("rank");
     Program anew(town, near.room, "200001", arena::team);

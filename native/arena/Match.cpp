@@ -135,8 +135,8 @@ void Match::follow() {
 
     const bool lies = !field().snakeOf(self()).alive;
     if (phase_ == Phase::playing && lies) died(fell_);
-    else if (phase_ == Phase::offered && !lies) phase_ = Phase::playing;
-    else if (awaited_ > 0 && --awaited_ == 0 && lies) game_.notify(showFuHuo, offer(fell_));  // its message was lost
+    else if (phase_ == Phase::offered && !lies && answered_) phase_ = Phase::playing;
+    else if (awaited_ > 0 && --awaited_ == 0 && lies) offerRevival(fell_);  // its message was lost
 }
 
 void Match::steer(std::optional<double> heading, bool boost) {
@@ -195,7 +195,12 @@ void Match::died(const Death& death) {
         backTicks_ = kGuideBackTicks;
         return;
     }
+    offerRevival(death);
+}
+
+void Match::offerRevival(const Death& death) {
     phase_ = Phase::offered;
+    answered_ = false;
     game_.notify(showFuHuo, offer(death));
 }
 
@@ -221,6 +226,7 @@ void Match::reload() {
 void Match::setBonus(const Json& revival) {
     if (feed_) {  // the server gives it
         awaited_ = kRevivalTakes;
+        answered_ = true;
         return;
     }
     const Json& totals = revival["fuhuoAttr"];

@@ -97,7 +97,9 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
-    bool waits() const { return phase_ != Phase::playing || (alone_ && paused()); }  // nothing is there to be steered
+    bool waits() const {  // nothing is there to be steered
+        return phase_ != Phase::playing || !player().alive || (alone_ && paused());
+    }
     const Field& field() const { return feed_ ? feed_->field() : *alone_; }
     Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
     const World& world() const {
@@ -132,6 +134,7 @@ private:
     void follow();
     void hear();
     void died(const Death& death);
+    void offerRevival(const Death& death);
     void killed(const Death& death);
     void endStreak();
     void comeBack(double kept);
@@ -157,6 +160,7 @@ private:
     std::optional<Mind> autopilot_;  // a play script's, in a room
     Death fell_{};                   // how the own snake died last
     int awaited_ = 0;                // ticks until a revival must have come
+    bool answered_ = false;          // the offer; until then it stands, though the snake may have come back by itself
     int differed_ = 0;
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
