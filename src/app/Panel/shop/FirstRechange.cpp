@@ -28,7 +28,7 @@
 
 namespace {
 constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
-constexpr double kSnake = 1, kChosenSnake = 1.38, kOtherSnake = 0.98;
+constexpr double kSnake = 1, kChosenSnake = 1.25, kOtherSnake = 0.98;
 constexpr double kTips = 11.5, kTipSeconds = 0.5;      // degrees
 constexpr double kSwarmAt[] = {973, 361}, kFly = 0.7;  // above each of the two
 
