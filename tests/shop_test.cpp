@@ -141,7 +141,7 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     struct {
         const char *typed, *button;
         double left;  // a sum of 60 at first
-    } cases[] = {{"-5", "", 59}, {"3.7", "", 56}, {"", "btn_add", 54}, {"900", "", 0}};
+    } cases[] = {{"-5", "", 59}, {"3.7", "", 56}, {"", "btn_add", 54}, {"", "", 54}, {"900", "", 0}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.typed);
         shop()->find<TextField>("in/tf")->setText(one.typed);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/text/TextField.h"
 #include "src/app/Panel/shop/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Shop.h"
@@ -48,7 +49,8 @@ private:
     }
 
     void exchange() {
-        count_.set(count_.count());
+        const bool typed = !node<TextField>("in/tf")->text().empty();  // else the server says what is missing
+        if (typed) count_.set(count_.count());
         const int num = count_.count();
         auto book = [num](const Reply& reply) {
             if (!reply.ok()) return;
@@ -63,7 +65,8 @@ private:
             showBalances();
             count_.set(1);
         };
-        Machine::claim(node("btn_dh"), "colorful_exchange", {{"num", num}}, {.book = book, .show = show});
+        Machine::claim(node("btn_dh"), "colorful_exchange", typed ? Json{{"num", num}} : Json::object(),
+                       {.book = book, .show = show});
     }
 
     const int first_;  // so many are needed
