@@ -59,6 +59,17 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
     }
 }
 
+TEST_F(DivinationServer, NoAdvertCallsOnceTheDaysRunsAreOver) {
+    auto calls = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
+    account().put("bag").set("45005", 15);
+    for (int run = 0; run < 3; ++run) draw(0), ask("divination_reward");
+    EXPECT_EQ(has(45005), 0);
+    EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
+    EXPECT_FALSE(calls());
+    now += kDay;
+    EXPECT_TRUE(calls());
+}
+
 TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself) {
     const Json plain[] = {Json::list({1, 1, 1}), Json::list({3, 2, 2}), Json::list({5, 3, 3})};
     int imps = 0;

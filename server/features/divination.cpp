@@ -79,8 +79,9 @@ Json page(Call& call) {
                        {"need", row["need"]},
                        {"owned", propCount(call.account, medalOf(id))}});
     }
-    return ok({{"surTimes", runsLeft(call) + again},
-               {"advSurTimes", advertsLeft(call) + (again && advert)},
+    const int64_t runs = runsLeft(call) + again;
+    return ok({{"surTimes", runs},
+               {"advSurTimes", std::min(runs, advertsLeft(call) + (again && advert))},
                {"prop", props},
                {"start_date", firstDayOf(Period::month, now, "%-m月%-d日")},
                {"end_date", lastDayOf(Period::month, now, "%-m月%-d日")},
@@ -239,7 +240,7 @@ HallPart hall("divinationAct", [](Call& call) {
     bool tips = propCount(call.account, kCoin) >= amount("coins");
     for (const Json& task : rules("tasks")) tips |= statusOf(todayOf(call), task) == claimable;
     return Json{{"stage", month % 12 + 1},
-                {"tips", tips || advertsLeft(call) > 0},
+                {"tips", tips || (runsLeft(call) > 0 && advertsLeft(call) > 0)},
                 {"forAdvert", !tips},
                 {"popup", due ? 0 : 1}};
 });
