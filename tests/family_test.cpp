@@ -346,6 +346,21 @@ TEST_F(FamilyHouse, IsPaidForOnceAlsoWhenTheBagIsLoadedMeanwhile) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
+TEST_F(FamilyHouse, WelcomesAlsoWhenTheLineBreaksWhileTheWelcomeWaits) {
+    playAll({"open ApplyFamilyPanel", "wait 1", "type input 慢吞吞", "key return", "wait 1"});
+    const std::string open = FM::FamilyModel.getCheckFamilyDic().at(0).familyIndex;
+    playAll({"tap ApplyFamilyPanel/btn_close", "open MailPanel", "wait 1"});
+    FamilyService::c2sJoinFamily(open);
+    driver.wait(1);
+    ASSERT_TRUE(PD::ownFamily());
+    drop(Channel::game);
+    driver.wait(5);
+    EXPECT_FALSE(driver.shown("ApplyFamilySuccess"));
+    tap("MailPanel/btn_close");
+    driver.wait(3);
+    EXPECT_TRUE(driver.shown("ApplyFamilySuccess"));
+}
+
 TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("family").set("joined", true); });
     PD::setOwnFamilyId("1");  // the server knows better

@@ -122,7 +122,7 @@ void popUp(const char* panel, const Json& para) {
 void showTips(const std::string& text) { popUp("FamilyTipsPanel", {{"text", text}}); }
 
 void init() {
-    FamilyModel = {};
+    FamilyModel.beginAnew();
     if (PD::ownFamily()) FamilyService::c2sFamilyMyFamily();
     FamilyService::c2sFamilyActivityInfo();
     Events::dispatch(CONNECTED);

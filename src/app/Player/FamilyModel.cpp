@@ -121,6 +121,14 @@ void Model::showTaskFinished() {
 
 // --- The player was let in
 
+// The line may have broken while the welcome waited beneath a window of the hall.
+void Model::beginAnew() {
+    const Model before = std::exchange(*this, {});
+    if (!MainScene::panel(MainScene::hall)) return;
+    letIn_ = before.letIn_;
+    firstJoinRewards_ = before.firstJoinRewards_;
+}
+
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
     letIn_ = true;
     firstJoinRewards_ = firstJoinRewards.exists() ? firstJoinRewards : Json::list();

@@ -67,6 +67,8 @@ public:
     void onTaskFinished(const Json& task);
     void showTaskFinished();  // in the hall, one after the other
 
+    void beginAnew();  // with each connection
+
     // --- The player was let in
     void setNeedShowApplyAgreePopup(const Json& firstJoinRewards);
     void showApplySuccess();
