@@ -270,6 +270,9 @@ TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
     for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
     EXPECT_EQ(ask("guide_reward")["data"]["foodValue"], 100);
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"], 100);
+
+    server.account("100001").put("farm").set("guided", false).set("step", 14);  // and the report of the last step, too
+    EXPECT_EQ(ask("guide_reward", {{"step", 15}})["data"]["foodValue"], 100);
 }
 
 TEST_F(Farm, ReportsThatNobodyHeardTheAnswersToCountOnceEachHoweverManyThereAre) {
@@ -498,6 +501,49 @@ TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
         EXPECT_EQ(PigData::homeBuyData.handDropBoxData, (std::map<int, int>{{4, 1}, {5, 3}}));
         EXPECT_NEAR(double(PigData::speedUpData.leftTime), 50, 10);
     }
+}
+
+TEST_F(FarmBoard, AReportThatKnowsOfNoAnswerYetTakesNothingBack) {
+    for (const char* line : {"delay superBox 6", "delay superBox 40"}) {  // late, and never heard
+        SCOPED_TRACE(line);
+        enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
+               {"foodValue", 100},
+               {"boxes", Json::list({Json::list({4, 1})})},
+               {"speedLeft", 0},
+               {"today", Json::object()}});
+        const std::map<int, int> boxes{{4, 1}, {5, 3}};
+        for (const char* tap : {line, "delay speedTime 6", "tap Button_superBox", "wait 1", "tap btn_food"}) play(tap);
+        driver.background(5);
+        driver.wait(40);
+        EXPECT_EQ(PigData::homeBuyData.handDropBoxData, boxes);
+        for (const char* tap :
+             {"try tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp", "wait 1", "tap btn_food"})
+            play(tap);
+        driver.background(5);
+        driver.wait(10);
+        play("clear");
+        const int64_t left = PigData::speedUpData.leftTime;
+        EXPECT_GT(left, 30);
+        driver.tap("PigPanel/btn_close");
+        driver.wait(1);
+        enter({});
+        EXPECT_EQ(PigData::homeBuyData.handDropBoxData, boxes);
+        EXPECT_NEAR(double(PigData::speedUpData.leftTime), double(left), 3);
+        driver.tap("PigPanel/btn_close");
+        driver.wait(1);
+    }
+}
+
+TEST_F(FarmBoard, AnAbsenceIsDoubledAlsoWhenNobodyHearsOfIt) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"gold", 0}});
+    driver.background(7200);
+    driver.wait(1);
+    const int64_t once = PigData::money;
+    for (const char* line : {"lose offlineGoldMulti", "tap PigOfflineGetPanel/btn_get", "wait 4", "clear"}) play(line);
+    driver.tap("PigOfflineGetPanel/btn_close");
+    driver.tap("PigPanel/btn_close");
+    driver.wait(1);
+    EXPECT_GT(account()["farm"]["gold"].integer(), 1.9 * double(once));
 }
 
 TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {

@@ -9,6 +9,8 @@
 Json& farmOf(Call& call);                             // up to date: a new day has begun its counts anew
 const Json& dishRow(int64_t grade);                   // absent beyond the last
 int64_t farmGold(const Json& farm, int64_t seconds);  // what its dishes earn in that time
+void grantSpeedUp(Json& farm, int64_t seconds);
+void grantGold(Json& farm, int64_t gold);
 void addFoodValue(Call& call, int64_t more);
 bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
 

@@ -23,6 +23,7 @@ constexpr int64_t kSlack = 300;                  // seconds that the game may be
 constexpr int64_t kRisesAtOnce = 5, kRise = 10;  // new dishes, and seconds for each more: the first ones come quickly
 constexpr int64_t kMostBoxes = 99;               // of a grade, on the buy button
 constexpr int64_t kAwayFrom = 60;                // seconds that count as an absence
+constexpr const char *kSpeed = "speed", *kMerge = "merge", *kGold = "gold";  // of what is granted; boxes by their grade
 constexpr const char* kStarts = "2026-01-01";
 constexpr const char* kEnds = "2036-01-01";
 constexpr int64_t kEndsAt = 2082729600'000;
@@ -41,6 +42,11 @@ bool runs(Call& call) { return call.server.now() < kEndsAt; }
 Json event(Call& call) { return {{"status", runs(call) ? 0 : 1}, {"start", kStarts}, {"end", kEnds}}; }
 UserInfoPart atLogin("food", event);
 HallPart inHall("food", event);
+
+// What the player has ever been granted for the table. The game tells how much of it it has heard of.
+void grant(Json& farm, const std::string& what, int64_t count) {
+    if (count > 0) farm.put("granted").add(what, count);
+}
 
 // --- Counts of the day, and pauses between two
 
@@ -137,6 +143,7 @@ Json info(Call& call) {
         .set("free_upgrade",
              {{"merge", farm["freeMerge"]}, {"merge_daily", today(farm, "freeMerges")}, {"buy", farm["freeBuy"]}})
         .set("junior_box", farm["boxes"])
+        .set("granted", farm["granted"])
         .set("buy_times", farm["buyTimes"])
         .set("fv_foods", numbersIn(levelRow(farm)["storeCanBuyFoodUseFoodValue"].text()))
         .set("speed_time", {{"surplus", farm["speedLeft"]},
@@ -156,6 +163,11 @@ std::string takeOver(Call& call) {
     Json& farm = farmOf(call);
     const Json& told = call.params;
     const Json site = Json::parse(told["site"].text()), times = Json::parse(told["buy_times"].text());
+    // What was granted while this report was being made is not in there.
+    const Json heard = Json::parse(told["heard"].text());
+    const auto unheard = [&](const std::string& what) {
+        return heard.exists() ? std::max<int64_t>(0, farm["granted"][what].integer() - heard[what].integer()) : 0;
+    };
     // A report may have been on its way for long. What was earned since then is earned while away.
     const int64_t seen = std::min(farm["seen"].integer(seconds(call)), seconds(call)),
                   now = std::clamp(told["at"].integer(seconds(call)), seen, seconds(call)), since = now - seen;
@@ -175,11 +187,9 @@ std::string takeOver(Call& call) {
     const Json& dish = dishRow(best);
     const int64_t earned = Whole::product(kPlates * kSpeedUp * dish["getCoinSpeed"].integer(), since + kSlack);
     int64_t gold = Whole::sum(farm["gold"].integer(), Whole::sum(earned, kPlates * dish["salePrice"].integer()));
-    if (told["gold"].integer() >
-        gold) {  // the wheel may have brought some hours' worth of this very table, or an advert
+    if (told["gold"].integer() > gold) {  // the wheel may have brought some hours' worth of this very table
         gold = Whole::sum(gold, farmGold({{"site", site}}, farm["wonSeconds"].integer()));
-        gold = Whole::sum(gold, farm["wonGold"].integer());
-        farm.set("wonSeconds", 0).set("wonGold", 0);
+        farm.set("wonSeconds", 0);
     }
     farm.erase("awayUnheard");
     Json bought = Json::list(), boxes = Json::list();
@@ -189,15 +199,17 @@ std::string takeOver(Call& call) {
         if (int(boxes.size()) < dishes && grade > 0 && grade <= dish["TrigerLvUpFinalLV"].integer() && count > 0)
             boxes.push(Json::list({grade, count}));
     }
-    const auto atMost = [&](const char* field, int64_t most) {
-        return std::clamp<int64_t>(told[field].integer(), 0, most);
+    for (int64_t grade = 1; grade <= dishes; ++grade)
+        if (const int64_t count = unheard(std::to_string(grade)); count > 0) boxes.push(Json::list({grade, count}));
+    const auto atMost = [&](const char* field, int64_t most, const char* what) {
+        return std::clamp<int64_t>(Whole::sum(told[field].integer(), unheard(what)), 0, most);
     };
-    farm.set("gold", atMost("gold", gold))
+    farm.set("gold", atMost("gold", gold, kGold))
         .set("site", site)
         .set("buyTimes", bought)
         .set("boxes", boxes)
-        .set("mergeLeft", atMost("auto_merge_surplus", farm["mergeLeft"].integer()))
-        .set("speedLeft", atMost("speed_time_surplus", farm["speedLeft"].integer()))
+        .set("mergeLeft", atMost("auto_merge_surplus", farm["mergeLeft"].integer(), kMerge))
+        .set("speedLeft", atMost("speed_time_surplus", farm["speedLeft"].integer(), kSpeed))
         .set("freeBuy", told["free_upgrade_buy"].integer())
         .set("freeMerge", told["free_upgrade_merge"].integer())
         .set("seen", now);
@@ -240,7 +252,10 @@ Json grantAgain(Call& call, const char* last) {
 
 // --- The shop. What is bought waits on the buy button, in case that the answer gets lost: the game's next account tells where it is.
 
-void keep(Json& farm, int64_t grade, int64_t count) { farm.put("boxes").push(Json::list({grade, count})); }
+void keep(Json& farm, int64_t grade, int64_t count) {
+    farm.put("boxes").push(Json::list({grade, count}));
+    grant(farm, std::to_string(grade), count);
+}
 
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
@@ -299,7 +314,7 @@ Json speedUp(Call& call) {
     if (std::string why = payOne(call, "speedUp", "speedUps", "adSpeedUps", price); !why.empty())
         return refused(tooLittle, why);
     const int64_t time = rules[ad ? "speedTimsWatchVideo" : "speedTimsUseFoodValue"].integer();
-    farmOf(call).add("speedLeft", time);
+    grantSpeedUp(farmOf(call), time);
     countFarmTask(call, speedUps);
     return ok({{"cost", ad ? 0 : price}, {"speed_time", time}});
 }
@@ -312,6 +327,7 @@ Json autoMerge(Call& call) {
     sawAdvert(call);
     const int64_t time = table("speedAndMatch")["autoComplexTimes"].integer();
     farm.add("mergeLeft", time);
+    grant(farm, kMerge, time);
     return ok({{"merge_time", time}});
 }
 
@@ -358,14 +374,21 @@ Json awayGoldAgain(Call& call) {
     Json& farm = farmOf(call);
     const int64_t gold = farm["awayGold"].integer();
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
-    farm.add("gold", gold).add("wonGold", gold).set("awayGold", 0);
+    grantGold(farm, gold);
+    farm.set("awayGold", 0);
     sawAdvert(call);
     return ok({{"golds", gold}});
 }
 
 // --- The guide
 
+void takeStep(Call& call) {
+    Json& farm = farmOf(call);
+    farm.set("step", std::clamp<int64_t>(call.params["step"].integer(), farm["step"].integer(), kGuideSteps));
+}
+
 Json guideReward(Call& call) {
+    takeStep(call);  // whose own report may still be on its way
     if (farmOf(call)["step"].integer() < kGuideSteps) return refused(notDue, "先跟着小蛇走完这一程吧");
     payGuide(call);
     return ok({{"foodValue", rule("guideReward")}});
@@ -396,8 +419,7 @@ Feature farm("farm", [](Replies& on) {
         return ok({{"free_num", count(farmOf(call), "freeMerges")}});
     });
     on.link("hc_set_guide", [](Call& call) {
-        Json& farm = farmOf(call);
-        farm.set("step", std::clamp<int64_t>(call.params["step"].integer(), farm["step"].integer(), kGuideSteps));
+        takeStep(call);
         return ok();
     });
     on.link("set_daily_task", [](Call& call) {
@@ -424,6 +446,15 @@ int64_t farmGold(const Json& farm, int64_t seconds) {
     int64_t speed = 0;
     for (const Json& grade : farm["site"]) speed += dishRow(grade.integer())["getCoinSpeed"].integer();
     return Whole::product(speed, seconds);
+}
+
+void grantSpeedUp(Json& farm, int64_t seconds) {
+    farm.add("speedLeft", seconds);
+    grant(farm, kSpeed, seconds);
+}
+void grantGold(Json& farm, int64_t gold) {
+    farm.add("gold", gold);
+    grant(farm, kGold, gold);
 }
 
 void addFoodValue(Call& call, int64_t more) { farmOf(call).add("foodValue", more); }

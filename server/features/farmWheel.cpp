@@ -47,11 +47,13 @@ Json turn(Call& call) {
     const int64_t value = slot == someFood ? amount("someFood") : slot == muchFood ? amount("muchFood") : 0;
     const int64_t time = slot == speed ? amount("speed") : 0;
     addFoodValue(call, value);
-    farmOf(call).add("speedLeft", time);
+    grantSpeedUp(farmOf(call), time);
     // The game reckons the gold by the dishes that stand there now, and tells it with one of its next reports.
     const int64_t seconds = slot == hourOfGold ? kHour : slot == dayOfGold ? kDay : 0;
-    farmOf(call).add("gold", farmGold(farmOf(call), seconds)).add("wonSeconds", seconds);
-    return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}});
+    const int64_t gold = farmGold(farmOf(call), seconds);
+    grantGold(farmOf(call), gold);
+    farmOf(call).add("wonSeconds", seconds);
+    return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}, {"golds", gold}});
 }
 
 Feature wheel("farmWheel", [](Replies& on) {

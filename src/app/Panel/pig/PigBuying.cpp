@@ -20,7 +20,7 @@ void payFoodValue(const Json& cost) {
 }
 
 // They wait at the server until its next account, in case that its answer gets lost.
-void heard(int grade, int boxes) { PigData::account.boxes[grade] += boxes; }
+void heard(int grade, int boxes) { PigData::heard[std::to_string(grade)] += boxes; }
 
 // What was told of before waits on the buy button.
 void place(bool isNews, int grade, int cell) {
@@ -142,7 +142,7 @@ void PigPanel::openSpeedUp() {
             if (!reply.ok()) return PigTool::checkActiveOver(reply);
             tell(close);
             if (!asked.isNews(reply)) return;
-            PigData::account.speedUp += reply.data()["speed_time"].integer();
+            PigData::heard[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
             payFoodValue(reply.data()["cost"]);
             auto& boost = PigData::speedUpData;
             --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);

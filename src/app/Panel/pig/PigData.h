@@ -159,12 +159,10 @@ struct Feature {
 inline std::map<int, Feature> featureUnlockData;
 
 inline Json pigInfoData;  // the farm as the server last told it
-// What stands there of all that is granted, as far as the game has heard.
-struct Account {
-    int64_t speedUp = 0, autoHc = 0;  // seconds
-    std::map<int, int> boxes;         // for the buy button: grade to count
-};
-inline Account account;
+// What the server has ever granted for the table, as far as the game has heard: its reports tell that, so that they take
+// back nothing whose answer is still on its way.
+inline std::map<std::string, int64_t> heard;
+inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";  // boxes by their grade
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
@@ -208,10 +206,9 @@ double getExpProgress();
 bool getHandBookRedPoint();
 
 // --- The exchange with the server (PigExchange.cpp)
-void fill(const Json& data);    // from "pig_getInfo"; but for the guide's step, which the loader resumes
-int savedGrade(int index);      // what the server keeps of a cell: a junior box is already its dish
-Json getCommonData();           // what "setInfo" and "upgrade" send; absent for a damaged board
-void taken(const Json& state);  // by the server
+void fill(const Json& data);  // from "pig_getInfo"; but for the guide's step, which the loader resumes
+int savedGrade(int index);    // what the server keeps of a cell: a junior box is already its dish
+Json getCommonData();         // what "setInfo" and "upgrade" send; absent for a damaged board
 // Hands the farm over as it is now. The last report is kept until the server has it, also when the board has gone, and
 // goes again before the server is asked what was earned since.
 void report(std::function<void(const Reply&)> answered);

@@ -56,16 +56,6 @@ void fillDay(const Json& data) {
     taskData.hcFoodLeftTimes = int(data["daily_task"]["sur_compose_food"].integer());
 }
 
-std::map<int, int> counts(const Json& boxes) {
-    std::map<int, int> all;
-    for (const Json& box : boxes) all[int(box[0].integer())] += int(box[1].integer());
-    return all;
-}
-Account accountIn(const Json& data) {
-    return {data["speed_time"]["surplus"].integer(), data["auto_merge"]["surplus"].integer(),
-            counts(data["junior_box"])};
-}
-
 // What the server may not have yet: the last report, and the absences whose gold hasn't been heard of, the first of which is
 // being asked about. Until then no report goes: it would put an end to them.
 struct Untold {
@@ -81,20 +71,23 @@ int64_t countedLevel = 0;           // of the last food value told: the rewards 
 // What stands at the server and the game has not heard of.
 void takeLost(const Json& data) {
     countedLevel = data["level"].integer();
-    const Account before = std::exchange(account, accountIn(data));
-    for (auto [grade, count] : account.boxes) {
-        const auto known = before.boxes.find(grade);
-        if (known != before.boxes.end()) count -= known->second;
-        if (count > 0) addDropBox(grade, count);
+    std::map<std::string, int64_t> lost;
+    for (const auto& [what, total] : data["granted"].members()) {
+        int64_t& known = heard[what];
+        lost[what] = std::max<int64_t>(0, total.integer() - known);
+        known += lost[what];
     }
+    for (int grade = 1; grade <= maxGrade; ++grade)
+        if (const int64_t count = lost[std::to_string(grade)]; count > 0) addDropBox(grade, int(count));
     fillCounters(data);
     fillDay(data);
     setFoodMoney(data["food_value"].integer() - heldFoodMoney);
     pigInfoData.set("handbook", data["handbook"]);
     Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
     Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
-    if (const int64_t lost = account.speedUp - before.speedUp - heldSpeedUp; lost > 0) setSpeedUp(true, lost, true);
-    if (const int64_t lost = account.autoHc - before.autoHc; lost > 0) setAutoHc(true, lost, true);
+    if (lost[kSpeedUp] > 0) setSpeedUp(true, lost[kSpeedUp], true);
+    if (lost[kAutoHc] > 0) setAutoHc(true, lost[kAutoHc], true);
+    if (lost[kGold] > 0) setMoney(lost[kGold], true);
 }
 
 // Until it is taken, a further level may have been reached: that has a report of its own.
@@ -110,7 +103,6 @@ void report(int level, const Weak<Node>& panel, bool withPanel, const std::funct
     auto answered = [=](const Reply& reply) {
         const bool open = there(panel);
         if (reply.ok()) {
-            taken(payload);
             fillCounters(reply.data());
             pigInfoData.set("handbook", reply.data()["handbook"]);
             Events::dispatch(TM::UPDATE_PIG_TASK_REDPOINT, "");
@@ -142,7 +134,6 @@ void hand(const Json& state, std::function<void(const Reply&)> answered) {
     handAgain();
     const auto told = [state, answered = std::move(answered)](const Reply& reply) {
         if (!reply.unanswered() && untold().report == state) untold().report = {};
-        if (reply.ok()) taken(state);
         answered(reply);
     };
     Machine::requestMsg("setInfo", state, told, {.withAnimi = false, .forceCallBack = true});
@@ -178,7 +169,8 @@ void askGold() {
 void fill(const Json& data) {
     loadShown = ++loadsAsked;
     pigInfoData = data;
-    account = accountIn(data);
+    heard.clear();
+    for (const auto& [what, total] : data["granted"].members()) heard[what] = total.integer();
     countedLevel = data["level"].integer();
     maxCurGrade = std::clamp(int(data["level"].integer()), 1, std::max(1, maxGrade));
     money = data["gold"].integer();
@@ -194,7 +186,7 @@ void fill(const Json& data) {
     hcData.curFreeLevelUpTimes = int(free["merge_daily"].integer());
     homeBuyData.curInRangeBuyTimes = int(free["buy"].integer());
     homeBuyData.handDropBoxData.clear();
-    for (const auto& [grade, count] : account.boxes) addDropBox(grade, count);
+    for (const Json& box : data["junior_box"]) addDropBox(int(box[0].integer()), int(box[1].integer()));
     allBuyData.buyTimes.assign(size_t(maxGrade) + 1, 0);
     for (int grade = 1; grade <= maxGrade; ++grade)
         allBuyData.buyTimes[size_t(grade)] = data["buy_times"][grade - 1].integer();
@@ -231,6 +223,8 @@ Json getCommonData() {
     for (int grade = 1; grade <= maxGrade; ++grade)
         times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
+    Json known = Json::object();
+    for (const auto& [what, count] : heard) known.set(what, count);
     auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
     return {{"at", PD::getServerTime_Sec()},
             {"gold", money},
@@ -240,13 +234,9 @@ Json getCommonData() {
             {"auto_merge_surplus", autoHcData.leftTime},
             {"speed_time_surplus", speedUpData.leftTime + heldSpeedUp},
             {"junior_box", written(boxes)},
+            {"heard", known.dump()},
             {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},
             {"free_upgrade_merge", hcData.curInRangeHcTimes}};
-}
-
-void taken(const Json& state) {
-    account = {state["speed_time_surplus"].integer(), state["auto_merge_surplus"].integer(),
-               counts(Json::parse(state["junior_box"].text()))};
 }
 
 void report(std::function<void(const Reply&)> answered) {

@@ -171,7 +171,7 @@ private:
             case hourOfGold:
             case dayOfGold: {
                 const int64_t gold = PigData::goldIn(won["rewardId"].integer() == hourOfGold ? kHour : kDay);
-                PigData::setMoney(gold, true);
+                if (!won.has("golds") || won["golds"].integer() > 0) PigData::setMoney(gold, true);  // else it is there
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }
             case boxes:

@@ -19,8 +19,10 @@
 
 namespace {
 constexpr double kVipMark = 0.7, kFades = 0.5;
-constexpr double kStretches = 0.12;                                    // the cook, when he cheers
-constexpr const char *kMerges = "merge_time", *kSpeeds = "spendTime";  // the boosts that an answer brings
+constexpr double kStretches = 0.12;  // the cook, when he cheers
+// What an answer brings to the table.
+constexpr std::pair<const char*, const char*> kGrants[] = {
+    {"merge_time", PigData::kAutoHc}, {"spendTime", PigData::kSpeedUp}, {"golds", PigData::kGold}};
 }  // namespace
 
 void PigPopup::build(const std::string& layout, int page, Opening opening) {
@@ -63,8 +65,10 @@ void PigPopup::claim(Node* button, Claim claim) {
     auto book = [book = std::move(claim.book), asked](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         Json data = reply.data();
-        if (!asked->isNews(reply)) data.set(kMerges, 0).set(kSpeeds, 0);
-        PigData::account.autoHc += data[kMerges].integer();
+        const bool isNews = asked->isNews(reply);
+        for (const auto& [field, what] : kGrants)
+            if (isNews) PigData::heard[what] += data[field].integer();
+            else if (data.has(field)) data.set(field, 0);
         book(data);
     };
     auto show = [shown = std::move(claim.shown), failed = std::move(claim.failed)](const Reply& reply) {
