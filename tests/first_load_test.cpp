@@ -85,3 +85,20 @@ TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
         for (const std::string& word : whole) EXPECT_TRUE(now.contains(word)) << name << ": " << word;
     }
 }
+
+TEST_F(FirstLoad, EachOfTwoWindowsOneOverTheOtherHasItsOwnCard) {
+    for (const char* line :
+         {"fail #1401", "fail #1470", "open ApplyFamilyPanel", "wait 17", "open FamilyTaskPanel", "wait 17"})
+        EXPECT_EQ(play(line), "");
+    EXPECT_EQ(play("expect text FamilyTaskPanel *这里还没有加载出来*"), "");
+    EXPECT_EQ(play("tap FamilyTaskPanel/btn_close"), "");
+    EXPECT_EQ(play("expect text ApplyFamilyPanel *这里还没有加载出来*"), "");
+}
+
+TEST_F(FirstLoad, AnAnswerThatComesAfterTheCardTakesItAway) {
+    for (const char* line : {"delay #1472 20", "open ItemShopPanel", "wait 17"}) EXPECT_EQ(play(line), "");
+    EXPECT_EQ(play("expect text ItemShopPanel *这里还没有加载出来*"), "");
+    driver.wait(5);
+    EXPECT_EQ(play("expect no again"), "");
+    EXPECT_EQ(play("expect text ItemShopPanel *喇叭*"), "");
+}

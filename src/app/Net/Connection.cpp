@@ -20,12 +20,11 @@ Connections& connections() {
     static Connections all{};
     return all;
 }
-using Told = std::function<void(bool well)>;
-std::map<int, std::vector<std::shared_ptr<Told>>> awaited;  // by message
-
-void tell(Told& told, bool well) {
-    if (const Told once = std::exchange(told, nullptr)) once(well);
-}
+struct Awaited {
+    std::function<void(bool well)> told;
+    bool ended = false;
+};
+std::map<int, std::vector<std::shared_ptr<Awaited>>> awaited;  // by message
 }  // namespace
 
 Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
@@ -58,9 +57,11 @@ void Connection::send(const SocketMessage& message) {
     if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
     if (!message.noLoad && alive()) showOverlay();
     if (auto told = Asked::awaited()) {
-        auto once = std::make_shared<Told>(std::move(told));
-        awaited[message.key].push_back(once);
-        MainScene::root()->after(kAnswerTakes, [once] { tell(*once, false); });
+        auto answer = std::make_shared<Awaited>(Awaited{std::move(told)});
+        awaited[message.key].push_back(answer);
+        MainScene::root()->after(kAnswerTakes, [answer] {  // it may still come
+            if (!answer->ended) answer->told(false);
+        });
     }
     const Json& body = message.value;
     native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
@@ -140,7 +141,10 @@ void Connection::answered(int messageId) {
 }
 
 void Connection::ended(int messageId, bool well) {
-    for (const auto& told : std::exchange(awaited[messageId], {})) tell(*told, well);
+    for (const auto& answer : std::exchange(awaited[messageId], {})) {
+        answer->ended = true;
+        answer->told(well);
+    }
 }
 
 void Connection::dropAllOverlays() {

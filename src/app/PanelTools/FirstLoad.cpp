@@ -33,16 +33,15 @@ Node* windowIn(Node& node) {
     return nullptr;
 }
 
-// Two of them at one place are one too many: the first stays.
+// Two of them at one place are one too many: the upper one stays, since the other may be in a window beneath.
 std::vector<Weak<Node>> cards;
 bool below(const Node& card) {
     std::erase_if(cards, [](const Weak<Node>& one) { return !there(one); });
-    const Vec2 middle = card.worldPoint({card.width() / 2, card.height() / 2});
-    for (const Weak<Node>& other : cards) {
-        if (other.get() == &card) return false;
-        if (other->shown() && other->covers(middle)) return true;
-    }
-    return false;
+    const auto middle = [](const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); };
+    return std::ranges::any_of(cards, [&](const Weak<Node>& one) {
+        const Node& other = *one.get();
+        return other.shown() && drawnAbove(other, card) && (other.covers(middle(card)) || card.covers(middle(other)));
+    });
 }
 
 // Below its screen as long as that stands: whether what it waits for has come, and the card until then.
@@ -127,12 +126,11 @@ void firstLoad(Node* screen, std::function<void()> ask, const std::string& place
     const std::string about = place.substr(mark);
     Waits* waits = waitsOf(screen, place.substr(0, mark));
     if (waits->beginsWith(about)) return ask();
-    auto heard = [=, failed = std::make_shared<bool>(false)](bool well, int left) {
-        *failed |= !well;
+    auto heard = [=](bool well, int left) {
         if (left > 0 || waits->come || !waits->isAbout(about)) return;
         waits->withdraw();
-        waits->come = !*failed;
-        if (*failed) waits->offer([=] { firstLoad(screen, ask, place); });
+        waits->come = well;
+        if (!well) waits->offer([=] { firstLoad(screen, ask, place); });
     };
     Asked::watch(ask, alive(waits, heard));
 }

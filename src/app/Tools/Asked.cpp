@@ -6,7 +6,7 @@
 namespace {
 struct Watch {
     std::function<void(bool well, int left)> heard;
-    int left = 0;
+    int left = 0, failed = 0;
 };
 std::shared_ptr<Watch> watching;
 }  // namespace
@@ -24,6 +24,10 @@ void watch(const std::function<void()>& ask, std::function<void(bool well, int l
 std::function<void(bool)> awaited() {
     if (!watching) return {};
     ++watching->left;
-    return [watch = watching](bool well) { watch->heard(well, --watch->left); };
+    return [watch = watching, ended = std::make_shared<bool>(false), good = std::make_shared<bool>(true)](bool well) {
+        if (!std::exchange(*ended, true)) --watch->left;
+        watch->failed += int(!well) - int(!std::exchange(*good, well));
+        watch->heard(watch->failed == 0, watch->left);
+    };
 }
 }  // namespace Asked

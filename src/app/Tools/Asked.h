@@ -4,10 +4,11 @@
 #include <functional>
 
 namespace Asked {
-// Runs `ask`. For each request to a server that it makes, `heard` is told once it has ended, after its own callback:
-// whether it went well, and how many others are still on their way.
+// Runs `ask`. Whenever one of the requests to a server that it makes has ended, `heard` is told after its own callback: whether
+// all has gone well so far, and how many are still on their way.
 void watch(const std::function<void()>& ask, std::function<void(bool well, int left)> heard);
 
-// For what sends a request: to be called at its end. Null when nobody wants to know.
+// For what sends a request: to be called at its end, and once more when an answer comes all the same after it had been given
+// up. Null when nobody wants to know.
 std::function<void(bool well)> awaited();
 }  // namespace Asked
