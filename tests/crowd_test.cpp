@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include "native/Messages.h"
+#include "server/features/Paces.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "tests/asked_server.h"
@@ -110,6 +111,37 @@ TEST_F(Crowd, EnvelopesComeInThePaceOfTheChat) {
     EXPECT_EQ(sent, 5);
 }
 
+TEST_F(Crowd, VeryManyNamesCostWhoComesNextNoTime) {
+    const auto took = [&](const std::string& word) {
+        const auto start = std::chrono::steady_clock::now();
+        for (int i = 0; i < 10'000; ++i) EXPECT_TRUE(inPace(server, word + std::to_string(i), 1, 60'000));
+        return std::chrono::steady_clock::now() - start;
+    };
+    const auto first = took("first ");
+    EXPECT_LT(took("later "), 10 * first);
+    EXPECT_FALSE(inPace(server, "first 7", 1, 60'000));
+}
+
+// Residents go for some of very many, however many names send them. Players can take all.
+TEST_F(Crowd, EnvelopesOfVeryManyNamesKeepResidentsNoBusier) {
+    const auto plans = [&] { return server.shared("last plan")["number"].integer(); };
+    const auto send = [&](int names) {
+        const int64_t before = plans();
+        for (int i = 0; i < names; ++i)
+            ask("pay",
+                {{"productId", 1501},
+                 {"orderId", "order " + std::to_string(i) + " " + std::to_string(now)},
+                 {"expandData", {{"chatId", "server_1_1"}, {"bagSplitNum", 20}}}},
+                name(i));
+        return plans() - before;
+    };
+    const int64_t ofTen = send(10);
+    EXPECT_GT(ofTen, 0);
+    now += 60'000;
+    EXPECT_LE(send(200), 4 * ofTen);
+    EXPECT_EQ(ask("chat_extract", {{"orderId", "order 199 " + std::to_string(now)}})["code"], 0);
+}
+
 TEST_F(Crowd, StrangersPushOutNoWordOfAFriend) {
     ask("userInfo", {}, "away");
     account("away").set("follows", Json::list({"friend"}));
@@ -149,6 +181,44 @@ TEST_F(Crowd, WhatIsReadAtEachCallStaysSmall) {
         ask("attentionTarget", {{"oid", name(i)}});
     }
     EXPECT_EQ(account()["follows"].size(), 1000u);
+}
+
+// Two names that work together write letters for ever. What is in them stays.
+TEST_F(Crowd, ALetterBoxIsNeverLargerThanSoMany) {
+    befriend(2);
+    ask("apply_establish_relation", {{"otherAccid", name(1)}, {"friendType", 0}}, name(0));
+    ask("handle_establish_apply", {{"otherAccid", name(0)}, {"type", 2}}, name(1));
+    const Json first = account(name(0))["mails"][0]["prop"].apart();
+    ASSERT_EQ(first.size(), 1u);
+    constexpr int kTimes = 250;
+    for (int i = 1; i < kTimes; ++i) {
+        ask("apply_establish_relation", {{"otherAccid", name(1)}, {"friendType", 0}}, name(0));
+        ask("handle_establish_apply", {{"otherAccid", name(0)}, {"type", 2}}, name(1));
+    }
+    const Json letters = ask("mail_index", {}, name(0))["data"]["list"];
+    EXPECT_EQ(letters.size(), 200u);
+    int64_t tokens = 0;
+    for (const Json& one : letters)
+        for (const Json& prop : one["prop"])
+            if (prop["id"] == first[0]["id"]) tokens += prop["num"].integer();
+    EXPECT_EQ(tokens, kTimes * first[0]["num"].integer());
+}
+
+// Each revival is paid once however often it is asked for, and leaves next to nothing behind.
+TEST_F(Crowd, ManyRevivalsOfAMatchLeaveASmallRecord) {
+    account().put("wallet").set("diamonds", 1'000'000'000);
+    const size_t before = account().dump().size();
+    const auto revive = [&](const std::string& number) {
+        const int64_t had = wallet("diamonds");
+        EXPECT_EQ(ask("survive_resurrection", {{"type", 1}, {"number", number}})["code"], 0);
+        return had - wallet("diamonds");
+    };
+    for (int i = 0; i < 100; ++i) {
+        EXPECT_GT(revive(std::to_string(i)), 0);
+        EXPECT_EQ(revive(std::to_string(i)), 0) << "the answer was lost";
+        revive(std::to_string(i) + std::string(5000, 'x'));
+    }
+    EXPECT_LT(account().dump().size(), before + 3000);
 }
 
 // A number that a game never sends must not stand for another one.

@@ -12,16 +12,23 @@ struct Paces {
         int count = 0;
     };
     std::map<std::string, Span> spans = {};  // by what and who
+    size_t many = 0;                         // from so many on it is worth looking which are over
 };
 }  // namespace
 
 bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds) {
+    return Resident::byId(call.accid) || inPace(call.server, what + " " + call.accid, times, milliseconds);
+}
+
+bool inPace(LocalServer& server, const std::string& what, int times, int64_t milliseconds) {
     constexpr size_t kMany = 10'000;
-    if (Resident::byId(call.accid)) return true;
-    const int64_t now = call.server.steady();
-    auto& spans = call.server.running<Paces>().spans;
-    if (spans.size() > kMany) std::erase_if(spans, [now](const auto& one) { return one.second.until <= now; });
-    Paces::Span& span = spans[what + " " + call.accid];
+    const int64_t now = server.steady();
+    auto& [spans, many] = server.running<Paces>();
+    if (spans.size() > std::max(kMany, many)) {
+        std::erase_if(spans, [now](const auto& one) { return one.second.until <= now; });
+        many = 2 * spans.size();  // else very many who come anew cost each call a look at all of them
+    }
+    Paces::Span& span = spans[what];
     if (span.until <= now) span = {now + milliseconds, 0};
     return ++span.count <= times;
 }

@@ -3,4 +3,5 @@
 
 #include "server/LocalServer.h"
 
-bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds);
+bool inPace(Call& call, const std::string& what, int times, int64_t milliseconds);           // residents always are
+bool inPace(LocalServer& server, const std::string& what, int times, int64_t milliseconds);  // all together

@@ -26,7 +26,26 @@ bool payInCards(Call& call, int64_t count) {
     for (int64_t i = 0; i < timed; ++i) useTimed(call.account, call.server.now(), ItemId::timedReviveCard);
     return true;
 }
+
+std::string numberOf(const Call& call) {
+    constexpr size_t kLongest = 64;
+    const std::string number = call.params["number"].text();
+    return number.size() > kLongest ? "" : number;
+}
 }  // namespace
+
+const Json* paidBefore(const Call& call, const Json& match) {
+    const std::string number = numberOf(call);
+    return !number.empty() && match["paid"].has(number) ? &match["paid"][number] : nullptr;
+}
+
+void keepPaid(const Call& call, Json& match, const Json& told) {
+    constexpr size_t kKept = 10;
+    const std::string number = numberOf(call);
+    if (number.empty()) return;
+    Json& all = match.put("paid").set(number, told);
+    if (all.size() > kKept) all.erase(std::string(all.members()[0].first));
+}
 
 int64_t timedCards(Call& call) {
     int64_t count = 0;
@@ -51,9 +70,7 @@ Json reviveCost(int most, const Json& match) {
 
 Json payRevival(Call& call, const char* mode, int most) {
     Json& match = Alone::open(call, mode);
-    // The game asks again under the same number when it heard no answer: that is one revival.
-    const std::string number = call.params["number"].text();
-    if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
+    if (const Json* told = paidBefore(call, match)) return ok(*told);
     const size_t taken = size_t(std::max<int64_t>(0, match["revives"].integer()));
     if (most > 0 && taken >= size_t(most)) return refused(kNoneLeft, "本局复活次数已用完");
     const int64_t price = priceOf(match);
@@ -72,6 +89,6 @@ Json payRevival(Call& call, const char* mode, int most) {
                     {"nextResurrectionProp", cardsOf(match)},
                     {"spend", card ? 0 : price},
                     {"nextSpend", priceOf(match)}};
-    if (!number.empty()) match.put("paid").set(number, told);
+    keepPaid(call, match, told);
     return ok(told);
 }

@@ -13,4 +13,7 @@ Json reviveCost(int most, const Json& match);
 // Cards go before diamonds, and first one that runs out, unless the game says what pays
 // (`type` 0: cards, more of them for later ones; 1: diamonds).
 Json payRevival(Call& call, const char* mode, int most);
+// The game asks again under the same number when it heard no answer: that is one revival. The match keeps the last few answers.
+const Json* paidBefore(const Call& call, const Json& match);
+void keepPaid(const Call& call, Json& match, const Json& told);
 int64_t timedCards(Call& call);  // revive cards that run out

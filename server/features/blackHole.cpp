@@ -14,7 +14,8 @@ constexpr int kNoneLeft = 1, kDiamondsMissing = -6001;
 
 Json& matchOf(Call& call) {
     Json& match = call.account.put("blackHole").put("match");
-    if (match["room"] != call.params["roomId"]) match = {{"room", call.params["roomId"]}, {"revives", 0}};
+    const int64_t room = call.params["roomId"].integer();
+    if (match["room"].integer() != room) match = {{"room", room}, {"revives", 0}};
     return match;
 }
 
@@ -34,9 +35,7 @@ Json revive(Call& call) {
         return ok(free);
     }
     Json& match = matchOf(call);
-    // The game asks again under the same number when it heard no answer: that is one revival.
-    const std::string number = call.params["number"].text();
-    if (!number.empty() && match["paid"].has(number)) return ok(match["paid"][number]);
+    if (const Json* told = paidBefore(call, match)) return ok(*told);
     // It came back while the offer stood, or the match is over.
     if ((call.account.has("room") || matches.roomOf(call.accid, false).exists()) && !matches.lies(call.accid))
         return ok(free);
@@ -56,7 +55,7 @@ Json revive(Call& call) {
     match.set("revives", used + 1);
     matches.revive(call.accid, false);
     const Json told{{"diamond", diamonds}, {"costPropNum", timed + cards}};
-    if (!number.empty()) match.put("paid").set(number, told);
+    keepPaid(call, match, told);
     return ok(told);
 }
 

@@ -21,6 +21,7 @@ constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
 constexpr int kFast = 5, kSoon = 15,
               kLate = 300;         // the first residents take a share every so many seconds, the others later
 constexpr int64_t kGrabbers = 12;  // of them at most
+constexpr int kNoticed = 30;       // envelopes a minute, of all; players can take the others
 constexpr int kEmptied = 4;        // one of so many that residents send; of the others they leave players a share
 constexpr int kThanks = 3;         // one of so many says so
 constexpr int kQuizEvery = 10;     // shares, after which a player shows that nobody but them takes the envelopes
@@ -311,6 +312,7 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});
     };
     if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kSoon) : void();
+    if (!inPace(server, "noticed envelopes", kNoticed, 60 * kSecond)) return;
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptied != 0;
     const int64_t most = std::min(record["shares"].integer() - leaveOne, kGrabbers);

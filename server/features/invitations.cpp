@@ -101,7 +101,8 @@ Json guided(Call& call) {
 // The phone asks again under the same order when it heard no answer.
 Json payFollower(Call& call) {
     const Json paid = call.account["follower"]["order"];
-    const std::string order = call.params["order"].text();
+    constexpr size_t kLongestOrder = 64;
+    const std::string order = call.params["order"].text().substr(0, kLongestOrder);
     if (paid.exists() && paid.text() != order) return refused(kTaken, "奖励已领取");
     if (!paid.exists()) {
         const Json won = reward(call, Economy::goods("follow"));

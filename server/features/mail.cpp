@@ -55,6 +55,27 @@ Goods goodsOf(const Json& mail) {
     return goods;
 }
 
+bool owes(const Json& mail) {
+    return mail["mail_type"].integer() == withGoods && mail["view_status"].integer() != claimed;
+}
+
+// The oldest letter that owes nothing goes. When all do, the oldest one's goods are in the next one.
+void makeRoom(Json& letters) {
+    constexpr size_t kMost = 200;
+    while (letters.size() > kMost) {
+        int last = int(letters.size()) - 1, old = last;
+        while (old > 0 && owes(letters[old])) --old;
+        if (old == 0) {
+            old = last;
+            Goods goods = goodsOf(letters[last]);
+            goods += goodsOf(letters[last - 1]);
+            Json& next = letters.item(last - 1).set("prop", Json::list());
+            next = gift(next, goods);
+        }
+        letters.erase(old);
+    }
+}
+
 // The first letters come when somebody looks for them: they bear that day's date.
 Json& mails(Call& call) {
     Json& list = call.account.put("mails");
@@ -97,14 +118,12 @@ const Ending expired([](Call& call) {
     const int64_t now = call.server.now() / 1000;
     Json& list = mails(call);
     for (int i = int(list.size()) - 1; i >= 0; --i) {
-        const bool owes = list[i]["mail_type"].integer() == withGoods && list[i]["view_status"].integer() != claimed;
-        if (!owes && list[i]["end_time"].integer(now) < now) list.erase(i);
+        if (!owes(list[i]) && list[i]["end_time"].integer(now) < now) list.erase(i);
     }
 });
 
 bool pending(const Json& mail) {
-    const int64_t state = mail["view_status"].integer();
-    return mail["mail_type"].integer() == withGoods ? state != claimed : state == unread;
+    return mail["mail_type"].integer() == withGoods ? owes(mail) : mail["view_status"].integer() == unread;
 }
 Json news(Call& call) {
     const Json& list = mails(call);
@@ -243,6 +262,7 @@ void sendMail(Call& call, const std::string& title, const std::string& content, 
     Json& all = mails(call);  // only now: what is added to the record moves its parts
     Json list = Json::list({gift(letter(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
     for (const Json& old : all) list.push(old);
+    makeRoom(list);
     all = list;
 }
 

@@ -115,7 +115,7 @@ Json settle(Call& call) {
         call.account.put("melee").add("taken", 1);
         addPaid(call);
     }
-    told.set("gameTime", call.params["gameTime"]);
+    told.set("gameTime", call.params["gameTime"].number());
     Json answer = paid ? ok(told) : refused(kNoMorePay, "今日奖励次数已达上限");
     answer.set("data", told);
     match->set("settled", answer).set("claimed", !paid);
