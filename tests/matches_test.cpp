@@ -81,7 +81,7 @@ public:
     std::unique_ptr<Feed> feed;
     std::map<int64_t, uint32_t> hashes;
     Json room, entered;
-    bool steers = true;
+    bool steers = true, silent = false;
     std::optional<double> finger = {};  // where else it points
     bool breaks = false;                // the next word to it ends in an exception
     int most = 0;                       // orders of one player in one tick
@@ -123,7 +123,7 @@ private:
         if (feed) return feed->join();
         const arena::Mode& mode = *arena::Mode::of(room["mapId"] == 1 ? arena::team : arena::devour);
         feed = std::make_unique<Feed>(mode, room, accid_, [this](int message, const std::string& text) {
-            say(fight_, message, Json::parse(text));
+            if (!silent || message == Messages::MatchJoin) say(fight_, message, Json::parse(text));
         });
         feed->join();
     }
@@ -386,15 +386,16 @@ TEST_F(TwoInARoom, ABrokenMatchEndsAlone) {
 
 // A room costs nothing before somebody's program is there, and who comes in time finds the match as far as it should be.
 TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
-    enum { stays, goes, never };
-    for (const int guest : {stays, goes, never}) {
+    enum { stays, goes, silent, never };
+    for (const int guest : {stays, goes, silent, never}) {
         const bool comes = guest == stays;
         near.room = Json();
         near.wait("rank");
         town.pass(12);
         ASSERT_TRUE(near.room.exists());
         const Json stars = town.server.account("200001")["rank"], history = town.server.account("200001")["history"];
-        if (guest == goes) near.restart();
+        near.silent = guest == silent;
+        if (guest == goes || guest == silent) near.restart();
         town.pass(1);
         if (guest == goes) near.vanish();
         town.pass(34);  // 11 of which pass before the start
@@ -414,6 +415,52 @@ TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
             EXPECT_EQ(town.server.account("200001")["history"], history);
         }
     }
+}
+
+// Nor does one whose programs have all gone, or say nothing. Who comes back finds it as far as it should be.
+TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
+    const auto took = [](const std::function<void()>& what) {
+        const auto start = std::chrono::steady_clock::now();
+        what();
+        return std::chrono::steady_clock::now() - start;
+    };
+    near.wait("rank");
+    town.pass(12);
+    near.enter();
+    town.pass(12);
+    play(10);
+    near.vanish();
+    town.pass(12);  // until then it could have ended, and would be paid
+    const auto ticks = [&] { return near.feed->field().world().ticks(); };
+    for (const bool open : {false, true}) {  // the line
+        const int64_t before = ticks();
+        const auto standing = took([&] { town.pass(50); });
+        if (!open) near.enter();
+        EXPECT_LT(2 * standing, took([&] { play(3); })) << open;
+        EXPECT_GT(ticks(), before + 50 * arena::kTicksPerSecond);
+        EXPECT_EQ(near.feed->differed(), 0);
+        EXPECT_TRUE(near.feed->led());
+    }
+
+    near.vanish();
+    town.pass(190);  // after its end
+    EXPECT_FALSE(roomOf(town.server, "200001").exists());
+    EXPECT_FALSE(town.server.account("200001").has("room"));
+    near.enter();
+    play(1);
+    EXPECT_TRUE(near.over()) << "the results can still be read";
+    EXPECT_EQ(town.server.account("200001")["history"]["matches"], 0);
+}
+
+TEST_F(TwoInARoom, WhoHasPlayedMostOfAMatchIsPaidThoughNobodySeesItsEnd) {
+    near.wait("rank");
+    town.pass(12);
+    near.enter();
+    town.pass(12);
+    play(160);
+    near.vanish();
+    town.pass(150);
+    EXPECT_EQ(town.server.account("200001")["history"]["matches"], 1);
 }
 
 // Else who joins and leaves in a loop fills the server.

@@ -12,18 +12,14 @@ namespace {
 constexpr int64_t kPreparation = 12'000;
 constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
 constexpr int64_t kSilent = 5000;            // milliseconds: each game says every 2 s that it is there
+constexpr int64_t kFirstWord = 300;          // ... and answers the first ticks that it hears at once
 constexpr int64_t kNobodyComes = 30'000;     // after the start
 constexpr int64_t kEachJoin = 1000, kJoinsAtOnce = 10;  // milliseconds between two that hear all anew; before it counts
 constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
+constexpr int kAtOnce = arena::kTicksPerSecond;         // ... that a match catches up before others are served
 constexpr int kBackAfter = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
 constexpr int kIdleAfter = 10 * arena::kTicksPerSecond;  // a fallen one in a team whose player does nothing
 constexpr int kGone = 4;                                 // a state that the game knows
-
-std::string rows(const std::vector<std::string>& all) {
-    std::string text;
-    for (const std::string& one : all) text += (text.empty() ? "" : ",") + one;
-    return "[" + text + "]";
-}
 
 std::string newKey() {
     std::random_device dice;
@@ -120,42 +116,72 @@ void Matches::step(int64_t id) {
 }
 
 void Matches::goOn(int64_t id, Match& match) {
-    // It isn't played before a program is there that can show it; that one hears how it has gone so far. Who has joined and is
-    // gone again doesn't count.
-    const auto isThere = [&](const Seat& seat) {
-        return seat.line && server_.send(seat.line, Messages::MatchTicks, R"({"from":0,"to":0,"orders":[]})");
-    };
-    if (!match.cut && match.field->world().ticks() == 0 && std::ranges::none_of(match.seats, isThere)) {
-        if (server_.steady() - match.begins >= kNobodyComes) return breakOff(id);
-        return later(kFrame, [this, id] { step(id); });
+    const auto next = [this, id] { step(id); };
+    const int64_t lasts = server_.steady() - match.begins, from = match.field->world().ticks(), due = clock(match);
+    if (!match.cut && !goesOn(match)) {
+        const auto silent = [&](const Seat& seat) { return seat.heard <= match.begins; };
+        if (lasts >= kNobodyComes && std::ranges::all_of(match.seats, silent)) return breakOff(id);
+        if (lasts >= match.field->mode().seconds * 1000) end(id, match);
+        look(match, 0);
+        match.stands = true;
+        return later(kFrame, next);
     }
+    run(match, match.stands ? std::min(due, from + kAtOnce) : due);
+    look(match, match.field->world().ticks() - from);
+    match.stands = match.stands && !match.played && match.field->world().ticks() < due;
+    if (match.stands) return later(0, next);  // others are served in between
+    tell(match);
+    if (!match.played) return later(kFrame, next);
+    end(id, match);
+}
+
+// While a program is there that can show it, or somebody has played enough to be paid if it ended now.
+bool Matches::goesOn(const Match& match) const {
+    for (size_t i = 0; i < match.seats.size(); ++i) {
+        const Seat& seat = match.seats[i];
+        if (seat.line && server_.steady() - seat.heard <= kSilent) return true;
+        if (!seat.left && match.field->hasPlayed(match.field->players()[i])) return true;
+    }
+    return false;
+}
+
+void Matches::run(Match& match, int64_t to) {
     const arena::World& world = match.field->world();
-    const int64_t from = world.ticks(), due = clock(match);
-    std::vector<std::string> orders;
-    std::string check;
-    while (world.ticks() < due && !match.over) {
+    while (world.ticks() < to && !match.played) {
         const int64_t tick = world.ticks();
         std::erase_if(match.waiting, [&](const Waiting& one) {
             if (one.tick > tick) return false;
             match.log.push_back({tick, one.order, one.early});
-            orders.push_back(one.order.row(tick, one.early));
             match.field->obey(one.order);
             return true;
         });
         match.field->tick();
-        match.over = match.cut || match.field->decided();
+        match.played = match.cut || match.field->decided();
         if (world.ticks() % arena::kTicksPerSecond == 0)
-            check = ",\"check\":[" + std::to_string(world.ticks()) + "," + std::to_string(match.field->hash()) + "]";
+            match.check =
+                ",\"check\":[" + std::to_string(world.ticks()) + "," + std::to_string(match.field->hash()) + "]";
     }
-    const std::string told = "{\"from\":" + std::to_string(from) + ",\"to\":" + std::to_string(world.ticks()) +
-                             ",\"orders\":" + rows(orders) + check + (match.over ? ",\"over\":true}" : "}");
+}
+
+void Matches::tell(Match& match) {
+    std::string words;
+    int64_t from = -1;
     for (Seat& seat : match.seats) {
-        if (seat.line && !server_.send(seat.line, Messages::MatchTicks, told)) seat.line = 0;
+        if (!seat.line) continue;
+        if (seat.told != from) words = news(match, from = seat.told);
+        seat.told = match.field->world().ticks();
+        if (!server_.send(seat.line, Messages::MatchTicks, words)) seat.line = 0;
     }
-    look(match, world.ticks() - from);
-    if (!match.over) return later(kFrame, [this, id] { step(id); });
-    end(match);
-    later(kKept, [this, id] { matches_.erase(id); });
+    match.check.clear();
+}
+
+// What has happened since that tick.
+std::string Matches::news(const Match& match, int64_t from) {
+    std::string orders;
+    for (auto one = std::ranges::lower_bound(match.log, from, {}, &Waiting::tick); one != match.log.end(); ++one)
+        orders += (orders.empty() ? "" : ",") + one->order.row(one->tick, one->early);
+    return "{\"from\":" + std::to_string(from) + ",\"to\":" + std::to_string(match.field->world().ticks()) +
+           ",\"orders\":[" + orders + "]" + match.check + (match.played ? ",\"over\":true}" : "}");
 }
 
 // What went wrong ends this match alone. Its players read that it is over, and it costs and brings them nothing.
@@ -185,7 +211,8 @@ void Matches::look(Match& match, int64_t ticks) {
 
 // Everybody's is booked, whether they are there or not, and also when the server ends in this very moment. Who has left
 // gets nothing, nor does whose own hand steered less than half of the time.
-void Matches::end(Match& match) {
+void Matches::end(int64_t id, Match& match) {
+    if (std::exchange(match.over, true)) return;
     for (size_t i = 0; i < match.seats.size(); ++i) {
         if (match.seats[i].left) continue;
         const arena::Player& player = match.field->players()[i];
@@ -194,6 +221,7 @@ void Matches::end(Match& match) {
             match.seats[i].accid, kMatchOver,
             match.field->log(player, played ? "1" : "2").set("roomId", match.room["id"]).set("beginTime", match.date));
     }
+    later(kKept, [this, id] { matches_.erase(id); });
 }
 
 // --- What the players say
@@ -211,17 +239,14 @@ void Matches::join(Call& call) {
             if (joined > now + kJoinsAtOnce * kEachJoin) return;
             seat.joined = joined;
             seat.line = call.connection;
-            seat.heard = std::max(now, match.begins);
+            const bool hasSpoken = seat.heard > match.begins;
+            seat.heard = std::max(now, match.begins) - (hasSpoken ? 0 : kSilent - kFirstWord);
             seat.hand = Seat().hand;
-            const int64_t from = call.params["from"].integer();
-            std::vector<std::string> orders;
-            for (const Waiting& one : match.log) {
-                if (one.tick >= from) orders.push_back(one.order.row(one.tick, one.early));
-            }
-            server_.send(seat.line, Messages::MatchTicks,
-                         "{\"from\":" + std::to_string(from) +
-                             ",\"to\":" + std::to_string(match.field->world().ticks()) + ",\"orders\":" + rows(orders) +
-                             (match.over ? ",\"over\":true}" : "}"));
+            const int64_t known = match.field->world().ticks();
+            seat.told = std::clamp<int64_t>(call.params["from"].integer(), 0, known);
+            if (match.stands) return;  // it hears all once the match has caught up
+            server_.send(seat.line, Messages::MatchTicks, news(match, seat.told));
+            seat.told = known;
             return;
         }
     }
@@ -237,6 +262,7 @@ void Matches::steer(Call& call) {
         const size_t player = size_t(seat - match.seats.begin());
         const int64_t now = match.field->world().ticks();
         seat->heard = std::max(call.server.steady(), match.begins);
+        if (match.stands) return;  // the hand means another moment
         Order order{.kind = Order::steer, .player = uint8_t(player), .boost = call.params["boost"].flag()};
         order.value =
             int16_t(std::clamp<int64_t>(call.params["heading"].integer(-1), Order::kStraightOn, Order::kTurn - 1));

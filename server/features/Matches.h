@@ -1,6 +1,7 @@
 #pragma once
 // The matches of rooms, as they run. The server plays each of them, too: it tells all who are there how far it has come and
-// who steers how, and its result is the one that counts. They live as long as the server does.
+// who steers how, and its result is the one that counts. They live as long as the server does. One in which nobody is there
+// and nobody can be paid stands still, and catches up with its time when somebody comes.
 
 #include <deque>
 
@@ -38,6 +39,7 @@ private:
         int line = 0;                                              // the newest connection that has shown the key
         int64_t heard = 0;                                         // its last word
         int64_t joined = 0;                                        // until then it has asked often enough for all
+        int64_t told = 0;                                          // the tick up to which it has been told all
         arena::Order hand = {.value = arena::Order::kStraightOn};  // as it last said
         bool led = false;                                          // by its player; else the snake steers itself
         bool left = false;                                         // for good
@@ -54,13 +56,20 @@ private:
         std::unique_ptr<arena::Field> field = {};
         std::vector<Seat> seats = {};
         std::vector<Waiting> waiting = {}, log = {};  // what is still to be obeyed; what was, with its tick
-        bool over = false, cut = false;               // cut: it was ended by a play script
+        std::string check = {};                       // of a full second, until it is told
+        bool stands = false;                          // nobody is there; or it has not caught up since
+        bool played = false, over = false;            // to its end; its time has passed, and it is booked
+        bool cut = false;                             // it was ended by a play script
     };
     void step(int64_t id);
     void goOn(int64_t id, Match& match);
     void breakOff(int64_t id);
+    bool goesOn(const Match& match) const;
+    void run(Match& match, int64_t to);
+    void tell(Match& match);
+    static std::string news(const Match& match, int64_t from);
     void look(Match& match, int64_t ticks);
-    void end(Match& match);
+    void end(int64_t id, Match& match);
     int64_t clock(const Match& match) const;  // the tick that it should have reached
     static void give(Match& match, size_t seat, arena::Order::Kind kind, int value = 0);
     static void letGo(Match& match, size_t seat);
