@@ -117,3 +117,47 @@ TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
     EXPECT_EQ(ask("star_index")["data"]["seasonStar"], 0);
     EXPECT_LT(account()["endless"]["kills"].integer(), 50);
 }
+
+// What the best have reached, scripted and with all that can be bought, counts; and however long a match is left open, no more
+// than twice that is believed.
+TEST_F(AloneAtTheServer, WhoPlaysWellIsBelievedAndWhoOnlyWaitsIsNot) {
+    struct {
+        int64_t minutes, length, kills;
+        bool credible;
+    } cases[] = {{1, 5500, 7, true},        {5, 27'800, 24, true},        {20, 280'600, 426, true},
+                 {30, 870'100, 1426, true}, {60, 2'592'500, 4979, true},  {240, 3'776'400, 10'000, true},
+                 {10, 500'000, 90, false},  {600, 400'000'000, 1, false}, {600, 50'000, 40'000, false}};
+    for (const auto& one : cases) {
+        const int64_t before = account()["endless"]["length"].integer();
+        ask("fight_start");
+        pass(one.minutes * 60);
+        account().erase("scores");
+        ask("settleWJ", {{"len", one.length}, {"kill", one.kills}, {"rank", 1}});
+        EXPECT_EQ(best("endless") == one.length, one.credible) << one.minutes << " " << one.length;
+        EXPECT_LE(account()["endless"]["length"].integer() - before, 7'500'000);
+    }
+}
+
+TEST_F(AloneAtTheServer, MatchesThatEndAsTheyBeginEarnNothing) {
+    ask("userInfo");
+    const int64_t gold = wallet("gold"), matches = played();
+    const Json bag = account()["bag"];
+    const auto play = [&](int times, int64_t seconds) {
+        for (int i = 0; i < times; ++i) {
+            ask("fight_start");
+            pass(seconds);
+            ask("settleWJ", {{"len", 100}, {"kill", 0}, {"rank", 9}});
+            ask("snake_feed_endless_reward", {{"type", 1}});
+        }
+    };
+    play(40, 0);
+    EXPECT_EQ(played(), matches);
+    EXPECT_EQ(wallet("gold"), gold);
+    EXPECT_EQ(account()["bag"], bag);
+    play(10, 60);
+    EXPECT_EQ(played(), matches + 10);
+    const int64_t paid = wallet("gold");
+    EXPECT_GT(paid, gold);
+    play(10, 60);  // beyond those that are paid a day
+    EXPECT_EQ(wallet("gold"), paid);
+}

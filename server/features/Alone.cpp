@@ -86,22 +86,30 @@ Json* Alone::find(Call& call, const char* mode) {
     return opensWith == 0 || isOpen(call.account, opensWith) ? match : nullptr;
 }
 
-// Scripted players have played some hundred matches of each mode, with potentials, revivals and all that the dress can add. The
-// best of them reached half of these figures in the time, and needed twice as long to win.
+// Scripted players have played some hundred matches of each mode, with potentials, revivals and all that the dress can add, and
+// some that never died for hours: those hardly grew any more after the first. The best of them reached half of these figures in
+// the time, and needed twice as long to win.
 Played Alone::takePlayed(Call& call, const Json& match, Played told) {
-    constexpr int64_t kLengthASecond = 120, kFasterEach = 3, kKillsIn5Seconds = 6;
-    constexpr double kDoubles = 1200;  // so much more of each kill, in hundredths of a percent
+    constexpr int64_t kShortest = 3, kLongest = 3600;  // seconds; whoever waits for longer claims no more
+    constexpr double kLengthASecond = 120, kKillsASecond = 1.2, kLongestSnake = 7'500'000;
+    constexpr double kGrowsFaster = 3, kKillsFaster = 1800;  // by one a second, each so many seconds
+    constexpr double kDoubles = 1200;                        // so much more of each kill, in hundredths of a percent
     const int64_t seconds = Begun::lasted(match, call.server) / 1000;
     if (told.seconds <= 0 || told.seconds > seconds) told.seconds = seconds;
+    told.counts = seconds >= kShortest;
     told.won = told.won && told.seconds >= limitsOf(match).soonest;
     auto cut = [&told](int64_t& value, double most) {
         value = std::max<int64_t>(0, value);
         told.credible &= double(value) <= most;
-        value = std::min(value, int64_t(std::min(most, 1e12)));
+        value = std::min(value, int64_t(most));
     };
-    const double dress = double(Skins::addsOf(call, Skins::Counted::kills));
-    cut(told.length, double(seconds) * (kLengthASecond + double(seconds) / kFasterEach) * std::exp2(dress / kDoubles));
-    cut(told.kills, double(told.seconds) * kKillsIn5Seconds / 5);
+    const auto most = [&](int64_t time, double aSecond, double faster) {
+        const double lived = double(std::min(time, kLongest));
+        return lived * (aSecond + lived / faster);
+    };
+    const double dress = std::exp2(double(Skins::addsOf(call, Skins::Counted::kills)) / kDoubles);
+    cut(told.length, std::min(kLongestSnake, most(seconds, kLengthASecond, kGrowsFaster) * dress));
+    cut(told.kills, most(told.seconds, kKillsASecond, kKillsFaster));
     return told;
 }
 

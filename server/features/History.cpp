@@ -21,6 +21,7 @@ Feature history("history", [](Replies& on) {
 OnMatch::OnMatch(void (*fn)(Call&, const Played&)) { listeners().push_back(fn); }
 
 void countMatch(Call& call, const Played& match) {
+    if (!match.counts) return;
     call.account.put("history").add("matches", 1);
     for (auto fn : listeners()) fn(call, match);
 }

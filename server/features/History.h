@@ -24,6 +24,7 @@ struct Played {
     int64_t stars = 0;  // won in a ranked match
     bool won = false;
     bool credible = true;  // else more was told than there can have been, and no board takes it
+    bool counts = true;    // else it ended as it began, as any program can say a thousand times a second
     int64_t of(const std::string& what) const { return what == "length" ? length : what == "kills" ? kills : 1; }
 };
 void countMatch(Call& call, const Played& match);  // one more has been settled

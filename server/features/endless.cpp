@@ -94,7 +94,7 @@ Json settle(Call& call) {
     Goods pay = payOf(call, length);
     Json& endless = call.account.put("endless");
     const int64_t gold = pay.gold, diamonds = pay.diamonds, played = endless["played"].integer() + 1;
-    const int64_t coins = familyCoins(call);
+    const int64_t coins = result.counts ? familyCoins(call) : 0;
     pay.props.push_back({kFamilyCoin, coins});
     reward(call, pay);
     countMatch(call, result);
@@ -116,7 +116,7 @@ Json settle(Call& call) {
                   {"nofamily_reward", familyPrize(coins)}}},
                 {"lengthAct", further ? lengthEvent(call) : Json{{"status", 0}}},
                 {"snake_feed_reward", {{"rewards", Json::list()}}}};
-    const bool mystery = played % kMysteryMatch == 0;
+    const bool mystery = result.counts && !limit && played % kMysteryMatch == 0;
     if (mystery)
         answer.set("snake_feed_reward",
                    {{"len", length}, {"rewards", itemsOf(mysteryReward(1))}, {"multi", kMostTimes}});
