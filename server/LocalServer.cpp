@@ -31,7 +31,7 @@ constexpr const char* kHost = "{host}";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
-constexpr size_t kKept = 60, kKeptWhole = 20, kLongestNumber = 64;
+constexpr size_t kKept = 60, kKeptWhole = 20, kKeptBytes = 40'000, kLongestNumber = 64;
 constexpr uint32_t kLargestMessage = 64 * 1024;  // that a client may send
 constexpr size_t kMostUnanswered = 1000;         // links and messages that are remembered
 
@@ -232,8 +232,11 @@ struct LocalServer::Body {
         if (!(reply == ok())) kept.set("reply", reply);  // most reports hear no more than that, and there may be many
         answers.push(std::move(kept));
         const auto whole = [](const Json& one) { return one.has("reply"); };
-        if (size_t(std::count_if(answers.begin(), answers.end(), whole)) > kKeptWhole)
+        for (;;) {  // the last one stays, however large
+            const size_t all = size_t(std::count_if(answers.begin(), answers.end(), whole));
+            if (all <= 1 || (all <= kKeptWhole && answers.dump().size() <= kKeptBytes)) break;
             answers.erase(&*std::find_if(answers.begin(), answers.end(), whole));
+        }
         if (answers.size() > kKept) answers.erase(0);
     }
 
@@ -256,9 +259,10 @@ struct LocalServer::Body {
         return accounts.owns(caller.accid, caller.token) ? caller.accid : "";
     }
 
-    // The body is the picture, so the address says whose it is.
+    // The body is the picture, so the address says whose it is: somebody's who plays here, not any name's.
     Json upload(const std::string& query, const std::string& picture) {
-        if (callerId(readParams(query, "")).empty()) return refused(kLoginExpired, kPleaseLogIn);
+        const std::string accid = callerId(readParams(query, ""));
+        if (!accounts.keeps(accid) && !self.online(accid)) return refused(kLoginExpired, kPleaseLogIn);
         const std::string path = files.keep(picture);
         return path.empty() ? refused(kBadRequest, "图片无法识别") : ok({{"url", kHost + path}});
     }

@@ -328,6 +328,21 @@ TEST(Server, WhatIsAskedTwiceUnderOneNumberIsDoneOnce) {
     EXPECT_LT(server.account("a").dump().size(), 50'000u);
 }
 
+// However large the answers are that a client has numbered, its record stays small; the last is repeated all the same.
+TEST(Server, AnswersThatAreKeptForARepetitionHaveABound) {
+    Ground ground;
+    LocalServer server(ground.options());
+    const auto ask = [&](const std::string& number, size_t size) {
+        return link(server, "test_picture", {{"requestId", number}, {"picture", std::string(size, 'x')}});
+    };
+    for (int i = 0; i < 40; ++i) ask(std::to_string(i), 30'000);
+    server.account("a").put("server_test").erase("picture");
+    EXPECT_LT(server.account("a").dump().size(), 80'000u);
+    EXPECT_EQ(ask("39", 1)["data"]["picture"].text().size(), 30'000u);
+    for (int i = 0; i < 15; ++i) ask("small " + std::to_string(i), 1000);
+    for (int i = 0; i < 15; ++i) EXPECT_TRUE(ask("small " + std::to_string(i), 1)["repeated"].flag()) << i;
+}
+
 TEST(Server, AnyNameThatAsksMakesNoAccount) {
     Ground ground;
     Folder folder;
@@ -539,6 +554,9 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
             EXPECT_NE(upload(refused)["code"], 0);
         for (const char* token : {"", "stolen"}) EXPECT_EQ(upload(picture, token)["code"], 1);
+        link(server, "test_count", {}, identity("nobody"));  // a name that has never come to play
+        EXPECT_EQ(Json::parse(ask(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
+                  1);
         std::string url = upload(picture)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
