@@ -8,11 +8,12 @@
 
 namespace {
 constexpr size_t kPiece = 4 * 1024;
-constexpr long kMostLines = 6000;                   // of one address: a school may have one for all
-constexpr size_t kLargestQueue = 8 << 20;           // a client that reads nothing is let go
-constexpr std::chrono::minutes kLongestSilence{2};  // all games send heartbeats
-constexpr std::chrono::seconds kToRead{10};         // something of what waits
-constexpr std::chrono::milliseconds kTogether{50};  // what a game hears within this time leaves in one piece
+constexpr long kMostLines = 6000;                            // of one address: a school may have one for all
+constexpr size_t kLargestQueue = 8 << 20;                    // a client that reads nothing is let go
+constexpr size_t kWaitForAll = 64 << 20, kFair = 256 << 10;  // all lines of an address; then who has more than so much
+constexpr std::chrono::minutes kLongestSilence{2};           // all games send heartbeats
+constexpr std::chrono::seconds kToRead{10};                  // something of what waits
+constexpr std::chrono::milliseconds kTogether{50};           // what a game hears within this time leaves in one piece
 
 using asio::ip::tcp;
 
@@ -20,7 +21,7 @@ using asio::ip::tcp;
 class Session : public std::enable_shared_from_this<Session> {
 public:
     // `place`: one of those that the address has, kept while the session lives.
-    Session(tcp::socket socket, LocalServer& server, Turns& turns, std::shared_ptr<int> place)
+    Session(tcp::socket socket, LocalServer& server, Turns& turns, std::shared_ptr<size_t> place)
         : socket_(std::move(socket)),
           silence_(socket_.get_executor()),
           reading_(socket_.get_executor()),
@@ -33,6 +34,7 @@ public:
         socket_.set_option(tcp::no_delay(true), gone);
         socket_.non_blocking(true, gone);
     }
+    ~Session() { *place_ -= sending_.size() + waiting_.size(); }
 
     void start(Channel channel) {
         std::weak_ptr<Session> here = weak_from_this();
@@ -72,7 +74,8 @@ private:
 
     void send(std::string_view bytes) {
         waiting_ += bytes;
-        if (waiting_.size() > kLargestQueue) return drop();
+        *place_ += bytes.size();
+        if (waiting_.size() > (*place_ > kWaitForAll ? kFair : kLargestQueue)) return drop();
         if (!sending_.empty() || later_) return;
         const Moment soonest = written_ + together_;
         if (std::chrono::steady_clock::now() >= soonest) return write();
@@ -106,6 +109,7 @@ private:
     }
 
     void written() {
+        *place_ -= sending_.size();
         sending_.clear();
         written_ = std::chrono::steady_clock::now();
         if (!waiting_.empty()) write();
@@ -115,7 +119,7 @@ private:
     void giveTimeToRead() {
         reading_.expires_after(kToRead);
         reading_.async_wait([here = weak_from_this()](std::error_code stopped) {
-            if (auto session = here.lock(); session && !stopped) session->gone();
+            if (auto session = here.lock(); session && !stopped) session->forget();
         });
     }
 
@@ -128,7 +132,11 @@ private:
 
     // Not at once: the server may be telling many, of whom this is one.
     void drop() {
-        asio::post(socket_.get_executor(), [self = shared_from_this()] { self->gone(); });
+        asio::post(socket_.get_executor(), [self = shared_from_this()] { self->forget(); });
+    }
+    void forget() {
+        forgetUnread(socket_);
+        gone();
     }
 
     // The client reads the last words and closes its end, which ends the reading here.
@@ -151,7 +159,7 @@ private:
     bool later_ = false;  // what waits leaves soon
     LocalServer& server_;
     Turns& turns_;
-    std::shared_ptr<int> place_;
+    std::shared_ptr<size_t> place_;
     asio::ip::address peer_;
     int number_ = 0;
     std::array<char, kPiece> piece_{};
@@ -194,8 +202,8 @@ struct Network::Body {
     void accept(tcp::acceptor& on, Channel channel) {
         acceptEach(on, [this, channel](tcp::socket socket) {
             std::error_code gone;
-            std::shared_ptr<int>& place = places[socket.remote_endpoint(gone).address()];
-            if (!place) place = std::make_shared<int>();
+            std::shared_ptr<size_t>& place = places[socket.remote_endpoint(gone).address()];
+            if (!place) place = std::make_shared<size_t>(0);
             if (place.use_count() <= kMostLines)
                 std::make_shared<Session>(std::move(socket), *server, turns, place)->start(channel);
         });
@@ -218,7 +226,7 @@ struct Network::Body {
 
     asio::io_context context;
     Turns turns{context};
-    std::map<asio::ip::address, std::shared_ptr<int>> places;
+    std::map<asio::ip::address, std::shared_ptr<size_t>> places;  // with the bytes that wait there
     tcp::acceptor game, chat, fight;
     WebPort web;
     std::unique_ptr<LocalServer> server;

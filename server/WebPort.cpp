@@ -7,6 +7,7 @@
 
 namespace {
 constexpr size_t kPiece = 256 * 1024;
+constexpr int kSentAhead = 64 * 1024;  // that the system keeps for a client; by itself it would take megabytes for each
 constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPicture = 8 << 20;
 // What may be on its way from one address at the same time: a whole class may begin together, but not stop amid a request.
 constexpr size_t kMostBytes = 32 << 20, kMostRequests = 4000, kMostSlow = 64;
@@ -36,6 +37,7 @@ void acceptEach(tcp::acceptor& on, std::function<void(tcp::socket)> take) {
         if (error == asio::error::operation_aborted) return;
         if (!error) {
             acceptEach(on, take);
+            socket.set_option(asio::socket_base::send_buffer_size(kSentAhead), error);
             return take(std::move(socket));
         }
         auto pause = std::make_shared<asio::steady_timer>(on.get_executor(), kWithoutRoom);
@@ -43,6 +45,11 @@ void acceptEach(tcp::acceptor& on, std::function<void(tcp::socket)> take) {
             if (!stopped) acceptEach(on, take);
         });
     });
+}
+
+void forgetUnread(tcp::socket& socket) {
+    std::error_code ignored;
+    socket.set_option(asio::socket_base::linger(true, 0), ignored);
 }
 
 class WebRequest : public std::enable_shared_from_this<WebRequest> {
@@ -128,7 +135,9 @@ private:
     void endAfter(std::chrono::seconds time) {
         clock_.expires_after(time);
         clock_.async_wait([self = shared_from_this()](std::error_code stopped) {
-            if (!stopped) self->end();
+            if (stopped) return;
+            forgetUnread(self->socket_);
+            self->end();
         });
     }
 

@@ -15,6 +15,8 @@
 
 // Takes every connection that comes. While there is no room for another, it waits.
 void acceptEach(asio::ip::tcp::acceptor& on, std::function<void(asio::ip::tcp::socket)> take);
+// Before a connection is closed on somebody who doesn't read: else the system keeps what they were sent for minutes.
+void forgetUnread(asio::ip::tcp::socket& socket);
 
 class WebRequest;
 

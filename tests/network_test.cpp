@@ -108,6 +108,30 @@ TEST(Network, UnfinishedRequestsKeepNobodyElseWaiting) {
     EXPECT_EQ(slow.front()->hear().id, 0);  // who holds too many has lost the first
 }
 
+// Else a few hundred connections that read nothing fill the memory.
+TEST(Network, WhatWaitsForOneAddressIsBounded) {
+    constexpr int kDeaf = 40;
+    Network network({});
+    const ServerOptions options = network.options();
+    std::vector<std::unique_ptr<Client>> all;
+    const auto join = [&](const std::string& name) {
+        all.push_back(std::make_unique<Client>(options.host, options.gamePort));
+        all.back()->logIn(name);
+    };
+    for (int i = 0; i < kDeaf; ++i) join("deaf" + std::to_string(i));
+    join("other");
+    network.with([&](LocalServer& server) {
+        const Json much{{"text", std::string(3 << 20, 'x')}};
+        for (int i = 0; i < kDeaf; ++i) server.tell(Channel::game, "deaf" + std::to_string(i), 1302, much);
+        server.tell(Channel::game, "other", 1302, {{"text", "short"}});
+    });
+    EXPECT_EQ(all.back()->hear().body, R"({"text":"short"})");
+    network.with([&](LocalServer& server) {
+        EXPECT_LT(server.here().size(), size_t(kDeaf) * 2 / 3);
+        EXPECT_GT(server.here().size(), size_t(kDeaf) / 3);
+    });
+}
+
 // Whoever asks for much waits for the own answers; the others come in between.
 TEST(Network, OneWhoAsksForMuchHoldsUpNobody) {
     Network network({});
