@@ -90,7 +90,7 @@ Json* Alone::find(Call& call, const char* mode) {
 // some that never died for hours: those hardly grew any more after the first. The best of them reached half of these figures in
 // the time, and needed twice as long to win.
 Played Alone::takePlayed(Call& call, const Json& match, Played told) {
-    constexpr int64_t kShortest = 3, kLongest = 3600;  // seconds; whoever waits for longer claims no more
+    constexpr int64_t kShortest = 1, kLongest = 3600;  // seconds; whoever waits for longer claims no more
     constexpr double kLengthASecond = 120, kKillsASecond = 1.2, kLongestSnake = 7'500'000;
     constexpr double kGrowsFaster = 3, kKillsFaster = 1800;  // by one a second, each so many seconds
     constexpr double kDoubles = 1200;                        // so much more of each kill, in hundredths of a percent
