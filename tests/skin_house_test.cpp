@@ -186,6 +186,15 @@ TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
     EXPECT_EQ(play(R"(expect sent game*pendant_id*:0}*)"), "");
 }
 
+TEST_F(SkinHouse, ItsOpenPageShowsWhatWasDoneThoughNobodyHeardOfIt) {
+    for (const char* line : {"account skins.owned [1,2,3001,3002]", R"(open SkinShop {"tab": 4})", "wait 1",
+                             "lose set_pendant", "tap btn_use", "wait 1", "clear"})
+        EXPECT_EQ(play(line), "");
+    EXPECT_FALSE(driver.shown("btn_worn"));
+    driver.wait(4);
+    EXPECT_TRUE(driver.shown("btn_worn"));
+}
+
 TEST_F(SkinHouse, WhatIsLentCanBeWornAndUnlockedForGood) {
     change([](Json& account) {
         account.put("skins").put("owned").push(504);

@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "engine/draw/Pictures.h"
+#include "engine/scene/Events.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/TagMg.h"
 
 namespace {
 std::optional<std::vector<int>> levels(const Json& list) {
@@ -18,6 +20,7 @@ std::optional<std::vector<int>> levels(const Json& list) {
 PD::LoginPart part("dress_lv", [](const Json& data) {
     PD::setFashionData(PD::given::integer(data["dress_lv"]), PD::given::number(data["dress_val"]),
                        levels(data["newIconLv"]));
+    Events::dispatch(TM::UPDATE_FASHION_LEVEL);
 });
 }  // namespace
 

@@ -85,6 +85,7 @@ void takeLost(const Json& data) {
     pigInfoData.set("handbook", data["handbook"]);
     Events::dispatch(TM::UPDATE_PIG_TJ_REDPOINT, "");
     Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
+    Events::dispatch(TM::UPDATE_PIG_FREE_GET_FOODMONEY);
     if (lost[kSpeedUp] > 0) setSpeedUp(true, lost[kSpeedUp], true);
     if (lost[kAutoHc] > 0) setAutoHc(true, lost[kAutoHc], true);
     if (lost[kGold] > 0) setMoney(lost[kGold], true);

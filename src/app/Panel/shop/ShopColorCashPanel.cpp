@@ -13,6 +13,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/CountStepper.h"
 
 namespace {
@@ -34,6 +35,10 @@ public:
         showBalances();
         count_.set(first_);
         node("in/btn_addall")->onClick([this] { count_.set(int(PM.colorfulDiamonds)); });
+        listen(TM::AFRESH, [this] {
+            showBalances();
+            count_.set(count_.count());
+        });
         node("btn_dh")->onClick([this] { exchange(); });
         node("btn_close")->onClick([this] {
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);

@@ -46,9 +46,10 @@ public:
             if (one.lacks()) tellSource(one);
         });
         listen(TM::UPDATE_SKIN, [this] { showWinner(); });
-        listen(TM::UPDATE_THEMELIST, [this] {  // pieces were won elsewhere
-            if (shown()) request();
-        });
+        for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH})  // pieces were won elsewhere, say
+            listen(reason, [this] {
+                if (shown()) request();
+            });
         showWinner();
     }
     void chosen() override {

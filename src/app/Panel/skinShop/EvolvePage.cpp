@@ -124,6 +124,9 @@ public:
         listen(TM::UPDATE_SKIN, [this] {
             if (find()) showSnake();
         });
+        listen(TM::AFRESH, [this] {
+            if (shown()) request(true);
+        });
         listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showStones(); });
         turnTo(false);
         setVisible("mid", false);

@@ -135,12 +135,15 @@ public:
         onTap(
             "hcBtn", [this] { make(); }, 0.5);
         listen(TM::UPDATE_SKIN, [this] { showSkin(); });
-        listen(TM::UPDATE_THEMELIST, [this] {
-            if (shown()) requestSkins();
-        });
-        onForeground([this](int64_t) {
+        for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH})
+            listen(reason, [this] {
+                if (shown()) requestSkins();
+            });
+        const auto again = [this] {
             if (shown()) request();
-        });
+        };
+        listen(TM::AFRESH, again);
+        onForeground([again](int64_t) { again(); });
         for (int i = 0; i < kFirstTiles; ++i) addTile(i, kFirstTiles);
         showSkin();
     }

@@ -168,7 +168,7 @@ void SkinsPage::onEnter() {
         Panels::open("SkinSelectedChestPanel", {{"chestId", (*GD::skinTheme[theme().id])["pram"]}, {"isShow", false}});
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
-    listen(TM::UPDATE_THEMELIST, [this] { request(); });
+    for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH}) listen(reason, [this] { request(); });
     listen(SkinHouse::kTotals, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {

@@ -182,6 +182,9 @@ public:
             afresh_ = true;
             if (shown()) request();
         });
+        listen(TM::AFRESH, [this] {
+            if (shown()) request();
+        });
         setVisible("mid", false);
         setVisible("right", false);
     }
