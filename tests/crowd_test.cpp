@@ -221,6 +221,19 @@ TEST_F(Crowd, ManyRevivalsOfAMatchLeaveASmallRecord) {
     EXPECT_LT(account().dump().size(), before + 3000);
 }
 
+TEST_F(Crowd, NoticesOfVeryManyNamesFillNobodysConnection) {
+    Line victim(server, "100001");
+    const auto hears = [&](const Json& notice) {
+        victim.heard.clear();
+        for (int i = 0; i < 60; ++i) Line(server, name(i)).send(Messages::SendSysMsg, notice);
+        return victim.heard.size();
+    };
+    EXPECT_EQ(hears({{"type", 1}, {"msg", "{}"}}), 40u);
+    Json often = Json::list();
+    for (int i = 0; i < 200; ++i) often.push("100001");
+    EXPECT_EQ(hears({{"type", 2}, {"accid", often}, {"msg", "{}"}}), 60u);
+}
+
 // A number that a game never sends must not stand for another one.
 TEST_F(Crowd, ALimitHoldsHoweverItsNumberIsWritten) {
     const auto isOn = [&] { return ask("activityzx_exchange2")["code"] == 0; };

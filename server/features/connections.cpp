@@ -1,5 +1,7 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
+#include <algorithm>
+
 #include "native/Messages.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
@@ -37,14 +39,16 @@ Json channelsOf(const Json& account) {
 void relay(Call& call) {
     enum { everybody = 1 };
     constexpr size_t kLongest = 2000, kMostReceivers = 200;  // bytes
-    constexpr int kOften = 10;                               // in ten seconds
+    constexpr int kOften = 10, kOftenToAll = 40;             // in ten seconds; these of all players
     const Json notice{{"type", call.params["type"].integer()}, {"msg", call.params["msg"].text()}};
     if (notice["msg"].text().size() > kLongest || !inPace(call, "notices", kOften, 10'000)) return;
+    if (notice["type"] == everybody && !inPace(call.server, "notices to everybody", kOftenToAll, 10'000)) return;
     std::vector<std::string> receivers;
     if (call.params["type"].integer() == everybody) receivers = call.server.here();
     else if (call.params["accid"].isList())
         for (const Json& one : call.params["accid"])
-            if (receivers.size() < kMostReceivers) receivers.push_back(one.text());
+            if (receivers.size() < kMostReceivers && !std::ranges::count(receivers, one.text()))
+                receivers.push_back(one.text());
     call.server.tell(Channel::game, receivers, Messages::SendSysMsg, notice);
 }
 
