@@ -718,7 +718,8 @@ TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
     driver.wait(1);
     press();
     EXPECT_TRUE(question());
-    tap("DialogPanel/btn_close");
+    press();  // the reward asks again, but not whoever has just closed the question
+    EXPECT_FALSE(question());
     tap("sureBtn");
     driver.wait(0.5);
     Panels::open("Gallery");  // closes by itself

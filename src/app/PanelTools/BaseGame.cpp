@@ -19,6 +19,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 // By the pictures of what one pays with; money is written.
@@ -56,11 +57,11 @@ void BaseGame::keyPressed() {
 bool BaseGame::keyReleased(bool isSup) {
     if (backKey_ != BackKey::asksToExit) return false;
     const bool first = ++PM.keyboardIndex == 1;
-    if (first && isSup) {
-        DialogMg::showDialog(LG::exitGame, {.func = [] {
-                                 if (Engine* engine = Engine::running()) engine->quit();
-                             }});
-    }
+    if (!first || !isSup) return first;
+    BaseGame* question = DialogMg::showDialog(LG::exitGame, {.func = [] {
+                                                  if (Engine* engine = Engine::running()) engine->quit();
+                                              }});
+    if (question) question->setTag(WayOut::exitQuestion);
     return first;
 }
 

@@ -23,6 +23,11 @@ void findX(Node& node, Node*& found) {
     }
     for (const Ref<Node>& child : node.children()) findX(*child, found);
 }
+
+bool isExitQuestion(const Node* node) {
+    while (node && node->tag() != WayOut::exitQuestion) node = node->parent();
+    return node;
+}
 }  // namespace
 
 void WayOut::look() {
@@ -34,6 +39,11 @@ void WayOut::look() {
 }
 
 bool WayOut::take() {
-    if (there(x_)) Input::click(*x_.get());
-    return !free_;
+    if (!there(x_)) return !free_;
+    Input::click(*x_.get());
+    // Whoever closes the question is not asked again by the same press.
+    if (isExitQuestion(x_.get()))
+        for (const Ref<Node>& window : MainScene::root()->children())
+            if (auto x = window->find("btn_close"); isExitQuestion(window) && x.get() != x_.get()) Input::click(*x);
+    return true;
 }

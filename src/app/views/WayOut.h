@@ -6,6 +6,8 @@
 
 class WayOut {
 public:
+    static constexpr int exitQuestion = 10003;  // the tag of the screens' own question whether to leave the game
+
     void look();  // the key goes down
     bool take();  // the phone is asked. False: the hall was free
 
