@@ -35,6 +35,9 @@ public:
                       .full = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
         onTap("buyBtn", [this] { buy(); });
         onTap("btn_close", [this] { leave(); });
+        listen(TM::AFRESH, [this] {
+            if (PD::passCheckConfig.level != level_) suggest();
+        });
         suggest();
     }
 
@@ -43,6 +46,7 @@ private:
     void suggest() {
         const PassCheckConfig& pass = PD::passCheckConfig;
         const int most = pass.maxLv - pass.level;
+        level_ = pass.level;
         count_.limit(std::min(1, most), most);
         count_.set(kTen - pass.level % kTen);
     }
@@ -105,7 +109,7 @@ private:
 
     CountStepper count_;
     Pass::TwoLots preview_;
-    int reached_ = 0;
+    int level_ = 0, reached_ = 0;
 };
 
 Panels::Entry entry("TXZBuyLevel", [](const Json&) { return make<TXZBuyLevel>(); });

@@ -81,9 +81,10 @@ public:
             if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) Pass::dot(kPage, std::to_string(kBuysLevel));
             Pass::buyLevels(this);
         });
-        listen(TM::UPDATE_TXZ_LEVEL, [this] {
+        listen(TM::UPDATE_TXZ_LEVEL, [this](const Event& event) {
             Pass::showLevel(*this);
             flower_.show();
+            if (event.value["upLevel"].flag()) request();  // it may have unlocked some
         });
         listen(TM::UPDATE_TXZ_COIN, [this] { setText("coin", Json(PD::passCheckConfig.coin).text()); });
         onNewDay([this] { request(); });

@@ -76,6 +76,7 @@ public:
             letHeartsRise();
             loadRelations(true);
         });
+        listen(TM::AFRESH, [this] { loadBoth(); });
         every(kBeat, [this](double) {
             if (node("touching")->visible()) letHeartsRise(kHeartsAtRest);
         });
