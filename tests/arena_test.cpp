@@ -403,6 +403,21 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMovedAlsoInTheGuide) {
     Input::hover({});
 }
 
+TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
+    for (const auto& [mode, figures] : {std::pair(arena::melee, "best_plate"), {arena::team, "race"}}) {
+        begin({{"fightModel", int(mode)}, {"bestScore", "68"}});
+        act("12016");
+        ticks(20);
+        act("die");
+        ticks(1);
+        const Node* said = view()->find("say");
+        const Node* above = view()->find(figures);
+        ASSERT_TRUE(said && above && above->visible());
+        EXPECT_GT(said->opacity(), 0);
+        EXPECT_LT(said->toWorld().apply({0, said->height()}).y, above->toWorld().apply({0, 0}).y) << figures;
+    }
+}
+
 TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
     const Json places = Files::readJson("tables/places.json");
     for (const int mode :

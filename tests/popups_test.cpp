@@ -472,7 +472,8 @@ TEST_F(PopupsTest, TheConnectionIsShownInThreeGrades) {
     for (auto [delay, text, colour] : {Case{49.9, "49ms", {0, 255, 0}},
                                        {50, "50ms", {255, 255, 0}},
                                        {100, "100ms", {255, 255, 0}},
-                                       {100.5, "100ms", {255, 0, 0}}}) {
+                                       {100.5, "100ms", {255, 0, 0}},
+                                       {12345, "9999ms", {255, 0, 0}}}) {
         PD::heart_delay_time = delay;
         AM::ELDis(TM::UPDATE_WIFI, delay);
         auto time = wifi->find<Text>("txtnode");

@@ -13,13 +13,13 @@ namespace {
 constexpr int kWriteTicks = 12;
 constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
-constexpr double kSayAt = 0.83, kSayRises = 22;  // a share of the height; points
-constexpr double kBelowRace = 205;               // points from the top: the boats' figures reach down to there
-constexpr double kPraiseAfter = 15;              // seconds: before that a rank means little
-constexpr double kNewsStay = 1.6;                // seconds
-constexpr double kUntilOffer = 0.13;             // seconds: gone when the game offers a revival in the same place
-constexpr double kJump = 1.15, kHighJump = 1.9;  // times as large
-constexpr double kHuge = 1.7, kHugeDown = 12;    // the share that has been taken, where the clock is else
+constexpr double kSayAt = 0.83, kSayRises = 22;       // a share of the height; points
+constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: figures reach down to there
+constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
+constexpr double kNewsStay = 1.6;                     // seconds
+constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
+constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
+constexpr double kHuge = 1.7, kHugeDown = 12;         // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -305,12 +305,11 @@ void Hud::tellNews() {
 
 void Hud::say(const std::string& words, Color color, double seconds) {
     Text* line = text("say");
-    const bool race = match_.challenge() && match_.challenge()->race;
-    const double y = race ? std::min(height() * kSayAt, height() - kBelowRace) : height() * kSayAt;
+    const bool race = match_.challenge() && match_.challenge()->race, goal = match_.mode().score == Score::kills;
     line->stopActions();
     line->setText(words);
     line->setColor(color);
-    line->setY(y);
+    line->setY(std::min(height() * kSayAt, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
     line->setOpacity(255);
     line->setScale(0.7);
     const double fades = std::min(0.35, seconds);

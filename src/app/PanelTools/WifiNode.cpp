@@ -1,5 +1,7 @@
 #include "src/app/PanelTools/WifiNode.h"
 
+#include <algorithm>
+
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
@@ -9,6 +11,7 @@
 namespace {
 constexpr double kGood = 50, kFair = 100;  // milliseconds
 constexpr double kTimeX = 30, kTimeFont = 24;
+constexpr double kLongest = 9999;  // one digit more would touch the ranking
 
 struct Grade {
     const char* picture;
@@ -47,5 +50,5 @@ void WifiNode::updateWifi() {
     icon_->setPicture(grade.picture);
     if (!time_) return;
     time_->setColor(grade.colour);
-    time_->setText(std::to_string(int64_t(delay)) + "ms");
+    time_->setText(std::to_string(int64_t(std::min(delay, kLongest))) + "ms");
 }
