@@ -147,6 +147,8 @@ protected:
 TEST_F(DivinationTest, WhoLeavesAtTheFirstCardHasTheCoinsStill) {
     playAll({"account bag.45005 5", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap Button_exit",
              "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});
+    playAll({"tap Button_zhanbu", "wait 2", "fail divination_page", "tap Button_exit", "wait 1",
+             "tap LHExitAlertPanel/Button_close", "wait 1", "expect text Text_coin 5"});  // also when nobody tells
 }
 
 TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {

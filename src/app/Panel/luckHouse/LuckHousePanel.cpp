@@ -226,10 +226,13 @@ private:
 
     void begin() {
         advertSeen_ = false;
-        PD::divinationData.set("surTimes", --surTimes_);
-        if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - 1);
-        else setMoney(-kCostCoin, true);
         changePage(true);
+        charge(1);
+    }
+    void charge(int runs) {
+        PD::divinationData.set("surTimes", surTimes_ -= runs);
+        if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - runs);
+        else setMoney(-runs * kCostCoin, true);
         updateZhanbuBtnState();
         checkRedPoint();
     }
@@ -471,7 +474,10 @@ private:
             if (begun) collect();
             if (then) return then();
             changePage(false);
-            if (!begun) updateMainData();  // it has cost nothing, once nobody plays it
+            if (begun) return;
+            charge(-1);  // it has cost nothing, once nobody plays it
+            advertSeen_ = useVideo_;
+            updateMainData();
         }));
     }
 
