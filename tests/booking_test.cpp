@@ -58,6 +58,22 @@ TEST_F(Reports, GoOnAfterANewLoginOfTheSamePlayerAndEndWithAnothers) {
     EXPECT_EQ(left(), 90);
 }
 
+TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
+    play("account skins.owned [1,8,11]");
+    const auto wear = [this](int skin) {
+        Machine::requestMsg("set_skin", {{"skinId", skin}, {"type", 1}}, [](const Reply&) {});
+        driver.wait(1);
+        return account()["skins"]["worn"].integer();
+    };
+    play("lose set_skin");
+    EXPECT_EQ(wear(8), 8);
+    play("clear");
+    EXPECT_EQ(wear(11), 11);
+    EXPECT_EQ(wear(8), 8);
+    driver.wait(4);
+    EXPECT_EQ(PD::user.skinID, 8);  // as the silence has made the game ask
+}
+
 TEST_F(Reports, TheServersTroubleIsNoRefusal) {
     play(R"(reply colorful_exchange {"code":500,"message":"服务器开小差了"})");
     report();

@@ -65,6 +65,10 @@ void Booking::answered(const Reply& reply, const std::function<void()>& book) co
     else BD::booked(bagLoads_);
 }
 
+void Booking::replace(const std::string& link, const std::string& asked) {
+    std::erase_if(unheard, [&](const Unheard& one) { return one.asked != asked && one.asked.starts_with(link + "{"); });
+}
+
 bool Booking::isUnheard(const std::string& asked) { return find(asked) != unheard.end(); }
 bool Booking::unsure() {
     return std::ranges::any_of(unheard, [](const Unheard& one) { return one.until >= Clock::seconds(); });

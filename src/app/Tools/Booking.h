@@ -28,6 +28,8 @@ public:
     void answered(const Reply& reply, const std::function<void()>& book) const;
 
     static std::string newNumber();
+    // Of what is chosen the last counts: others that nobody has answered are done anew when they are chosen again.
+    static void replace(const std::string& link, const std::string& asked);
     static bool isUnheard(const std::string& asked);
     // Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server
     // alone can tell what is too dear.
