@@ -68,10 +68,10 @@ TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
     play("lose set_skin");
     EXPECT_EQ(wear(8), 8);
     play("clear");
-    EXPECT_EQ(wear(11), 11);
-    EXPECT_EQ(wear(8), 8);
     driver.wait(4);
     EXPECT_EQ(PD::user.skinID, 8);  // as the silence has made the game ask
+    EXPECT_EQ(wear(11), 11);
+    EXPECT_EQ(wear(8), 8);
 }
 
 TEST_F(Reports, TheServersTroubleIsNoRefusal) {
