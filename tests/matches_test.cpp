@@ -589,6 +589,19 @@ TEST_F(TwoInARoom, NobodySteersBehindAnOpenOffer) {
     EXPECT_FALSE(program.match->waits());
 }
 
+TEST_F(TwoInARoom, NobodySteersBehindTheQuestionWhetherToLeave) {
+    meet("devour");
+    Program program(town, near.room, "200001", arena::devour);
+    program.play(4);
+    for (const auto& [word, waits] : {std::pair("ask", true), {"stay", false}}) {
+        program.match->leaving(word);
+        EXPECT_EQ(program.match->waits(), waits) << word;
+        const double played = program.match->played();
+        program.play(1);
+        EXPECT_GT(program.match->played(), played + 0.5) << "a room waits for nobody";
+    }
+}
+
 TEST_F(TwoInARoom, ASilentLineIsToldOfUntilSomethingIsHeard) {
     meet("rank");
     Program anew(town, near.room, "200001", arena::team);

@@ -97,8 +97,8 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
-    bool waits() const {  // nothing is there to be steered
-        return phase_ != Phase::playing || !player().alive || (alone_ && paused());
+    bool waits() const {  // nothing is there to be steered, or a question lies over it
+        return phase_ != Phase::playing || !player().alive || paused();
     }
     const Field& field() const { return feed_ ? feed_->field() : *alone_; }
     Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
