@@ -142,6 +142,16 @@ TEST_F(Crowd, EnvelopesOfVeryManyNamesKeepResidentsNoBusier) {
     EXPECT_EQ(ask("chat_extract", {{"orderId", "order 199 " + std::to_string(now)}})["code"], 0);
 }
 
+TEST_F(Crowd, NamesThatHaveJustComeTakeNobodysGiftCode) {
+    const Json code{{"exchangeCode", "早睡早起"}};
+    const int64_t stock = ask("gift_bag_preview", code)["data"]["remain"].integer();
+    server.options().veterans = false;
+    for (int i = 0; i < stock; ++i) ASSERT_EQ(ask("wx_gift_bag", code, name(i))["code"], 0);
+    EXPECT_EQ(ask("gift_bag_preview", code)["data"]["remain"], stock);
+    EXPECT_EQ(ask("wx_gift_bag", code)["code"], 0);
+    EXPECT_EQ(ask("gift_bag_preview", code)["data"]["remain"], stock - 1);
+}
+
 TEST_F(Crowd, StrangersPushOutNoWordOfAFriend) {
     ask("userInfo", {}, "away");
     account("away").set("follows", Json::list({"friend"}));

@@ -6,6 +6,7 @@
 
 #include "server/Economy.h"
 #include "server/features/Chat.h"
+#include "server/features/History.h"
 #include "server/Products.h"
 #include "server/Residents.h"
 
@@ -71,7 +72,8 @@ Json claim(Call& call) {
     if (code.stock == 0) return refused(kChanged, "来晚一步，礼包已经领完了");
     if (code.waits > 0) return refused(kChanged, "账号还在冷却期，晚点再来吧");
 
-    call.server.shared("giftCodes").put("taken").add(name, 1);
+    // Names that have only just come take nothing from the others: there may be thousands of them.
+    if (!isFirstDay(call.account)) call.server.shared("giftCodes").put("taken").add(name, 1);
     Json& own = call.account.put("giftCodes");
     own.put("had").push(name);
     if (code.hasPage()) own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
