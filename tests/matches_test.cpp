@@ -402,7 +402,11 @@ TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
         EXPECT_TRUE(roomOf(town.server, "200001").exists());
         if (comes) near.enter(), play(1);
         town.pass(12);
-        EXPECT_EQ(roomOf(town.server, "200001").exists(), comes);
+        EXPECT_EQ(roomOf(town.server, "200001").exists(), guest != never);
+        if (guest == silent) {
+            EXPECT_LT(near.feed->due(), arena::kTicksPerSecond) << "so much was played for it";
+        }
+        if (guest == silent || guest == goes) town.pass(260);
         if (comes) {
             play(1);
             EXPECT_GT(near.feed->field().world().ticks(), 30 * arena::kTicksPerSecond);

@@ -11,6 +11,7 @@ namespace {
 // Milliseconds. By then line-up and dress contest are over.
 constexpr int64_t kPreparation = 12'000;
 constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
+constexpr double kLooksAgain = 0.2;          // whether somebody has come to a match that stands
 constexpr int64_t kSilent = 5000;            // milliseconds: each game says every 2 s that it is there
 constexpr int64_t kFirstWord = 300;          // ... and answers the first ticks that it hears at once
 constexpr int64_t kNobodyComes = 30'000;     // after the start
@@ -119,12 +120,12 @@ void Matches::goOn(int64_t id, Match& match) {
     const auto next = [this, id] { step(id); };
     const int64_t lasts = server_.steady() - match.begins, from = match.field->world().ticks(), due = clock(match);
     if (!match.cut && !goesOn(match)) {
-        const auto silent = [&](const Seat& seat) { return seat.heard <= match.begins; };
-        if (lasts >= kNobodyComes && std::ranges::all_of(match.seats, silent)) return breakOff(id);
+        const bool joined = std::ranges::any_of(match.seats, [](const Seat& seat) { return seat.joined > 0; });
+        if (lasts >= kNobodyComes && !joined) return breakOff(id);
         if (lasts >= match.field->mode().seconds * 1000) end(id, match);
         look(match, 0);
         match.stands = true;
-        return later(kFrame, next);
+        return later(kLooksAgain, next);
     }
     run(match, match.stands ? std::min(due, from + kAtOnce) : due);
     look(match, match.field->world().ticks() - from);
