@@ -133,6 +133,7 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
         {R"("bad": {"draw": [{"picture": "bad"}]},)",
          "pictures.json:3: the picture \"bad\": it needs the picture \"bad\""},
         {R"("bad": {"rund": [0, 0, 80, 80]},)", "pictures.json:3: the picture \"bad\": no known piece"},
+        {R"("b_{1,2}": {"emoji": "🎁"}, "b_{1,2}": {"emoji": "💎"},)", "the picture \"b_{1,2}\" already stands in"},
     };
     for (const Case& c : cases) {
         told.clear();

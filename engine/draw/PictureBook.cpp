@@ -189,14 +189,14 @@ void PictureBook::declare(const std::string& name, std::string_view value, Sourc
     }
     entry.texts.push_back(name.substr(at));
     std::string key = entry.texts[0];
-    if (entry.ranges.empty()) {
-        auto [from, to] = entries_.equal_range(key);
-        auto same = std::find_if(from, to, [](const auto& other) { return other.second.ranges.empty(); });
-        if (same != to) {
-            Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " +
-                      same->second.source.where());
-            return;
-        }
+    auto [from, to] = entries_.equal_range(key);
+    auto same = std::find_if(from, to, [&](const auto& other) {
+        return other.second.texts == entry.texts && other.second.ranges == entry.ranges;
+    });
+    if (same != to) {
+        Log::warn(entry.source.where() + ": the picture \"" + name + "\" already stands in " +
+                  same->second.source.where());
+        return;
     }
     entries_.emplace(std::move(key), std::move(entry));
 }

@@ -43,6 +43,7 @@ private:
         long first = 0, last = -1;
         std::string at(size_t index) const;
         std::optional<size_t> indexOf(std::string_view text) const;
+        bool operator==(const Range&) const = default;
     };
     struct Entry {
         std::string value;
