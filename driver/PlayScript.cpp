@@ -170,7 +170,8 @@ std::string open(Play& play, Words& words) {
     if (!play.house.game.open) return "the game has not said how panels are opened";
     const auto onTheWay = [&play] { return play.house.state() == "welcome" || play.house.state() == "login"; };
     if (onTheWay()) play.driver.waitUntil([&] { return !onTheWay(); }, kLoginTakes);
-    if (!play.house.game.open(panel, para)) return "no panel '" + panel + "' opened; grep -rh Panels::Entry src names all";
+    if (!play.house.game.open(panel, para))
+        return "no panel '" + panel + "' opened; grep -rh Panels::Entry src names all";
     play.driver.wait(0.1);
     return "";
 }

@@ -14,6 +14,7 @@
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Tools/TagMg.h"
+#include "tests/ground.h"
 #include "tests/logged_in.h"
 
 using testing::ElementsAre;
@@ -201,6 +202,10 @@ TEST_F(Envelopes, AFriendsArrivesThoughThePlayerWasAway) {
     EXPECT_EQ(sent()["link chat_rece"], 0);  // nothing is left to confirm
     ChatHistory::removeChatTarget(Group::Private, sender);
     EXPECT_EQ(ChatHistory::getNewRedEnvelopeCount(Group::Private), 0);
+
+    house.server([](LocalServer& server) {  // whoever learns its number
+        EXPECT_NE(link(server, "chat_extract", {{"orderId", "mine"}}, identity("100002"))["code"], 0);
+    });
 
     for (bool blocked : {false, true}) {  // who is blocked gets through no more than by words
         SCOPED_TRACE(blocked);

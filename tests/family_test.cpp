@@ -82,7 +82,10 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     EXPECT_EQ(familyOf("100002"), id);
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 
-    EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", "100001"}}).exists());
+    server.shared("family " + id).put("members").set("100003", 4);
+    for (const char* other : {"100001", "100003"})
+        EXPECT_FALSE(ask(guest, FAMILY_KICK_OUT, {{"targetAccid", other}}).exists()) << other;
+    server.shared("family " + id).put("members").erase("100003");
     EXPECT_FALSE(ask(guest, FAMILY_RENAME, {{"familyName", "我的家"}}).exists());
     EXPECT_FALSE(ask(head, FAMILY_DISSOLVE).exists());  // while somebody else is there
     EXPECT_EQ(familyOf("100001"), id);

@@ -87,7 +87,7 @@ TEST_F(MysteryReward, TheReelsStopOnTheNumber) {
 }
 
 TEST_F(MysteryReward, AFewStandInTheMiddle) {
-    auto firstAndLast = [this] {
+    auto firstAndLast = [] {
         auto list = Panels::layer()->find<ListView>("list");
         const Rect first = list->row(0)->box(), last = list->row(list->count() - 1)->box();
         return std::pair{first.x, list->width() - last.right()};

@@ -67,7 +67,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
 TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
     for (const auto& [poster, window] : {std::pair{"first", "FirstRechangePanel"}, {"ride", "oneYuanRecharge"}}) {
         SCOPED_TRACE(poster);
-        house.server([poster](LocalServer& server) {
+        house.server([poster = poster](LocalServer& server) {
             server.account(PD::user.accid).set("posters", poster).put("posterTurns").set("asked", false);
         });
         for (bool first : {true, false}) {

@@ -4,6 +4,8 @@
 
 #include "server/Economy.h"
 #include "server/features/Skins.h"
+#include "server/Money.h"
+#include "server/Tables.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -163,6 +165,41 @@ TEST_F(Owned, OldPiecesOfWhatIsSoldWholeMakeItToo) {
     EXPECT_EQ(ask("kill_obtain", {{"skinId", 2011}})["code"], 0);
     EXPECT_EQ(wallet("gold"), gold);
     EXPECT_EQ(has(2511), 0);
+}
+
+TEST_F(Owned, WhatIsLentAgainIsThereLonger) {
+    constexpr int kForADay = 1110, kSkin = 10;
+    for (int time = 0; time < 2; ++time, now += kDay / 2) reward(account(), now, {.props = {{kForADay, 1}}});
+    now += kDay / 2;
+    EXPECT_TRUE(listed("fight_list").find("id", kSkin));  // 36 hours after the first of two days
+    now += kDay;
+    EXPECT_FALSE(listed("fight_list").find("id", kSkin));
+}
+
+TEST_F(Owned, WhatRunsOutFirstIsUsedFirst) {
+    constexpr int kCard = ItemId::timedReviveCard;
+    Json& timed = account().put("timedItems") = Json::list();
+    for (int days : {0, 3, 1, 2}) timed.push({{"id", kCard}, {"num", 1}, {"limit", (now + days * kDay) / 1000}});
+    for (int left : {1, 2, 3}) {
+        EXPECT_TRUE(useTimed(account(), now, kCard));
+        EXPECT_EQ(timed.find("limit", (now + left * kDay) / 1000)->at("num"), 0) << left;
+    }
+    EXPECT_FALSE(useTimed(account(), now, kCard));
+}
+
+TEST_F(Owned, ASlotGivesTheDressValueOfItsBestOnce) {
+    account().put("skins").put("owned").push(3);
+    account().put("bag").set("45025", 10'000);
+    auto worth = [](const Json& id) { return table("skinRecasting")[id.text()]["totalDressNum"].integer(); };
+    const int64_t before = dress(), first = worth(listed("fight_list").find("id", 3)->at("holeEntry.1.id"));
+    int64_t best = first;
+    for (int i = 0; i < 20; ++i) {
+        const Json offer = ask("upgradeEntry", {{"skinId", 3}, {"res", 1}})["data"];
+        best = std::max(best, worth(offer["upgradeId"]));
+        EXPECT_EQ(ask("replaceEntry", {{"skinId", 3}, {"res", 1}})["code"], 0);
+    }
+    EXPECT_GT(best, first);
+    EXPECT_EQ(dress() - before, best - first);
 }
 
 TEST_F(Owned, ASetCountsWhatIsThereForGood) {

@@ -21,7 +21,7 @@
 namespace {
 using testing::ElementsAre;
 
-constexpr int kWindow = 9001, kOtherWindow = 9002, kNoWindow = 9003;
+constexpr int kWindow = 9001, kOtherWindow = 9002;
 Panels::Entry window("PushTestWindow", [](const Json&) { return make<BaseGame>(); });
 Panels::Entry otherWindow("PushTestOther", [](const Json&) { return make<BaseGame>(); });
 

@@ -1,5 +1,6 @@
 // The shop of revive cards: the player holds what the server has booked, whatever the taps, the answers and the screen do.
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
@@ -17,6 +18,9 @@ protected:
     struct Held {
         double diamonds, cards;
         bool operator==(const Held&) const = default;
+        friend void PrintTo(const Held& held, std::ostream* out) {
+            *out << held.diamonds << " diamonds, " << held.cards << " cards";
+        }
     };
     Held held() { return {PD::user.diamond, double(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD))}; }
     Held booked() {
@@ -30,14 +34,15 @@ protected:
 };
 
 TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
+    const double price = Economy::at("reviveCards")[1]["diamonds"].number();
     struct {
         const char *what, *button, *link;
         Json answer;  // in place of the server's own
         bool closes;
         Held change;
-    } cases[] = {{"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-10, 1}},
-                 {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-10, 1}},
-                 {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-10, 1}},
+    } cases[] = {{"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-price, 1}},
+                 {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-price, 1}},
+                 {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, 1}},
                  {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, 1}}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);

@@ -5,6 +5,7 @@
 #include "harness.h"
 #include "native/arena/ArenaView.h"
 #include "native/Messages.h"
+#include "server/Tables.h"
 #include "src/app/Tools/ParMg.h"
 
 namespace {
@@ -53,6 +54,17 @@ TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
         played.match.tick();
         played.match.setBonus({{"fuhuoType", 4}});
         EXPECT_NEAR(played.match.player().length, after, 1);
+    }
+}
+
+TEST(RoomModes, APaidRevivalLeavesMoreOfTheWeight) {
+    const Json& shares = table("hd_modelChange");
+    Played played(arena::devour);
+    arena::Snake snake = played.match.player();
+    for (const double length : {20, 150, 300, 800, 2000}) {
+        snake.length = length;
+        const arena::Field& field = *played.match.alone();
+        EXPECT_GT(field.keptBy(shares, snake, false), field.keptBy(shares, snake, true)) << length;
     }
 }
 

@@ -1,5 +1,6 @@
 // The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
 
+#include "server/Economy.h"
 #include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/HallState.h"
 #include "tests/logged_in.h"
@@ -33,6 +34,7 @@ protected:
         return found && found->shown();
     }
     void tap(const char* name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
+    const double prize = double(Economy::goods("sign.week.0").gold);
     std::string amount(int day) { return driver.text("node_" + std::to_string(day) + "/prop_num"); }
     double serverGold() {
         double gold = 0;
@@ -48,7 +50,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("selectLayou");
     tap("btn_reward");
     driver.wait(2);
-    EXPECT_EQ(PD::user.coin, before + 500);
+    EXPECT_EQ(PD::user.coin, before + prize);
     tap("sureBtn");
     driver.wait(0.5);
     EXPECT_TRUE(shown("btn_reward_again"));
@@ -59,7 +61,7 @@ TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
     tap("btn_reward_again");
     driver.wait(2);
     EXPECT_TRUE(house.takeSent("1400002 click 911"));
-    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(PD::user.coin, before + 2 * prize);
     EXPECT_EQ(PD::user.coin, serverGold());
     tap("sureBtn");
     driver.wait(0.5);
@@ -79,7 +81,7 @@ TEST_F(SignTest, OneClaimAtATimeAndItIsBookedWhenTheWindowHasGone) {
     EXPECT_FALSE(panel()->find("claims")->enabled());  // the tick and the plain claim, too
     panel()->remove();
     driver.wait(4);
-    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(PD::user.coin, before + 2 * prize);
     EXPECT_EQ(PD::user.coin, serverGold());
     EXPECT_FALSE(driver.shown("rewardPanel3"));
     EXPECT_FALSE(SignDataMg::calls());  // the hall knows

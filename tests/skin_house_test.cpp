@@ -103,7 +103,7 @@ TEST_F(SkinHouse, OpensWhereTheWornSkinGrows) {
     change([](Json& account) { account.put("skins").put("owned").push(501); });
     for (auto [worn, heading] : {std::pair{kFox, "evolve"}, {501, "petals"}}) {
         PD::setSkinID(worn);
-        change([&](Json& account) { account.put("skins").set("worn", worn); });
+        change([worn = worn](Json& account) { account.put("skins").set("worn", worn); });
         tap("btn_change_skin");
         driver.wait(1);
         EXPECT_TRUE(driver.shown(heading)) << worn;

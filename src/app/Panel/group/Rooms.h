@@ -11,7 +11,7 @@
 #include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/ParMg.h"
 
-struct Event;
+class Event;
 
 namespace Rooms {
 struct Model {
