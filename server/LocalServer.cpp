@@ -139,8 +139,7 @@ struct LocalServer::Body {
                    },
                    [this](MessageReply act) { goodbyes.push_back(std::move(act)); },
                    [this](Lister lister) { listers.push_back(std::move(lister)); }};
-        if (options.log)
-            options.log = [log = std::move(options.log)](const std::string& line) { log(onOneLine(line)); };
+        if (options.log) options.log = bounded(std::move(options.log));
         emptyShelves();
         for (auto& [name, fill] : features()) fill(on);
         for (const std::string& what : listedTwice()) log("two features sell the " + what + "; the first stays");
@@ -156,6 +155,24 @@ struct LocalServer::Body {
     }
     static std::string nameOf(const std::string& link) { return link; }
     static std::string nameOf(int message) { return "#" + std::to_string(message); }
+
+    // Anybody can make the server say something. The disk has room for more than that.
+    std::function<void(const std::string&)> bounded(std::function<void(const std::string&)> log) const {
+        constexpr int kMostAMinute = 1000;
+        return [this, log = std::move(log), minute = int64_t{0}, lines = 0](const std::string& line) mutable {
+            if (const int64_t current = now() / 60'000; current != std::exchange(minute, current)) {
+                if (lines > kMostAMinute) log(std::to_string(lines - kMostAMinute) + " more lines were left out");
+                lines = 0;
+            }
+            if (++lines <= kMostAMinute) log(onOneLine(line));
+        };
+    }
+
+    int64_t now() const {
+        if (options.nowMillis) return options.nowMillis();
+        using namespace std::chrono;
+        return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
+    }
 
     // ---- the web
 
@@ -655,11 +672,7 @@ Json& LocalServer::shared(const std::string& name) { return body_->accounts.shar
 const Json& LocalServer::sharedRecord(const std::string& name) const { return body_->accounts.lookShared(name); }
 bool LocalServer::save() { return body_->accounts.saveAll(); }
 
-int64_t LocalServer::now() const {
-    if (body_->options.nowMillis) return body_->options.nowMillis();
-    using namespace std::chrono;
-    return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
+int64_t LocalServer::now() const { return body_->now(); }
 
 int64_t LocalServer::steady() const {
     using namespace std::chrono;

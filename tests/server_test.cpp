@@ -160,6 +160,23 @@ TEST(Server, WhatGamesReportIsOneShortLineInTheLog) {
     EXPECT_LT(ground.log[0].size(), 600u);
 }
 
+TEST(Server, StrangersFillNoLog) {
+    Ground ground;
+    LocalServer server(ground.options());
+    const auto nonsense = [&](int times) {
+        for (int i = 0; i < times; ++i) {
+            const Visitor stranger(server, Channel::game);
+            server.receive(stranger.number, std::string(9, '\xff'));
+        }
+    };
+    nonsense(3000);
+    EXPECT_EQ(ground.log.size(), 1000u);
+    ground.now += 60'000;
+    nonsense(1);
+    ASSERT_EQ(ground.log.size(), 1002u);
+    EXPECT_THAT(ground.log[1000], HasSubstr("2000 more"));
+}
+
 TEST(Server, AFeatureThatFailsLeavesTheAccountAsItWas) {
     Ground ground;
     LocalServer server(ground.options());
