@@ -178,6 +178,7 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     EXPECT_NE(turn()["code"], 0);
     for (int i = 0; i < 7; ++i) {
         ask("fight_start");
+        now += 60'000;
         ask("settleWJ", {{"len", 900}, {"addedLen", 900}, {"kill", 1}, {"rank", 2}});
     }
     EXPECT_EQ(ask("treasure_index", {{"actId", act}})["data"]["treasureSurplus"],
