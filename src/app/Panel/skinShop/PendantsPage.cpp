@@ -169,12 +169,15 @@ private:
     }
 
     void request() {
-        firstLoad(this, [=, this] {
-            Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return TipMg::showTip(reply.message());
-                                    take(reply.data()["list"]);
-                                }));
-        });
+        firstLoad(
+            this,
+            [=, this] {
+                Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        take(reply.data()["list"]);
+                                    }));
+            },
+            "list");
     }
     void take(const Json& list) {
         std::vector<SkinHouse::Ornament> all;
