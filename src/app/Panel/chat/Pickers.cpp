@@ -209,6 +209,10 @@ public:
         titles_.build(para(
             "scroll_title", "set_chat_appellation", LG::chat::titleNotOpen, kTitleScale,
             [] { return ChatHistory::curChatTitleData.id; }, [](int64_t id) { ChatHistory::setChatTitleId(id); }));
+        listen(TM::AFRESH, [this] {
+            bubbles_.refresh();
+            titles_.refresh();
+        });
         changeTab(first_);
     }
 

@@ -98,7 +98,7 @@ public:
         }
         showSlots();
         every(1, [this](double) { countDown(); });
-        listen(TM::NEW_DAY, [this] { ask(tab_); });
+        for (const char* reason : {TM::NEW_DAY, TM::AFRESH}) listen(reason, [this] { ask(tab_); });
         chaseBulbs();
         changeTab(tab_);
     }
