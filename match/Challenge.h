@@ -61,7 +61,7 @@ public:
     virtual std::vector<int> titles(const Snake&) const { return {}; }  // earned in this match: rows of the table kda
     struct Spot {
         Vec2 at;
-        double heading;
+        double heading, room;  // to each side
     };
     virtual std::optional<Spot> spot() const { return {}; }  // where the player appears; none: anywhere
 

@@ -297,7 +297,7 @@ void Field::comeBack(Player& player, double kept) {
 // Off into the field, never towards the border.
 void Field::appear(Snake& snake, std::optional<Vec2> middle) {
     const auto spot = challenge_ ? challenge_->spot() : std::nullopt;
-    if (!middle && spot) return world_->place(snake, spot->at, spot->heading);
+    if (!middle && spot) return world_->place(snake, spot->at, spot->heading, spot->room);
     const Vec2 at = middle.value_or(world_->freeSpot());
     world_->place(snake, at, headingOf(-at));
 }

@@ -5,8 +5,9 @@
 namespace arena {
 namespace {
 constexpr double kTurnAround = 2 * kPi;
-constexpr double kInnerTurns = 0.9, kWallStep = 24;
+constexpr double kInnerTurns = 0.9, kWallStep = 12;
 constexpr double kMouth = 0.06;  // turns before the outer end, where the player begins
+constexpr double kRoom = 60;     // from the middle to where the player's head may lie
 constexpr double kDone = 98;     // percent that count as all
 constexpr int kMoments[] = {25, 50, 75, 90};
 }  // namespace
@@ -46,6 +47,6 @@ bool Pipe::won() const { return share(player()) >= 100; }
 
 // Where the player has come to, heading in.
 std::optional<Challenge::Spot> Pipe::spot() const {
-    return Spot{Winding::middle(winding->reached), winding->reached - kPi / 2};
+    return Spot{Winding::middle(winding->reached), winding->reached - kPi / 2, kRoom};
 }
 }  // namespace arena

@@ -33,6 +33,7 @@ constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPe
 
 constexpr double kWallLength = 175;  // of the snake that is the wall: so it is 18 points thick
 
+double touchOf(const Snake& snake) { return snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch); }
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless || snake.furyTicks > 0; }
 }  // namespace
 
@@ -160,7 +161,7 @@ Snake& World::add(std::string name, int skin) {
 }
 
 // The body lies coiled up around `middle` and unwinds as the head sets off.
-void World::place(Snake& snake, Vec2 middle, double heading) {
+void World::place(Snake& snake, Vec2 middle, double heading, double room) {
     dropTrail(snake);
     const int parts = int(snake.bodyLength() / kStep);
     const double side = chance_.happens(0.5) ? 1 : -1;
@@ -169,7 +170,7 @@ void World::place(Snake& snake, Vec2 middle, double heading) {
         return std::max(snake.radius() * kTightestCoil, std::sqrt(inside * kStep * snake.radius() * kCoilGap / kPi));
     };
     snake.alive = true;
-    snake.head = middle + towards(heading - side * kPi / 2) * winding(parts);
+    snake.head = middle + towards(heading - side * kPi / 2) * std::min(room, winding(parts));
     snake.heading = snake.wanted = heading;
     snake.speed = kSpeed;
     snake.boosting = snake.wantsBoost = false;
@@ -209,8 +210,27 @@ void World::move(Snake& snake) {
         if (near > 0) snake.head = snake.head * (1 - std::min(1.0, near) * hole.pull * kTick / std::max(1.0, away));
     }
     const double most = radius_ - snake.radius(), out = snake.head.length();
-    if (cannotDie(snake) && out > most) snake.head = snake.head * (most / out);  // it slides along the border
+    if (cannotDie(snake)) {  // it slides along the border, and along a wall
+        if (out > most) snake.head = snake.head * (most / out);
+        if (wall_ != kNobody) keepOffWall(snake);
+    }
     follow(snake);
+}
+
+// Just as far as one that can die may come. All that is near tells which way the wall runs, so the head slides evenly.
+void World::keepOffWall(Snake& snake) const {
+    const double own = touchOf(snake), least = own + snakes_[size_t(wall_)].radius() * kBodyTouch, near = 3 * least;
+    const Vec2 brow = snake.head + towards(snake.heading) * own;
+    Vec2 away;
+    double nearest = least;
+    bodiesNear(brow, near, [&](const Part& part) {
+        const Vec2 way = brow - part.at;
+        const double distance = way.length();
+        if (part.snake != wall_ || distance >= near) return;
+        away += way * (near - distance);
+        nearest = std::min(nearest, distance);
+    });
+    if (nearest < least && away != Vec2{}) snake.head += away * ((least - nearest) / away.length());
 }
 
 void World::follow(Snake& snake) {
@@ -244,7 +264,7 @@ void World::collide(Snake& snake) {
 }
 
 std::optional<int> World::hitBy(const Snake& snake, double room) const {
-    const double own = snake.radius() * (snake.respect > 0 ? kGentleTouch : kHeadTouch) + room;
+    const double own = touchOf(snake) + room;
     const Vec2 brow = snake.head + towards(snake.heading) * own;
     constexpr double kThickest = 60;
     std::optional<int> hit;
@@ -252,6 +272,7 @@ std::optional<int> World::hitBy(const Snake& snake, double room) const {
     bodiesNear(brow, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
         if (&other == &snake || other.safeTicks > 0 || (snake.team && snake.team == other.team)) return;
+        if (room > 0 && part.snake == wall_) return;  // nobody lies in it
         const double away = (part.at - brow).length();
         if (away >= nearest || away >= own + other.radius() * kBodyTouch) return;
         nearest = away;

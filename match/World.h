@@ -128,8 +128,9 @@ public:
 
     // A snake is never taken out of the list: its place is used again.
     Snake& add(std::string name, int skin);
-    void place(Snake& snake, Vec2 middle, double heading);  // alive, with its whole body
-    void kill(Snake& snake, int killer = kNobody);          // it dies in the next tick
+    // Alive, with its whole body. The head lies no further than `room` from the middle, however long the snake is.
+    void place(Snake& snake, Vec2 middle, double heading, double room = 1e9);
+    void kill(Snake& snake, int killer = kNobody);  // it dies in the next tick
     const std::deque<Snake>& snakes() const { return snakes_; }
     std::deque<Snake>& snakes() { return snakes_; }
     const std::vector<Food>& food() const { return food_; }
@@ -159,6 +160,7 @@ public:
 
 private:
     void move(Snake& snake);
+    void keepOffWall(Snake& snake) const;
     void follow(Snake& snake);
     void dropTrail(Snake& snake);
     void eat(Snake& snake);

@@ -555,6 +555,41 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     EXPECT_EQ(told.back(), arena::showFinish);
 }
 
+// A shield opens no way through them, neither straight to the middle nor out of the pipe.
+TEST(ArenaModes, ThePipesWallsHoldEverybody) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (const char* way : {"inwards", "outwards", "straight on"}) {
+        arena::Match match(*arena::Mode::of(arena::domination, 2), {{"helmetNum", 5}}, {{1, 2}, {"a"}, {}}, game, 4);
+        for (int tick = 0; tick < 12 * arena::kTicksPerSecond; ++tick) {
+            const arena::Snake& me = match.player();
+            if (*way == 's') match.steer({}, false);
+            else match.steer(arena::headingOf(*way == 'i' ? -me.head : me.head), true);
+            match.tick();
+            const double turns = me.head.length() / arena::Winding::kTurn - arena::headingOf(me.head) / (2 * kPi);
+            ASSERT_GT(std::abs(turns - std::round(turns)) * arena::Winding::kTurn, 5) << way << ", tick " << tick;
+        }
+        EXPECT_TRUE(match.player().alive);
+        EXPECT_LT(match.scoreOf(match.player()), 20);
+    }
+}
+
+TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (uint64_t seed = 1; seed < 7; ++seed) {
+        arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game,
+                           seed);
+        match.alone()->world().snakes()[size_t(match.player().id)].length = 4000;
+        match.die("");
+        match.tick();
+        match.revive();
+        match.tick();
+        EXPECT_TRUE(match.player().alive);
+        EXPECT_LT(match.scoreOf(match.player()), 2) << seed;
+    }
+}
+
 // ARENA_SEEDS=100 plays a hundred of them.
 TEST(ArenaWorld, HoldsTogetherWhateverThePlayerDoes) {
     const char* wanted = std::getenv("ARENA_SEEDS");
