@@ -84,10 +84,12 @@ std::string Monkey::anyAnswer() {
     if (links_.empty()) return "wait 0.1";
     std::string link = links_[upTo(int(links_.size()) - 1)];
     const bool trusted = std::ranges::count(kTrusted, link) > 0;
-    switch (upTo(trusted ? 1 : 3)) {
+    switch (upTo(trusted ? 2 : 4)) {
         case 0:
             return "fail " + link;
         case 1:
+            return "lose " + link;
+        case 2:
             return "delay " + link + " " + std::to_string(1 + upTo(29));
         default:
             return "reply " + link + " " + oneOf(kBrokenAnswers, std::size(kBrokenAnswers));
