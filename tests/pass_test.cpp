@@ -240,6 +240,20 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
 }
 
 // In the hall alone, and with each page open.
+TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("endless").set("played", 900).set("kills", 900);
+    });
+    open(PassTab::tasks);
+    for (const char* line : {"lose txz_task_reward", "tap TXZTask/cell_0/getBtn", "wait 1", "clear", "wait 4"})
+        play(line);
+    EXPECT_EQ(play("expect text TXZTask/score 积分 " + account()["pass"]["points"].text() + "/100"), "");
+    for (const char* line : {"tap tab_3", "wait 1", "tap TXZExchange/buyLvBtn", "wait 1", "lose txz_purchase_level",
+                             "tap TXZBuyLevel/bg/buyBtn", "wait 1", "clear", "wait 4"})
+        EXPECT_EQ(play(line), "") << line;
+    EXPECT_EQ(driver.text("TXZBuyLevel/now"), "现在" + account()["pass"]["level"].text() + "级");
+}
+
 TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
     for (int page : {0, +PassTab::rewards, +PassTab::tasks, +PassTab::exchange}) {
         if (page) open(page);

@@ -25,7 +25,12 @@ PD::Topic topic([] {
     PD::unlockWzLvNode.clear();
 });
 
-PD::LoginPart parts[] = {{"passCheckConfig", [](const Json& data) { PD::setPassCheckConfig(data["passCheckConfig"]); }},
+PD::LoginPart parts[] = {{"passCheckConfig",
+                          [](const Json& data) {
+                              PD::setPassCheckConfig(data["passCheckConfig"]);
+                              for (const char* shown : {TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
+                                  Events::dispatch(shown);
+                          }},
                          {"txz_levelreward_list", [](const Json&) { AM::getLevelrewardList(); }}};
 
 // Where the hall has the entrance of the pass; null outside the hall.

@@ -169,6 +169,7 @@ void SkinsPage::onEnter() {
     });
     SkinHouse::bindDress(this, ByName(node("corner")), 1);
     for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH}) listen(reason, [this] { request(); });
+    listen(TM::AFRESH, [] { SkinHouse::loadTotals(); });
     listen(SkinHouse::kTotals, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {
