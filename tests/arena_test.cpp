@@ -403,6 +403,17 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMovedAlsoInTheGuide) {
     Input::hover({});
 }
 
+TEST_F(ArenaTest, AFallInTheFirstBlackHoleCostsAFifthOfTheWeight) {
+    begin({{"fightModel", 11}, {"needGuide", true}});
+    act("12016");
+    arena::Match& match = view()->match();
+    match.alone()->world().snakes()[size_t(match.player().id)].length = 1000;
+    const double before = match.scoreOf(match.player());
+    match.die("");
+    for (int tick = 0; tick < 120 && (tick < 2 || !match.player().alive); ++tick) ticks(1);
+    EXPECT_NEAR(match.scoreOf(match.player()) / before, 0.8, 0.02);
+}
+
 TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
     for (const auto& [mode, figures] : {std::pair(arena::melee, "best_plate"), {arena::team, "race"}}) {
         begin({{"fightModel", int(mode)}, {"bestScore", "68"}});

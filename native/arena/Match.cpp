@@ -83,7 +83,7 @@ void Match::tick() {
         phase_ = Phase::over;
         game_.notify(showHdGuideFinish, "");
     } else if (backTicks_ > 0 && --backTicks_ == 0) {
-        comeBack(kGuideKept);
+        comeBack(power(kGuideKept, 1.0 / 3));  // a weight is the length's cube
     } else if (decided()) {
         report();
     }
