@@ -361,6 +361,7 @@ TEST_F(World, ANewHallOpensStepByStep) {
     auto play = [&](int matches) {
         for (int i = 0; i < matches; ++i) {
             ask("fight_start");
+            pass(kMinute);
             ask("settleWJ", {{"len", 500 + i}, {"addedLen", 500 + i}, {"kill", 0}, {"rank", 9}});
         }
     };
@@ -389,6 +390,7 @@ TEST_F(World, BeginnersAreNotVisitedInTheirFirstMatches) {
     EXPECT_TRUE(ask("latest_news")["news"].empty());
     for (int i = 0; i < 5; ++i) {
         ask("fight_start");
+        pass(kMinute);
         ask("settleWJ", {{"len", 500}, {"addedLen", 500}, {"kill", 0}, {"rank", 9}});
     }
     pass(3 * kHour);
