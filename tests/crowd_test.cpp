@@ -142,6 +142,21 @@ TEST_F(Crowd, EnvelopesOfVeryManyNamesKeepResidentsNoBusier) {
     EXPECT_EQ(ask("chat_extract", {{"orderId", "order 199 " + std::to_string(now)}})["code"], 0);
 }
 
+TEST_F(Crowd, ResidentsDoNotAnswerEachOfVeryManyLines) {
+    const auto answers = [&](int lines) {
+        const int64_t before = server.shared("last plan")["number"].integer();
+        for (int i = 0; i < lines; ++i)
+            Line(server, name(i), Channel::chat)
+                .send(Messages::SendChatMsg,
+                      {{"chatId", "server_1_1"}, {"msgId", "1001"}, {"content", Json::list({"大家好"})}});
+        return server.shared("last plan")["number"].integer() - before;
+    };
+    EXPECT_GE(answers(20), 20);
+    EXPECT_LE(answers(500), 80);
+    now += 60'000;
+    EXPECT_GE(answers(1), 1);
+}
+
 TEST_F(Crowd, NamesThatHaveJustComeTakeNobodysGiftCode) {
     const Json code{{"exchangeCode", "早睡早起"}};
     const int64_t stock = ask("gift_bag_preview", code)["data"]["remain"].integer();

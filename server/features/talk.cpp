@@ -5,6 +5,7 @@
 #include "native/Messages.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
+#include "server/features/Paces.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
 
@@ -130,6 +131,8 @@ std::string somebodyOn(LocalServer& server, const std::string& channel) {
 }
 
 void answerOn(Call& call, const std::string& channel, const std::string& kind, const std::string& text) {
+    constexpr int kOften = 60;  // in a minute; where many talk, they need not answer each line
+    if (!inPace(call.server, "answers on " + channel, kOften, 60'000)) return;
     const std::string who = somebodyOn(call.server, channel);
     if (who.empty()) return;
     answer(call.server, who, channel, kind, text);
