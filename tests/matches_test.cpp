@@ -21,6 +21,7 @@ public:
         while (!plans_.empty() && plans_.begin()->first <= end) {
             auto next = plans_.extract(plans_.begin());
             now = std::max(now, next.key());
+            ++events;
             next.mapped()();
         }
         now = end;
@@ -34,6 +35,7 @@ public:
     }
 
     double now = 1'800'000'000;
+    int events = 0;
 
 private:
     std::multimap<double, std::function<void()>> plans_;
@@ -440,7 +442,9 @@ TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
         const int64_t before = ticks();
         const auto standing = took([&] { town.pass(50); });
         if (!open) near.enter();
+        town.events = 0;
         EXPECT_LT(2 * standing, took([&] { play(3); })) << open;
+        EXPECT_GT(town.events, 250) << "others are served while it catches up";
         EXPECT_GT(ticks(), before + 50 * arena::kTicksPerSecond);
         EXPECT_EQ(near.feed->differed(), 0);
         EXPECT_TRUE(near.feed->led());

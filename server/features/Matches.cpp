@@ -17,7 +17,7 @@ constexpr int64_t kFirstWord = 300;          // ... and answers the first ticks 
 constexpr int64_t kNobodyComes = 30'000;     // after the start
 constexpr int64_t kEachJoin = 1000, kJoinsAtOnce = 10;  // milliseconds between two that hear all anew; before it counts
 constexpr int kMostAhead = arena::kTicksPerSecond;      // ticks that an order may be early
-constexpr int kAtOnce = arena::kTicksPerSecond;         // ... that a match catches up before others are served
+constexpr int kAtOnce = arena::kTicksPerSecond / 5;     // ... that are played before the server does something else
 constexpr int kBackAfter = 3 * arena::kTicksPerSecond;  // a fallen snake that steers itself
 constexpr int kIdleAfter = 10 * arena::kTicksPerSecond;  // a fallen one in a team whose player does nothing
 constexpr int kGone = 4;                                 // a state that the game knows
@@ -42,7 +42,7 @@ void Matches::open(const Json& room, const std::vector<std::string>& players) {
         match.seats.push_back({.accid = accid, .key = newKey(), .heard = match.begins});
         give(match, match.seats.size() - 1, Order::goes);  // until its player's hand steers it
     }
-    later(double(kPreparation) / 1000, [this, id] { step(id); });
+    stepAfter(double(kPreparation) / 1000, id);
 }
 
 void Matches::later(double seconds, std::function<void()> fn) {
@@ -105,6 +105,27 @@ void Matches::letGo(Match& match, size_t seat) {
     if (std::exchange(match.seats[seat].led, false)) give(match, seat, Order::goes);
 }
 
+void Matches::stepAfter(double seconds, int64_t id) {
+    later(seconds, [this, id] {
+        due_.push_back(id);
+        planTurn();
+    });
+}
+
+// However many matches there are, and however far behind: the server hears its clients in between.
+void Matches::planTurn() {
+    if (due_.empty() || std::exchange(turnPlanned_, true)) return;
+    later(0, [this] {
+        turnPlanned_ = false;
+        for (ran_ = 0; !due_.empty() && ran_ < kAtOnce;) {
+            const int64_t id = due_.front();
+            due_.pop_front();
+            step(id);
+        }
+        planTurn();
+    });
+}
+
 void Matches::step(int64_t id) {
     const auto found = matches_.find(id);
     if (found == matches_.end()) return;
@@ -117,7 +138,6 @@ void Matches::step(int64_t id) {
 }
 
 void Matches::goOn(int64_t id, Match& match) {
-    const auto next = [this, id] { step(id); };
     const int64_t lasts = server_.steady() - match.begins, from = match.field->world().ticks(), due = clock(match);
     if (!match.cut && !goesOn(match)) {
         const bool joined = std::ranges::any_of(match.seats, [](const Seat& seat) { return seat.joined > 0; });
@@ -125,14 +145,14 @@ void Matches::goOn(int64_t id, Match& match) {
         if (lasts >= match.field->mode().seconds * 1000) end(id, match);
         look(match, 0);
         match.stands = true;
-        return later(kLooksAgain, next);
+        return stepAfter(kLooksAgain, id);
     }
-    run(match, match.stands ? std::min(due, from + kAtOnce) : due);
+    run(match, std::min(due, from + kAtOnce));
     look(match, match.field->world().ticks() - from);
     match.stands = match.stands && !match.played && match.field->world().ticks() < due;
-    if (match.stands) return later(0, next);  // others are served in between
+    if (match.stands) return stepAfter(0, id);
     tell(match);
-    if (!match.played) return later(kFrame, next);
+    if (!match.played) return stepAfter(kFrame, id);
     end(id, match);
 }
 
@@ -157,6 +177,7 @@ void Matches::run(Match& match, int64_t to) {
             return true;
         });
         match.field->tick();
+        ++ran_;
         match.played = match.cut || match.field->decided();
         if (world.ticks() % arena::kTicksPerSecond == 0)
             match.check =

@@ -61,6 +61,8 @@ private:
         bool played = false, over = false;            // to its end; its time has passed, and it is booked
         bool cut = false;                             // it was ended by a play script
     };
+    void stepAfter(double seconds, int64_t id);
+    void planTurn();
     void step(int64_t id);
     void goOn(int64_t id, Match& match);
     void breakOff(int64_t id);
@@ -78,5 +80,8 @@ private:
 
     LocalServer& server_;
     mutable std::map<int64_t, Match> matches_;  // by room
+    std::deque<int64_t> due_;                   // matches that are to go on now
+    bool turnPlanned_ = false;
+    int ran_ = 0;  // ticks, in this turn
     std::shared_ptr<int> life_ = std::make_shared<int>(0);
 };
