@@ -209,6 +209,8 @@ TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
 }
 
 TEST_F(Phone, UploadsAPictureThatTheServerServes) {
+    link("pay", {{"productId", 1}, {"orderId", "1"}});  // pictures are taken from players only
+    after();
     send("selectPicture", {{"type", 1}});
     std::string address = Json::parse(after(10).at(0))["pictureUrl"].text();
     ASSERT_THAT(address, HasSubstr("/picture/"));
