@@ -258,6 +258,12 @@ TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
     EXPECT_EQ(kept["buy_times"][1].integer(), 3);
     EXPECT_EQ(kept["junior_box"].dump(), "[[5,2]]");
 
+    ask("superBox", {{"type", 0}});  // three boxes, which this report knows of or not
+    for (auto [heard, boxes] : {std::pair{R"({"5":3})", 0}, {R"({"5":0})", 3}, {R"({"5":-9223372036854775808})", 3}}) {
+        ask("setInfo", table(kSite, 5).set("heard", heard));
+        EXPECT_EQ(ask("pig_getInfo")["data"]["junior_box"][0][1].integer(), boxes) << heard;
+    }
+
     const std::string far = "[14,0,0,0,0,0,0,0,0,0,0,0]";
     EXPECT_NE(ask("setInfo", table(far, 5))["code"].integer(), 0);
     now += 10 * 60'000;  // but nobody could be reached for a while

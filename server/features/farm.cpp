@@ -166,7 +166,8 @@ std::string takeOver(Call& call) {
     // What was granted while this report was being made is not in there.
     const Json heard = Json::parse(told["heard"].text());
     const auto unheard = [&](const std::string& what) {
-        return heard.exists() ? std::max<int64_t>(0, farm["granted"][what].integer() - heard[what].integer()) : 0;
+        const int64_t all = farm["granted"][what].integer();
+        return heard.exists() ? all - std::clamp<int64_t>(heard[what].integer(), 0, all) : 0;
     };
     // A report may have been on its way for long. What was earned since then is earned while away.
     const int64_t seen = std::min(farm["seen"].integer(seconds(call)), seconds(call)),
@@ -200,7 +201,8 @@ std::string takeOver(Call& call) {
             boxes.push(Json::list({grade, count}));
     }
     for (int64_t grade = 1; grade <= dishes; ++grade)
-        if (const int64_t count = unheard(std::to_string(grade)); count > 0) boxes.push(Json::list({grade, count}));
+        if (const int64_t count = std::min(unheard(std::to_string(grade)), kMostBoxes); count > 0)
+            boxes.push(Json::list({grade, count}));
     const auto atMost = [&](const char* field, int64_t most, const char* what) {
         return std::clamp<int64_t>(Whole::sum(told[field].integer(), unheard(what)), 0, most);
     };

@@ -1,5 +1,6 @@
 #include "src/app/Panel/pig/PigPopup.h"
 
+#include "engine/base/Whole.h"
 #include "engine/scene/Action.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/pig/PigData.h"
@@ -67,7 +68,7 @@ void PigPopup::claim(Node* button, Claim claim) {
         Json data = reply.data();
         const bool isNews = asked->isNews(reply);
         for (const auto& [field, what] : kGrants)
-            if (isNews) PigData::heard[what] += data[field].integer();
+            if (isNews) PigData::heard[what] = Whole::sum(PigData::heard[what], data[field].integer());
             else if (data.has(field)) data.set(field, 0);
         book(data);
     };
