@@ -212,6 +212,24 @@ TEST_F(Features, EverySoManyMatchesAreLucky) {
     EXPECT_EQ(lucky, 2);
 }
 
+TEST_F(Features, NothingIsPaidBeforeItIsDue) {
+    account().put("lengthEvent").set("total", 1'000'000);
+    const Json prize{{"id", 3}};  // after one advert
+    EXPECT_NE(ask("length_act_reward", prize)["code"], 0);
+    ask("length_act_video", prize);
+    EXPECT_EQ(ask("length_act_reward", prize)["code"], 0);
+
+    const Json tasks = ask("txz_task_list")["data"]["list"];
+    ASSERT_GT(tasks.size(), 0u);
+    for (const Json& task : tasks) EXPECT_NE(ask("txz_task_reward", {{"taskId", task["id"]}})["code"], 0);
+
+    account().put("recharge").set("total", 1000);
+    for (int day = 0; day < 2; ++day, now += kDay) {  // of a VIP's envelopes one a day is free
+        EXPECT_EQ(ask("vvip_red_package", {{"splitNum", 5}})["code"], 0);
+        EXPECT_NE(ask("vvip_red_package", {{"splitNum", 5}})["code"], 0);
+    }
+}
+
 TEST_F(Features, WhatAnOlderPageAsksForAfterItsEventIsRefused) {
     account().set("allEvents", true);
     Json events = ask("activity_activity_list")["data"]["temporaryActivities"];

@@ -4,6 +4,7 @@
 #include <SDL_image.h>
 
 #include <filesystem>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
@@ -374,6 +375,17 @@ TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
     long all = std::count_if(frames.begin(), frames.end(), [](const auto& frame) { return !frame.expired(); });
     EXPECT_GE(all, 20);
     EXPECT_LE(all, 26);
+}
+
+TEST_F(PictureFiles, WhatNobodyLooksAtLeavesItsPlaceToOthers) {
+    Atlas::remember(true);  // as it is without a window
+    std::set<const Texture*> pages;
+    for (int i = 0; i < 1000; ++i)
+        pages.insert(Atlas::later(
+                         {}, 500, 500, [] { return Pixels(500, 500); }, std::to_string(i))
+                         ->texture.get());
+    Atlas::remember(false);
+    EXPECT_LT(pages.size(), 20u);  // 16 of them fill one
 }
 
 TEST_F(PictureFiles, SenselessMeasuresHarmNobody) {

@@ -57,6 +57,17 @@ TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
     }
 }
 
+TEST(RoomModes, TheBooksNameTheBest) {
+    Played played(arena::team);
+    arena::Field& field = *played.match.alone();
+    for (const bool best : {true, false}) {
+        field.snakeOf(field.players().front()).length = best ? 9000 : 1;
+        const Json log = field.log(field.players().front(), "1");
+        EXPECT_EQ(log["mvp"].flag(), best);
+        EXPECT_EQ(log["rank"], best ? 1 : int(field.ranking().size()));
+    }
+}
+
 TEST(RoomModes, APaidRevivalLeavesMoreOfTheWeight) {
     const Json& shares = table("hd_modelChange");
     Played played(arena::devour);

@@ -13,6 +13,7 @@ constexpr int kPageSide = 2048;
 constexpr int kLargest = 512;  // a picture with a longer side has a texture of its own
 constexpr int kGap = 2;        // clear pixels between pictures, so that none shines into its neighbour
 constexpr int kWhiteSide = 4;
+constexpr size_t kFewUnseen = 100;
 
 struct Gap {
     int from, to;
@@ -226,6 +227,11 @@ std::vector<Pending>& pending() {
     static std::vector<Pending> all;
     return all;
 }
+
+// Headless, most pictures are never looked at: their places are free again once nobody holds them.
+void dropUnseen() {
+    std::erase_if(pending(), [](const Pending& one) { return one.texture.use_count() == 1; });
+}
 constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
 
@@ -256,7 +262,8 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
         }
     }
     frame.texture = one.texture;
-    if (!remembering) one.begin();  // headless, most pictures are never looked at
+    if (!remembering) one.begin();
+    else if (static size_t most = 0; pending().size() > most) dropUnseen(), most = 2 * pending().size() + kFewUnseen;
     pending().push_back(std::move(one));
     return std::make_shared<Frame>(std::move(frame));
 }

@@ -163,6 +163,7 @@ private:
         auto petals = node("petals");
         petals->removeChildren();
         petals->stopActions();
+        if (!item) return;
         std::string sign = AM::killSkinPicture(worn_);
         sign = "effect_sign_" + sign.substr(sign.rfind('_') + 1);
         for (int i = 0; i < kInner + kOuter; ++i) {
