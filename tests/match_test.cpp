@@ -1,4 +1,5 @@
 // From the hall into a match and out again.
+#include "engine/scene/Stage.h"
 #include "harness.h"
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
@@ -338,6 +339,19 @@ TEST_F(Match, AnAdvertThatCouldNotBeAskedForLeavesTheOffer) {
     playAll({"fail center_vip_info", "tap btn_free", "wait 1", "wait for TipPanel", "wait 30", "wait for FuhuoPanel",
              R"(reply center_vip_info {"code":0,"data":{"vip_surplus_time":-1}})", "tap btn_free", "wait 1",
              "expect no FuhuoPanel", "expect sent native 12018*\"fuhuoType\":3"});
+}
+
+// Its arena goes on below the dialog, and its line is silent for good.
+TEST_F(Match, WhoIsLoggedInElsewhereReadsNothingElse) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    for (const bool shown : {true, false}) {
+        onNativeEvent(TM::NativeEventKey::showTip, "网络不太给力");
+        driver.wait(0.5);
+        EXPECT_EQ(Stage::scene()->find("TipPanel") != nullptr, shown);
+        driver.wait(3);
+        if (shown) playAll({R"(push 3 {"code": -2, "info": "账号在其他地方登录"})", "wait for DialogPanel"});
+    }
 }
 
 TEST_F(Match, AnUnreadableResultLeadsBackToTheHall) {

@@ -192,7 +192,10 @@ const std::unordered_map<int, Notice>& notices() {
          }},
         // For how long: the signal shows it like a late heartbeat.
         {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
-        {Key::showTip, [](const std::string& text) { TipMg::showTip(text); }},
+        {Key::showTip,
+         [](const std::string& text) {
+             if (PM.autoConnect) TipMg::showTip(text);  // else a dialog says why the line is gone
+         }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
         {Key::DbpRank, dressContest},
         {Key::postErrorLog, [](const std::string& text) { Machine::getScriptLog(text, "native_postErrorLog"); }},
