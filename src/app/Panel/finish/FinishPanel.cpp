@@ -98,7 +98,7 @@ private:
         setText("text_star", own_["unpaid"].flag() ? LG::finishData::unpaid
                              : place_ == 1         ? LG::finishData::add1Star
                                                    : LG::finishData::add0Star);
-        setVisible("mvp", own_["selfIsMvp"].flag());
+        setVisible("mvp", own_["selfIsMvp"].flag() && !own_["unpaid"].flag());
         auto place = node("img_place");
         place->setScale(1, 0);
         place->run(Act::sequence({Act::wait(0.2), Act::ease(Ease::backOut, Act::scaleTo(0.2, 1, 1))}));
