@@ -28,7 +28,7 @@ public:
         : server_(server), events_(std::make_shared<WireEvents>(events)) {
         deliver([this, channel](WireEvents& events) {
             id_ = server_.open(
-                channel, [this](std::string bytes) { received(std::move(bytes)); }, [this] { lost(); });
+                channel, [this](const LocalServer::Bytes& bytes) { received(*bytes); }, [this] { lost(); });
             events.connected();
         });
     }
@@ -236,7 +236,7 @@ bool House::neighbour(const std::string& id, const Json& body) {
         int& line = body_->neighbour;
         if (line == 0) {
             line = server.open(
-                Channel::game, [](const std::string&) {}, [&line] { line = 0; });
+                Channel::game, [](const LocalServer::Bytes&) {}, [&line] { line = 0; });
             const Json known = Json::list({Json{{"name", "login_token"}, {"info", who["login_token"]}}});
             const Json login{{"accId", who["ttaccid"]}, {"parameter", known}};
             server.receive(line, writeFrame(Messages::LoginIn, 0, login.dump()));

@@ -1,7 +1,7 @@
 #include "server/Accounts.h"
 
 #include <fcntl.h>
-#include <openssl/sha.h>
+#include <openssl/evp.h>
 #include <sys/file.h>
 #include <unistd.h>
 
@@ -45,13 +45,16 @@ bool writeAll(int file, std::string_view bytes) {
 KeptBefore::KeptBefore(void (*bringOver)(Json& record)) { bringOvers().push_back(bringOver); }
 
 std::string sha256(std::string_view text) {
-    unsigned char digest[SHA256_DIGEST_LENGTH];
-    SHA256(reinterpret_cast<const unsigned char*>(text.data()), text.size(), digest);
+    static const std::unique_ptr<EVP_MD, decltype(&EVP_MD_free)> kind{EVP_MD_fetch(nullptr, "SHA256", nullptr),
+                                                                      EVP_MD_free};
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    unsigned int size = 0;
+    if (!EVP_Digest(text.data(), text.size(), digest, &size, kind.get(), nullptr))
+        throw std::runtime_error("no digest can be made");
     std::string hex;
-    char two[3];
-    for (unsigned char byte : digest) {
-        std::snprintf(two, sizeof two, "%02x", byte);
-        hex += two;
+    for (unsigned int i = 0; i < size; ++i) {
+        hex += "0123456789abcdef"[digest[i] >> 4];
+        hex += "0123456789abcdef"[digest[i] & 15];
     }
     return hex;
 }

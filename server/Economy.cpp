@@ -29,7 +29,10 @@ const char* dressList(int64_t kind) {
     }
 }
 
-const Json& itemRow(int item) { return table("items")[std::to_string(item)]; }
+const Json& itemRow(int item) {
+    static const Json& items = table("items");
+    return items[std::to_string(item)];
+}
 
 // Things that the economy names, what is worn, pieces of it, and chests by what is in them ("id,num,chance;..."). Frames and
 // avatars are never sold: they are worth what they add to the dress value.
@@ -54,7 +57,8 @@ double worthOf(int item) {
 }  // namespace
 
 const Json& Economy::at(std::string_view path) {
-    const Json& found = table("economy").at(path);
+    static const Json& all = table("economy");
+    const Json& found = all.at(path);
     if (!found.exists()) throw std::out_of_range("the economy has no " + std::string(path));
     return found;
 }

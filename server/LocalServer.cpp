@@ -6,6 +6,7 @@
 #include <chrono>
 #include <deque>
 #include <filesystem>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -196,7 +197,8 @@ struct LocalServer::Body {
         else if (!isLinkName(name)) answer = {404, "", "text/plain"};
         else answer.body = outgoing(orRefused(name, [&] { return linkReply(name, query, body); }));
         if (scripted && script.what == Script::What::lose) answer = {kBroken, "", "text/plain"};
-        later(scripted ? script.seconds : 0, [done = std::move(done), answer = std::move(answer)] { done(answer); });
+        later(scripted ? script.seconds : 0,
+              [done = std::move(done), answer = std::move(answer)]() mutable { done(std::move(answer)); });
     }
 
     // An account that cannot be read just now is nobody's beginning: the call is refused, and nothing is written.
@@ -371,16 +373,23 @@ struct LocalServer::Body {
         sendBytes(connection, frameOf(id, body), delay);
     }
 
-    using Bytes = std::shared_ptr<const std::string>;  // many may get the same
     Bytes frameOf(int id, const Json& body) const {
         return std::make_shared<std::string>(writeFrame(id, int(Messages::Body::json), outgoing(body)));
+    }
+
+    void sendToAll(Channel channel, const Bytes& bytes) {
+        if (calls > 0) return unsent.push_back({.bytes = bytes, .all = channel});
+        std::vector<int> there;
+        for (const auto& [accid, connections] : lines[size_t(channel)])
+            there.insert(there.end(), connections.begin(), connections.end());
+        for (int connection : there) sendBytes(connection, bytes);
     }
 
     void sendBytes(int connection, const Bytes& bytes, double delay = 0) {
         if (calls > 0) return unsent.push_back({connection, bytes, delay});
         if (delay > 0) return later(delay, [this, connection, bytes] { sendBytes(connection, bytes); });
         const auto found = clients.find(connection);
-        if (found != clients.end()) found->second.send(*bytes);
+        if (found != clients.end()) found->second.send(bytes);
     }
 
     void cut(int connection) {
@@ -525,8 +534,8 @@ struct LocalServer::Body {
         }
         if (residents != written) ++residents;  // until now somebody may have gone on writing
         if (--calls == 0)
-            for (const auto& [connection, bytes, delay] : std::exchange(unsent, {}))
-                sendBytes(connection, bytes, delay);
+            for (const Unsent& one : std::exchange(unsent, {}))
+                one.all ? sendToAll(*one.all, one.bytes) : sendBytes(one.connection, one.bytes, one.delay);
         return good;
     }
 
@@ -616,6 +625,7 @@ struct LocalServer::Body {
         int connection = 0;
         Bytes bytes;
         double delay = 0;
+        std::optional<Channel> all = {};  // to everybody there
     };
     std::vector<Unsent> unsent;
     std::shared_ptr<int> life = std::make_shared<int>(0);
@@ -693,11 +703,15 @@ bool LocalServer::tell(Channel channel, const std::string& accid, int messageId,
 }
 
 void LocalServer::tell(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body) {
-    const Body::Bytes frame = body_->frameOf(messageId, body);
+    const Bytes frame = body_->frameOf(messageId, body);
     for (const std::string& accid : accids) {
         for (int connection : body_->connectionsOf(channel, accid)) body_->sendBytes(connection, frame);
         if (Resident::byId(accid)) body_->hear(accid, messageId, body);
     }
+}
+
+void LocalServer::tellAll(Channel channel, int messageId, const Json& body) {
+    body_->sendToAll(channel, body_->frameOf(messageId, body));
 }
 
 bool LocalServer::online(const std::string& accid) const {

@@ -140,7 +140,8 @@ public:
     void web(const std::string& method, const std::string& target, const std::string& body,
              std::function<void(WebAnswer)> done);
 
-    using Send = std::function<void(const std::string& bytes)>;
+    using Bytes = std::shared_ptr<const std::string>;  // many may get the same
+    using Send = std::function<void(const Bytes&)>;
     int open(Channel channel, Send send, std::function<void()> close);  // a client has connected; its number
     void receive(int connection, std::string_view bytes);               // a stream: frames may come in pieces
     bool receiveOne(int connection, std::string_view bytes);  // no more than a frame. True: call again, with nothing
@@ -164,6 +165,7 @@ public:
     // To the connections of one player; false when there is none.
     bool tell(Channel channel, const std::string& accid, int messageId, const Json& body);
     void tell(Channel channel, const std::vector<std::string>& accids, int messageId, const Json& body);
+    void tellAll(Channel channel, int messageId, const Json& body);
     bool online(const std::string& accid) const;
     // A resident does this some time from now: a link, or a message by "#id". It stays planned over a restart.
     void act(const std::string& resident, double seconds, const std::string& linkOrMessage,

@@ -1,11 +1,14 @@
 #include "server/Residents.h"
 
 #include <algorithm>
+#include <bitset>
 #include <charconv>
 #include <chrono>
 #include <cmath>
 #include <ctime>
+#include <map>
 #include <numeric>
+#include <tuple>
 
 #include "server/Money.h"
 #include "server/Tables.h"
@@ -49,6 +52,23 @@ std::vector<Stay> staysOf(int number, int64_t day) {
 }
 
 int64_t minuteOf(int64_t now) { return now / kMinute + kChina; }
+
+// What residents do follows from the minute alone, and all features ask for it all the time.
+template <class Value, class... Question>
+class Remembered {
+public:
+    template <class Work>
+    const Value& operator()(const Work& work, const Question&... question) {
+        constexpr size_t kMost = 100;
+        if (const auto found = all_.find(std::tie(question...)); found != all_.end()) return found->second;
+        Value value = work();
+        if (all_.size() >= kMost) all_.clear();
+        return all_.emplace(std::tuple(question...), std::move(value)).first->second;
+    }
+
+private:
+    std::map<std::tuple<Question...>, Value> all_;
+};
 
 // How much of the day's play is done, match by match.
 double playedToday(int number, int64_t now) {
@@ -192,7 +212,8 @@ int64_t Resident::standing(std::string_view board) const {
     return figures.first > 0 ? std::llround(valueAt(figures, placeOf(number, board))) : 0;
 }
 
-bool Resident::online(int64_t now) const {
+namespace {
+bool staysOn(int number, int64_t now) {
     const int64_t minute = minuteOf(now) % kMinutesADay;
     // Who came late may stay over midnight.
     for (int64_t back : {0, 1})
@@ -201,7 +222,7 @@ bool Resident::online(int64_t now) const {
     return false;
 }
 
-std::vector<int64_t> residentsOn(std::string_view name, Period period, int64_t now) {
+std::vector<int64_t> valuesOn(const std::string& name, Period period, int64_t now) {
     const Board board = boardOf(name, period);
     if (board.first <= 0) return {};
     const Span span = spanOf(period, now);
@@ -223,4 +244,21 @@ std::vector<int64_t> residentsOn(std::string_view name, Period period, int64_t n
         value = std::min(std::max(value, today[size_t(number) - 1]), Resident{number}.standing(name));
     }
     return values;
+}
+}  // namespace
+
+bool Resident::online(int64_t now) const {
+    thread_local Remembered<std::bitset<kResidents + 1>, int64_t> there;
+    const auto all = [now] {
+        std::bitset<kResidents + 1> staying;
+        for (int one = 1; one <= kResidents; ++one) staying[size_t(one)] = staysOn(one, now);
+        return staying;
+    };
+    return there(all, minuteOf(now))[size_t(number)];
+}
+
+std::vector<int64_t> residentsOn(std::string_view name, Period period, int64_t now) {
+    thread_local Remembered<std::vector<int64_t>, std::string, Period, int64_t> boards;
+    const std::string board(name);
+    return boards([&] { return valuesOn(board, period, now); }, board, period, minuteOf(now));
 }

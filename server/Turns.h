@@ -1,6 +1,6 @@
 #pragma once
 // Who waits for the server's attention. Each address has its turn with one thing at a time, so that nobody who asks for
-// much holds up the others.
+// much holds up the others. Any thread may ask; the work is done on the context's own.
 #define ASIO_STANDALONE
 #include <asio.hpp>
 #include <deque>
@@ -13,10 +13,12 @@ public:
     explicit Turns(asio::io_context& context) : context_(context) {}
 
     void take(const asio::ip::address& from, std::function<void()> work) {
-        std::deque<std::function<void()>>& theirs = waiting_[from];
-        if (theirs.empty()) order_.push_back(from);
-        theirs.push_back(std::move(work));
-        if (!std::exchange(busy_, true)) next();
+        asio::dispatch(context_, [this, from, work = std::move(work)]() mutable {
+            std::deque<std::function<void()>>& theirs = waiting_[from];
+            if (theirs.empty()) order_.push_back(from);
+            theirs.push_back(std::move(work));
+            if (!std::exchange(busy_, true)) next();
+        });
     }
 
 private:

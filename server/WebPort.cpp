@@ -97,18 +97,21 @@ private:
                 if (error) return self->end();
                 self->complete_ = true;
                 self->endAfter(kToBeAnswered);  // one may be dropped on purpose: its client finds out by itself
-                self->port_.turns_.take(
-                    self->from_, [self, head, size] { self->ask(head, self->bytes_.substr(head.size(), size)); });
+                self->ask(head, self->bytes_.substr(head.size(), size));
             });
     }
 
-    void ask(const std::string& head, const std::string& body) {
+    void ask(const std::string& head, std::string body) {
         std::istringstream first(head);
         std::string method, target;
         first >> method >> target;
         if (method != "GET" && method != "POST") return refuse(405);
-        port_.ask_(method, target, body,
-                   [self = shared_from_this()](WebAnswer answer) { self->answer(std::move(answer)); });
+        const auto done = [self = shared_from_this(), here = socket_.get_executor()](WebAnswer answer) {
+            asio::post(here, [self, answer = std::move(answer)]() mutable { self->answer(std::move(answer)); });
+        };
+        port_.turns_.take(from_, [&ask = port_.ask_, method, target, body = std::move(body), done] {
+            ask(method, target, body, done);
+        });
     }
 
     void refuse(int status) { answer({status, "", "text/plain"}); }

@@ -24,7 +24,7 @@ class WebPort {
 public:
     using Ask = std::function<void(const std::string& method, const std::string& target, const std::string& body,
                                    std::function<void(WebAnswer)> done)>;
-    // All happens on the acceptor's thread.
+    // All happens on the acceptor's thread, but for what is asked, which waits for its turn. `done` may come from any thread.
     WebPort(asio::ip::tcp::acceptor acceptor, Turns& turns, Ask ask)
         : acceptor_(std::move(acceptor)), turns_(turns), ask_(std::move(ask)) {}
     void accept() {

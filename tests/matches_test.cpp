@@ -95,10 +95,10 @@ private:
         auto frames = std::make_shared<FrameReader>();
         return town_.server.open(
             channel,
-            [this, frames](const std::string& bytes) {
+            [this, frames](const LocalServer::Bytes& bytes) {
                 if (std::exchange(breaks, false)) throw std::runtime_error("broken");
                 town_.after(delay_, [this, frames, bytes] {
-                    frames->add(bytes);
+                    frames->add(*bytes);
                     for (SocketFrame frame; frames->next(frame) == FrameReader::Result::whole;)
                         hear(frame.id, Json::parse(frame.body));
                 });
@@ -142,8 +142,8 @@ struct Program {
     Program(Town& in, const Json& room, const std::string& accid, int mode) : town(in) {
         line = town.server.open(
             Channel::fight,
-            [this](const std::string& bytes) {
-                frames.add(bytes);
+            [this](const LocalServer::Bytes& bytes) {
+                frames.add(*bytes);
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
                     if (match && frame.id == Messages::MatchTicks) match->heard(Json::parse(frame.body));
             },

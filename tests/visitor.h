@@ -33,8 +33,8 @@ struct Visitor {
     Visitor(LocalServer& to, Channel channel) : server(to) {
         number = server.open(
             channel,
-            [this](std::string bytes) {
-                frames.add(bytes);
+            [this](const LocalServer::Bytes& bytes) {
+                frames.add(*bytes);
                 for (SocketFrame frame; frames.next(frame) == FrameReader::Result::whole;)
                     heard.emplace_back(frame.id, Json::parse(frame.body));
             },

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <functional>
 #include <limits>
+#include <stdexcept>
 
 #include "engine/base/Whole.h"
 #include "engine/io/Undo.h"
@@ -27,9 +28,27 @@ private:
 };
 }  // namespace
 
+// Texts, lists and objects each have a body of their own kind, which copies share.
 struct Json::Body {
-    std::string text;
-    std::vector<Fixed<Json>> items;
+    struct Text;
+    struct Items;
+    struct Parts;
+    class Writer;
+    static std::string& text(Body& body);
+    static std::vector<Fixed<Json>>& items(Body& body);
+    static Parts& parts(Body& body);
+};
+
+struct Json::Body::Text : Body {
+    explicit Text(std::string text) : all(std::move(text)) {}
+    std::string all;
+};
+
+struct Json::Body::Items : Body {
+    std::vector<Fixed<Json>> all;
+};
+
+struct Json::Body::Parts : Body {
     std::vector<Fixed<Member>> members;
     std::vector<uint32_t> places;  // of the members, from 1, where their names' digests lead; once there are many
 
@@ -69,6 +88,10 @@ private:
     }
 };
 
+std::string& Json::Body::text(Body& body) { return static_cast<Text&>(body).all; }
+std::vector<Fixed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
+Json::Body::Parts& Json::Body::parts(Body& body) { return static_cast<Parts&>(body); }
+
 namespace {
 constinit const Json kAbsent{};
 constexpr int kDeepest = 200;
@@ -98,11 +121,12 @@ std::string decimalText(double v) {
     return buffer;
 }
 
+bool isPlain(char c) { return uint8_t(c) >= 0x20 && c != '"' && c != '\\'; }
+
 void writeText(std::string& out, std::string_view text) {
-    const auto plain = [](char c) { return uint8_t(c) >= 0x20 && c != '"' && c != '\\'; };
     out += '"';
     while (!text.empty()) {
-        const size_t size = size_t(std::ranges::find_if_not(text, plain) - text.begin());
+        const size_t size = size_t(std::ranges::find_if_not(text, isPlain) - text.begin());
         out += text.substr(0, size);
         text.remove_prefix(size);
         if (text.empty()) break;
@@ -259,12 +283,12 @@ private:
     bool string(std::string& out) {
         if (at_ == end_ || *at_ != '"') return false;
         ++at_;
-        while (at_ < end_ && *at_ != '"') {
-            if (uint8_t(*at_) < 0x20) return false;
-            if (*at_ != '\\') {
-                out += *at_++;
-                continue;
-            }
+        for (;;) {
+            const char* plain = std::find_if_not(at_, end_, isPlain);
+            out.append(at_, plain);
+            at_ = plain;
+            if (at_ == end_ || *at_ == '"') break;
+            if (*at_ != '\\') return false;
             if (++at_ == end_) return false;
             char c = *at_++;
             constexpr std::string_view from = "\"\\/bfnrt", to = "\"\\/\b\f\n\r\t";
@@ -293,51 +317,71 @@ private:
     const char* at_;
     const char* end_;
 };
-
-void write(const Json& value, std::string& out, int indent, int depth) {
-    auto line = [&](int d) {
-        if (indent >= 0) out += '\n' + std::string(size_t(indent * d), ' ');
-    };
-    switch (value.kind()) {
-        case Json::Kind::absent:
-        case Json::Kind::null:
-            out += "null";
-            return;
-        case Json::Kind::boolean:
-            out += value.flag() ? "true" : "false";
-            return;
-        case Json::Kind::integer:
-        case Json::Kind::decimal:
-            out += value.text();
-            return;
-        case Json::Kind::text:
-            writeText(out, value.text());
-            return;
-        default:
-            break;
-    }
-    if (value.size() == 0) {
-        out += "{}";  // an empty list too: this is the form that the servers know
-        return;
-    }
-    bool object = value.isObject();
-    out += object ? '{' : '[';
-    bool first = true;
-    for (size_t i = 0; i < value.size(); ++i) {
-        const Json& item = object ? value.members()[i].second : value[int(i)];
-        if (object && !item.exists()) continue;
-        if (!std::exchange(first, false)) out += ',';
-        line(depth + 1);
-        if (object) {
-            writeText(out, value.members()[i].first);
-            out += indent >= 0 ? ": " : ":";
-        }
-        write(item, out, indent, depth + 1);
-    }
-    line(depth);
-    out += object ? '}' : ']';
-}
 }  // namespace
+
+class Json::Body::Writer {
+public:
+    explicit Writer(int indent) : indent_(indent) {}
+
+    void write(const Json& value, int depth = 0) {
+        switch (value.kind_) {
+            case Kind::absent:
+            case Kind::null:
+                text_ += "null";
+                break;
+            case Kind::boolean:
+                text_ += value.integer_ ? "true" : "false";
+                break;
+            case Kind::integer:
+            case Kind::decimal:
+                text_ += value.text();
+                break;
+            case Kind::text:
+                writeText(text_, text(*value.body_));
+                break;
+            case Kind::list:
+            case Kind::object:
+                if (value.size() == 0) text_ += "{}";  // an empty list too: this is the form that the servers know
+                else if (value.kind_ == Kind::list) writeItems(value, depth);
+                else writeMembers(value, depth);
+        }
+    }
+    std::string take() { return std::move(text_); }
+
+private:
+    void writeItems(const Json& list, int depth) {
+        char before = '[';
+        for (const auto& item : items(*list.body_)) {
+            begin(std::exchange(before, ','), depth + 1);
+            write(*item, depth + 1);
+        }
+        line(depth);
+        text_ += ']';
+    }
+    void writeMembers(const Json& object, int depth) {
+        char before = '{';
+        for (const auto& member : parts(*object.body_).members) {
+            if (!member->second.exists()) continue;
+            begin(std::exchange(before, ','), depth + 1);
+            writeText(text_, member->first);
+            text_ += indent_ >= 0 ? ": " : ":";
+            write(member->second, depth + 1);
+        }
+        if (before == '{') text_ += before;
+        line(depth);
+        text_ += '}';
+    }
+    void begin(char before, int depth) {
+        text_ += before;
+        line(depth);
+    }
+    void line(int depth) {
+        if (indent_ >= 0) text_.append(1, '\n').append(size_t(indent_ * depth), ' ');
+    }
+
+    int indent_;
+    std::string text_;
+};
 
 Json::Json(unsigned long v) : Json(static_cast<unsigned long long>(v)) {}
 Json::Json(unsigned long long v) {
@@ -353,14 +397,16 @@ Json::Json(double v) {
         decimal_ = v;
     }
 }
-Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body>()) { body_->text = std::move(v); }
+Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body::Text>(std::move(v))) {}
 Json::Json(std::initializer_list<Member> members) : kind_(Kind::object) {
+    if (members.size() > 0) Body::parts(own()).members.reserve(members.size());
     for (const Member& m : members) set(m.first, m.second);
 }
 
 Json Json::list(std::initializer_list<Json> items) {
     Json l;
     l.kind_ = Kind::list;
+    if (items.size() > 0) Body::items(l.own()).reserve(items.size());
     for (const Json& item : items) l.push(item);
     return l;
 }
@@ -382,7 +428,7 @@ double Json::number(double otherwise) const {
         case Kind::decimal:
             return decimal_;
         case Kind::text:
-            return numberIn(body_->text, v) ? v : otherwise;
+            return numberIn(Body::text(*body_), v) ? v : otherwise;
         default:
             return otherwise;
     }
@@ -392,7 +438,7 @@ int64_t Json::integer(int64_t otherwise) const {
     if (kind_ == Kind::integer) return integer_;
     if (kind_ == Kind::text) {
         int64_t exact = 0;
-        const std::string& t = body_->text;
+        const std::string& t = Body::text(*body_);
         auto [end, error] = std::from_chars(t.data(), t.data() + t.size(), exact);
         if (error == std::errc() && end == t.data() + t.size()) return exact;
     }
@@ -407,7 +453,7 @@ std::string Json::text(std::string otherwise) const {
         case Kind::decimal:
             return decimalText(decimal_);
         case Kind::text:
-            return body_->text;
+            return Body::text(*body_);
         default:
             return otherwise;
     }
@@ -415,26 +461,28 @@ std::string Json::text(std::string otherwise) const {
 
 bool Json::flag(bool otherwise) const {
     if (kind_ == Kind::boolean) return integer_ != 0;
-    if (kind_ == Kind::text && body_->text == "true") return true;
-    if (kind_ == Kind::text && body_->text == "false") return false;
+    if (kind_ == Kind::text && Body::text(*body_) == "true") return true;
+    if (kind_ == Kind::text && Body::text(*body_) == "false") return false;
     double v = number(std::numeric_limits<double>::quiet_NaN());
     return std::isnan(v) ? otherwise : v != 0;
 }
 
 size_t Json::size() const {
     if (!body_) return 0;
-    return kind_ == Kind::list ? body_->items.size() : kind_ == Kind::object ? body_->members.size() : 0;
+    return kind_ == Kind::list     ? Body::items(*body_).size()
+           : kind_ == Kind::object ? Body::parts(*body_).members.size()
+                                   : 0;
 }
 
 const Json& Json::operator[](std::string_view key) const {
     if (kind_ != Kind::object || !body_) return kAbsent;
-    const Json* found = body_->find(key);
+    const Json* found = Body::parts(*body_).find(key);
     return found ? *found : kAbsent;
 }
 
 const Json& Json::operator[](int index) const {
     if (index < 0 || size_t(index) >= size()) return kAbsent;
-    return kind_ == Kind::list ? *body_->items[size_t(index)] : kAbsent;
+    return kind_ == Kind::list ? *Body::items(*body_)[size_t(index)] : kAbsent;
 }
 
 const Json& Json::at(std::string_view path) const {
@@ -451,17 +499,20 @@ const Json& Json::at(std::string_view path) const {
 }
 
 Json::Body& Json::own() {
-    if (!body_) body_ = std::make_shared<Body>();
-    else if (body_.use_count() > 1) body_ = std::make_shared<Body>(*body_);
+    const bool list = kind_ == Kind::list;
+    if (!body_) body_ = list ? std::shared_ptr<Body>(std::make_shared<Body::Items>()) : std::make_shared<Body::Parts>();
+    else if (body_.use_count() > 1)
+        body_ = list ? std::shared_ptr<Body>(std::make_shared<Body::Items>(static_cast<Body::Items&>(*body_)))
+                     : std::make_shared<Body::Parts>(Body::parts(*body_));
     return *body_;
 }
 
 Json& Json::put(std::string_view key) {
     Undo::note(*this, key);
     if (kind_ != Kind::object) *this = object();
-    Body& body = own();
-    Json* found = body.find(key);
-    return found ? *found : body.add(key);
+    Body::Parts& parts = Body::parts(own());
+    Json* found = parts.find(key);
+    return found ? *found : parts.add(key);
 }
 
 Json& Json::set(std::string_view key, Json value) {
@@ -477,11 +528,14 @@ Json& Json::add(std::string_view key, int64_t more) {
 
 Json& Json::push(Json item) {
     if (kind_ != Kind::list) *this = list();
-    own().items.emplace_back(std::move(item));
+    Body::items(own()).emplace_back(std::move(item));
     return *this;
 }
 
-Json& Json::item(int index) { return *own().items.at(size_t(index)); }
+Json& Json::item(int index) {
+    if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
+    return *Body::items(own()).at(size_t(index));
+}
 
 Json* Json::find(std::string_view key, const Json& is) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
@@ -491,12 +545,13 @@ Json* Json::find(std::string_view key, const Json& is) {
 }
 
 void Json::erase(std::string_view key) {
-    if (kind_ != Kind::object || !body_ || !body_->find(key)) return;
+    if (kind_ != Kind::object || !body_ || !Body::parts(*body_).find(key)) return;
     Undo::note(*this, key);
-    own().erase(key);
+    Body::parts(own()).erase(key);
 }
 void Json::erase(int index) {
-    if (kind_ == Kind::list && index >= 0 && size_t(index) < size()) own().items.erase(body_->items.begin() + index);
+    if (kind_ == Kind::list && index >= 0 && size_t(index) < size())
+        Body::items(own()).erase(Body::items(*body_).begin() + index);
 }
 void Json::erase(const Json* item) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
@@ -511,31 +566,35 @@ Json Json::apart() const {
     if (!body_ || kind_ == Kind::text) return *this;
     Json copy;
     copy.kind_ = kind_;
-    copy.body_ = std::make_shared<Body>();
-    copy.body_->items.reserve(body_->items.size());
-    copy.body_->members.reserve(body_->members.size());
-    for (const auto& item : body_->items) copy.body_->items.emplace_back(item->apart());
-    for (const auto& member : body_->members)
-        copy.body_->members.emplace_back(Member(member->first, member->second.apart()));
-    copy.body_->places = body_->places;
+    if (kind_ == Kind::list) {
+        auto& items = Body::items(copy.own());
+        items.reserve(size());
+        for (const auto& item : Body::items(*body_)) items.emplace_back(item->apart());
+    } else {
+        Body::Parts& parts = Body::parts(copy.own());
+        parts.members.reserve(size());
+        for (const auto& member : Body::parts(*body_).members)
+            parts.members.emplace_back(Member(member->first, member->second.apart()));
+        parts.places = Body::parts(*body_).places;
+    }
     return copy;
 }
 
 template <>
 const Json::Member& Json::Each<Json::Member>::operator*() const {
-    return *of_->body_->members[at_];
+    return *Body::parts(*of_->body_).members[at_];
 }
 template <>
 const Json& Json::Each<Json>::operator*() const {
-    return of_->isObject() ? of_->body_->members[at_]->second : *of_->body_->items[at_];
+    return of_->isObject() ? Body::parts(*of_->body_).members[at_]->second : *Body::items(*of_->body_)[at_];
 }
 Json::Iterator Json::begin() const { return {this, 0}; }
 Json::Iterator Json::end() const { return {this, size()}; }
 
 std::string Json::dump(int indent) const {
-    std::string out;
-    write(*this, out, indent, 0);
-    return out;
+    Body::Writer writer(indent);
+    writer.write(*this);
+    return writer.take();
 }
 
 bool Json::operator==(const Json& other) const {
@@ -544,9 +603,9 @@ bool Json::operator==(const Json& other) const {
     if (size() == 0 && other.size() == 0 && isList() && other.isList()) return true;
     if (kind_ != other.kind_ || size() != other.size()) return false;
     if (kind_ == Kind::boolean) return integer_ == other.integer_;
-    if (kind_ == Kind::text) return body_->text == other.body_->text;
+    if (kind_ == Kind::text) return Body::text(*body_) == Body::text(*other.body_);
     for (size_t i = 0; kind_ == Kind::object && i < size(); ++i) {  // mostly in the same order
-        const Member &mine = *body_->members[i], &theirs = *other.body_->members[i];
+        const Member &mine = *Body::parts(*body_).members[i], &theirs = *Body::parts(*other.body_).members[i];
         if (!(mine.second == (mine.first == theirs.first ? theirs.second : other[mine.first]))) return false;
     }
     for (size_t i = 0; kind_ == Kind::list && i < size(); ++i) {

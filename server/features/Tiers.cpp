@@ -54,18 +54,21 @@ int64_t tierOfToday(int64_t id) {
     return place < kHundred ? id : kFirst + place / kHundred * kStep + place % kHundred;
 }
 
-Json tiers() {
-    Json rows = Json::list();
-    for (int place = 0; place <= kKing; ++place) {
-        const bool king = place == kKing;
-        const int metal = std::min(place / kStep, kHighest);
-        rows.push({{"id", kFirst + place},
-                   {"name", king ? kKingName : std::string(kMetals[metal]) + kSteps[place % kStep]},
-                   {"icon", kFirstIcon + metal},
-                   {"star", king ? kKingStars : kStars[metal]},
-                   {"newRank", kFirst + std::max(0, place / kStep - 1) * kStep}});
-    }
-    return rows;
+const Json& tiers() {
+    static const Json all = [] {
+        Json rows = Json::list();
+        for (int place = 0; place <= kKing; ++place) {
+            const bool king = place == kKing;
+            const int metal = std::min(place / kStep, kHighest);
+            rows.push({{"id", kFirst + place},
+                       {"name", king ? kKingName : std::string(kMetals[metal]) + kSteps[place % kStep]},
+                       {"icon", kFirstIcon + metal},
+                       {"star", king ? kKingStars : kStars[metal]},
+                       {"newRank", kFirst + std::max(0, place / kStep - 1) * kStep}});
+        }
+        return rows;
+    }();
+    return all;
 }
 
 Json tierOf(const Json& account) {
@@ -79,11 +82,16 @@ Json holeTierOf(const Json& account) { return reached(snakes(), account["blackHo
 
 int64_t holeStarsAfterSeason(const Json& account) { return carried(snakes(), account["blackHole"]["stars"].integer()); }
 
-Json tierRewards() {
-    Json rows = Json::list();
-    for (int place = 0; place <= kKing; ++place)
-        rows.push(contentOf(goodsIn(Economy::at("season.team")[place / kStep].text())).set("rankId", kFirst + place));
-    return rows;
+const Json& tierRewards() {
+    static const Json all = [] {
+        Json rows = Json::list();
+        for (int place = 0; place <= kKing; ++place) {
+            const Json& goods = Economy::at("season.team")[place / kStep];
+            rows.push(contentOf(goodsIn(goods.text())).set("rankId", kFirst + place));
+        }
+        return rows;
+    }();
+    return all;
 }
 
 Json holeTierRewards() {

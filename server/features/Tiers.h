@@ -12,10 +12,10 @@ int holeSeason(int64_t now);
 inline constexpr int kGoldTier = 30107;  // the first of gold
 
 int64_t tierOfToday(int64_t id);                // each metal once had a hundred numbers of its own: 30201 is 30104
-Json tiers();                                   // {id, name, icon, star, newRank}
+const Json& tiers();                            // {id, name, icon, star, newRank}
 Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`
 int64_t starsAfterSeason(const Json& account);  // that the next season begins with
-Json tierRewards();                             // {rankId, gold, diamonds, prop}
+const Json& tierRewards();                      // {rankId, gold, diamonds, prop}
 
 Json holeTierOf(const Json& account);  // {id, name, icon, star, newRank}, by the stars of its `blackHole`
 int64_t holeStarsAfterSeason(const Json& account);

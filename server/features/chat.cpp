@@ -43,6 +43,7 @@ Json cardFor(LocalServer& server, const std::string& accid, const std::string& c
             {"groupRole", home ? positionOf(lookAtFamily(server, family), accid) : 0}};
 }
 
+bool isForEverybody(const std::string& channel) { return channel == kServerChannel || channel == kBroadcastChannel; }
 std::string talkOf(const std::string& channel) { return "chat " + channel; }  // the shared record
 
 void keep(LocalServer& server, const std::string& channel, const Json& message) {
@@ -63,6 +64,7 @@ Json messageOf(LocalServer& server, const std::string& channel, const std::strin
 
 void spread(LocalServer& server, const std::string& channel, const Json& message) {
     if (message["msgId"].text() != kNewCard) keep(server, channel, message);
+    if (isForEverybody(channel)) return server.tellAll(Channel::chat, Messages::GetChatMsg, message);
     std::vector<std::string> there = server.here(Channel::chat);
     std::erase_if(there, [&](const std::string& one) { return !onChannel(server, one, channel); });
     server.tell(Channel::chat, there, Messages::GetChatMsg, message);
@@ -90,8 +92,9 @@ void tellBoth(LocalServer& server, const std::string& sender, const std::string&
 void said(Call& call) {
     const std::string channel = call.params["chatId"].text();
     if (std::ranges::find(kSayable, call.params["msgId"].text()) == std::end(kSayable)) return;
-    const bool aloud = channel == kServerChannel || channel == kBroadcastChannel;
-    if (!inPace(call, "chat", kOften, kTenSeconds) || (aloud && !inPace(call, "aloud", kAloud, kTenSeconds))) return;
+    if (!inPace(call, "chat", kOften, kTenSeconds) ||
+        (isForEverybody(channel) && !inPace(call, "aloud", kAloud, kTenSeconds)))
+        return;
     Json content = Json::list();
     for (const Json& part : call.params["content"]) content.push(part.text());
     if (content.dump().size() > kLongest) return;
@@ -181,7 +184,7 @@ void addLatest(Json& account, const char* list, const Json& item, const char* se
 std::string familyChannel(const std::string& family) { return "group_" + family; }
 
 bool onChannel(LocalServer& server, const std::string& accid, const std::string& channel) {
-    if (channel == kBroadcastChannel || channel == kServerChannel) return true;
+    if (isForEverybody(channel)) return true;
     const std::string family = familyOf(server.record(accid));
     return !family.empty() && channel == familyChannel(family);
 }

@@ -42,10 +42,13 @@ void relay(Call& call) {
     constexpr int kOften = 10, kOftenToAll = 40;             // in ten seconds; these of all players
     const Json notice{{"type", call.params["type"].integer()}, {"msg", call.params["msg"].text()}};
     if (notice["msg"].text().size() > kLongest || !inPace(call, "notices", kOften, 10'000)) return;
-    if (notice["type"] == everybody && !inPace(call.server, "notices to everybody", kOftenToAll, 10'000)) return;
+    if (notice["type"] == everybody) {
+        if (inPace(call.server, "notices to everybody", kOftenToAll, 10'000))
+            call.server.tellAll(Channel::game, Messages::SendSysMsg, notice);
+        return;
+    }
     std::vector<std::string> receivers;
-    if (call.params["type"].integer() == everybody) receivers = call.server.here();
-    else if (call.params["accid"].isList())
+    if (call.params["accid"].isList())
         for (const Json& one : call.params["accid"])
             if (receivers.size() < kMostReceivers && !std::ranges::count(receivers, one.text()))
                 receivers.push_back(one.text());

@@ -268,13 +268,17 @@ std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
 
 Json levels(Call& call) {
     const Json& pass = passOf(call);
-    const int64_t season = pass["season"].integer();
+    std::vector<Json> base, king;  // of ten levels
+    for (int level = 10; level < 20; ++level) {
+        base.push_back(contentOf(rewardOf(pass["season"].integer(), false, level)));
+        king.push_back(contentOf(rewardOf(pass["season"].integer(), true, level)));
+    }
     Json list = Json::list();
     for (int level = 1; level <= kMostLevel; ++level)
         list.push({{"lv", level},
                    {"isAdvanced", level % 10 == 0 ? 1 : 0},
-                   {"cReward", contentOf(rewardOf(season, false, level))},
-                   {"kReward", contentOf(rewardOf(season, true, level))},
+                   {"cReward", base[size_t(level % 10)]},
+                   {"kReward", king[size_t(level % 10)]},
                    {"cReceive", int(statusOf(pass, false, level))},
                    {"kReceive", int(statusOf(pass, true, level))}});
     return ok({{"lv", pass["level"]}, {"list", list}});

@@ -12,15 +12,27 @@ constexpr int kFirstFrame = 41000, kLastFrame = 41099, kYoungest = 12, kOldest =
               kMostFollowed = 30;
 constexpr int kSilent = 4;  // one of so many has no signature
 
-// All that the dress value reaches for, the cheapest first.
+// All that can be worn, with what it adds to the dress value, the cheapest first.
+const std::vector<std::pair<int64_t, int>>& wardrobe() {
+    static const auto all = [] {
+        std::vector<std::pair<int64_t, int>> items;
+        for (const auto& [id, row] : table("items").members())
+            if (const int item = std::stoi(id); dressOf(item) > 0) items.emplace_back(dressOf(item), item);
+        std::ranges::stable_sort(items, {}, &std::pair<int64_t, int>::first);
+        return items;
+    }();
+    return all;
+}
+
+// All that the dress value reaches for, and at least one.
 std::vector<int> affordable(int first, int last, int64_t dress) {
     std::vector<int> items;
-    for (const auto& [id, row] : table("items").members())
-        if (int item = std::stoi(id); item >= first && item <= last && dressOf(item) > 0) items.push_back(item);
-    std::ranges::stable_sort(items, {}, dressOf);
-    size_t count = 0;
-    for (; count < items.size() && (dress -= dressOf(items[count])) >= 0;) ++count;
-    items.resize(std::max<size_t>(1, count));
+    for (const auto& [adds, item] : wardrobe()) {
+        if (item < first || item > last) continue;
+        dress -= adds;
+        if (dress < 0 && !items.empty()) break;
+        items.push_back(item);
+    }
     return items;
 }
 
