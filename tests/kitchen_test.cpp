@@ -93,6 +93,18 @@ TEST_F(FarmWindows, TheWheelTurnsOnceFreeThenForAdvertsAndFoodValue) {
     EXPECT_GT(farm()["gold"].integer(), gold);  // some hours' worth: the game may report as much
 }
 
+TEST_F(FarmWindows, BoxesOfTheWheelWaitForWhoHasNotHeardOfThem) {
+    constexpr int kBoxes = 6;  // the plate
+    Json won;
+    for (int i = 0; i < 300 && won["rewardId"] != kBoxes; ++i) {
+        farm().erase("today");
+        won = ask("fine_food_turn", {{"type", 2}})["data"];
+    }
+    const Json& boxes = won["boxs"];
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["junior_box"], boxes);
+}
+
 TEST_F(FarmWindows, HoursOfGoldAreWorthWhatStandsOnTheTableNow) {
     const auto come = [this] {
         now += 6 * 3600'000;

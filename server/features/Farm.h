@@ -11,6 +11,7 @@ const Json& dishRow(int64_t grade);                   // absent beyond the last
 int64_t farmGold(const Json& farm, int64_t seconds);  // what its dishes earn in that time
 void grantSpeedUp(Json& farm, int64_t seconds);
 void grantGold(Json& farm, int64_t gold);
+Json grantBoxes(Json& farm, int64_t grade, int64_t count);  // for the buy button. Gives what the answer says of them
 void addFoodValue(Call& call, int64_t more);
 bool payFoodValue(Call& call, int64_t price);  // false: there is too little, and nothing is taken
 

@@ -254,11 +254,6 @@ Json grantAgain(Call& call, const char* last) {
 
 // --- The shop. What is bought waits on the buy button, in case that the answer gets lost: the game's next account tells where it is.
 
-void keep(Json& farm, int64_t grade, int64_t count) {
-    farm.put("boxes").push(Json::list({grade, count}));
-    grant(farm, std::to_string(grade), count);
-}
-
 Json buyByAd(Call& call) {
     Json& farm = farmOf(call);
     const int64_t left = amount("adDishesADay") - today(farm, "adDishes");
@@ -268,7 +263,7 @@ Json buyByAd(Call& call) {
     sawAdvert(call);
     count(farm, "adDishes");
     farm.set("adDishAt", seconds(call) + amount("adDishPause"));
-    keep(farm, call.params["lv"].integer(), 1);
+    grantBoxes(farm, call.params["lv"].integer(), 1);
     return ok({{"surplus_num", left - 1}, {"cd", rule("adDishPause")}});
 }
 
@@ -282,7 +277,7 @@ Json buyByFoodValue(Call& call) {
     if (left <= 0) return refused(notDue, "今日次数已用完");
     if (!payFoodValue(call, prices[place])) return refused(tooLittle, "美食值不足");
     count(farm, "dishes");
-    keep(farm, sold[place], 1);
+    grantBoxes(farm, sold[place], 1);
     return ok({{"cost", prices[place]}, {"surplus_times", left - 1}});
 }
 
@@ -303,10 +298,8 @@ Json superBox(Call& call) {
     const int64_t price = amount("superBox.price"), boxes = amount("superBox.boxes");
     if (std::string why = payOne(call, "superBox", "superBoxes", "adSuperBoxes", price); !why.empty())
         return refused(tooLittle, why);
-    const int64_t grade = levelRow(farm)["mediumBoxOpenFood"].integer();
-    keep(farm, grade, boxes);
     return ok({{"cost", call.params["type"].integer() == byAd ? 0 : price},
-               {"boxs", Json::list({Json::list({grade, boxes})})}});
+               {"boxs", grantBoxes(farm, levelRow(farm)["mediumBoxOpenFood"].integer(), boxes)}});
 }
 
 Json speedUp(Call& call) {
@@ -457,6 +450,13 @@ void grantSpeedUp(Json& farm, int64_t seconds) {
 void grantGold(Json& farm, int64_t gold) {
     farm.add("gold", gold);
     grant(farm, kGold, gold);
+}
+
+Json grantBoxes(Json& farm, int64_t grade, int64_t count) {
+    const Json boxes = Json::list({grade, count});
+    farm.put("boxes").push(boxes);
+    grant(farm, std::to_string(grade), count);
+    return Json::list({boxes});
 }
 
 void addFoodValue(Call& call, int64_t more) { farmOf(call).add("foodValue", more); }

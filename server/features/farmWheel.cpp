@@ -9,7 +9,7 @@
 namespace {
 enum Slot { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
 enum Way { forFood = 1, forAdvert };
-constexpr int kNotDue = 2;
+constexpr int kNotDue = 2, kBoxes = 3;
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 
 int64_t amount(std::string_view path) { return Economy::amount("farm.wheel." + std::string(path)); }
@@ -53,7 +53,12 @@ Json turn(Call& call) {
     const int64_t gold = farmGold(farmOf(call), seconds);
     grantGold(farmOf(call), gold);
     farmOf(call).add("wonSeconds", seconds);
-    return ok({{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}, {"golds", gold}});
+    Json won{{"rewardId", slot}, {"foodValue", value}, {"spendTime", time}, {"golds", gold}};
+    if (slot == boxes) {  // the game serves them at once
+        Json& farm = farmOf(call);
+        won.set("boxs", grantBoxes(farm, dishRow(farm["level"].integer(1))["juniorBoxOpenFood"].integer(), kBoxes));
+    }
+    return ok(won);
 }
 
 Feature wheel("farmWheel", [](Replies& on) {

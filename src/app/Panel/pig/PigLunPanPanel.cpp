@@ -175,7 +175,8 @@ private:
                 return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
             }
             case boxes:
-                PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+                if (!won.has("boxs") || !won["boxs"].empty())  // else they wait on the buy button
+                    PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
                 return award(PigPopups::Award::juniorBoxes, kBoxes);
             default:
                 return {};

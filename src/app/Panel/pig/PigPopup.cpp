@@ -70,6 +70,9 @@ void PigPopup::claim(Node* button, Claim claim) {
         for (const auto& [field, what] : kGrants)
             if (isNews) PigData::heard[what] = Whole::sum(PigData::heard[what], data[field].integer());
             else if (data.has(field)) data.set(field, 0);
+        for (const Json& boxes : data["boxs"])
+            if (isNews) PigData::heard[boxes[0].text()] += boxes[1].integer();
+        if (!isNews && data.has("boxs")) data.set("boxs", Json::list());
         book(data);
     };
     auto show = [shown = std::move(claim.shown), failed = std::move(claim.failed)](const Reply& reply) {
