@@ -228,6 +228,18 @@ std::vector<std::string> outOfReach(const Node& parent) {
     }
     return names;
 }
+// Buttons of a whole screen that stand beside it.
+std::vector<std::string> offTheScreen(const Node& parent) {
+    const Rect screen{0, 0, Stage::kDesign.width, Stage::kDesign.height};
+    std::vector<std::string> names;
+    for (const Ref<Node>& child : parent.children()) {
+        const Vec2 middle = child->worldPoint({child->width() / 2, child->height() / 2});
+        const bool button = dynamic_cast<const Button*>(child.get());
+        if (button && child->shown() && !screen.contains(middle)) names.push_back(child->name());
+        for (const std::string& name : offTheScreen(*child)) names.push_back(child->name() + "/" + name);
+    }
+    return names;
+}
 }  // namespace
 
 TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
@@ -237,6 +249,8 @@ TEST_F(Content, EveryLayoutIsBuiltWithoutAComplaint) {
         Ref<Node> layout = Layouts::load(name);
         ASSERT_TRUE(layout) << name;
         EXPECT_EQ(joined(outOfReach(*layout)), "") << name;
+        const bool screen = layout->size() == Stage::kDesign;
+        EXPECT_EQ(screen ? joined(offTheScreen(*layout)) : "", "") << name;
     }
     Atlas::finish();
     EXPECT_EQ(told, "");

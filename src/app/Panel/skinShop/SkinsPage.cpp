@@ -34,7 +34,7 @@
 #include "src/ui_extends/ScrollGrid.h"
 
 namespace {
-constexpr int kPage = 1200102, kSnakeSkin = 1, kBooths = 4;
+constexpr int kPage = 1200102, kBooths = 4;
 constexpr double kWheelSide = 350, kThemeSeconds = 0.08, kSkinSeconds = 0.15, kSettles = 0.1, kGuideAfter = 0.5;
 constexpr double kSnake = 1.9, kLength = 0.9, kCentre = 0.95, kSpread = 30, kChosenIcon = 1.2;
 constexpr double kBobs = 1.3, kBob = 9, kFolds = 0.2, kFoldedAway = 250;
