@@ -157,6 +157,21 @@ TEST_F(Crowd, ResidentsDoNotAnswerEachOfVeryManyLines) {
     EXPECT_GE(answers(1), 1);
 }
 
+TEST_F(Crowd, StrangersTakeNobodysFriendAmongTheResidents) {
+    const std::string resident = Resident{6}.accid();
+    ask("userInfo", {}, "friend");
+    account("friend").put("history").set("matches", 1);
+    Json follows = Json::list({name(0), "friend"});
+    while (follows.size() < 1000) follows.push("gone" + std::to_string(follows.size()));
+    account(resident).set("follows", follows);
+    server.options().veterans = false;
+    for (int i = 1; i < 40; ++i) ask("attentionTarget", {{"oid", resident}}, name(i));
+    const Json after = account(resident)["follows"];
+    EXPECT_EQ(after.size(), 1000u);
+    EXPECT_FALSE(after.holds(name(0)));
+    EXPECT_TRUE(after.holds("friend"));
+}
+
 TEST_F(Crowd, NamesThatHaveJustComeTakeNobodysGiftCode) {
     const Json code{{"exchangeCode", "早睡早起"}};
     const int64_t stock = ask("gift_bag_preview", code)["data"]["remain"].integer();

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "server/features/Doings.h"
+#include "server/features/History.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/Money.h"
@@ -69,6 +70,15 @@ Json search(Call& call) {
     return ok({{"info", call.server.knows(accid) ? rowOf(call, accid) : Json::list()}});
 }
 
+// Whom a resident forgets, of very many: the first who has never played. Strangers push out no friend.
+int leastKnown(LocalServer& server, const Json& follows) {
+    for (int i = 0; i < int(follows.size()); ++i) {
+        const std::string accid = follows[i].text();
+        if (!Resident::byId(accid) && matchesOf(server.record(accid)) == 0) return i;
+    }
+    return int(follows.size()) / 2;
+}
+
 Json follow(Call& call) {
     const std::string accid = call.params["oid"].text();
     if (accid == call.accid) return refused(kOneself, "不能关注自己");
@@ -77,7 +87,7 @@ Json follow(Call& call) {
     Json& all = call.account.put("follows");
     if (all.size() >= kMostFollowed) {
         if (!Resident::byId(call.accid)) return refused(kFull, "关注的人太多啦，先取消几个吧");
-        all.erase(0);
+        all.erase(leastKnown(call.server, all));
     }
     all.push(accid);
     call.server.account(accid).set("newFans", true);
