@@ -68,6 +68,11 @@ void CurrencyExchangePanel::onEnter() {
     count_.set(1);
 }
 
+void CurrencyExchangePanel::setOwn(int64_t count) {
+    offer_.own = count;
+    showCost(count_.count());
+}
+
 void CurrencyExchangePanel::showCost(int count) {
     setText("haveText", std::to_string(offer_.own));
     setText("itemBg/num", "x" + std::to_string(count * offer_.each));
@@ -81,12 +86,8 @@ void CurrencyExchangePanel::exchange() {
         PD::setDiamond(-price * count, true);
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
-    auto shown = [this, count] {
-        offer_.own += count;
-        showCost(count_.count());
-    };
     AM::claimAward(node("buyBtn"), "space_time_box_exchange", {{"num", count}},
-                   {.booked = booked, .shown = shown, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
+                   {.booked = booked, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
 }
 
 void PayPanel::onEnter() {

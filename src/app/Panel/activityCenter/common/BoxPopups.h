@@ -41,6 +41,7 @@ public:
         setName("commonCurrencyExchangePanel");
     }
     void onEnter() override;
+    void setOwn(int64_t count);  // as the page has it
 
 private:
     void showCost(int count);

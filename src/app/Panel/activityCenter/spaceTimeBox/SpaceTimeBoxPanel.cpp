@@ -137,6 +137,7 @@ private:
     void showKeys() {
         setText("corner/red/count", std::to_string(red_));
         setText("corner/blue/count", std::to_string(blue_));
+        if (exchange_) exchange_->setOwn(blue_);
     }
 
     void fill(ListCell& cell, const Box& box) {
@@ -227,11 +228,11 @@ private:
     void buyBlueKey() {
         if (blank()) return request();  // they have no price yet
         if (!mayExchange()) return;
-        popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
-                                                      .own = blue_,
-                                                      .price = bluePrice_,
-                                                      .shown = telling(blueKeys, GPD::TYPE_SHOW),
-                                                      .closed = telling(blueKeys, GPD::TYPE_CLOSE)});
+        exchange_ = popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
+                                                                  .own = blue_,
+                                                                  .price = bluePrice_,
+                                                                  .shown = telling(blueKeys, GPD::TYPE_SHOW),
+                                                                  .closed = telling(blueKeys, GPD::TYPE_CLOSE)});
     }
 
     int64_t red_ = 0, blue_ = 0;
@@ -239,6 +240,7 @@ private:
     bool qualified_ = false;
     Json offer_;  // of red keys
     ListOf<Box> boxes_;
+    Weak<CurrencyExchangePanel> exchange_;  // while it is open
 };
 
 Panels::Entry entry("SpaceTimeBoxPanel", [](const Json& para) { return make<SpaceTimeBoxPanel>(para); });
