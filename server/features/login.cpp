@@ -15,7 +15,6 @@
 
 namespace {
 constexpr int kPicFrame = 41000, kSkin = 1, kKillSkin = 2001, kAvatars = 3;  // avatars that everybody owns
-constexpr int64_t kMinute = 60'000;
 const Goods kIdentityReward = Economy::goods("identity");
 
 void freshPlayer(Json& account) {
