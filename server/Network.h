@@ -1,6 +1,6 @@
 #pragma once
-// Puts a LocalServer on loopback ports, in a thread of its own. Ports of 0 are chosen freely and
-// written back into its options.
+// Puts a LocalServer on loopback ports, in a thread of its own; another one reads and writes the sockets. Ports of 0 are
+// chosen freely and written back into its options.
 
 #include <memory>
 

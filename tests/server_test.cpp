@@ -20,8 +20,9 @@ using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::IsEmpty;
 
-constexpr int kEcho = 990001, kThrows = 990002;
+constexpr int kEcho = 990001, kThrows = 990002, kTellsAll = 990003;
 
 Feature forTests("server_test", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("server_test", {{"count", 0}}); });
@@ -52,7 +53,15 @@ Feature forTests("server_test", [](Replies& on) {
         return ok({{"picture", call.account["server_test"]["picture"]}});
     });
     on.message(kEcho, [](Call& call) { call.answer(kEcho, call.params); });
-    on.message(kThrows, [](Call&) { throw std::runtime_error("no good"); });
+    on.message(kThrows, [](Call& call) {
+        call.server.tellAll(Channel::chat, kThrows, Json::object());
+        throw std::runtime_error("no good");
+    });
+    on.message(kTellsAll, [](Call& call) {
+        call.answer(kEcho, {{"turn", 1}});
+        call.server.tellAll(Channel::chat, kTellsAll, Json::object());
+        call.answer(kEcho, {{"turn", 2}});
+    });
 });
 }  // namespace
 
@@ -223,6 +232,23 @@ TEST(Server, GarbageEndsNoMoreThanItsConnection) {
     }
     EXPECT_EQ(line.heard[0].second["cmdIndex"], kThrows);
     EXPECT_FALSE(line.cut);
+}
+
+TEST(Server, WhatAllAreToldComesInItsPlaceToWhoHasLoggedIn) {
+    Ground ground;
+    LocalServer server(ground.options());
+    Visitor speaker(server, Channel::chat), listener(server, Channel::chat), stranger(server, Channel::chat),
+        player(server, Channel::game);
+    speaker.logIn("a", "", Messages::LoginInChat);
+    listener.logIn("b", "", Messages::LoginInChat);
+    player.logIn("b");
+    for (Visitor* one : {&speaker, &listener, &player}) one->heard.clear();
+    speaker.send(kTellsAll);
+    speaker.send(kThrows);  // nobody hears what it said before it failed
+    EXPECT_THAT(speaker.ids(), ElementsAre(kEcho, kTellsAll, kEcho, Messages::ERRORMSG));
+    EXPECT_THAT(listener.ids(), ElementsAre(kTellsAll));
+    EXPECT_THAT(stranger.ids(), IsEmpty());
+    EXPECT_THAT(player.ids(), IsEmpty());
 }
 
 TEST(Server, ASecondLoginEndsTheFirst) {
