@@ -218,7 +218,10 @@ struct Network::Body {
           fight(listen(options.host, options.fightPort)),
           web(listen(options.host, options.httpPort), desk.turns,
               [this](auto& method, auto& target, auto& body, auto done) {
-                  desk.server->web(method, target, body, std::move(done));
+                  desk.server->web(method, target, body, [this, done = std::move(done)](WebAnswer answer) {
+                      desk.pass();  // what it was told before comes first
+                      done(std::move(answer));
+                  });
               }) {
         options.later = [this](double seconds, std::function<void()> fn) { later(seconds, std::move(fn)); };
         desk.server = std::make_unique<LocalServer>(std::move(options));
