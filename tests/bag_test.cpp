@@ -88,6 +88,19 @@ TEST_F(BagTest, AnAnswerWithoutItsListIsAskedForAgain) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
 }
 
+TEST_F(BagTest, ALoadThatWasSlowTakesBackNothingThatCameMeanwhile) {
+    EXPECT_EQ(play("delay backpack 3"), "");
+    BD::rquestBackPackData();
+    driver.wait(1);
+    EXPECT_EQ(play("clear"), "");
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45002", 77); });
+    push(ticket, 77);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 77);
+    driver.wait(5);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 77);
+    EXPECT_EQ(play("expect sums"), "");
+}
+
 TEST_F(BagTest, PushesTouchOneEntryByItemAndLimit) {
     load("[" + entry(card, 2) + "," + entry(timedCard, 3, kNow + kDay) + "," + entry(timedCard, 1, kNow + kHour) + "," +
          entry(ticket, 4) + "," + entry(chest, 1, kNow) + "," + entry(chest, 1, 0) + "," + entry(987654, 1) + "]");

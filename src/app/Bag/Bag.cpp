@@ -203,6 +203,7 @@ void booked(int loadsBefore) {
 
 void ResponsesUpdteItem(const Json& push) {
     for (const Json& entry : push["items"]) applyPushed(entry);
+    booked(loadShown);  // a load on its way may not know it
     Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
