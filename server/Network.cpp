@@ -26,14 +26,15 @@ using Place = std::atomic<size_t>;  // an address, with the bytes that wait ther
 
 class Session;
 
-// Where the two threads meet: the server has one of its own, and so have the sockets, so that it has its time for the players.
+// Where the two threads meet: the server's, which answers, and that of the sockets, which reads and writes. What one of
+// them has, the other one only posts to.
 struct Desk {
     asio::io_context sockets, context;  // the second one is the server's
     std::unique_ptr<LocalServer> server = {};
     Turns turns{context};
     std::unordered_map<int, std::weak_ptr<Session>> sessions = {};  // on the sockets' thread
 
-    // On the server's thread. Nothing stands for the end of the connection. What is told in one go leaves it together.
+    // On the server's thread. What it tells in one go is passed on together. No bytes: the connection ends after all others.
     void tell(int session, LocalServer::Bytes bytes) {
         if (told_.empty()) asio::post(context, [this] { pass(); });
         told_.emplace_back(session, std::move(bytes));
