@@ -100,8 +100,8 @@ TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
     const Json survival{{"score", 1'000'000}, {"kill", 1'000'000}, {"time", 9999}};
     const Json melee{{"gear", 0}, {"score", 10}, {"gameTime", 70}};
     const Json pipe{{"model", "pipeline"}, {"isWin", 1}, {"kill", 1'000'000}, {"len", 1'000'000}};
-    EXPECT_LE(gains("fight_start", "settleWJ", endless, 1), 50);
-    EXPECT_LE(gains("survival_start", "settleSC", survival, 1), 50);
+    EXPECT_LE(gains("fight_start", "settleWJ", endless, 1), 60);
+    EXPECT_LE(gains("survival_start", "settleSC", survival, 1), 60);
     EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", melee, 1), 0);
     EXPECT_EQ(gains("big_fight_roomId", "big_fight_settle", Json(melee).set("gear", 2), 600), 0);  // still locked
     EXPECT_LE(gains("more_model_start", "more_model_settle", pipe, 3), 5);
@@ -118,22 +118,29 @@ TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
     EXPECT_LT(account()["endless"]["kills"].integer(), 50);
 }
 
-// What the best have reached, scripted and with all that can be bought, counts; and however long a match is left open, no more
-// than twice that is believed.
+// What the best have reached, scripted and with all that can be bought, counts, and so does the first length of a snake that dies
+// at once; however long a match is left open, no more than twice that is believed.
 TEST_F(AloneAtTheServer, WhoPlaysWellIsBelievedAndWhoOnlyWaitsIsNot) {
     struct {
-        int64_t minutes, length, kills;
+        int64_t seconds, length, kills;
         bool credible;
-    } cases[] = {{1, 5500, 7, true},        {5, 27'800, 24, true},        {20, 280'600, 426, true},
-                 {30, 870'100, 1426, true}, {60, 2'592'500, 4979, true},  {240, 3'776'400, 10'000, true},
-                 {10, 500'000, 90, false},  {600, 400'000'000, 1, false}, {600, 50'000, 40'000, false}};
+    } cases[] = {{1, 178, 0, true},
+                 {60, 5500, 7, true},
+                 {300, 27'800, 24, true},
+                 {1200, 280'600, 426, true},
+                 {1800, 870'100, 1426, true},
+                 {3600, 2'592'500, 4979, true},
+                 {14'400, 3'776'400, 10'000, true},
+                 {600, 500'000, 90, false},
+                 {36'000, 400'000'000, 1, false},
+                 {36'000, 50'000, 40'000, false}};
     for (const auto& one : cases) {
         const int64_t before = account()["endless"]["length"].integer();
         ask("fight_start");
-        pass(one.minutes * 60);
+        pass(one.seconds);
         account().erase("scores");
         ask("settleWJ", {{"len", one.length}, {"kill", one.kills}, {"rank", 1}});
-        EXPECT_EQ(best("endless") == one.length, one.credible) << one.minutes << " " << one.length;
+        EXPECT_EQ(best("endless") == one.length, one.credible) << one.seconds << " " << one.length;
         EXPECT_LE(account()["endless"]["length"].integer() - before, 7'500'000);
     }
 }

@@ -108,7 +108,8 @@ Played Alone::takePlayed(Call& call, const Json& match, Played told) {
         return lived * (aSecond + lived / faster);
     };
     const double dress = std::exp2(double(Skins::addsOf(call, Skins::Counted::kills)) / kDoubles);
-    cut(told.length, std::min(kLongestSnake, most(seconds, kLengthASecond, kGrowsFaster) * dress));
+    const int64_t begun = told.counts ? seconds + 1 : 0;  // a snake brings its first length into the first second
+    cut(told.length, std::min(kLongestSnake, most(begun, kLengthASecond, kGrowsFaster) * dress));
     cut(told.kills, most(told.seconds, kKillsASecond, kKillsFaster));
     return told;
 }
