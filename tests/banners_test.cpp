@@ -1,7 +1,9 @@
 // Banners that players send each other: one at a time, and none over another.
 #include "engine/scene/Stage.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Notices.h"
 #include "src/app/Tools/AM/Notice.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -70,5 +72,15 @@ TEST_F(Banners, TheEndOfOneThatWasCalledOffDoesNotStartAnother) {
     AM::addNoticeMsg(gift(kCastle));
     driver.wait(2.5);
     EXPECT_EQ(shown(), 1u);
+    EXPECT_EQ(waiting(), 1u);
+}
+
+// A new player's first sight of the hall is the hand on the endless mode.
+TEST_F(Banners, WhatWasGivenMeanwhileWaitsForTheGuideInTheHall) {
+    PD::setFuncState(PD::funcEnums::GameEndless, PD::funcLockStateEnums::Guide);
+    MainScene::gotoScene(MainScene::login);
+    AM::addNoticeMsg(gift(kDear));
+    MainScene::gotoScene(MainScene::hall);
+    EXPECT_TRUE(driver.waitUntil([] { return !Panels::layer()->children().empty(); }));
     EXPECT_EQ(waiting(), 1u);
 }

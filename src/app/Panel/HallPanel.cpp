@@ -111,7 +111,13 @@ void HallPanel::initHall() {
         PopupService::checkPopPanel(PopScene::Main);
         pops.lookAgain();
     });
-    AM::showNextGiftNotice();
+    after(Panels::kLooksAgain, [this] { showGifts(); });
+}
+
+// What was given meanwhile may burst over the whole hall: it waits for all that opens there by itself.
+void HallPanel::showGifts() {
+    if (pops.empty() && locks.calm()) return AM::showNextGiftNotice();
+    after(Panels::kLooksAgain, [this] { showGifts(); });
 }
 
 // Android asks the phone what the back key does; the desktop just goes.

@@ -57,6 +57,7 @@ public:
 private:
     // The shell
     void initHall();
+    void showGifts();
     void listenMsg();
     void beginDay();
     void lookAround();

@@ -304,6 +304,7 @@ private:
         setText("fockCount", std::to_string(card_.follows));
         setText("fansCount", std::to_string(card_.fans));
         node<TextField>("TextField_sig")->setText(card_.signature);
+        setVisible("signature", own_ || !card_.signature.empty());
         setVisible("familyNode", !card_.familyName.empty());
         setText("familyText", card_.familyName);
         showTier();
