@@ -292,7 +292,10 @@ TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
     ask("storeVideoBuy", {{"lv", 4}});
     ask("foodValueReceive");
     ask("foodValueDrop");
-    now -= 30 * 24 * 3600'000LL;
+    for (const char* best : {"[9,0,0,0,0,0,0,0,0,0,0,0]", "[10,0,0,0,0,0,0,0,0,0,0,0]", "[11,0,0,0,0,0,0,0,0,0,0,0]"}) {
+        EXPECT_EQ(ask("setInfo", table(best, 5))["code"].integer(), 0);
+        now -= 10 * 24 * 3600'000LL;
+    }
     const Json data = ask("pig_getInfo")["data"];
     EXPECT_LE(data["store"]["video_buy_cd"].integer(), 300);
     EXPECT_LE(data["video_food_value"]["cd"].integer(), 600);

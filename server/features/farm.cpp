@@ -178,9 +178,10 @@ std::string takeOver(Call& call) {
         best = std::max(best, grade.integer());
         worst = std::min(worst, grade.integer());
     }
-    // The time counts since the last report, so that nobody rises further by reporting more often.
-    const int64_t known = std::max(level, farm["bestDish"].integer()),
-                  taken = std::max(farm["risesTaken"].integer(), now - since - kRisesAtOnce * kRise) +
+    // The time counts since the last report, so that nobody rises further by reporting more often. What was taken later
+    // than now is of a clock that has been put back.
+    const int64_t known = std::max(level, farm["bestDish"].integer()), before = farm["risesTaken"].integer(),
+                  taken = std::max(before > now ? 0 : before, now - since - kRisesAtOnce * kRise) +
                           std::max<int64_t>(0, best - known) * kRise;
     if (site.size() != kPlates || worst < highBox || best > dishes || (best > known && taken > now))
         return "这桌菜对不上，请重新进入";
