@@ -318,20 +318,40 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     EXPECT_EQ(driver.node("PigLunPanPanel"), nullptr);
 }
 
-TEST_F(Kitchen, ABoostOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
+TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     const auto kept = [this]() -> Json& {
         Json* farm = nullptr;
         house.server([&](LocalServer& server) { farm = &server.account(PD::user.accid).put("farm"); });
         return *farm;
     };
-    open("PigLunPanPanel");
-    playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":3,"spendTime":120}})", "tap btn_free", "wait 1"});
-    kept().set("speedLeft", 120);  // as the turn has left it
-    PigData::homePanel->syncDataToServer(true);
-    PigData::askAfresh();
-    driver.wait(4);
+    const auto turn = [this, &kept](const char* won, void (*grants)(Json & farm)) {
+        open("PigLunPanPanel");
+        play(R"(reply fine_food_turn {"code":0,"data":)" + std::string(won) + "}");
+        playAll({"tap btn_free", "wait 1"});
+        grants(kept());  // as the turn has left it
+        PigData::homePanel->syncDataToServer(true);
+        PigData::askAfresh();
+        driver.wait(0.5);
+    };
+    turn(R"({"rewardId":3,"spendTime":120})", [](Json& farm) { grantSpeedUp(farm, 120); });
+    driver.wait(3.5);
     EXPECT_GT(kept()["speedLeft"].integer(), 110);
     EXPECT_LE(PigData::speedUpData.leftTime, 120);
+    playAll({"tap PigGetAwardPanel/btn_get", "tap PigLunPanPanel/btn_close", "wait 0.5"});
+
+    turn(R"({"rewardId":6,"boxs":[[5,3]]})", [](Json& farm) { grantBoxes(farm, 5, 3); });
+    EXPECT_EQ(kept()["boxes"].dump(), "[[5,3]]");
+    EXPECT_EQ(PigData::getDropBoxCount(), 0);  // until the wheel stands
+    driver.wait(3.5);
+    PigData::homePanel->syncDataToServer(true);
+    driver.wait(0.5);
+    EXPECT_EQ(kept()["boxes"].size(), size_t(PigData::getDropBoxCount() > 0));
+    playAll({"tap PigGetAwardPanel/btn_get", "tap PigLunPanPanel/btn_close", "wait 0.5"});
+
+    constexpr int64_t kWon = 50'000'000;
+    const int64_t before = PigData::money;
+    turn(R"({"rewardId":5,"golds":50000000})", [](Json& farm) { grantGold(farm, kWon); });
+    EXPECT_GE(kept()["gold"].integer(), before + kWon);
 }
 
 TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {

@@ -112,7 +112,7 @@ void setFoodMoney(int64_t count, bool add, bool noAnimi) {
 }
 
 std::shared_ptr<void> holdFoodMoney(int64_t count) { return hold(heldFoodMoney, count); }
-std::shared_ptr<void> holdSpeedUp(int64_t seconds) { return hold(heldSpeedUp, seconds); }
+std::shared_ptr<void> holdBack(const std::string& what, int64_t count) { return hold(heldBack[what], count); }
 
 void setSpeedUp(bool on, int64_t seconds, bool add) {
     grant(speedUpData, speedUpData.isInSpeedUp, TM::UPDATE_PIG_SPEED_UP, on, seconds, add);

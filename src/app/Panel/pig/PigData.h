@@ -81,9 +81,9 @@ struct Cell {
 inline std::array<Cell, maxCount + 1> pigDatas;  // by number; the first is not used
 
 // --- The player
-inline int maxGrade = 0, maxCurGrade = 1;           // the last dish there is; the farm's level
-inline int64_t money = 0, foodMoney = 0;            // farm gold, food value
-inline int64_t heldFoodMoney = 0, heldSpeedUp = 0;  // what the two below keep back
+inline int maxGrade = 0, maxCurGrade = 1;  // the last dish there is; the farm's level
+inline int64_t money = 0, foodMoney = 0;   // farm gold, food value
+inline int64_t heldFoodMoney = 0;          // what holdFoodMoney keeps back
 inline int64_t levelStartTime = 0, levelTime = 0;
 inline constexpr int maxGuideStep = 15;
 inline int curGuideStep = 0;
@@ -163,6 +163,8 @@ inline Json pigInfoData;  // the farm as the server last told it
 // back nothing whose answer is still on its way.
 inline std::map<std::string, int64_t> heard;
 inline constexpr const char *kSpeedUp = "speed", *kAutoHc = "merge", *kGold = "gold";  // boxes by their grade
+// Of it, what hasn't come to the table yet, as the wheel still turns: no report tells that it is known.
+inline std::map<std::string, int64_t> heldBack;
 
 // --- The board
 inline PigPanel* homePanel = nullptr;
@@ -176,7 +178,7 @@ void setMoney(int64_t count, bool add = false);
 void setFoodMoney(int64_t count, bool add = false, bool noAnimi = false);
 // A reward that the server has granted and the player has yet to take: as long as this is kept, foodMoney is without it.
 std::shared_ptr<void> holdFoodMoney(int64_t count);
-std::shared_ptr<void> holdSpeedUp(int64_t seconds);
+std::shared_ptr<void> holdBack(const std::string& what, int64_t count);
 void setSpeedUp(bool on, int64_t seconds = 0, bool add = false);
 void setAutoHc(bool on, int64_t seconds = 0, bool add = false);
 

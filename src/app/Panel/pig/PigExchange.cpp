@@ -225,7 +225,7 @@ Json getCommonData() {
         times.push(size_t(grade) < allBuyData.buyTimes.size() ? allBuyData.buyTimes[size_t(grade)] : 0);
     for (const auto& [grade, count] : homeBuyData.handDropBoxData) boxes.push(Json::list({grade, count}));
     Json known = Json::object();
-    for (const auto& [what, count] : heard) known.set(what, count);
+    for (const auto& [what, count] : heard) known.set(what, count - heldBack[what]);
     auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
     return {{"at", PD::getServerTime_Sec()},
             {"gold", money},
@@ -233,7 +233,7 @@ Json getCommonData() {
             {"site", written(site)},
             {"buy_times", written(times)},
             {"auto_merge_surplus", autoHcData.leftTime},
-            {"speed_time_surplus", speedUpData.leftTime + heldSpeedUp},
+            {"speed_time_surplus", speedUpData.leftTime},
             {"junior_box", written(boxes)},
             {"heard", known.dump()},
             {"free_upgrade_buy", homeBuyData.curInRangeBuyTimes},

@@ -1,9 +1,9 @@
 // The lucky wheel: the turntable of a banquet, six plates, one turn at a time. The server draws the plate.
 
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
+#include <vector>
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/pig/PigBoxes.h"
@@ -140,7 +140,10 @@ private:
         const int slot = int(won["rewardId"].integer());
         if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
         won_ = won;
-        held_ = {PigData::holdFoodMoney(won["foodValue"].integer()), PigData::holdSpeedUp(won["spendTime"].integer())};
+        held_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
+                 PigData::holdBack(PigData::kSpeedUp, won["spendTime"].integer()),
+                 PigData::holdBack(PigData::kGold, won["golds"].integer())};
+        for (const Json& boxes : won["boxs"]) held_.push_back(PigData::holdBack(boxes[0].text(), boxes[1].integer()));
         turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
                                       after(kRests, [this] { stand(); });
                                   }});
@@ -185,7 +188,7 @@ private:
 
     std::optional<Offer> offer_;
     Json won_;  // while the wheel turns
-    std::array<std::shared_ptr<void>, 2> held_;
+    std::vector<std::shared_ptr<void>> held_;
 };
 
 Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });
