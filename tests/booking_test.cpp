@@ -59,9 +59,11 @@ TEST_F(Reports, GoOnAfterANewLoginOfTheSamePlayerAndEndWithAnothers) {
 }
 
 TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
-    play("account skins.owned [1,8,11]");
+    constexpr int kThemed = 504;
+    play("account skins.owned [1,8,11,504]");
     const auto wear = [this](int skin) {
-        Machine::requestMsg("set_skin", {{"skinId", skin}, {"type", 1}}, [](const Reply&) {});
+        Machine::requestMsg(skin == kThemed ? "set_ni_skin" : "set_skin", {{"skinId", skin}, {"type", 1}},
+                            [](const Reply&) {});
         driver.wait(1);
         return account()["skins"]["worn"].integer();
     };
@@ -70,8 +72,15 @@ TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
     play("clear");
     driver.wait(4);
     EXPECT_EQ(PD::user.skinID, 8);  // as the silence has made the game ask
-    EXPECT_EQ(wear(11), 11);
+    EXPECT_EQ(wear(kThemed), kThemed);
     EXPECT_EQ(wear(8), 8);
+
+    play("delay set_skin 20");  // the silence comes after the next choice
+    EXPECT_EQ(wear(1), 1);
+    play("clear");
+    EXPECT_EQ(wear(kThemed), kThemed);
+    driver.wait(25);
+    EXPECT_EQ(wear(1), 1);
 }
 
 TEST_F(Reports, TheServersTroubleIsNoRefusal) {

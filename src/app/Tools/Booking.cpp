@@ -1,6 +1,7 @@
 #include "src/app/Tools/Booking.h"
 
 #include <algorithm>
+#include <map>
 #include <vector>
 
 #include "engine/base/Clock.h"
@@ -16,10 +17,11 @@ constexpr int64_t kSameFor = 10 * 60;  // seconds
 constexpr int kOutOfDate = 409;        // what the player saw is no longer so
 
 struct Unheard {
-    std::string asked, number;
+    std::string asked, number, chooses;
     int64_t until = 0;
 };
 std::vector<Unheard> unheard;
+std::map<std::string, std::string> lastChoices;  // the numbers of the last ones
 int answersSoFar = 0;
 PD::Topic anotherPlayer([] { unheard.clear(); });
 
@@ -43,18 +45,28 @@ std::string Booking::newNumber() {
     return std::to_string(Clock::millis()) + "-" + std::to_string(++last);
 }
 
-Booking::Booking(std::string asked, const RequestPara& para)
-    : number_(para.number), behind_(para.behind), asksAfresh_(para.asksAfresh), bagLoads_(BD::loads()) {
+Booking::Booking(std::string asked, const RequestPara& para, const std::string& chooses)
+    : number_(para.number),
+      chooses_(chooses),
+      behind_(para.behind),
+      asksAfresh_(para.asksAfresh),
+      bagLoads_(BD::loads()) {
     if (asked.empty() || !number_.empty()) return;
     asked_ = std::move(asked);
     const auto before = find(asked_);
     number_ = before == unheard.end() ? newNumber() : before->number;
     if (before != unheard.end()) unheard.erase(before);
+    if (chooses_.empty()) return;
+    std::erase_if(unheard, [&](const Unheard& one) { return one.chooses == chooses_; });
+    lastChoices[chooses_] = number_;
 }
+
+bool Booking::isReplaced() const { return !chooses_.empty() && lastChoices[chooses_] != number_; }
 
 void Booking::answered(const Reply& reply, const std::function<void()>& book) const {
     const bool repeated = reply["repeated"].flag(), silence = reply.unanswered();
-    if (silence && !asked_.empty()) unheard.push_back({asked_, number_, Clock::seconds() + kSameFor});
+    if (silence && !asked_.empty() && !isReplaced())
+        unheard.push_back({asked_, number_, chooses_, Clock::seconds() + kSameFor});
     repeated ? withPurseAsItIs(book) : book();
     if (!silence) ++answersSoFar;
     const bool good = reply.ok() || reply.done();
@@ -63,10 +75,6 @@ void Booking::answered(const Reply& reply, const std::function<void()>& book) co
     if (!good && !asksAfresh_) Events::dispatch(TM::REFUSED);
     if (reply["code"].integer() == kOutOfDate) BD::loadWhenCalm();
     else BD::booked(bagLoads_);
-}
-
-void Booking::replace(const std::string& link, const std::string& asked) {
-    std::erase_if(unheard, [&](const Unheard& one) { return one.asked != asked && one.asked.starts_with(link + "{"); });
 }
 
 bool Booking::isUnheard(const std::string& asked) { return find(asked) != unheard.end(); }

@@ -22,14 +22,14 @@ struct RequestPara;
 class Booking {
 public:
     Booking() = default;
-    Booking(std::string asked, const RequestPara& para);  // `asked`: link and parameters; "": nothing is sent
+    // `asked`: link and parameters; "": nothing is sent. Of what is chosen (`chooses`) the last counts: an earlier choice
+    // that nobody has answered is done anew when it is made again.
+    Booking(std::string asked, const RequestPara& para, const std::string& chooses = "");
     const std::string& number() const { return number_; }
     // `book` adds what the answer brings.
     void answered(const Reply& reply, const std::function<void()>& book) const;
 
     static std::string newNumber();
-    // Of what is chosen the last counts: others that nobody has answered are done anew when they are chosen again.
-    static void replace(const std::string& link, const std::string& asked);
     static bool isUnheard(const std::string& asked);
     // Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server
     // alone can tell what is too dear.
@@ -37,7 +37,9 @@ public:
     static int answers();  // so many have come
 
 private:
-    std::string asked_, number_;  // `asked_`: "" when whoever asks keeps the number
+    bool isReplaced() const;
+
+    std::string asked_, number_, chooses_;  // `asked_`: "" when whoever asks keeps the number
     bool behind_ = false, asksAfresh_ = false;
     int bagLoads_ = 0;
 };

@@ -201,12 +201,10 @@ void send(FlightRef flight) {
     if (!row) return Log::warn("没有找到linkName " + flight->link + ": it has no row in res/tables/links.json");
     flight->row = *row;
     if (!flight->params.isObject()) flight->params = Json::object();
-    flight->para.books |= row->chooses;
-    if (flight->para.books) {
-        const std::string asked = row->url.empty() ? "" : flight->link + flight->params.dump();
-        if (row->chooses) Booking::replace(flight->link, asked);
-        flight->booking = Booking(asked, flight->para);
-    }
+    flight->para.books |= !row->chooses.empty();
+    if (flight->para.books)
+        flight->booking =
+            Booking(row->url.empty() ? "" : flight->link + flight->params.dump(), flight->para, row->chooses);
     if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
     else addOrder(flight->link, flight->params);
 

@@ -10,7 +10,7 @@ struct LinkRow {
     bool encryptRequest = true, decryptResult = true;
     std::string mehodName = "nativeRequest_v2";
     bool isRemove = true;  // false: answers any number of times
-    bool chooses = false;  // another choice takes its place
+    std::string chooses;   // what it sets; another choice of the same takes its place
     int extraEncryptType = 0;
     int loadType = 0, loadAniType = 1;
     std::string defaultDatas;   // the reply where nothing is sent
