@@ -86,7 +86,7 @@ void BuildPanel::choose(int index) {
     for (int i = 1; i <= Kinds::kCount; ++i)
         for (const char* mark : {"/chosen", "/tick"}) setVisible(numbered("kind_", i) + mark, i == index);
     setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle2);
-    for (const char* part : {"hint", "costIcon", "cost"}) setVisible(part, true);
+    for (const char* part : {"hint", "costPlace", "cost"}) setVisible(part, true);
     showToken(node<Image>("costIcon"), offer.item);
     setText("cost", "x" + std::to_string(offer.num));
 }
