@@ -381,6 +381,8 @@ TEST_F(ChatWindow, ALongBroadcastMovesUp) {
     const double one = say("短");
     driver.wait(6);
     EXPECT_EQ(MainScene::root()->find("bugleScroll/news")->position().y, one);
+    say("我的礼包码：MANMAN，在个人主页兑换！");
+    EXPECT_LE(MainScene::root()->find("bugleScroll/news")->height(), MainScene::root()->find("bugleScroll")->height());
 }
 
 // A title belongs to two friends: one wears it with the other's name, and nobody without such a friend.

@@ -325,6 +325,16 @@ INSTANTIATE_TEST_SUITE_P(Touches, GuideTest,
                                     now.tapped;
                          });
 
+TEST_F(PopupsTest, WhatAGuideSaysPartsAtItsComma) {
+    const std::pair<const char*, const char*> cases[] = {{"美食值能换好东西，去看看", "美食值能换好东西，\n去看看"},
+                                                         {"好，去看看", "好，去看看"}};
+    for (const auto& [said, shown] : cases) {
+        AM::createGuide({.parent = root, .tipStr = said});
+        EXPECT_EQ(root->find<Text>("Text_tip")->text(), shown);
+        root->find("GameGuidePanel")->remove();
+    }
+}
+
 TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {
     AM::createGuide({.parent = root, .showFade = true});
     Node* dim = root->find("GameGuidePanel")->find("touch");

@@ -18,6 +18,7 @@ constexpr int kDim = 204, kFadeStep = 10;  // a frame
 constexpr int kAboveTarget = 1, kHand = 2;
 constexpr double kNextFrame = 0, kLetThrough = 0.1;  // until a touch beside the control closes a free guide
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
+constexpr std::string_view kComma = "，";
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
 constexpr double kBelowTarget = 130;                                   // where no room is above it
 constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
@@ -84,6 +85,11 @@ void GameGuidePanel::showTip() {
     if (para_.tipStr.empty()) return;
     auto text = node<Text>("Text_tip");
     text->setText(para_.tipStr);
+    if (const size_t comma = para_.tipStr.find(kComma); comma != std::string::npos) {  // where two lines part best
+        const double high = text->height();
+        text->setText(std::string(para_.tipStr).insert(comma + kComma.size(), "\n"));
+        if (text->height() > high) text->setText(para_.tipStr);
+    }
     bubble->setSize({bubble->width(), text->height() + 2 * kBubbleMargin + kBubbleEdge + kBubbleGlow});
     Layouts::refresh(*bubble);
     text->setY(bubble->height() - kBubbleMargin - kBubbleGlow);

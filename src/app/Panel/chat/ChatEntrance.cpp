@@ -72,12 +72,13 @@ private:
         say(AM::fmtStrByte(ChatHistory::getPlayerInfo(latest.id).nickname) + "：", kName);
         say(latest.content, kNews);
 
-        // What is a little too long for one line makes two of like length.
-        const double wide = node("bugleScroll")->width();
+        // What is a little too long for one line makes two of like length, unless a long word then needs a third.
+        const double wide = node("bugleScroll")->width(), view = node("bugleScroll")->height();
         text->setBox({});
         const double all = text->width();
         text->setBox({all > wide ? std::min(wide, all / 2 + kFont) : wide, 0});
-        const double view = node("bugleScroll")->height(), high = text->height();
+        if (text->height() > view) text->setBox({wide, 0});
+        const double high = text->height();
         const bool oneLine = high < kOneLine;
         const Vec2 top{0, oneLine ? (view + high) / 2 : view}, end{0, high};
         text->setPosition(top);
