@@ -86,7 +86,8 @@ private:
         const auto [end, bad] = std::from_chars(length.data(), length.data() + length.size(), size);
         if (!length.empty() && (bad != std::errc() || end != length.data() + length.size())) return refuse(400);
         if (!header(head, "transfer-encoding").empty()) return refuse(411);
-        const bool picture = head.starts_with("POST /upload");
+        std::istringstream(head) >> method_ >> target_;
+        const bool picture = method_ == "POST" && target_.substr(0, target_.find('?')) == "/upload";
         if (size > (picture ? kLargestPicture : kLargestBody)) return refuse(413);
         size_ = size;
         if (picture) port_.makeRoom(from_);
@@ -97,19 +98,16 @@ private:
                 if (error) return self->end();
                 self->complete_ = true;
                 self->endAfter(kToBeAnswered);  // one may be dropped on purpose: its client finds out by itself
-                self->ask(head, self->bytes_.substr(head.size(), size));
+                self->ask(self->bytes_.substr(head.size(), size));
             });
     }
 
-    void ask(const std::string& head, std::string body) {
-        std::istringstream first(head);
-        std::string method, target;
-        first >> method >> target;
-        if (method != "GET" && method != "POST") return refuse(405);
+    void ask(std::string body) {
+        if (method_ != "GET" && method_ != "POST") return refuse(405);
         const auto done = [self = shared_from_this(), here = socket_.get_executor()](WebAnswer answer) {
             asio::post(here, [self, answer = std::move(answer)]() mutable { self->answer(std::move(answer)); });
         };
-        port_.turns_.take(from_, [&ask = port_.ask_, method, target, body = std::move(body), done] {
+        port_.turns_.take(from_, [&ask = port_.ask_, method = method_, target = target_, body = std::move(body), done] {
             ask(method, target, body, done);
         });
     }
@@ -148,7 +146,7 @@ private:
     asio::steady_timer clock_;
     asio::ip::address from_;
     WebPort& port_;
-    std::string bytes_;
+    std::string bytes_, method_, target_;
     WebAnswer answer_;
     bool complete_ = false;
     size_t size_ = 0;  // of the body, once it is known

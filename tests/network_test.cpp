@@ -164,11 +164,14 @@ TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {
     EXPECT_EQ(statusOf("/link/any", 60 << 10), 200);
     EXPECT_EQ(statusOf("/link/any", 65 << 10), 413);
     EXPECT_EQ(statusOf("/upload", 3 << 20), 200);
+    EXPECT_EQ(statusOf("/upload?accid=a&lt=a", 3 << 20), 200);
     struct Case {
         const char *request, *status;
     };
     for (const Case& c : {Case{"POST /link/a HTTP/1.1\r\nContent-Length: -1\r\n\r\n", "400"},
                           {"POST /link/a HTTP/1.1\r\ncontent-length: 99999999999\r\n\r\n", "413"},
+                          {"POST /uploadit HTTP/1.1\r\nContent-Length: 100000\r\n\r\n", "413"},
+                          {"POST /upload/it?a HTTP/1.1\r\nContent-Length: 100000\r\n\r\n", "413"},
                           {"POST /link/a HTTP/1.1\r\nTransfer-Encoding: chunked\r\n\r\n", "411"},
                           {"\r\n\r\n", "405"}}) {
         Client client(options.host, options.httpPort);
