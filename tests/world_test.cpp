@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <regex>
 #include <set>
 
 #include "server/Economy.h"
@@ -204,6 +205,38 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     me.send(Messages::LeaveTeam);
     pass(1000);
     EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
+}
+
+TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
+    Visitor me(*server, Channel::chat);
+    me.logIn("me", {}, Messages::LoginInChat);
+    const std::string friendly = Resident{7}.accid();
+    auto answerTo = [&](const char* line) {
+        me.heard.clear();
+        me.send(Messages::SendChatMsg, {{"chatId", "friend_0"},
+                                        {"msgId", "1001"},
+                                        {"content", Json::list({line})},
+                                        {"receiveUser", {{"accid", friendly}}}});
+        pass(10'000);
+        for (const auto& [id, body] : me.heard)
+            if (body["sendUser"]["accid"] == friendly) return body["content"][0].text();
+        return std::string("silence");
+    };
+    const std::pair<const char*, const char*> talk[] = {
+        {"同学打我，我不想活了", "家里人"}, {"没有人跟我玩", "抱抱|有我呢"}, {"我又输了", "再来|尾巴还在"},
+        {"家族币怎么花？", "家族商店"},     {"我拿下了金龙", "恭喜|追上你"}, {"我的电话是12345", "小秘密"}};
+    for (const auto& [said, wanted] : talk) {
+        const std::string answer = answerTo(said);
+        EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
+    }
+    for (const char* said : {"家族币怎么花？", "今天下雨了", "没有人跟我玩"}) {
+        std::string last;
+        for (int i = 0; i < 6; ++i) {
+            const std::string next = answerTo(said);
+            EXPECT_NE(next, last);
+            last = next;
+        }
+    }
 }
 
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {

@@ -25,13 +25,36 @@ void send(LocalServer& server, const std::string& resident, double after, const 
     server.act(resident, after, "#" + std::to_string(Messages::SendChatMsg), message);
 }
 
-std::string answerTo(const std::string& text, const Resident& who) {
+// The last answer on each shared channel, and of each resident to each player: nobody hears the same one twice in a row.
+struct LastAnswers {
+    explicit LastAnswers(LocalServer&) {}
+    std::string& of(const std::string& talk) {
+        constexpr size_t kMany = 10'000;
+        if (lines.size() >= kMany) lines.clear();
+        return lines[talk];
+    }
+    std::map<std::string, std::string> lines = {};
+};
+
+// The first row that finds one of its words answers; another line follows when that one has no other to say.
+std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
+                     const std::string& to) {
+    std::string& last = server.running<LastAnswers>().of(to.empty() ? channel : who.accid() + " " + to);
     const Json& talk = table("talk");
-    auto one = [&](const Json& lines) { return lines[who.pick(text, int(lines.size()))].text(); };
-    for (const Json& answer : talk["answers"])
-        for (const Json& word : answer["heard"])
-            if (text.find(word.text()) != text.npos) return one(answer["said"]);
-    return one(talk["otherwise"]);
+    auto one = [&](const Json& lines) {
+        const int many = int(lines.size()), at = who.pick(text, many);
+        return lines[lines[at].text() == last ? (at + 1) % many : at].text();
+    };
+    auto hears = [&](const Json& row) {
+        return std::ranges::any_of(row["heard"], [&](const Json& word) { return text.find(word.text()) != text.npos; });
+    };
+    std::string line = last;
+    for (const Json& row : talk["answers"]) {
+        if (!hears(row)) continue;
+        line = one(row["said"]);
+        break;
+    }
+    return last = line == last ? one(talk["otherwise"]) : line;
 }
 
 // A face is answered with a face.
@@ -41,7 +64,9 @@ void answer(LocalServer& server, const std::string& resident, const std::string&
     const int after = kReads + who.pick("types " + text, kTypes);
     const bool face = kind != kText;
     send(server, resident, after, channel, face ? kFace : kText,
-         face ? std::to_string(kFirstFace + who.pick("smiles " + text, kFaces)) : answerTo(text, who), to);
+         face ? std::to_string(kFirstFace + who.pick("smiles " + text, kFaces))
+              : answerTo(server, text, who, channel, to),
+         to);
 }
 
 // --- What they do by themselves
@@ -138,5 +163,6 @@ void answerOn(Call& call, const std::string& channel, const std::string& kind, c
     answer(call.server, who, channel, kind, text);
     const std::string other = somebodyOn(call.server, channel + "?");
     if (!other.empty() && other != who && Resident::byId(other).pick(text, kAgrees) == 0)
-        say(call.server, other, kReads + 2 * kTypes, channel, lineFrom(call.server, "otherwise"));
+        say(call.server, other, kReads + 2 * kTypes, channel,
+            answerTo(call.server, text, Resident::byId(other), channel, ""));
 }
