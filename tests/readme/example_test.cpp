@@ -1,6 +1,8 @@
-// The screen that the README shows works as it stands there.
+// The screen that the README shows works as it stands there, and so do the commands of both READMEs.
+#include <cstdio>
 #include <fstream>
 #include <iterator>
+#include <regex>
 
 #include "tests/disk.h"
 #include "tests/harness.h"
@@ -24,5 +26,27 @@ TEST(Readme, ItsScreenOpensAndPays) {
     game.playAll({"open GiftPanel", "expect text GiftPanel 每日礼包", "tap btn_get", "wait 1",
                   "expect text rewardPanel3 x500*", "expect sums", "tap rewardPanel3/sureBtn", "open GiftPanel",
                   "tap btn_get", "expect text TipPanel 今天已经领过啦"});
+}
+
+std::string helpOf(const std::string& program) {
+    std::string help;
+    FILE* out = popen((PROGRAMS + program + " --help 2>&1").c_str(), "r");
+    for (char line[256]; out && fgets(line, sizeof line, out);) help += line;
+    if (out) pclose(out);
+    return help;
+}
+
+TEST(Readme, ItsCommandsAreUnderstood) {
+    const std::regex command("\n    (?:\\$ )?(\\./run|build/snake-server)([^\n]*)"), option("--[a-z-]+");
+    for (const char* file : {"README.md", "README.zh.md"}) {
+        const std::string text = textOf(file);
+        int commands = 0;
+        for (std::sregex_iterator one(text.begin(), text.end(), command), end; one != end; ++one, ++commands) {
+            const std::string help = helpOf((*one)[1] == "./run" ? "snake" : "snake-server"), rest = (*one)[2];
+            for (std::sregex_iterator word(rest.begin(), rest.end(), option); word != end; ++word)
+                EXPECT_NE(help.find("  " + word->str() + " "), help.npos) << file << ": " << one->str();
+        }
+        EXPECT_GE(commands, 4) << file;
+    }
 }
 }  // namespace
