@@ -460,6 +460,21 @@ TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
     EXPECT_EQ(town.server.account("200001")["history"]["matches"], 0);
 }
 
+// A slow disk, say. Nobody has seen anything of that time, so nobody's snake has to race through it.
+TEST_F(TwoInARoom, WhenTheServerStandsStillTheMatchGoesOnWhereItWas) {
+    meet("rank");
+    for (const double still : {3.0, 20.0}) {
+        play(10);
+        const int64_t before = near.feed->field().world().ticks();
+        town.now += still;
+        play(2);
+        EXPECT_LE(near.feed->field().world().ticks(), before + 3 * arena::kTicksPerSecond + 6) << still;
+        EXPECT_GE(near.feed->field().world().ticks(), before + 2 * arena::kTicksPerSecond) << still;
+        for (const arena::Player& one : near.feed->field().players()) EXPECT_FALSE(one.mind) << still;
+    }
+    EXPECT_EQ(near.feed->differed() + far.feed->differed(), 0);
+}
+
 TEST_F(TwoInARoom, WhoHasPlayedMostOfAMatchIsPaidThoughNobodySeesItsEnd) {
     near.wait("rank");
     town.pass(12);

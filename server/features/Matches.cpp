@@ -11,6 +11,7 @@ namespace {
 // Milliseconds. By then line-up and dress contest are over.
 constexpr int64_t kPreparation = 12'000;
 constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
+constexpr int64_t kCaughtUp = 1000;          // milliseconds that it goes faster for; games show nearly as much ahead
 constexpr double kLooksAgain = 0.2;          // whether somebody has come to a match that stands
 constexpr int64_t kSilent = 5000;            // milliseconds: each game says every 2 s that it is there
 constexpr int64_t kFirstWord = 300;          // ... and answers the first ticks that it hears at once
@@ -137,7 +138,16 @@ void Matches::step(int64_t id) {
     }
 }
 
+// What the server itself has stood still for is nobody's time: else snakes would race until it is made up for.
+void Matches::putOff(Match& match) {
+    const int64_t behind = (clock(match) - match.field->world().ticks()) * 1000 / arena::kTicksPerSecond;
+    if (match.stands || behind <= kCaughtUp) return;
+    match.begins += behind - kCaughtUp;
+    for (Seat& seat : match.seats) seat.heard = std::min(seat.heard + behind - kCaughtUp, server_.steady());
+}
+
 void Matches::goOn(int64_t id, Match& match) {
+    putOff(match);
     const int64_t lasts = server_.steady() - match.begins, from = match.field->world().ticks(), due = clock(match);
     if (!match.cut && !goesOn(match)) {
         const bool joined = std::ranges::any_of(match.seats, [](const Seat& seat) { return seat.joined > 0; });

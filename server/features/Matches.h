@@ -64,6 +64,7 @@ private:
     void stepAfter(double seconds, int64_t id);
     void planTurn();
     void step(int64_t id);
+    void putOff(Match& match);
     void goOn(int64_t id, Match& match);
     void breakOff(int64_t id);
     bool goesOn(const Match& match) const;
