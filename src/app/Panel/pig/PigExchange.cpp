@@ -1,4 +1,13 @@
-// What the farm tells the server, and what the server tells of it.
+// What the farm tells the server, and what the server tells of it. The game reckons what the table earns, the server
+// alone grants, and whatever gets lost on the way, each thing counts once:
+//
+//   1. The last report of the table (`report`) goes again (`goesAgain`) until it is answered, also without the board.
+//   2. It tells how much of all that was ever granted has been heard of (`heard`), without what the wheel has yet to
+//      show (`heldBack`); the server adds the rest.
+//   3. Each absence is asked about until its gold is heard of (`absences`). No report goes before.
+//   4. After a silence the whole account is loaded afresh; the load asked for last counts (`loadsAsked`, `loadShown`).
+//   5. Food value that the player has yet to take is left out of that load (`heldFoodMoney`), also where the load comes
+//      before the level's own answer (`countedLevel`).
 
 #include <algorithm>
 #include <deque>
