@@ -327,6 +327,15 @@ TEST_F(Content, NoNameIsTakenTwice) {
         const auto twice = std::ranges::adjacent_find(names);
         EXPECT_EQ(twice == names.end() ? "" : *twice, "");
     }
+    for (const auto& entry : fs::directory_iterator("res/tables")) {  // of two rows with one number, one would be lost
+        std::istringstream lines(Files::read(fs::absolute(entry.path()).string()).value_or(""));
+        std::set<std::string> rows;
+        for (std::string line; std::getline(lines, line);) {
+            const std::string row = line.substr(0, line.find("\": "));
+            if (row == line || !row.starts_with("  \"")) continue;
+            EXPECT_TRUE(rows.insert(row).second) << entry.path() << " has two rows" << row << "\"";
+        }
+    }
 
     auto atStart = [] {
         std::string lines;
