@@ -88,6 +88,27 @@ TEST_F(AloneAtTheServer, AMeleeIsWonByWhicheverReportIsHeard) {
     EXPECT_NE(account().dump().find(R"("kills":35)"), std::string::npos) << "for the tasks";
 }
 
+TEST_F(AloneAtTheServer, TenMeleesADayArePaid) {
+    int paid = 0;
+    for (int i = 0; i < 12; ++i) {
+        const std::string match = std::to_string(i);
+        begin("big_fight_roomId", "big_fight_resurrection_popup", match);
+        pass(200);
+        const Json won{{"gear", 0}, {"score", 10}, {"gameTime", 150}, {"match", match}, {"roomId", room}};
+        paid += ask("big_fight_settle", won)["code"] == 0;
+    }
+    EXPECT_EQ(paid, 10);
+}
+
+TEST_F(AloneAtTheServer, RevivalCardsThatRunOutGoFirst) {
+    constexpr int kCard = 45001, kTimedCard = 45047;
+    account().put("bag").set(std::to_string(kCard), 3);
+    account().set("timedItems", Json::list({Json{{"id", kTimedCard}, {"num", 3}, {"limit", now / 1000 + 60}}}));
+    for (const char* number : {"first", "second", "third"})  // the third one takes two cards
+        EXPECT_EQ(ask("survive_resurrection", {{"type", 0}, {"number", number}})["code"], 0);
+    EXPECT_EQ(has(kCard), 2);
+}
+
 TEST_F(AloneAtTheServer, WhatWasNotPlayedBringsNothing) {
     const auto gains = [&](const char* start, const char* settle, Json result, int64_t seconds) {
         const Json begun = ask(start, result);

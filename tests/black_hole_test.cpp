@@ -1,5 +1,7 @@
 // The way into the black hole: its lobby, the team's room, and the train that waits for forty players.
 
+#include "src/app/Panel/devour/EscapePenalty.h"
+#include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
@@ -106,4 +108,12 @@ TEST_F(BlackHole, AnInvitationThatIsAcceptedWhileTheLobbyLoadsOpensTheRoomOnce) 
     for (const auto& child : MainScene::root()->find("DevourPanel")->children())
         rooms += child->name() == "DevourMatchingPanel";
     EXPECT_EQ(rooms, 1);
+}
+
+TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
+    playAll({R"(reply seeAdRunPunishment {"code":0})"});
+    PD::devourPenalty = 3;
+    EscapePenalty::restore(nullptr, {});
+    driver.wait(1);
+    EXPECT_EQ(PD::devourPenalty, 0);
 }

@@ -99,6 +99,15 @@ TEST_F(Reports, TheServersTroubleIsNoRefusal) {
     EXPECT_EQ(left(), 90);
 }
 
+TEST_F(Reports, WhatARepeatedAnswerBringsIsNotAddedAgain) {
+    play(R"(reply colorful_exchange {"code":0,"repeated":true})");
+    const double cards = PD::packet.reviveCard;
+    const auto book = [&](const Reply&) { PD::setReviveCard(cards + 1); };
+    Machine::claim(nullptr, "colorful_exchange", {{"num", 1}}, {.book = book});
+    driver.wait(0.2);
+    EXPECT_EQ(PD::packet.reviveCard, cards);
+}
+
 TEST_F(Reports, WhatNobodyAnsweredIsShownAsTheServerHasIt) {
     play("account skins.owned [1,2,3]");
     play("lose set_skin");

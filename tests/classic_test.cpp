@@ -603,15 +603,20 @@ TEST_F(Classic, APassThatIsHeardInTheNextRunCounts) {
 
 TEST_F(Classic, ARevivalIsGivenBackOnlyToWhoNeverHeardOfIt) {
     enter();
-    for (int more : {0, 1}) {
+    struct {
+        int more;  // apples after the revival
+        double after;
+        int back;
+    } const ends[] = {{0, 3, 20}, {1, 3, 0}, {0, 61, 0}};
+    for (const auto& [more, after, back] : ends) {
         const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];
         driver.wait(10);
         const Json fell{{"stage", 1}, {"gameId", id}, {"score", 5}, {"type", 0}};
         EXPECT_EQ(ask("classic_revive", fell)["data"]["spend"], 20);
         const int64_t before = diamondsKept();
-        driver.wait(3);
+        driver.wait(after);
         EXPECT_EQ(ask("classic_fail", Json(fell).set("score", 5 + more))["code"], 0);
-        EXPECT_EQ(diamondsKept() - before, more ? 0 : 20);
+        EXPECT_EQ(diamondsKept() - before, back) << after;
     }
     // The word of a pass is late, and the run goes on.
     const Json id = ask("classic_start", {{"stage", 1}})["data"]["gameId"];

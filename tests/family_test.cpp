@@ -208,6 +208,10 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     ASSERT_NE(told, head.heard.end());  // without a question
     EXPECT_EQ(told->second["uniqueId"], task["uniqueId"]);
     EXPECT_FALSE(told->second.has("acceptor"));
+
+    const int64_t before = diamonds();
+    for (int i = 0; i < 4; ++i, now += kHour / 10) EXPECT_TRUE(ask(head, FAMILY_TASK_REFRESH, common()).exists());
+    EXPECT_EQ(diamonds(), before - 5);  // three are free
 }
 
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {

@@ -566,6 +566,7 @@ TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {
     askAfresh();
     play("clear");  // reported again, it is answered
     driver.wait(5);
+    EXPECT_EQ(PigData::foodMoney, 5);
     askAfresh();
     EXPECT_EQ(PigData::foodMoney, 5);
     for (const char* button : {"PigLevelUpPanel/btn_get", "PigGetFoodValuePanel/btn_get"}) {

@@ -94,6 +94,12 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     expectSame();
 }
 
+TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {
+    PD::passTaskList = Json::parse(R"({"list":[{"state":1},{"state":2}]})");
+    Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+    for (const char* mark : {"task_1/ready", "task_2/done"}) EXPECT_TRUE(driver.shown(mark)) << mark;
+}
+
 TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
     auto points = [] {
         int64_t sum = 0;

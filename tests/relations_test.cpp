@@ -175,7 +175,8 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     ASSERT_TRUE(answer("ben", "anna", 1));
     const Json claim{{"taskKey", listOf("anna", "achievement_task_list")[kBestie]["taskKey"]}, {"type", 0}};
     EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
-    ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40003}, {"propNum", 6}, {"toAccid", "ben"}, {"send_type", 1}}));
+    const Json gift{{"propId", 40003}, {"propNum", 6}, {"toAccid", "ben"}, {"send_type", 1}};
+    ASSERT_TRUE(did("anna", "sendGift", gift));
     EXPECT_EQ(listOf("ben", "my_relationship")[0]["guardLevel"], 2);
     const Json row = listOf("anna", "achievement_task_list")[kBestie];
     EXPECT_EQ(row["status"], 2);
@@ -200,6 +201,8 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     now += 8 * 24 * 3600'000LL;
     EXPECT_EQ(value("week"), 0);
     EXPECT_EQ(value("total"), 60);
+    ASSERT_TRUE(did("anna", "sendGift", gift));
+    EXPECT_EQ(value("week"), 60);
 }
 
 // With the first login after it, whoever that is. The gift itself brings a title to who gives it away.

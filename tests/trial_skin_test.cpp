@@ -3,6 +3,7 @@
 #include "engine/text/Text.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/Hall.h"
+#include "src/app/Tools/TrialSkin.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -177,12 +178,12 @@ TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
 TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
     Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     const struct {
-        const char *link, *lines;  // the last tap begins a match
-    } ways[] = {{"fight_start", "tap modeWj"},
-                {"big_fight_roomId", "tap modeDld; wait 2; tap 220,400"},
-                {"baping_fight_activityInfo", "tap modeMore; wait 1; tap btn_pipe"},
-                {"survival_start", "tap modeMore; wait 1; tap btn_survival"}};
-    for (const auto& [link, lines] : ways) {
+        const char *link, *mode, *lines;  // the last tap begins a match
+    } ways[] = {{"fight_start", "fight", "tap modeWj"},
+                {"big_fight_roomId", "bigFight", "tap modeDld; wait 2; tap 220,400"},
+                {"baping_fight_activityInfo", "pipeline", "tap modeMore; wait 1; tap btn_pipe"},
+                {"survival_start", "survival", "tap modeMore; wait 1; tap btn_survival"}};
+    for (const auto& [link, mode, lines] : ways) {
         SCOPED_TRACE(link);
         house.server([](LocalServer& server) { server.account(PD::user.accid).put("history").set("matches", 6); });
         const auto begin = [&, lines = std::string(lines)](const std::string& how) {
@@ -198,11 +199,13 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
         driver.wait(4);
         EXPECT_TRUE(house.takeSent("phone AD"));
         play("clear");
+        EXPECT_TRUE(TrialSkin::kept(mode).exists());
         if (driver.shown("btn_use")) tap("btn_use");
         else begin("try ");  // its window may stand there
         ASSERT_TRUE(reach("fight"));
         EXPECT_FALSE(house.takeSent("phone AD"));
         EXPECT_TRUE(PD::gameTryOutSkinId);
+        EXPECT_FALSE(TrialSkin::kept(mode).exists());
         MainScene::gotoScene(MainScene::hall);
         driver.wait(3);
     }
