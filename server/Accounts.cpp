@@ -32,6 +32,16 @@ std::vector<void (*)(Json&)>& bringOvers() {
     return all;
 }
 
+// A first start leaves an empty file on a full disk. One with something in a log beside it has been more than that.
+bool neverUsed(const std::string& file) {
+    const auto empty = [&](const char* part) {
+        std::error_code missing;
+        const auto size = std::filesystem::file_size(file + part, missing);
+        return missing || size == 0;
+    };
+    return empty("") && empty("-wal") && empty(".journal");
+}
+
 bool writeAll(int file, std::string_view bytes) {
     while (!bytes.empty()) {
         ssize_t n = ::write(file, bytes.data(), bytes.size());
@@ -96,7 +106,7 @@ void Accounts::lock() {
 void Accounts::load() {
     if (file_.empty()) return;
     lock();
-    if (std::filesystem::exists(file_) && !Store::is(file_)) takeOver();
+    if (std::filesystem::exists(file_) && !Store::is(file_) && !neverUsed(file_)) takeOver();
     try {
         store_ = std::make_unique<Store>(file_);
         read();

@@ -241,6 +241,7 @@ TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
     ServerOptions options = ground.options(folder.file("accounts.db"));
     options.beginsAnew = false;
     EXPECT_NO_THROW(LocalServer{options});
+    folder.write("accounts.db-wal", "of players");
     for (std::string bytes :
          {std::string(), std::string("{\"a\": {\"wal"), "SQLite format 3" + std::string(9000, '\0')}) {
         folder.write("accounts.db", bytes);
@@ -248,6 +249,26 @@ TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
         std::string kept;
         EXPECT_TRUE(readWhole(options.accountFile, kept));
         EXPECT_EQ(kept, bytes);
+    }
+}
+
+TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
+    for (const rlim_t room : {0, 1, 1000, 4096, 5000, 8192, 12'000, 20'000, 40'000}) {
+        Ground ground;
+        Folder folder;
+        ServerOptions options = ground.options(folder.file("accounts.db"));
+        options.beginsAnew = false;
+        try {
+            FullDisk full(room);
+            LocalServer server(options);
+        } catch (const std::exception&) {
+        }
+        for (int64_t start = 1; start <= 2; ++start) {
+            LocalServer server(options);
+            Visitor player(server, Channel::game);
+            player.logIn("a");
+            EXPECT_EQ(link(server, "test_count")["data"]["count"], start) << room;
+        }
     }
 }
 
