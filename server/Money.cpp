@@ -177,6 +177,7 @@ Json reward(Call& call, const Goods& goods) {
 
 int64_t gameDay(int64_t now) { return (now + kChina) / (kDay * 1000); }
 int64_t dayStart(int64_t day) { return day * kDay * 1000 - kChina; }
+int64_t pauseEnd(int64_t until, int64_t now, int64_t longest) { return until - now > longest ? 0 : until; }
 
 int64_t vipSeconds(const Json& account, int64_t now) {
     const int64_t until = account["vip"]["until"].integer();

@@ -58,6 +58,8 @@ Json bagChanges(const Undo& before, const Json& after);
 
 int64_t gameDay(int64_t now);   // counts the days; a new one begins at midnight in China
 int64_t dayStart(int64_t day);  // that midnight, in milliseconds
+// The end of a pause. 0 for one that would last longer than it may: it began while the clock was ahead.
+int64_t pauseEnd(int64_t until, int64_t now, int64_t longest);
 
 // The ad-free time: seconds left at `now` (in milliseconds), -1 for ever, 0 none.
 int64_t vipSeconds(const Json& account, int64_t now);

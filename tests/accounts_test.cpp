@@ -303,3 +303,50 @@ TEST(Accounts, AClockThatGoesBackPaysNothingTwiceAndSilencesNobody) {
         EXPECT_EQ(server.list("endless day " + std::to_string(periodAt(Period::day, ground.now)) + " ").size(), 1);
     }
 }
+
+// A pause is as long as ever, and stamina grows, once the clock is right again.
+TEST(Accounts, NobodyWaitsForAClockThatWasAhead) {
+    constexpr int64_t kHour = 3600'000;
+    for (const int64_t ahead : {5 * kHour, 24 * kHour}) {
+        Ground ground;
+        ServerOptions options = ground.options();
+        options.veterans = true;
+        LocalServer server(options);
+        Visitor player(server, Channel::game), friendly(server, Channel::game);
+        player.logIn("a"), friendly.logIn("b");
+        server.account("a").put("wallet").set("diamonds", 100'000);
+        const auto answers = [&](int message, const Json& body = Json::object()) {
+            player.heard.clear();
+            player.send(message, body);
+            return std::ranges::any_of(player.heard, [&](const auto& one) { return one.first == message; });
+        };
+        const auto good = [&](const char* name, const Json& params) { return link(server, name, params)["code"] == 0; };
+        friendly.send(Messages::FAMILY_CREATE, {{"familyName", "星星"}, {"styles", Json::object()}});
+        const Json home{{"familyIndex", server.account("b")["familyId"]}};
+        const std::pair<const char*, std::function<bool()>> all[] = {
+            {"free food value", [&] { return good("foodValueReceive", {}); }},
+            {"a revival card",
+             [&] {
+                 return good("seeAdGetReward", {{"id", 1}});
+             }},
+            {"an invitation",
+             [&] {
+                 return answers(Messages::Invitation, {{"accid", "b"}, {"gameModel", "rank"}});
+             }},
+            {"families for all", [&] { return answers(Messages::FAMILY_FAST_APPLY); }},
+            {"a family", [&] { return answers(Messages::FAMILY_JOIN, home) && answers(Messages::FAMILY_QUIT); }},
+        };
+        ground.now += ahead;
+        const auto power = [&] { return link(server, "classic_index")["data"]["power"]["power"].integer(); };
+        link(server, "classic_start", {{"stage", 1}});
+        const int64_t left = power();
+        for (const auto& [what, get] : all) EXPECT_TRUE(get()) << what;
+        for (const auto& [what, get] : all) EXPECT_FALSE(get()) << what;
+        ground.now -= ahead;
+        power();
+        for (const auto& [what, get] : all) EXPECT_TRUE(get()) << what;
+        for (const auto& [what, get] : all) EXPECT_FALSE(get()) << what;
+        ground.now += kHour;
+        EXPECT_GT(power(), left);
+    }
+}

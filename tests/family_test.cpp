@@ -212,6 +212,11 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     const int64_t before = diamonds();
     for (int i = 0; i < 4; ++i, now += kHour / 10) EXPECT_TRUE(ask(head, FAMILY_TASK_REFRESH, common()).exists());
     EXPECT_EQ(diamonds(), before - 5);  // three are free
+
+    now += 24 * kHour;  // by mistake, while a new task is ordered
+    const Json next = ask(head, FAMILY_TASK_REFRESH, common())["task"];
+    now -= 24 * kHour;
+    EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", next["uniqueId"]}}).exists());
 }
 
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {

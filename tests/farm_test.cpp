@@ -297,8 +297,8 @@ TEST_F(Farm, AClockThatIsPutBackDelaysNothingForLong) {
         now -= 10 * 24 * 3600'000LL;
     }
     const Json data = ask("pig_getInfo")["data"];
-    EXPECT_LE(data["store"]["video_buy_cd"].integer(), 300);
-    EXPECT_LE(data["video_food_value"]["cd"].integer(), 600);
+    EXPECT_EQ(data["store"]["video_buy_cd"].integer(), 0);
+    EXPECT_EQ(data["video_food_value"]["cd"].integer(), 0);
     EXPECT_LE(data["food_value_drop"]["recover_time"].integer(), 1800);
     EXPECT_EQ(data["offline"]["gold_offline"].integer(), 0);
 }

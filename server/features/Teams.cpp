@@ -17,7 +17,7 @@
 namespace {
 enum Whereabouts { offline, idle, matching, playing, inTeam, busy = 99, busyForLong, elsewhere };
 enum Complaint { notIdle = 25, full = 28, refusedLately, tooMany, shielded, notUnlocked = 1240, begun = 1242 };
-constexpr int64_t kBetweenInvitations = 15'000;
+constexpr int64_t kBetweenInvitations = 15'000, kLongestShield = 300'000;  // milliseconds
 constexpr size_t kRankSeats = 5, kDevourSeats = 8;
 
 const std::string kList = "team ";  // and its id: who is in it
@@ -101,8 +101,9 @@ void invite(Call& call) {
                         model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
     Json& guests = invitationsOf(call.server.account(guest)).put(call.accid);
     const int64_t now = call.server.now();
-    if (now < guests["shield"].integer()) return complain(call, refusedLately, Messages::Invitation);
-    if (guests.has("at") && now - guests["at"].integer() < kBetweenInvitations)
+    if (pauseEnd(guests["shield"].integer(), now, kLongestShield) > now)
+        return complain(call, refusedLately, Messages::Invitation);
+    if (pauseEnd(guests["at"].integer() + kBetweenInvitations, now, kBetweenInvitations) > now)
         return complain(call, tooMany, Messages::Invitation);
     std::string team = teamOf(call.account);
     if (!team.empty() && membersOf(call.server, team).size() >= seatsOf(model))

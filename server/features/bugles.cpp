@@ -25,7 +25,7 @@ Json buy(Call& call) {
 bool isMuted(Call& call) {
     const int64_t now = call.server.now(), minute = now / kMinute;
     Json& shouts = call.account.put("shouts");
-    if (shouts["mutedUntil"].integer() > now) return true;
+    if (pauseEnd(shouts["mutedUntil"].integer(), now, kSilence) > now) return true;
     if (shouts["minute"].integer() != minute) shouts.set("minute", minute).set("count", 0);
     if (shouts.add("count", 1)["count"].integer() <= kMostShouts) return false;
     shouts.set("mutedUntil", now + kSilence);

@@ -54,7 +54,8 @@ Json& powerOf(Call& call) {
     const auto grows = numbersIn(config("aotoPram").text());  // each so many minutes, so much
     Json& power = recordOf(call.account).put("power");
     if (!power.has("now")) power = {{"now", most}, {"at", now}};
-    const int64_t rounds = std::max<int64_t>(0, now - power["at"].integer()) / (grows[0] * kMinute);
+    if (power["at"].integer() > now) power.set("at", now);  // the clock was ahead
+    const int64_t rounds = (now - power["at"].integer()) / (grows[0] * kMinute);
     if (power["now"].integer() < most) power.set("now", std::min(most, power["now"].integer() + rounds * grows[1]));
     power.add("at", rounds * grows[0] * kMinute);
     if (power["now"].integer() >= most) power.set("at", now);

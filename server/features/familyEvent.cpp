@@ -123,9 +123,13 @@ void drop(Json& task) { task.set("status", int(open)).set("current", 0).set("by"
 // A list with as many tasks as belong there. Who was too slow has lost theirs, and who has left the family.
 void keepUp(LocalServer& server, Json& event, Kind kind, const Json& members = {}) {
     Json& tasks = event.put("tasks");
+    const int64_t now = server.now();
     for (int i = 0; i < int(tasks.size()); ++i) {
+        const int64_t comes = tasks[i]["refreshCdTime"].integer();
+        if (pauseEnd(comes, now, kNewTaskTakes * 1000) != comes) tasks.item(i).set("refreshCdTime", 0);
         if (tasks[i]["status"] != int(accepted)) continue;
-        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 <= server.now();
+        if (tasks[i]["at"].integer() > now) tasks.item(i).set("at", now);  // the clock was ahead
+        const bool late = tasks[i]["at"].integer() + kTimeForTask * 1000 <= now;
         const std::string who = tasks[i]["by"].text();
         if (!late && (kind != common || members.has(who))) continue;
         drop(tasks.item(i));

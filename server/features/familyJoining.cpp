@@ -23,6 +23,18 @@ constexpr size_t kMostFound = 50,
 constexpr size_t kMostRequests = 100, kMostApplied = 50;  // open ones of a family, and of a player
 constexpr size_t kMostInvited = 30;                       // in one message
 
+// Until when the player, or the family, has to wait before the next one.
+int64_t nextJoin(const Call& call) {
+    return pauseEnd(call.account["family"]["nextJoin"].integer(), call.server.now(),
+                    kHoursBetweenFamilies * 60 * kMinute);
+}
+int64_t nextFastApply(const Call& call) {
+    return pauseEnd(call.account["family"]["nextFastApply"].integer(), call.server.now(), kBetweenFastApplies);
+}
+int64_t nextInviteAll(Call& call) {
+    return pauseEnd(ownFamily(call)["nextInviteAll"].integer(), call.server.now(), kBetweenInvitations);
+}
+
 constexpr const char *kInvitation = "1010", *kFounded = "1011";
 
 // A card in the chat that leads to the caller's family.
@@ -66,12 +78,12 @@ Json list(Call& call) {
     for (int64_t i = here.first; i < here.end; ++i) rows.push(familyInfo(call, all[size_t(i)], i + 1));
     Json reply{{"pageResp", {{"pageNum", page}, {"pages", (int64_t(all.size()) + size - 1) / size}}},
                {"families", rows},
-               {"nextFamilyJoinEnableTime", call.account["family"]["nextJoin"].integer()}};
+               {"nextFamilyJoinEnableTime", nextJoin(call)}};
     if (page > 1) return reply;
     const bool some = std::any_of(all.begin(), all.begin() + int(std::min(all.size(), kMostLooked)),
                                   [&](const FamilyPlace& one) { return reads(call, one.id); });
     return reply.set("fastApply", {{"fastApplyStatus", some ? 1 : 2},
-                                   {"nextAvailableTs", call.account["family"]["nextFastApply"].integer()},
+                                   {"nextAvailableTs", nextFastApply(call)},
                                    {"fastJoinText", "第一次加入家族，送你见面礼！"},
                                    {"firstTimeRewards", firstJoinGoods(call)}});
 }
@@ -93,7 +105,7 @@ int apply(Call& call, const std::string& id) {
     if (!isFamily(call.server, id)) throw Refusal{"这个家族已经解散了"};
     Json& family = familyRecord(call.server, id);
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
-    if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再加入吧"};
+    if (nextJoin(call) > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再加入吧"};
     if (isFull(family)) throw Refusal{"家族已经满员"};
     if (family["dressLv"].integer() > call.account["user"]["dress_lv"].integer()) throw Refusal{"装扮等级不足"};
     if (!family["isAgree"].flag()) {
@@ -134,8 +146,7 @@ Json join(Call& call) {
 }
 
 Json fastApply(Call& call) {
-    Json& own = call.account.put("family");
-    if (own["nextFastApply"].integer() > call.server.now()) throw Refusal{"一键申请冷却中"};
+    if (nextFastApply(call) > call.server.now()) throw Refusal{"一键申请冷却中"};
     int sent = 0;
     std::vector<FamilyPlace> all = familiesByActivity(call.server);
     if (all.size() > kMostLooked) all.resize(kMostLooked);
@@ -158,7 +169,7 @@ Json precheck(Call& call) {
 Json create(Call& call) {
     const std::string name = familyNameIn(call);
     if (!familyOf(call.account).empty()) throw Refusal{"你已经有家族了"};
-    if (call.account["family"]["nextJoin"].integer() > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
+    if (nextJoin(call) > call.server.now()) throw Refusal{"刚离开家族，歇一会儿再创建吧"};
     if (std::string why = missingFor(call.account, kFamilies); !why.empty() && !call.account["veteran"].flag())
         throw Refusal{why};
     if (std::string why = wrongWithName(call, name); !why.empty()) throw Refusal{why};
@@ -214,7 +225,7 @@ Json guests(Call& call, const Json& asked) {
     if (users.size() == 1 && from) users = Json::list();
     return {{"users", users},
             {"batchNo", std::to_string(page + 1)},
-            {"familyInviteAllTs", ownFamily(call)["nextInviteAll"].integer()},
+            {"familyInviteAllTs", nextInviteAll(call)},
             {"serverInviteCosts", messageItems({.diamonds = Economy::amount("family.inviteAll")})}};
 }
 
@@ -245,7 +256,7 @@ Json invite(Call& call, const Json& asked) {
         }
         return Json::object();
     }
-    if (family["nextInviteAll"].integer() > call.server.now()) throw Refusal{"功能冷却中"};
+    if (nextInviteAll(call) > call.server.now()) throw Refusal{"功能冷却中"};
     if (std::string why = charge(call.account, {.diamonds = Economy::amount("family.inviteAll")}); !why.empty())
         throw Refusal{why};
     const int64_t next = call.server.now() + kBetweenInvitations;

@@ -53,9 +53,10 @@ void grant(Json& farm, const std::string& what, int64_t count) {
 int64_t today(const Json& farm, const char* what) { return farm["today"][what].integer(); }
 int64_t count(Json& farm, const char* what) { return farm.put("today").add(what, 1)[what].integer(); }
 void sawAdvert(Call& call) { countFarmTask(call, watchAds); }  // for what has just been granted
-// What is left of "adDishPause" or "freeValuePause", also when the clock was put back.
+// What is left of "adDishPause" or "freeValuePause".
 int64_t pause(Call& call, const Json& farm, const std::string& of) {
-    return std::clamp<int64_t>(farm[of + "At"].integer() - seconds(call), 0, amount(of + "Pause"));
+    const int64_t now = seconds(call);
+    return std::max<int64_t>(0, pauseEnd(farm[of + "At"].integer(), now, amount(of + "Pause")) - now);
 }
 
 // Jars of food value that may still fall. They come back one by one.

@@ -14,6 +14,8 @@ namespace {
 constexpr int kUnknown = 1, kChanged = -3004, kAlreadyHis = -4001, kOfficial = 4;
 constexpr int64_t kUnlimited = -1, kDay = 24 * 3600, kSeason = 60 * kDay;
 
+int64_t cooldown() { return Economy::amount("giftCodes.cooldownDays") * kDay; }
+
 struct GiftCode {
     GiftCode(Call& call, const std::string& name)
         : row(Economy::at("giftCodes.codes")[name]), mine(call.account["giftCodes"]["had"].holds(name)) {
@@ -24,7 +26,8 @@ struct GiftCode {
         left = row.has("days") ? std::max<int64_t>(0, until - now) : kUnlimited;
         stock =
             row.has("stock") ? std::max<int64_t>(0, row["stock"].integer() - all["taken"][name].integer()) : kUnlimited;
-        waits = hasPage() ? std::max<int64_t>(0, call.account["giftCodes"]["next"].integer() - now) : 0;
+        const int64_t next = pauseEnd(call.account["giftCodes"]["next"].integer(), now, cooldown());
+        waits = hasPage() ? std::max<int64_t>(0, next - now) : 0;
     }
     bool isOfficial() const { return row["official"].flag(); }
     bool hasPage() const { return isOfficial() || streamer(); }
@@ -76,7 +79,7 @@ Json claim(Call& call) {
     if (!isFirstDay(call.account)) call.server.shared("giftCodes").put("taken").add(name, 1);
     Json& own = call.account.put("giftCodes");
     own.put("had").push(name);
-    if (code.hasPage()) own.set("next", call.server.now() / 1000 + Economy::amount("giftCodes.cooldownDays") * kDay);
+    if (code.hasPage()) own.set("next", call.server.now() / 1000 + cooldown());
     Goods goods = goodsIn(code.row["goods"].text());
     for (const Prop& prop : goodsIn(code.row["exclusive"].text()).props) goods.props.push_back(prop);
     return ok(reward(call, goods));

@@ -39,7 +39,8 @@ int64_t countOf(const Json& taken, const Offer& offer) { return taken[std::to_st
 
 int64_t secondsLeft(Call& call, const Offer& offer) {
     if (offer.type != Offer::advert) return 0;
-    return std::max<int64_t>(0, takenToday(call)["last"].integer() + kHour - call.server.now() / 1000);
+    const int64_t now = call.server.now() / 1000;
+    return std::max<int64_t>(0, pauseEnd(takenToday(call)["last"].integer() + kHour, now, kHour) - now);
 }
 
 Json offers(Call& call) {

@@ -107,7 +107,8 @@ void noteVisit(Call& call, const std::string& accid) {
     Json& visits = account.put("visits");
     const int64_t now = call.server.now(), today = gameDay(now), since = today - visits["day"].integer();
     for (const Json& one : visits["list"])
-        if (one["accid"].text() == call.accid && now - one["time"].integer() < kSameVisit) return;
+        if (one["accid"].text() == call.accid && pauseEnd(one["time"].integer() + kSameVisit, now, kSameVisit) > now)
+            return;
     if (since != 0)
         visits.set("yesterday", since == 1 ? visits["today"].integer() : 0).set("today", 0).set("day", today);
     visits.add("today", 1).add("total", 1);
