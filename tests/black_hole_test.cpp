@@ -57,6 +57,15 @@ TEST_F(BlackHole, TheWaitingOutlivesALostConnection) {
     EXPECT_TRUE(driver.waitFor("SkipPanel_11", 12));
 }
 
+TEST_F(BlackHole, TheMatchBeginsAlsoForWhoseRecordIsLoadedAfreshMeanwhile) {
+    playAll({"tap DevourPanel/btn_close", "wait 0.5",
+             R"(account blackHole {"stars": 46, "season": 2, "tasks": {"kills": 22, "matches": 4, "together": 1},)"
+             R"( "claimed": [3]})",
+             "open DevourPanel {}", "wait 1.5", "lose devour_task_receive", "tap task_1/reward_2", "wait 0.3", "clear",
+             "tap DevourPanel/btn_start"});
+    EXPECT_TRUE(driver.waitUntil([this] { return house.state() == "fight"; }, 80));
+}
+
 TEST_F(BlackHole, AServerThatHasForgottenWhoWaitsEndsTheWaiting) {
     playAll({"tap DevourPanel/btn_start", "wait 1"});
     house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });

@@ -10,6 +10,7 @@
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
+#include "server/World.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -28,6 +29,24 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_NE(me["nickname"], ask("userInfo", {}, "100002")["data"]["nickname"]);
     EXPECT_EQ(ask("fight_ai_config")["code"], 0);
     EXPECT_TRUE(ask("cloudControlSwitch").has("real_name_popup"));
+}
+
+// The game loads the record afresh also while its player is in the middle of something.
+TEST_F(Features, WhatIsToldOnceWaitsForALogin) {
+    score(account(), "carnival", 1'000'000, now);
+    account().put("carnival").set("phase", 2);
+    account().put("vip").set("until", now - 1);
+    account().set("posters", "family");
+    account().put("user").set("is_new", true);
+    account().put("skins").set("worn", 2);
+    for (bool login : {false, true}) {
+        SCOPED_TRACE(login);
+        const Json me = ask("userInfo", login ? Json::object() : Json{{"afresh", true}})["data"];
+        EXPECT_EQ(!me["carnival"]["reward"].empty(), login);
+        EXPECT_EQ(me["vip_expire_popup"], int(login));
+        EXPECT_EQ(!account()["popups"].empty(), login);
+        EXPECT_EQ(me["fightSkin"] == me["guideRewardSkin"], login);
+    }
 }
 
 // A way that leads to a blind box is one: the skin or its pieces are in it. What has another way is in none.

@@ -85,7 +85,7 @@ void wait(Call& call) {
 
 // A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
 UserInfoPart begun("isMatching", [](Call& call) {
-    if (waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
+    if (isLogin(call) && waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
     return Json(waits(call.server, call.accid));
 });
 

@@ -28,6 +28,7 @@ UserInfoPart::UserInfoPart(const char* field, std::function<Json(Call&)> value) 
     take(userParts(), "userInfo", field, std::move(value));
 }
 void addParts(Call& call, Json& userInfo) { add(userParts(), call, userInfo); }
+bool isLogin(const Call& call) { return !call.params["afresh"].flag(); }
 
 HallPart::HallPart(const char* field, std::function<Json(Call&)> value) {
     take(hallParts(), "refresh_hall", field, std::move(value));

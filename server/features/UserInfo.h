@@ -11,6 +11,9 @@ struct UserInfoPart {
     UserInfoPart(const char* field, std::function<Json(Call&)> value);
 };
 void addParts(Call& call, Json& userInfo);
+// The game loads the record afresh, too, in the middle of whatever its player does. What is told once, and what begins anew
+// with the program, is a login's alone.
+bool isLogin(const Call& call);
 
 // The same for what the hall asks for each time that it opens ("refresh_hall").
 struct HallPart {

@@ -109,7 +109,7 @@ UserInfoPart surplus("vip_surplus_time", [](Call& call) { return Json(secondsLef
 Json tellsOnce(Call& call, const char* told, bool due) {
     Json& vip = call.account.put("vip");
     const int64_t until = vip["until"].integer();
-    if (!due || until <= 0 || vip[told].integer() == until) return 0;
+    if (!isLogin(call) || !due || until <= 0 || vip[told].integer() == until) return 0;
     vip.set(told, until);
     return 1;
 }

@@ -368,7 +368,8 @@ Json index(Call& call) {
 }
 
 UserInfoPart state("carnival", [](Call& call) {
-    const Json won = payRanking(call);  // before a point of the new month takes the old one's place
+    // Before a point of the new month takes the old one's place.
+    const Json won = isLogin(call) ? payRanking(call) : Json::object();
     carnivalOf(call);
     return Json{{"state", phaseOf(call)}, {"frontCover", pictureOf("cover")}, {"reward", won}};
 });

@@ -616,7 +616,7 @@ const Poster poster("family", 6, kFamilies, [](Call& call) {
 
 UserInfoPart invitation("familyPoster", [](Call& call) {
     enum Window { joins = 2601, event };
-    if (!poster.once(call)) return Json();
+    if (!isLogin(call) || !poster.once(call)) return Json();
     const int window = call.account["family"]["joined"].flag() ? event : joins;
     call.account.put("popups").push({{"sceneId", 1},
                                      {"moduleId", window},

@@ -67,10 +67,10 @@ void welcome(Call& call, Json& data) {
 
 Json userInfo(Call& call) {
     countLogin(call);
-    if (Json& user = call.account.put("user"); user["is_new"].flag() && !nameIn(call.nickname).empty())
-        user.set("nickname", nameIn(call.nickname));
+    const bool begins = isLogin(call) && call.account["user"]["is_new"].flag();
+    if (begins && !nameIn(call.nickname).empty()) call.account.put("user").set("nickname", nameIn(call.nickname));
     Json data = call.account["user"];
-    if (data["is_new"] == true) welcome(call, data);
+    if (begins) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
     dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login

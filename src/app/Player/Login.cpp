@@ -179,7 +179,8 @@ void loadHeld() {
             for (auto take : parts()[name]) guarded(name.data(), [&] { take(reply.data()); });
         Events::dispatch(TM::AFRESH);
     };
-    Machine::requestMsg("userInfo", {}, answered, {.withAnimi = false, .forceCallBack = true});
+    const Json noLogin{{"afresh", true}};  // whoever waits for a match goes on waiting
+    Machine::requestMsg("userInfo", noLogin, answered, {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
 
