@@ -202,6 +202,29 @@ TEST_F(Crowd, StrangersPushOutNoWordOfAFriend) {
     EXPECT_EQ(heard, (std::map<std::string, int>{{"明天见", 1}, {"加好友吗", 50}}));
 }
 
+TEST_F(Crowd, AFriendsComboPushesOutNoWordOfAnother) {
+    ask("userInfo", {}, "away");
+    account("away").set("follows", Json::list({"friend", "giver"}));
+    Line other(server, "friend", Channel::chat), giver(server, "giver", Channel::chat);
+    const auto write = [](Line& from, const std::string& text) {
+        from.send(Messages::SendChatMsg, {{"chatId", "friend_0"},
+                                          {"msgId", "1001"},
+                                          {"content", Json::list({text})},
+                                          {"receiveUser", {{"accid", "away"}}}});
+    };
+    write(other, "明天见");
+    for (int i = 1; i <= 60; ++i) write(giver, "第" + std::to_string(i) + "朵玫瑰");
+    Visitor away(server, Channel::chat);
+    away.logIn("away", "away", Messages::LoginInChat);
+    std::vector<std::string> heard;
+    for (const auto& [id, body] : away.heard)
+        if (id == Messages::GetChatMsg) heard.push_back(body["content"][0].text());
+    ASSERT_EQ(heard.size(), 50u);
+    EXPECT_EQ(heard.front(), "明天见");
+    EXPECT_EQ(heard[1], "第12朵玫瑰");
+    EXPECT_EQ(heard.back(), "第60朵玫瑰");
+}
+
 TEST_F(Crowd, WhatIsReadAtEachCallStaysSmall) {
     ask("userInfo");
     account().set("follows", Json::list({"friend"}));

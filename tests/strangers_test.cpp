@@ -109,6 +109,37 @@ TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
     EXPECT_LT(there.all(Messages::SendSysMsg).size(), 1000u);
 }
 
+// Each gift of a combo writes its line to the friend.
+TEST_F(Strangers, AComboOfGiftsTakesNoWordAndNoBugle) {
+    Line giver(server, Channel::chat, "giver"), other(server, Channel::chat, "other");
+    account("giver").put("shouts").set("paid", 1);
+    for (int i = 0; i < 14; ++i) giver.say("friend_0", Json::list({"送你1朵玫瑰"}), "other");
+    giver.say("area_1", Json::list({"大家好"}));
+    for (const char* word : {"喜欢", "吗", "明天", "见"}) giver.say("friend_0", Json::list({word}), "other");
+    EXPECT_EQ(other.count(Messages::GetChatMsg), 14u + 1 + 4);
+    EXPECT_THAT(other.all(Messages::GetChatMsg), HasSubstr("大家好"));
+}
+
+// Whoever writes faster than that reads what did not go out: the game's field is empty by then.
+TEST_F(Strangers, WhatIsNotHeardComesBack) {
+    for (const char* accid : {"fast", "other"}) account(accid).set("familyId", "7");
+    const struct {
+        const char* channel;
+        int heard;
+    } cases[] = {{"friend_0", 60}, {"group_7", 10}, {"server_1_1", 4}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.channel);
+        now += 10'000;
+        Line fast(server, Channel::chat, "fast"), other(server, Channel::chat, "other");
+        for (int i = 0; i < 70; ++i) fast.say(one.channel, Json::list({"第" + std::to_string(i) + "句"}), "other");
+        const auto bySender = [](const auto& said) { return said.second["sendUser"]["accid"] == "fast"; };
+        EXPECT_EQ(std::ranges::count_if(other.heard, bySender), one.heard);
+        std::erase_if(fast.heard, [](const auto& said) { return !said.second.has("bizMsg"); });
+        EXPECT_EQ(fast.heard.size(), size_t(70 - one.heard));
+        EXPECT_THAT(fast.all(Messages::GetChatMsg), HasSubstr("第69句"));
+    }
+}
+
 TEST_F(Strangers, ABoughtEnvelopeHidesNoOther) {
     Line game(server, Channel::game, "100001");
     const auto buy = [&](const std::string& order, const std::string& accid) {

@@ -13,10 +13,13 @@ bool onChannel(LocalServer& server, const std::string& accid, const std::string&
 // From `sender` to all on a shared channel, or to one friend. `kind`: the message's number, as text.
 void announce(LocalServer& server, const std::string& channel, const std::string& sender, const std::string& kind,
               const Json& content, const std::string& to = {});
+// A grey line that only this player sees.
+void tellTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text);
 
 // To the one whom it finds away. Of all that waits there, the last fifty from those whom the player follows stay, and the
 // last fifty of all others: strangers push out no word of a friend. `sender`: the path to the id, in an item.
-void addLatest(Json& account, const char* list, const Json& item, const char* sender);
+enum class Goes { oldest, ofMost };  // `ofMost`: the oldest of the sender who has most there
+void addLatest(Json& account, const char* list, const Json& item, const char* sender, Goes goes = Goes::oldest);
 constexpr int kAloud = 4;  // messages to everybody, and envelopes, in ten seconds
 constexpr int64_t kTenSeconds = 10'000;
 

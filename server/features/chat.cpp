@@ -19,7 +19,7 @@ constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
 constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 400;     // messages of a channel; all of one, in bytes
 constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
-constexpr int kOften = 10;                       // messages in ten seconds
+constexpr int kOften = 10, kToFriends = 60;      // messages in ten seconds; each gift of a combo writes one to a friend
 constexpr int64_t kSecond = 1000, kApart = 400;  // the talk that a new world begins with, in seconds
 
 // The title is as the player's game told it last. At home one is known by the place in the family.
@@ -78,7 +78,7 @@ void keepFor(Json& account, Json message) {
     for (const Json& one : missed)
         if (one["sendUser"]["accid"] == message["sendUser"]["accid"])
             message.set("time", std::max(message["time"].integer(), one["time"].integer() + 1));
-    addLatest(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid");
+    addLatest(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid", Goes::ofMost);
 }
 
 void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
@@ -89,23 +89,33 @@ void tellBoth(LocalServer& server, const std::string& sender, const std::string&
     if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) keepFor(server.account(to), message);
 }
 
+bool isHeard(Call& call, const std::string& channel, bool paid) {
+    if (paid) return true;
+    if (channel == kFriendsChannel) return inPace(call, "chat with friends", kToFriends, kTenSeconds);
+    return inPace(call, "chat", kOften, kTenSeconds) &&
+           (!isForEverybody(channel) || inPace(call, "aloud", kAloud, kTenSeconds));
+}
+
+// The writer's field is empty by now.
+void giveBack(Call& call, const std::string& channel, const std::string& kind) {
+    const std::string text = kind == kText ? call.params["content"][0].text() : "[表情]";
+    if (kind != kNewCard && text.size() <= kLongest)
+        tellTip(call.server, call.accid, channel, "说得太快啦，这句没发出去：" + text);
+}
+
 void said(Call& call) {
-    const std::string channel = call.params["chatId"].text();
-    if (std::ranges::find(kSayable, call.params["msgId"].text()) == std::end(kSayable)) return;
-    if (!inPace(call, "chat", kOften, kTenSeconds) ||
-        (isForEverybody(channel) && !inPace(call, "aloud", kAloud, kTenSeconds)))
-        return;
+    const std::string channel = call.params["chatId"].text(), kind = call.params["msgId"].text();
+    if (std::ranges::find(kSayable, kind) == std::end(kSayable)) return;
+    const bool shouts = channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid);
+    const bool paid = shouts && call.account["shouts"]["paid"].integer() > 0;  // a used bugle is good for one of them
+    if (!isHeard(call, channel, paid)) return giveBack(call, channel, kind);
     Json content = Json::list();
     for (const Json& part : call.params["content"]) content.push(part.text());
     if (content.dump().size() > kLongest) return;
     if (const Json& card = call.params["sendUser"]; card.isObject() && card["groupName"].text().size() <= kLongestCard)
         call.account.set("chatCard", {{"talkboxId", bubbleOf(call)}, {"groupName", card["groupName"].text()}});
-    const std::string kind = call.params["msgId"].text();
-    if (channel == kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid)) {
-        Json& shouts = call.account.put("shouts");  // a used bugle is good for one of them
-        if (shouts["paid"].integer() < 1) return;
-        shouts.add("paid", -1);
-    }
+    if (shouts && !paid) return;
+    if (paid) call.account.put("shouts").add("paid", -1);
     const Json message = messageOf(call.server, channel, call.accid, kind, content, call.server.now() / kSecond);
     if (channel == kFriendsChannel)
         return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
@@ -170,7 +180,13 @@ void giveMissed(Call& call) {
     call.account.erase("missedChat");
 }
 
-void addLatest(Json& account, const char* list, const Json& item, const char* sender) {
+void tellTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text) {
+    constexpr int kSystemTip = 0;
+    server.tell(Channel::chat, accid, Messages::GetChatMsg,
+                {{"bizId", kSystemTip}, {"chatId", channel}, {"time", server.now() / kSecond}, {"bizMsg", text}});
+}
+
+void addLatest(Json& account, const char* list, const Json& item, const char* sender, Goes goes) {
     Json& all = account.put(list).push(item);
     if (all.size() <= kKept) return;
     auto known = [&](const Json& one) { return account["follows"].holds(one.at(sender)); };
@@ -178,7 +194,12 @@ void addLatest(Json& account, const char* list, const Json& item, const char* se
     std::vector<int> alike;
     for (int i = 0; i < int(all.size()); ++i)
         if (known(all[i]) == newest) alike.push_back(i);
-    if (alike.size() > kKept) all.erase(alike[0]);
+    if (alike.size() <= kKept) return;
+    std::map<std::string, int> times;
+    auto count = [&](int i) -> int& { return times[all[i].at(sender).text()]; };
+    if (goes == Goes::ofMost)
+        for (int i : alike) ++count(i);
+    all.erase(*std::ranges::max_element(alike, {}, count));  // the first of them
 }
 
 std::string familyChannel(const std::string& family) { return "group_" + family; }

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "native/Messages.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
@@ -113,14 +112,9 @@ void thank(Call& call, const Json& envelope) {
 
 // The player who has sent it reads there that all of it has gone.
 void tellSender(Call& call, const Json& envelope) {
-    constexpr int kSystemTip = 0;
     const std::string sender = envelope["sender"].text();
     if (!isEmpty(envelope) || !envelope["to"].text().empty() || Resident::byId(sender)) return;
-    call.server.tell(Channel::chat, sender, Messages::GetChatMsg,
-                     {{"bizId", kSystemTip},
-                      {"chatId", envelope["channel"]},
-                      {"time", call.server.now() / kSecond},
-                      {"bizMsg", "你的红包被抢光啦！"}});
+    tellTip(call.server, sender, envelope["channel"].text(), "你的红包被抢光啦！");
 }
 
 Json extract(Call& call) {
