@@ -26,7 +26,6 @@ namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kUserFolder = "snake-battle";
 constexpr const char* kSettingsFile = "settings.json";
-constexpr uint32_t kBlack = 0xFF000000;
 constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
 constexpr double kMostFrames = Clock::kTicksPerSecond;
 constexpr double kIdle = 1, kEarly = 0.004;  // seconds
@@ -211,12 +210,7 @@ void Engine::Body::paint(const Region& parts) {
     screen.width = int(Stage::frame().width);
     screen.height = int(Stage::frame().height);
     screen.data.resize(size_t(screen.width) * size_t(screen.height));
-    for (const Rect& part : parts.parts()) {
-        for (int y = int(part.y); y < int(part.top()); ++y) {
-            std::fill(screen.row(y) + int(part.x), screen.row(y) + int(part.right()), kBlack);
-        }
-        canvas.paint(screen, part);
-    }
+    for (const Rect& part : parts.parts()) canvas.paint(screen, part);
 }
 
 // A frame is shown when something has changed, as often as the display can, and half as often while nobody plays and

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <latch>
+
+#include "engine/base/Workers.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
@@ -199,6 +202,36 @@ TEST(Drawing, OnlyWhatHasChangedNeedsToBePainted) {
         for (const Rect& part : changed.parts()) screen.canvas.paint(kept, part);
         EXPECT_TRUE(kept.data == screen.painted().data) << moment.at.x << " " << moment.turn << " " << moment.dots;
     }
+}
+
+// A large screen is painted by all threads that are free. While none is, it doesn't wait, and who comes too late touches
+// nothing of what has gone by then.
+TEST(Drawing, ALargeScreenIsTheSameWhoeverPaintsIt) {
+    constexpr int kWide = 900, kHigh = 700, kThreads = 8;
+    const FrameRef picture = flag();
+    std::latch done(1);
+    for (const bool busy : {false, true}) {
+        Canvas canvas;
+        canvas.clear({kWide, kHigh});
+        for (int i = 0; i < 60; ++i) {
+            const double size = 1.3 + i * 0.37;
+            Transform place = turned(i % 3 * 25, {i * 13.7, i * 9.1});
+            canvas.setState({{place.a * size, place.b * size, place.c * size, place.d * size, place.tx, place.ty},
+                             {0, 0, kWide, kHigh},
+                             0.8});
+            canvas.picture(*picture, {0, 0, 20, 20});
+        }
+        Pixels byRows(kWide, kHigh), byAll(kWide, kHigh);
+        for (int y = 0; y < kHigh; ++y) canvas.paint(byRows, {0, double(y), kWide, 1});
+        for (int i = 0; busy && i < kThreads; ++i) Workers::run([&done] { done.wait(); });
+        for (int frame = 0; frame < 20; ++frame) {
+            byAll = Pixels(kWide, kHigh);
+            canvas.paint(byAll);
+            EXPECT_TRUE(byAll.data == byRows.data) << busy << " " << frame;
+        }
+    }
+    done.count_down();
+    Workers::rest();
 }
 
 TEST(Drawing, GlobalOrderGoesBeforeTheOrderOfRecording) {

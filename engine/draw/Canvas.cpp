@@ -2,8 +2,11 @@
 
 #include <SDL.h>
 
+#include <atomic>
 #include <cstring>
+#include <thread>
 
+#include "engine/base/Workers.h"
 #include "engine/draw/Painter.h"
 #include "engine/scene/Stage.h"
 
@@ -308,14 +311,44 @@ bool Canvas::present(SDL_Renderer* to) {
 
 void Canvas::paint(Pixels& screen) { paint(screen, {0, 0, double(screen.width), double(screen.height)}); }
 
+namespace {
+// A part of the screen is painted in bands, by all threads that are free: no pixel depends on where it was cut. Who comes
+// when no band is left touches nothing, and nobody has waited for it. Nothing may throw here, as others go on painting.
+void inBands(const Painter::Part& part, const auto& paint) noexcept {
+    constexpr int kBand = 48, kMostHelpers = 7;
+    constexpr int64_t kWorthHelp = 60'000;  // pixels for each
+    static const int otherCores = std::max(1, int(std::thread::hardware_concurrency())) - 1;
+    struct Bands {
+        std::atomic<int> next, painters = 0;
+        const int bottom;
+    };
+    auto bands = std::make_shared<Bands>(part.top, 0, part.bottom);
+    auto help = [bands, &part, &paint] {
+        ++bands->painters;
+        for (int top; (top = bands->next.fetch_add(kBand)) < bands->bottom;)
+            paint({part.left, top, part.right, std::min(top + kBand, part.bottom)});
+        --bands->painters;
+    };
+    const int64_t pixels = int64_t(part.right - part.left) * (part.bottom - part.top);
+    for (int64_t i = std::min<int64_t>({kMostHelpers, otherCores, pixels / kWorthHelp}); i > 0; --i) Workers::run(help);
+    help();
+    while (bands->painters > 0) std::this_thread::yield();
+}
+}  // namespace
+
 void Canvas::paint(Pixels& screen, const Rect& area) {
     Batches& b = *batches_;
-    const Painter::Part part{std::max(0, int(area.x)), std::max(0, int(area.y)),
-                             std::min(screen.width, int(area.right())), std::min(screen.height, int(area.top()))};
-    for (const Run* run : b.inOrder()) {
-        Painter::paint(screen, part, *run->texture, &b.vertices[run->firstVertex], &b.indices[run->firstIndex],
-                       run->indexCount);
-    }
+    const auto& runs = b.inOrder();
+    inBands({std::max(0, int(area.x)), std::max(0, int(area.y)), std::min(screen.width, int(area.right())),
+             std::min(screen.height, int(area.top()))},
+            [&](const Painter::Part& band) {
+                constexpr uint32_t kBlack = 0xFF000000;
+                for (int y = band.top; y < band.bottom && band.left < band.right; ++y)
+                    std::fill(screen.row(y) + band.left, screen.row(y) + band.right, kBlack);
+                for (const Run* run : runs)
+                    Painter::paint(screen, band, *run->texture, &b.vertices[run->firstVertex],
+                                   &b.indices[run->firstIndex], run->indexCount);
+            });
 }
 
 void Canvas::addChanges(Region& to) {

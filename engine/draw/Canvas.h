@@ -48,7 +48,7 @@ public:
     void clear(Size visible);  // a new frame; the last one's memory is used again
     size_t quadCount() const;  // what is left of them after clipping; triangles in pairs
     size_t batchCount() const;
-    // Hands the batches over: to a graphics card, or painted here into memory where there is none.
+    // Hands the batches over: to a graphics card, or painted here into memory, on black, where there is none.
     // False: the renderer cannot.
     bool present(struct SDL_Renderer* to);
     void paint(Pixels& screen);
