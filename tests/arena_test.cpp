@@ -64,7 +64,7 @@ protected:
     int64_t vipTime = 0;
 };
 
-// Steps of a match. After each, the notices that it brings within half a second, with a field or two of the last one.
+// Steps of a match. After each, the notices that it brings within a second, with a field or two of the last one.
 struct Step {
     const char* act;
     std::vector<int> notices;
@@ -91,7 +91,7 @@ const Road kRoads[] = {
       {"12018 {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
       {"UPDATE_FUHUO", {}},
       {"die", {1}, R"({"reviveCount":1})"},
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":1})"},
+      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":3})"},
       {"UPDATE_FINISH", {}},
       {"UPDATE_FUHUO", {}}}},
     {"EndlessWithVip",
@@ -108,7 +108,7 @@ const Road kRoads[] = {
       {"12025 ask", {}},
       {"wait 30", {}},
       {"12025 stay", {}},
-      {"12025 go", {5, 2}, R"({"gameTime":21})"}}},
+      {"12025 go", {5, 2}, R"({"gameTime":22})"}}},
     {"Survival",
      R"({"fightModel":4,"helmetNum":1})",
      {{"die", {1}, R"({"hitTime":3})"},
@@ -249,7 +249,7 @@ TEST_P(ArenaRoads, TellsTheGameInOrder) {
         } else {
             act(step.act);
         }
-        ticks(20);
+        ticks(50);
         const Json last = heard.empty() ? Json() : heard.back().second;
         EXPECT_EQ(keys(), step.notices) << step.act;
         const Json wanted = Json::parse(step.last);
@@ -259,6 +259,52 @@ TEST_P(ArenaRoads, TellsTheGameInOrder) {
 }
 INSTANTIATE_TEST_SUITE_P(Modes, ArenaRoads, testing::ValuesIn(kRoads),
                          [](const auto& road) { return road.param.name; });
+
+// One sees who it was before the game offers a revival, unless one is in a hurry. Where time goes on meanwhile, it does so
+// at once.
+TEST_F(ArenaTest, OffersOneRevivalAfterEachFall) {
+    constexpr int kAtOnce = 2, kSeen = 43, kDoes = 10;  // ticks
+    struct Fall {
+        const char* start;
+        const char* does = "";  // the player, a moment later
+        int offered = kSeen, offers = 1;
+    };
+    const Fall falls[] = {{R"({"fightModel":3})"},
+                          {R"({"fightModel":4})"},
+                          {R"({"fightModel":6})"},
+                          {R"({"fightModel":8,"baping_mode":1})"},
+                          {R"({"fightModel":8,"baping_mode":2})"},
+                          {R"({"fightModel":1})", "", kAtOnce},
+                          {R"({"fightModel":11})", "", kAtOnce},
+                          {R"({"fightModel":3})", "press", kDoes + kAtOnce},
+                          {R"({"fightModel":3})", "12025 ask", 0},  // until the question is answered
+                          {R"({"fightModel":3})", "12025 go", 0, 0},
+                          {R"({"fightModel":3})", "finish", 0, 0}};
+    Input::setMultiTouch(true);
+    for (const Fall& fall : falls) {
+        begin(Json::parse(fall.start));
+        act("12016");
+        down({200, 200});  // and holds on, which is no new press
+        heard.clear();
+        int offered = 0, offers = 0;
+        auto pass = [&](const std::string& does) {
+            for (int tick = 1; tick <= 200; ++tick) {
+                ticks(1);
+                if (tick == kDoes && !does.empty())
+                    does == "press" ? Input::touch(1, TouchPhase::began, {900, 500}) : act(does);
+                for (const int key : keys())
+                    if (key == arena::showFuHuo) offered = tick, ++offers;
+            }
+        };
+        act("die");
+        pass(fall.does);
+        EXPECT_NEAR(offered, fall.offered, 1) << fall.start << fall.does;
+        pass("12025 stay");
+        EXPECT_EQ(offers, fall.offers) << fall.start << fall.does;
+        up({900, 500}, 1), up({200, 200});
+    }
+    Input::setMultiTouch(false);
+}
 
 TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
     begin({{"fightModel", 3}});

@@ -311,6 +311,7 @@ TEST_F(Match, ARevivalIsPaidForOnce) {
     PD::user.noAdTime = 0;
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
+    driver.wait(0.3);  // it fades in
     PM.forceNoShowNet = true;
     playAll({"delay fight_resurrection 8"});
     sent();

@@ -18,6 +18,7 @@ constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: fi
 constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                     // seconds
 constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
+constexpr double kHushAfter = 0.1, kHushes = 0.3;     // ... as soon as it is about to
 constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
 constexpr double kHuge = 1.7, kHugeDown = 12;         // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
@@ -117,6 +118,7 @@ void Hud::onEnter() {
 void Hud::tick() {
     if (!text("say")) return;
     tellNews();
+    if (std::exchange(falls_, match_.falls()) && !falls_) hush();
     writeNames();
     count();
     if (++ticks_ % kWriteTicks == 0) write();
@@ -273,7 +275,8 @@ void Hud::writeNames() {
 
 void Hud::tellNews() {
     if (match_.paused()) return;
-    for (const std::string& words : match_.news) say(words, {}, kNewsStay);
+    if (!match_.falls())  // then one name matters
+        for (const std::string& words : match_.news) say(words, {}, kNewsStay);
     for (const int snake : match_.world().spared) {
         if (snake != match_.player().id) continue;
         const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
@@ -290,7 +293,7 @@ void Hud::tellNews() {
                 : sunk     ? texts::kSwallowed
                 : atBorder ? texts::kHitBorder
                            : texts::kHit + match_.nameOf(death.killer),
-                kBad, kUntilOffer);
+                kBad, match_.falls() ? kNewsStay : kUntilOffer);
         }
         if (death.killer != match_.player().id) continue;
         if (match_.mode().score == Score::kills) burst(death);
@@ -301,6 +304,13 @@ void Hud::tellNews() {
                      std::to_string(int(death.absorbed));
         say(words, kGood);
     }
+}
+
+void Hud::hush() {
+    Text* line = text("say");
+    line->stopActions();
+    line->setScale(1);
+    line->run(Act::sequence({Act::wait(kHushAfter), Act::fadeOut(kHushes)}));
 }
 
 void Hud::say(const std::string& words, Color color, double seconds) {

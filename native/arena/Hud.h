@@ -24,6 +24,7 @@ private:
     void burst(const Death& death);
     void tellNews();
     void say(const std::string& text, Color color = {}, double seconds = 1.1);
+    void hush();
     Text* text(const char* name) const;
 
     Match& match_;
@@ -32,6 +33,7 @@ private:
     int ticks_ = 0;
     int length_ = 0, kills_ = 0, share_ = 0;  // as written
     double milestone_ = 500, today_ = 0;      // lengths that are worth a word; 0: none
+    bool falls_ = false;                      // the player, and reads who it was
     int place_ = 10;                          // of the ranking, too
 };
 }  // namespace arena

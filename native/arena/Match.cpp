@@ -17,6 +17,8 @@ constexpr double kGuideKept = 0.8;  // of the weight, after a fall in the first 
 // Where revivals have no end, the later ones cost length: the longest is who plays best, not who is revived most.
 constexpr int kWholeRevivals = 3, kKeptLater = 80;  // percent
 
+constexpr int kFallTicks = kTicksPerSecond * 7 / 10;  // to see who it was, before the game offers a revival
+
 // In a room
 constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
 constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
@@ -76,6 +78,7 @@ void Match::tick() {
     if (guide_) guide_->tick();
     alone_->move();
     hear();
+    if (falls() && --offerTicks_ == 0) tellOffer();
     for (const Death& death : std::vector(world().deaths)) {
         if (death.snake == player_) died(death);
     }
@@ -201,8 +204,13 @@ void Match::died(const Death& death) {
 void Match::offerRevival(const Death& death) {
     phase_ = Phase::offered;
     answered_ = false;
-    game_.notify(showFuHuo, offer(death));
+    offer_ = offer(death);
+    // Where time goes on meanwhile, the player is not kept from coming back.
+    offerTicks_ = mode_.revival == Revival::told ? 0 : kFallTicks;
+    if (!falls()) tellOffer();
 }
+
+void Match::tellOffer() { game_.notify(showFuHuo, std::exchange(offer_, {})); }
 
 void Match::comeBack(double kept) {
     alone_->comeBack(alone_->players().front(), kept);
@@ -307,7 +315,10 @@ void Match::skipGuide() {
     game_.notify(devour_skip, "");
 }
 
-void Match::touched() { skipAsked_ = false; }
+void Match::touched() {
+    skipAsked_ = false;
+    offerTicks_ = std::min(offerTicks_, 1);
+}
 
 bool Match::filmable() const {
     return start_["lupingOpen"].flag() && !guide_ && (mode_.id == endless || mode_.id == survival);

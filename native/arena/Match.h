@@ -78,7 +78,7 @@ public:
     // --- Asked for by the player
     void leave();  // before the time is up: the game asks first
     void skipGuide();
-    void touched();  // steers again after that
+    void touched();  // steers again after that; after a fall, is in a hurry
     void film();     // begins a film of the match, or ends it; the results offer to keep it
 
     // --- A play script's word
@@ -97,6 +97,7 @@ public:
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
     bool paused() const;
+    bool falls() const { return phase_ == Phase::offered && offerTicks_ > 0; }  // and the game does not know yet
     bool waits() const {  // nothing is there to be steered, or a question lies over it
         return phase_ != Phase::playing || !player().alive || paused();
     }
@@ -135,6 +136,7 @@ private:
     void hear();
     void died(const Death& death);
     void offerRevival(const Death& death);
+    void tellOffer();
     void killed(const Death& death);
     void endStreak();
     void comeBack(double kept);
@@ -159,6 +161,8 @@ private:
     std::optional<World> shown_;
     std::optional<Mind> autopilot_;  // a play script's, in a room
     Death fell_{};                   // how the own snake died last
+    Json offer_;                     // of a revival
+    int offerTicks_ = 0;             // until the game hears of it
     int awaited_ = 0;                // ticks until a revival must have come
     bool answered_ = false;          // the offer; until then it stands, though the snake may have come back by itself
     int differed_ = 0;

@@ -26,6 +26,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
+constexpr double kComes = 0.25;
 constexpr int kNoDiamonds = -6001;
 constexpr int kAsks = 2;             // each takes as long as the phone waits
 constexpr double kAloneOnCard = 49;  // the words, when no card is about to run out
@@ -53,6 +54,7 @@ void RevivePanel::onEnter() {
     PM.forceNoShowNet = false;
     AM::preloadAd(row_.ad);
     load(row_.layout);
+    comeIn();
     Machine::pageDot(row_.page, GPD::TYPE_SHOW);
     showBonus();
     updateFreeFuhuoBtnShow();
@@ -74,6 +76,13 @@ void RevivePanel::onEnter() {
     refresh();
     every(1, [this](double) { refresh(); });
     count();
+}
+
+// Until it is there, nothing in it can be tapped: fingers may still be steering.
+void RevivePanel::comeIn() {
+    setOpacity(0);
+    view()->setEnabled(false);
+    run(Act::sequence({Act::fadeIn(kComes), Act::call([this] { view()->setEnabled(true); })}));
 }
 
 // The fight state itself decides what holds after it.

@@ -61,6 +61,7 @@ private:
     bool mayPay() const;
     bool inFreeWindow() const;
 
+    void comeIn();
     void showBonus();
     void updateFreeFuhuoBtnShow();
     void centre(const char* name);
