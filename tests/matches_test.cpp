@@ -400,10 +400,10 @@ TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
         if (guest == goes || guest == silent) near.restart();
         town.pass(1);
         if (guest == goes) near.vanish();
-        town.pass(34);  // 11 of which pass before the start
+        town.pass(33);  // some 4 of which pass before the start
         EXPECT_TRUE(roomOf(town.server, "200001").exists());
         if (comes) near.enter(), play(1);
-        town.pass(12);
+        town.pass(13);
         EXPECT_EQ(roomOf(town.server, "200001").exists(), guest != never);
         if (guest == silent) {
             EXPECT_LT(near.feed->due(), arena::kTicksPerSecond) << "so much was played for it";

@@ -14,6 +14,7 @@ Camera::Camera(const Match& match, Size screen)
     : match_(match), middle_{screen.width / 2, screen.height / 2}, at_(match.player().head) {}
 
 void Camera::tick() {
+    if (match_.world().ticks() == 0) return;  // it has not begun
     const Snake& player = match_.player();
     const double closer = !player.alive ? kZoomDead : player.boosting ? kZoomBoosting : 1;
     const double zoom = kNearest * std::pow(kSlimmest / player.radius(), kZoomsOut) * closer;

@@ -1,5 +1,5 @@
 #pragma once
-// Follows the player's head, and stands further off from a thicker snake.
+// Follows the player's head, and stands further off from a thicker snake. Before a match it looks on from high above.
 
 #include "native/arena/Match.h"
 
@@ -22,6 +22,6 @@ public:
 private:
     const Match& match_;
     Vec2 middle_, at_;
-    double zoom_ = 1;
+    double zoom_ = 0.62;
 };
 }  // namespace arena

@@ -8,8 +8,8 @@
 using arena::Order;
 
 namespace {
-// Milliseconds. By then line-up and dress contest are over.
-constexpr int64_t kPreparation = 12'000;
+// Milliseconds. By then line-up and dress contest are over, with half a second to spare for a slow line.
+constexpr int64_t kPreparation = 11'500, kBlackHolePreparation = 10'500;
 constexpr double kFrame = 0.05, kKept = 60;  // seconds between two words; that one can still read the results
 constexpr int64_t kCaughtUp = 1000;          // milliseconds that it goes faster for; games show nearly as much ahead
 constexpr double kLooksAgain = 0.2;          // whether somebody has come to a match that stands
@@ -31,19 +31,20 @@ std::string newKey() {
 
 void Matches::open(const Json& room, const std::vector<std::string>& players) {
     if (!server_.options().later) return;  // a server without time leads none
-    const int64_t id = room["id"].integer(), now = server_.now();
-    Match& match = matches_[id] = {.room = room,
-                                   .begins = server_.steady() + kPreparation,
-                                   .date = (now + kPreparation) / 1000,
-                                   .seed = (now + id) % 1'000'000'007};
     const arena::Mode& mode = *arena::Mode::of(room["model"] == "devour" ? arena::devour : arena::team);
+    const int64_t id = room["id"].integer(), now = server_.now(),
+                  prepares = mode.id == arena::devour ? kBlackHolePreparation : kPreparation;
+    Match& match = matches_[id] = {.room = room,
+                                   .begins = server_.steady() + prepares,
+                                   .date = (now + prepares) / 1000,
+                                   .seed = (now + id) % 1'000'000'007};
     match.field = arena::Field::ofRoom(mode, room["battle"], Json(players), uint64_t(match.seed));
     for (const std::string& accid : players) {
         leave(accid);  // another one
         match.seats.push_back({.accid = accid, .key = newKey(), .heard = match.begins});
         give(match, match.seats.size() - 1, Order::goes);  // until its player's hand steers it
     }
-    stepAfter(double(kPreparation) / 1000, id);
+    stepAfter(double(prepares) / 1000, id);
 }
 
 void Matches::later(double seconds, std::function<void()> fn) {
