@@ -12,6 +12,8 @@ constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on e
 constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points, and how fast
 constexpr Color kGlints{255, 255, 255, 15};
 
+constexpr Color kLight{255, 255, 255, 128};
+constexpr double kLightLags = 3;                                   // times as far behind as the head is
 constexpr int kLightRows = 16;                                     // bands of the light that sway apart
 constexpr double kSways = 5, kSwaySpeed = 1.5, kSwayLength = 1.1;  // points; a second; by the rows
 
@@ -62,7 +64,7 @@ void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, do
     canvas.additive(true);
     ground(canvas, camera, glints_, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.additive(false);
-    light(canvas, camera, age);
+    light(canvas, camera, player.head, age);
     for (size_t i = 0; i < things_.size(); ++i) strew(canvas, camera, things_[i], int(i), player.head, age);
     border(canvas, camera, radius, age);
 }
@@ -84,22 +86,23 @@ void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile,
     }
 }
 
-// It stays in the middle of the screen, and sways as on water: its rows move to and fro, one after the other.
-void Scenery::light(Canvas& canvas, const Camera& camera, double age) const {
+// It trails behind the player, as one looks ahead, and sways as on water: its rows move to and fro, one after the other.
+void Scenery::light(Canvas& canvas, const Camera& camera, Vec2 head, double age) const {
     if (!light_ || !light_->texture) return;
     const double scale = 1 / camera.zoom(), wide = lightWide_ * scale,
                  high = wide * light_->size.height / light_->size.width;
+    const Vec2 middle = camera.at() + (head - camera.at()) * kLightLags;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
     for (int row = 0; row <= kLightRows; ++row) {
         const double share = double(row) / kLightRows;
         const double sway = kSways * scale * std::sin(row * kSwayLength - age * kSwaySpeed);
-        const Vec2 left = camera.at() + Vec2{sway - wide / 2, (0.5 - share) * high};
+        const Vec2 left = middle + Vec2{sway - wide / 2, (0.5 - share) * high};
         const int at = int(corners.size());
         if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
-        corners.push_back({left, {area.x, area.y + share * area.height}});
-        corners.push_back({left + Vec2{wide, 0}, {area.x + area.width, area.y + share * area.height}});
+        corners.push_back({left, {area.x, area.y + share * area.height}, kLight});
+        corners.push_back({left + Vec2{wide, 0}, {area.x + area.width, area.y + share * area.height}, kLight});
     }
     canvas.triangles(light_->texture.get(), corners, indices);
 }
