@@ -112,6 +112,8 @@ TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     now += 31 * kDay;
     ask("divination_page");
     EXPECT_EQ(medals(), left);  // they wait for who is patient
+    account().put("bag").set("45007", 17);
+    EXPECT_EQ(ask("divination_exchange", {{"exchangeId", 6}})["message"], "月亮币不足");
 }
 
 class DivinationTest : public LoggedIn {

@@ -213,7 +213,7 @@ Json exchange(Call& call) {
     if (id < 1 || !row.exists()) return refused(kOver, "该奖励本时段已兑换结束");
     if (isThere(call, row)) return refused(kOver, "已经拥有啦");
     if (!charge(call.account, {.props = {{medalOf(id), row["need"].integer()}}}).empty())
-        return refused(kNone, "奖牌不足");
+        return refused(kNone, itemName(medalOf(id)) + "不足");
     return ok(handOut(call, rewardIn(row["goods"].text())));
 }
 

@@ -42,12 +42,12 @@ inline constexpr Words rankTitle = "充值排行";
 inline constexpr Words rankRules =
     "1. 活动期间，每充值1元获得10积分。\n2. 积分越高，排名越靠前；积分相同，先到的在前。\n3. "
     "排行榜每周一零点重新开始。\n"
-    "4. 活动结束后，奖励按最终排名发放。\n5. 奖励会寄到你的邮箱，记得去拿。\n6. 请适度消费，量力而行。";
+    "4. 活动结束后，奖励按最终排名发放。\n5. 奖励会用邮件寄给你，记得去拿。\n6. 请适度消费，量力而行。";
 
 // The skin night market
 inline constexpr Words buyNow = "元抢购";
 
 // The key-exchange boxes
-inline constexpr Words buy = "购买";
+inline constexpr Words buy = "确定";
 inline constexpr Words notQualified = "累计充值满598元，或拥有一件霓裳，就能兑换时空宝箱。";
 }  // namespace LG::actCenter

@@ -67,7 +67,7 @@ struct Tips : BaseGame {
         load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
         AM::nodeAction(node("bg"));
         dot(para.dots, GPD::TYPE_SHOW);
-        setText("question", para.missing ? "还差这些钥匙" : "用钥匙购买" + para.name + "？");
+        setText("question", para.missing ? "还差这些钥匙，去买吗？" : "用钥匙兑换" + para.name + "？");
         setVisible("red", para.red > 0);
         setVisible("blue", para.blue > 0);
         setText("red/num", "x" + std::to_string(para.red));
