@@ -147,10 +147,9 @@ PhoneAction rating() {
     constexpr int kLater = 3;
     PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .leaves = true};
     rating.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
-        phone.pages.choose("喜欢Morvane吗？", "您的好评是我们前进的动力", {"五星好评", "提点意见", "以后再说"},
-                           [=](int choice) {
-                               answer({{"status", choice < 0 ? kLater : choice + 1}});
-                           });
+        phone.pages.choose("喜欢Morvane吗？", "给小蛇打个分吧", {"五星好评", "提点意见", "以后再说"}, [=](int choice) {
+            answer({{"status", choice < 0 ? kLater : choice + 1}});
+        });
     };
     return rating;
 }
@@ -472,7 +471,7 @@ void DesktopShell::Body::bindAccount() {
         if (std::exchange(paysAgain, false)) self.push("rePay");
     };
     if (!options.pages) return bind();
-    pages.choose("绑定账号", "绑定后，换了手机也能找回您的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
+    pages.choose("绑定账号", "绑定后，换了手机也能找回你的小蛇", {"绑定", "以后再说"}, [=, this](int choice) {
         if (choice == 0) bind();
         else paysAgain = false;
     });

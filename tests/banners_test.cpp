@@ -49,6 +49,16 @@ TEST_F(Banners, ADearGiftBurstsForEverybodyButWhoGaveIt) {
     }
 }
 
+TEST_F(Banners, CountTheGiftsApartFromANameThatEndsInDigits) {
+    AM::addNoticeMsg(gift(kCastle).set("receiveNick", "小蛇0002"));
+    driver.wait(1);
+    const Node* banner = MainScene::root()->child(10001);
+    ASSERT_TRUE(banner);
+    const auto& line = banner->children().front()->children().front()->children();
+    ASSERT_GT(line.size(), 3u);
+    EXPECT_GT(line[3]->x(), line[2]->x() + line[2]->width() + 5);
+}
+
 TEST_F(Banners, LeaveTheFieldFreeWhereOneTypes) {
     Panels::open("ChatPanel");
     driver.wait(1);

@@ -311,7 +311,7 @@ TEST_F(HallTest, TheFoodFarmOpensWhileItsEventRuns) {
         const char *window, *tip;
     };
     for (Case c : {Case{-1, State::Locked, "", "活动尚未开始，敬请期待"},
-                   {1, State::End, "", "活动已经结束啦"},
+                   {1, State::End, "", "活动已结束"},
                    {0, State::Locked, "", "先玩两局"},
                    {0, State::Guide, "PigSkipPanel", ""}}) {
         PD::pigOpenState.status = c.status;

@@ -60,7 +60,7 @@ TEST_F(Hub, EveryComplaintLeavesAWayOn) {
                           {22, "TipPanel*正忙*", stays},
                           {25, "TipPanel*对方正忙*", stays},
                           {28, "TipPanel*队伍已满*", stays},
-                          {29, "TipPanel*拒绝了您的邀请*", stays},
+                          {29, "TipPanel*拒绝了你的邀请*", stays},
                           {30, "TipPanel*太频繁*", stays},
                           {31, "GroupTipPanel*暂不接受邀请*", stays},
                           {0, "", stays},

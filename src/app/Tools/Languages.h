@@ -66,9 +66,9 @@ inline constexpr Words ganggang = "刚刚";
 inline constexpr Words forever = "永久";
 inline constexpr Words confirm = "确定";
 inline constexpr Words cancel = "取消";
-inline constexpr Words gameIsOver = "您离开太久，本局游戏已经结束";
+inline constexpr Words gameIsOver = "你离开太久，本局游戏已经结束";
 inline constexpr Words exitWithNoDo = "对局已结束或房间已解散";
-inline constexpr Words beRefuseInvite = "对方拒绝了您的邀请";
+inline constexpr Words beRefuseInvite = "对方拒绝了你的邀请";
 inline constexpr Words inviteSuccess = "邀请已发送";
 inline constexpr Words otherSide = "对方";
 inline constexpr Words loginChatRsp = "聊天服登录返回";
@@ -81,7 +81,7 @@ inline constexpr Words buySuccess = "购买成功";
 inline constexpr Words activityNotOpen = "活动暂未开放";
 inline constexpr Words willCome = "敬请期待";
 inline constexpr Words activeNotStart = "活动尚未开始，敬请期待";
-inline constexpr Words activeAlreadyEnd = "活动已经结束啦";
+inline constexpr Words activeAlreadyEnd = "活动已结束";
 inline constexpr Words getByCode = "通过主播码获得";
 inline constexpr Words getByEvents = "运营活动产出";
 inline constexpr Words serverDataLoadFailed = "数据加载失败，请稍后再试";
@@ -123,17 +123,17 @@ inline constexpr Words fwqycSB = "获取服务器失败，请重试";
 
 // Gift banners: who - gives - whom - so many.
 namespace playGiftTip {
-inline constexpr Words gives = "赠送给";
+inline constexpr Words gives = "送给";
 inline constexpr Words pieces = "个";
 inline constexpr Words cheer = "，快来围观！";
 }  // namespace playGiftTip
 
 namespace userinfoTip {
 inline constexpr Words fasongLW = "发送礼物通知";
-inline constexpr Words ninxiang = "向您";
-inline constexpr Words zengsongle = "赠送了";
-inline constexpr Words ge = "个";
-inline constexpr Words shouhuzhiTS = "，守护值提升";
+inline constexpr Words ninxiang = "向你";
+inline constexpr Words zengsongle = "送了";
+inline constexpr Words ge = "份";
+inline constexpr Words shouhuzhiTS = "，守护值+";
 inline constexpr Words xiugaiTX = "修改头像";
 }  // namespace userinfoTip
 

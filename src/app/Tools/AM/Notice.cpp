@@ -26,7 +26,7 @@ namespace {
 enum NoticeType { gift = 1, online };
 enum Tags { giftBanner = 10001, onlineBanner };
 constexpr Color kNameColor{255, 234, 97};
-constexpr double kTextSize = 26, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
+constexpr double kTextSize = 26, kGap = 8, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 constexpr Vec2 kBanner{350, 100};
 
@@ -75,6 +75,8 @@ public:
         place(name);
     }
     void addPicture(const std::string& picture) { place(make<Image>(picture)); }
+
+    void addGap() { width_ += kGap; }
 
     double overhang() const { return std::max(0.0, width_ - window_->width()); }
     void start(double hold) const {
@@ -133,6 +135,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     line.addName(data["senderNick"].text(), data["senderAccid"].text());
     line.addText(LG::playGiftTip::gives);
     line.addName(data["receiveNick"].text(), data["receiveAccid"].text());
+    line.addGap();  // names may end in digits
     line.addText(data["giftNum"].text() + LG::playGiftTip::pieces);
     line.addPicture("spine/userinfo/gift/giftAdd/text_" + id + ".png");
     line.addText(LG::playGiftTip::cheer);
