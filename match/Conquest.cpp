@@ -86,7 +86,7 @@ void Conquest::take(const Snake& snake, double along) {
     const int now = int(share(player()));
     if (now > before) say(texts::kTook + std::to_string(now - before) + "%");
     for (const int moment : kMoments) {
-        if (before < moment && now >= moment) say(texts::kHave + std::to_string(moment) + "%!");
+        if (before < moment && now >= moment) say(texts::kHave + std::to_string(moment) + "%！");
     }
 }
 

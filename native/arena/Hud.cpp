@@ -201,7 +201,7 @@ void Hud::praise() {
         while (rank <= place_) place_ = place_ > 3 ? 3 : place_ > 1 ? 1 : 0;
     }
     if (match_.mode().score == Score::length && length >= milestone_) {
-        words = texts::kReached + std::to_string(int(milestone_));
+        words = texts::kReached + std::to_string(int(milestone_)) + "！";
         milestone_ *= 2;
     }
     if (today_ > 0 && length > today_) words = texts::kBest, today_ = 0;
