@@ -157,7 +157,7 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
     if (byOthers && !Resident::byId(accid) && !call.server.online(accid)) {
         Call theirs = callOf(call.server, accid);
-        sendMail(theirs, "家族来信", "你已经离开了「" + family["name"].text() + "」，去看看别的家族吧！", {});
+        sendMail(theirs, "家族来信", "你已经离开了“" + family["name"].text() + "”，去看看别的家族吧！", {});
     }
     if (family["members"].empty()) familyRecord(call.server, id) = {{"gone", true}};
     else tellChange(call, family, accid);

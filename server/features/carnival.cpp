@@ -78,8 +78,8 @@ constexpr Task kTasks[] = {{1, 1, "热身一局", "完成1局无尽模式", "end
                            {3, 6, "小试身手", "无尽模式击败10条蛇", "endless.kills", 10},
                            {4, 2, "躲开火球", "完成2局生存模式", "survival.played", 2},
                            {5, 12, "同舟共济", "完成1局组队排位", "progress.teamMatches", 1},
-                           {6, 6, "停不下来", "完成8局任意模式", "history.matches", 8},
-                           {7, 13, "拆盒时间", "打开1个盲盒", "boxes.drawn", 1},
+                           {6, 6, "停不下来", "任意模式玩8局", "history.matches", 8},
+                           {7, 13, "拆盒时间", "抽1次盲盒", "boxes.drawn", 1},
                            {8, 14, "摇一摇", "在伊甸园摇1次树", "edenPark.shaken", 1}};
 
 // A place on yesterday's boards brings points by itself.

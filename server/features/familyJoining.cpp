@@ -44,8 +44,8 @@ void tellOfFamily(Call& call, const std::string& channel, const std::string& kin
     Json styles = Json::object();
     for (int i = 0; i < 3; ++i) styles.set(std::to_string(i), family["styles"][i].text());
     const bool founded = kind == kFounded;
-    const std::string text = "<font color='#0E8F6A'>「" + family["name"].text() + "」</font>" +
-                             (founded ? "开张啦，快来！" : "喊你做家人！");
+    const std::string text =
+        "<font color='#0E8F6A'>“" + family["name"].text() + "”</font>" + (founded ? "开张啦，快来！" : "喊你做家人！");
     announce(call.server, channel, call.accid, kind,
              Json::list({founded ? "新家开张" : "家族邀请", text, styles.dump(), id, family["name"]}), to);
 }

@@ -20,8 +20,8 @@ constexpr const char* kLent = "lentFrames";  // until when, by id; avatars, too
 
 // How one gets it: by reaching so much of something.
 enum Milestone { always, dress, matches, days, stars, friends, charm, gifts };
-constexpr const char* kWays[][2]{{"初始拥有", ""},       {"装扮达到", "级获得"},     {"完成", "局比赛获得"},
-                                 {"登录", "天获得"},     {"排位赛得到", "颗星获得"}, {"关注", "位玩家获得"},
+constexpr const char* kWays[][2]{{"初始拥有", ""},       {"装扮等级达到", "级获得"},   {"完成", "场对局获得"},
+                                 {"登录", "天获得"},     {"组队排位集满", "颗星获得"}, {"关注", "位玩家获得"},
                                  {"魅力值达到", "获得"}, {"送出", "次礼物获得"}};
 struct Wearable {
     int id;

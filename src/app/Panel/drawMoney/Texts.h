@@ -14,11 +14,11 @@ inline constexpr Words yaoqing_yinsixieyi = wujin_yinsixieyi;
 inline constexpr Words rules[] = {  // of the draw for matches
     "1. 每天第一次抽奖免费，之后每次用1张电影票。", "2. 每天完成无尽模式的任务，就能领电影票。",
     "3. 抽到的奖票可以兑换钻石，每一档都有次数。", "4. 胶片停在哪一格，就得到哪一格的奖品，奖品马上到账。",
-    "5. 活动结束后，剩下的奖票会换成金币寄到邮件。"};
+    "5. 活动结束后，剩下的奖票会换成金币，用邮件寄给你。"};
 inline constexpr Words rulesT[] = {  // of the draw for friends
     "1. 每天第一次抽奖免费，之后每次用1张电影票。", "2. 每天关注新朋友，就能领电影票。",
     "3. 抽到的奖票可以提现，每一档都有次数。", "4. 提现要填写姓名和收款账号，审核后到账，进度在提现记录里看。",
-    "5. 活动结束后，剩下的奖票会换成金币寄到邮件。"};
+    "5. 活动结束后，剩下的奖票会换成金币，用邮件寄给你。"};
 }  // namespace LG::playGameAndAttentionToPlane
 
 namespace LG::drawMoney {

@@ -20,7 +20,7 @@
 
 namespace LG {
 namespace invite {
-inline constexpr Words count = "已邀请好友 ", team_1 = "好友完成 ", team_2 = " 场组队赛，就算邀请成功";
+inline constexpr Words count = "已邀请好友 ", team_1 = "好友完成", team_2 = "场组队排位，就算邀请成功";
 }
 }  // namespace LG
 

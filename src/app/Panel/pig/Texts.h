@@ -44,12 +44,12 @@ inline constexpr Words pigCaixi[] = {"街边小吃", "江南点心", "巴蜀火�
 inline constexpr Words lunpanTip[] = {"一碗美食值", "一桌美食值", "收益加速", "1小时铜钱", "24小时铜钱", "3个小食盒"};
 inline constexpr Words handbookTitle[] = {"第一席", "第二席", "第三席", "第四席"};
 inline constexpr Words foodHelpTip[] = {"完成今日订单，每一张都有美食值", "转转幸运转盘，运气好能得一整桌",
-                                        "看个视频，免费领一份美食值", "做出没做过的新菜，升级就有奖励",
+                                        "看个视频，免费领一份美食值", "做出新菜就升级，升级有奖励",
                                         "桌上掉下的美食罐，点一下就能领"};
 inline constexpr Words pigRule1 = "怎么玩";
 inline constexpr Words pigRule2 = "两道一样的菜拖到一起，就变成更好的一道。桌上的菜每秒都会赚铜钱，菜越好，赚得越多。";
 inline constexpr Words pigRule3 = "美食值";
 inline constexpr Words pigRule4 = "升级、订单、图鉴、转盘和美食罐都会给美食值。攒够了，就去“兑换”里换皮肤和钻石。";
-inline constexpr Words pigRule5 = "离开农场后菜还会继续赚钱，最多攒2小时。铜钱和美食值只在农场里使用，活动结束后清零。";
+inline constexpr Words pigRule5 = "离开以后，菜还会继续赚钱，最多攒2小时。铜钱和美食值只在这里使用，活动结束后清零。";
 inline constexpr Words activeTime = "活动时间：";
 }  // namespace LG::pig

@@ -69,6 +69,6 @@ inline constexpr Words claimed = "已领取";
 inline constexpr Words rareSkins = "绝版皮肤";
 inline constexpr Words chooseOne = "选1";
 inline constexpr Words discount = "折";
-inline constexpr Words chestInMail = "自选宝箱已经放进邮箱啦";
+inline constexpr Words chestInMail = "自选宝箱已用邮件寄给你";
 }  // namespace vipFreeTip
 }  // namespace LG

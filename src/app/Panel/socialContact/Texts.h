@@ -14,5 +14,5 @@ inline constexpr Words forceRelieveBuzu = "钻石不足", forceRelieveSucceed = 
 inline constexpr Words yu = "和", buildtitle = "建立关系", buildtitle2 = "成为好伙伴", shuliang = "数量";
 inline constexpr Words selectgx = "先选一种关系吧", personLimit = "已达上限";
 inline constexpr Words nobodyYet = "榜上还没有人，送份礼物就能上榜", notLoaded = "没有加载出来，拉一下再试试";
-inline constexpr Words helpTip = "榜单结算后，奖励会寄到两个人的信箱。";
+inline constexpr Words helpTip = "榜单结算后，奖励会用邮件寄给两个人。";
 }  // namespace LG::socialContact

@@ -14,7 +14,7 @@ inline const std::vector<RulesPart> niChangTurntableTip{
     {"怎么抽", "每次抽奖消耗龙币。抽中的奖品不会再次出现，抽完一圈，全部奖品都归你。"},
     {"抽奖消耗", "每次抽奖消耗的龙币依次为："},
     {"龙币", "用钻石可以兑换龙币，每日特惠里还能免费领取和购买。"},
-    {"活动结束", "剩余的龙币会换成金币，寄到邮件里。"}};
+    {"活动结束", "剩余的龙币会换成金币，用邮件寄给你。"}};
 inline constexpr size_t pricesIn = 1;  // the part that the prices of all draws are added to
 inline constexpr Words piece = "个", between = "、";
 inline constexpr Words buys = "￥%s 购买", limit = "今日限购%s/1";
@@ -26,11 +26,11 @@ inline constexpr Words tabs[] = {"累计充值", "累计消费", "累计登录"}
 inline const std::vector<RulesPart> niChangLCLXTip{
     {"活动规则",
      "活动期间累计充值、累计消费钻石、累计登录达到要求，即可领取奖励。每份奖励只能领取一次。"
-     "活动结束后，没领的充值和消费奖励会寄到邮件里，登录奖励不补发。"}};
+     "活动结束后，没领的充值和消费奖励会用邮件寄给你，登录奖励不补发。"}};
 }  // namespace niChangLCLX
 namespace niChangSkin {
 inline const std::vector<RulesPart> niChangSkinTip{
-    {"活动规则", "活动期间进阶、觉醒霓裳，完成任务即可领取奖励。活动结束后，没领的奖励会寄到邮件里。"}};
+    {"活动规则", "活动期间进阶、觉醒霓裳，完成任务即可领取奖励。活动结束后，没领的奖励会用邮件寄给你。"}};
 }  // namespace niChangSkin
 namespace niChangShop {
 inline constexpr Words yuanjia = "原价", dayTip = "今日限购", allTip = "活动限购";
