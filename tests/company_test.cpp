@@ -6,6 +6,7 @@
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "src/app/Panel/group/Rooms.h"
+#include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatPages.h"
@@ -236,6 +237,11 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     theirs(Messages::Invitation, invitation);
     EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
     ours(Messages::BattleSettleSingle, Json::object());
+    other->heard.clear();
+    theirs(Messages::Invitation, invitation);
+    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);  // at the results nobody would see it
+    HallPanel::current()->refushHall();
+    driver.wait(0.5);
     theirs(Messages::Invitation, invitation);
     ours(Messages::JoInRoom, Json::object());
     playAll({"tap btn_accept", "wait 1"});

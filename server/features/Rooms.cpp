@@ -204,6 +204,7 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
             if (Resident::byId(accid)) continue;
             // Who came with friends did so, whoever of them leaves first.
             Json& account = call.server.account(accid).set("room", Json(room).set("together", party.size() > 1));
+            account.set("leftHall", true);
             Alone::end(account, call.server);
             announce(call, accid, room);
         }
@@ -343,12 +344,13 @@ Json logged(Call& call) {
 
 void beginAlone(Call& call) {
     if (waits(call.server, call.accid)) stopWaiting(call, call.accid);
-    call.account.set("playsAlone", true);
+    call.account.set("playsAlone", true).set("leftHall", true);
 }
 void endAlone(Call& call) { call.account.erase("playsAlone"); }
 
 HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its match is over
     endAlone(call);
+    call.account.erase("leftHall");
     return Json(false);
 });
 
@@ -391,6 +393,10 @@ void stopWaiting(Call& call, const std::string& accid) {
 
 bool plays(LocalServer& server, const std::string& accid) {
     return roomOf(server, accid).exists() || server.record(accid)["playsAlone"].flag();
+}
+
+bool isAway(LocalServer& server, const std::string& accid) {
+    return plays(server, accid) || server.record(accid)["leftHall"].flag();
 }
 
 void leaveMatch(Call& call) {

@@ -12,3 +12,5 @@ void stopWaiting(Call& call, const std::string& accid);  // with all who wait to
 
 bool plays(LocalServer& server, const std::string& accid);  // in a room or alone
 void leaveMatch(Call& call);                                // the running one, if there is one
+// Its game has left the hall, for a match or still for its results: no invitation shows there.
+bool isAway(LocalServer& server, const std::string& accid);

@@ -293,7 +293,7 @@ Feature teams("teams", [](Replies& on) {
 
 int whereabouts(LocalServer& server, const std::string& accid) {
     if (!server.online(accid)) return offline;
-    if (plays(server, accid)) return playing;
+    if (isAway(server, accid)) return playing;
     if (waits(server, accid)) return matching;
     if (!teamOf(server.record(accid)).empty()) return inTeam;
     const Resident who = Resident::byId(accid);
