@@ -259,6 +259,16 @@ TEST_F(ChatWindow, ALongTalkOpensAtItsEndAndGoesOnUpwards) {
     EXPECT_THAT(shown(), HasSubstr("新消息 1"));
 }
 
+// The server tells of two hundred at a time.
+TEST_F(ChatWindow, WhoIsThereIsKnownOfAllPartners) {
+    for (int i = 0; i < 450; ++i) ChatHistory::privateChatList.push_back("partner" + std::to_string(i));
+    ChatHistory::privateChatList.push_back("friend");
+    AM::openChatPanel(Group::Private);
+    driver.wait(1);
+    EXPECT_TRUE(ChatHistory::checkOnline("friend"));
+    EXPECT_EQ(ChatHistory::privateChatList.front(), "friend");
+}
+
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     for (const char* one : {"friend", "another"}) {
         ChatHistory::updateChatTargetData(Group::Private, one,

@@ -39,7 +39,8 @@ namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 constexpr int kTabs = 4, kNoFamily = 10037, kGiftPage = 1601900;
-constexpr int kLongest = 50;  // width; a Chinese character counts 2
+constexpr int kLongest = 50;       // width; a Chinese character counts 2
+constexpr int kAskedAtOnce = 200;  // the server tells of no more
 constexpr double kAskOnline = 5, kSlide = 0.2, kStillWriting = 0.5, kGuides = 1;
 constexpr int kChatPage = 1630016;
 constexpr double kTabHeight = 80;
@@ -231,10 +232,15 @@ private:
     // --- Friends
 
     void askOnline() {
-        if (ChatHistory::privateChatList.empty()) return;
-        SocketChatClient::sendData(
-            {.key = Messages::OnlineStatus, .value = Json(ChatHistory::privateChatList), .noLoad = true});
-        AM::getUserInfos(ChatHistory::privateChatList);
+        const std::vector<std::string>& all = ChatHistory::privateChatList;
+        if (all.empty()) return;
+        for (auto from = all.begin(); from != all.end();) {
+            const auto to = from + std::min<ptrdiff_t>(kAskedAtOnce, all.end() - from);
+            SocketChatClient::sendData(
+                {.key = Messages::OnlineStatus, .value = Json(std::vector(from, to)), .noLoad = true});
+            from = to;
+        }
+        AM::getUserInfos(all);
     }
 
     // --- Hello to a family that the player has just joined
