@@ -14,6 +14,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/LuckLottery.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/OwnedSkins.h"
@@ -563,6 +564,20 @@ TEST_F(HallTest, SilenceLocksTheHallOnce) {
     house.server([](LocalServer& server) { server.clearScripts(); });
     reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":500}}})");
     EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
+}
+
+// What was bought or claimed without an answer is known once the record has come afresh.
+TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
+    ASSERT_TRUE(driver.shown("btn_shouchong"));
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).put("rank").set("stars", 20);
+        server.account(PD::user.accid).put("recharge").put("bought").set("201", 1);
+    });
+    PD::loadAfresh();
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("btn_shouchong"));
+    EXPECT_TRUE(driver.shown("btn_newPeopleReward"));
+    EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "黄金Ⅲ");
 }
 
 TEST_F(HallTest, WhatTheServerTellsIsShown) {

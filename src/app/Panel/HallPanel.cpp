@@ -162,6 +162,12 @@ void HallPanel::listenMsg() {
         lookAround();
     });
     listen(TM::NEW_DAY, [this] { beginDay(); });
+    listen(TM::AFRESH, [this] {  // the one offer may have been bought, which makes place for the other
+        bg.setVisible("btn_shouchong", PD::switches.first_rechange);
+        bg.setVisible("btn_newPeopleReward", PD::newUserBagOpen && PD::newBagStatusOpen);
+        sortBtns();
+        refresh.quietly();
+    });
     listen(TM::UDPATE_POPS, [this] { pops.showNext(); });
     listen(TM::UPDATE_FUNC_LOCK_STATE,
            [this](const Event& event) { locks.updateLockState(int(event.value.integer())); });
