@@ -88,6 +88,7 @@ TEST_F(SeasonsEnd, IsToldOnceThoughHallAndLobbyBothKnowOfIt) {
     HallPanel::current()->refushHall();
     playAll({"wait 2.5", "wait for MatchSettle 1", "tap 200,300", "wait 1", "tap btn_continue", "wait 1"});
     EXPECT_EQ(PD::user.coin, coins + 1500);
+    playAll({"expect sums"});                               // its revival cards can be used at once
     EXPECT_EQ(driver.text("DevourPanel/txt_star"), "1/3");  // the new season's
     playAll({"tap DevourPanel/btn_close", "wait 2", "expect no MatchSettlePanel"});
 }

@@ -88,8 +88,7 @@ private:
                      last = data_["lastDanId"].integer()](const Reply& reply) {
             if (!reply.ok()) return TipMg::showTip(reply.message());
             *paid = true;
-            PD::setCoin(reply.data()["gold"].number(), true);
-            PD::setDiamond(reply.data()["diamonds"].number(), true);
+            AM::showCommonAward(reply.data(), {.hidden = true});  // the screen itself shows it
             UpDressMg::showUpDress(reply.data()["dressInfo"]);
             if (ofBlackHole) return;
             PD::setRank(int(SeasonTier::ofRankedTeams(last).next), kFirstStar);
