@@ -374,6 +374,21 @@ TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
     EXPECT_EQ(wallet("gold"), 2000);
 }
 
+TEST_F(RelationScreens, AFriendWhoWasJustMadeIsACandidate) {
+    auto follow = [this](const Json& whom) {
+        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("follows", whom); });
+    };
+    follow(Json::list());
+    open();
+    tap("bar/tab2");
+    tap("null_2/btn_go");
+    follow(Json::list({partner}));
+    driver.node("FriendsPanel")->remove();
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("btn_build"));
+    EXPECT_FALSE(driver.shown("null_2"));
+}
+
 TEST_F(RelationScreens, WhatBothWantToEndIsOver) {
     bond(partner);  // the other has asked first
     open();

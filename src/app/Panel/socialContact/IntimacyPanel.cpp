@@ -67,7 +67,10 @@ public:
             if (!relations_.records().empty()) give(relations_.records().front());
         });
         onTap("null_1/btn_go", [this] { setSelectTag(strangers); });
-        onTap("null_2/btn_go", [this] { Panels::open("FriendsPanel", {}, &window_); });
+        onTap("null_2/btn_go", [this] {
+            if (BaseGame* friends = Panels::open("FriendsPanel", {}, &window_))  // one may be made there
+                friends->whenExited(alive(this, [this] { loadCandidates(); }));
+        });
         tabs_.build({.host = *this, .tabs = "bar/tab", .pages = "list_", .inks = kInks},
                     [this](int tab) { setSelectTag(tab); });
         listen(TM::UPDATE_SJ_TIMES, [this] { setVisible("applyBtn/redpoint", PD::friendRelationApplyTips); });
