@@ -86,6 +86,78 @@ TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
     }
 }
 
+// The same for what is opened in its season, by another window, on another tab or by what the player has.
+TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
+    const struct {
+        const char* link;
+        std::vector<const char*> way;
+    } cases[] = {
+        {"achievement_task_list", {"open SocialContactPanel", "wait 1", "tap SocialContactPanel/tab_5"}},
+        {"establish_relation_popup", {"open SocialContactPanel", "wait 1", "tap bar/tab2", "wait 1", "tap btn_build"}},
+        {"rank_reward", {R"(open RankPanel {"board": 5})", "wait 1", "tap whBtn"}},
+        {"txz_levelreward_list", {"open TXZBuyLevel"}},
+        {"snake_feed_food_access", {"open SoulSnakePanel", "wait 1", "tap btn_feed"}},
+        {"time_coins", {R"(open ActCenterPanel {"selType": 21})", "wait 1", "tap corner/coin"}},
+        {"time_shop_stock", {R"(open ActCenterPanel {"selType": 21})", "wait 1", "tap cell_2/touch"}},
+        {"#1119", {"open FamilyInvitePanel"}},
+        {"zq_task", {"open MoonActivityPanel"}}};
+    playAll({R"(clock "2026-09-14 10:00:00")", "wait 5", "account allEvents true", R"(account follows ["200002"])",
+             R"(neighbour attentionTarget {"oid":"ME"})", "open ApplyFamilyPanel", "wait 1", "type input 慢吞吞",
+             "key return", "wait 1", "tap btn_join", "wait 1", "tap ApplyFamilySuccess/btn_ok", "wait 1", "tap sureBtn",
+             "wait 1"});
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.link);
+        auto open = [&] {
+            close();
+            for (const char* line : one.way) ASSERT_EQ(play(line), "") << line;
+            driver.wait(*one.link == '#' ? 17 : 2);  // seconds in which a message may be answered
+        };
+        open();
+        const auto whole = words();
+        EXPECT_FALSE(driver.shown("again"));
+        ASSERT_EQ(play("fail " + std::string(one.link)), "");
+        play("push login {}");
+        driver.wait(1);
+        ASSERT_TRUE(reach("hall"));
+        driver.wait(2);
+        open();
+        EXPECT_TRUE(driver.shown("again"));
+        house.clearScripts();
+        EXPECT_EQ(play("tap again/btn_go"), "");
+        driver.wait(2);
+        EXPECT_FALSE(driver.shown("again"));
+        const auto now = words();
+        for (const std::string& word : whole) EXPECT_TRUE(now.contains(word)) << word;
+    }
+}
+
+// What is there already stays in view when a later load fails, and what fills the place takes the card away.
+TEST_F(FirstLoad, NoCardLiesOverWhatIsKnown) {
+    const std::vector<const char*> cases[] = {
+        {"open LuckyXunbaoPanel", "wait 1", "tap Button_close", "fail luck_lottery_index", "open LuckyXunbaoPanel",
+         "wait 2", "expect text LuckyXunbaoPanel *再抽*"},
+        {R"(reply ucenter_friend_select {"code": 0, "data": {"list": [{"accid": "200002", "nickname": "小蛇0002"}]}})",
+         "open UserInfoPanel", "wait 1", "tap UserInfoPanel/tab_5", "wait 1", "tap Image_player_4", "wait 1",
+         R"(reply ucenter_set_location {"code": 0})", "fail ucenter_friends", "tap showBtn", "wait 1",
+         "expect sent ucenter_friends"},
+        {"fail #1401", "open ApplyFamilyPanel", "wait 17", "expect text again *重新加载*", "type input 慢吞吞",
+         "key return", "wait 1", "expect text ApplyFamilyPanel *慢吞吞一家*"},
+        {"fail skin_lottery_index", "push login {}", "wait 5", "open LimitedSkinLotteryPanel", "wait 1",
+         "expect text again *重新加载*", "clear", R"(clock "2026-12-22 23:59:58")", "wait 40",
+         "expect text LimitedSkinLotteryPanel *必得*"}};
+    for (const auto& lines : cases) {
+        close();
+        for (const char* line : lines) ASSERT_EQ(play(line), "") << line;
+        EXPECT_FALSE(driver.shown("again")) << lines.front();
+        house.clearScripts();
+    }
+}
+
+TEST_F(FirstLoad, TheKingPassWithoutItsPriceAsksForItByItsButton) {
+    playAll({"fail shopList", "push login {}", "wait 5", "open BuyPassPort", "wait 1", "expect text price 重新加载",
+             "clear", "tap buyBtn", "wait 1", "expect text price ￥*"});
+}
+
 TEST_F(FirstLoad, EachOfTwoWindowsOneOverTheOtherHasItsOwnCard) {
     for (const char* line :
          {"fail #1401", "fail #1470", "open ApplyFamilyPanel", "wait 17", "open FamilyTaskPanel", "wait 17"})

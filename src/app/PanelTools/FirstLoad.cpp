@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <optional>
 #include <vector>
 
 #include "engine/layout/Layouts.h"
@@ -68,7 +69,7 @@ public:
         card->setPosition({room.x + room.width / 2, room.y + room.height / 2});
         view.onTap("btn_go", again);
         host->addChild(card);
-        Node* shows = part && !about_.empty() ? part->parent() : part.get();
+        Node* shows = part && !about_->empty() ? part->parent() : part.get();
         if (shows != part) hide(*part);
         if (shows)
             card->every(0, [card = card.get(), shows](double) { card->setVisible(shows->shown() && !below(*card)); });
@@ -81,10 +82,10 @@ public:
             if (::there(one)) one->setVisible(true);
         hidden_.clear();
     }
-    // True: that has come already.
-    bool beginsWith(const std::string& about) {
-        if (std::exchange(about_, about) != about) come = false;
-        if (!come) withdraw();
+    // True: that is there already.
+    bool beginsWith(const std::string& about, bool known) {
+        if (std::exchange(about_, about) != about) come = known;
+        withdraw();
         return come;
     }
     bool isAbout(const std::string& about) const { return about == about_; }
@@ -107,7 +108,7 @@ private:
         }
     }
 
-    std::string about_;
+    std::optional<std::string> about_;  // none before the first load
     Weak<Node> card_;
     std::vector<Weak<Node>> hidden_;
 };
@@ -121,11 +122,11 @@ Waits* waitsOf(Node* screen, const std::string& part) {
 }
 }  // namespace
 
-void firstLoad(Node* screen, std::function<void()> ask, const std::string& place) {
+void firstLoad(Node* screen, std::function<void()> ask, const std::string& place, bool known) {
     const size_t mark = std::min(place.find('#'), place.size());
     const std::string about = place.substr(mark);
     Waits* waits = waitsOf(screen, place.substr(0, mark));
-    if (waits->beginsWith(about)) return ask();
+    if (waits->beginsWith(about, known)) return ask();
     auto heard = [=](bool well, int left) {
         if (left > 0 || waits->come || !waits->isAbout(about)) return;
         waits->withdraw();

@@ -10,6 +10,7 @@
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Panel/activityCenter/ClockTower.h"
 #include "src/app/Panel/activityCenter/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -80,12 +81,12 @@ public:
         tellPage(packs);
         for (int slot = 1; node("bg")->find("item" + std::to_string(slot)); ++slot)
             setVisible("item" + std::to_string(slot), false);
-        Machine::requestMsg("time_coins", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                int slot = 0;
-                                for (const Json& pack : reply.data()["list"])
-                                    show("item" + std::to_string(++slot), pack);
-                            }));
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            int slot = 0;
+            for (const Json& pack : reply.data()["list"]) show("item" + std::to_string(++slot), pack);
+        };
+        firstLoad(this, [this, answered] { Machine::requestMsg("time_coins", {}, alive(this, answered)); });
     }
 
 private:
@@ -140,13 +141,15 @@ public:
         setVisible("pieces/progress", false);
         showPrice(ByName(node("btn_buy")), ware_);
         onTap("btn_buy", [this] { buy_(node("btn_buy")); });
-        Machine::requestMsg("time_shop_stock", asked_,
-                            alive(this,
-                                  [this, piece](const Reply& reply) {
-                                      if (!reply.ok()) return TipMg::showTip(reply.message());
-                                      piece ? showPiece(reply.data()) : showWhole(reply.data());
-                                  }),
-                            {.forceCallBack = true});
+        auto answered = [this, piece](const Reply& reply) {
+            setVisible("stage", reply.ok());
+            setVisible("pieces", piece && reply.ok());
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            piece ? showPiece(reply.data()) : showWhole(reply.data());
+        };
+        firstLoad(this, [this, answered] {
+            Machine::requestMsg("time_shop_stock", asked_, alive(this, answered), {.forceCallBack = true});
+        });
     }
 
 private:

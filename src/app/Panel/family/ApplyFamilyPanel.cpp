@@ -183,7 +183,7 @@ private:
         node("btn_search")->setEnabled(!words.empty());
         if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
         dot(searches);
-        c2sFamilySearch(words);
+        firstLoad(this, [words] { c2sFamilySearch(words); });
     }
 
     // --- Many at once, and the first family's gift

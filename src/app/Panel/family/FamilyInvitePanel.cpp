@@ -3,6 +3,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/User.h"
@@ -45,14 +46,16 @@ public:
             show();
             TipMg::showTip("邀请发送成功");
         });
-        listen(FM::CONNECTED, begin);
+        listen(FM::CONNECTED, [this] { begin(); });
         begin();
     }
 
 private:
-    static void begin() {
-        FamilyModel.resetInviteData();
-        FamilyModel.requestInviteList();
+    void begin() {
+        firstLoad(this, [] {
+            FamilyModel.resetInviteData();
+            FamilyModel.requestInviteList();
+        });
     }
 
     void show() {
@@ -62,7 +65,7 @@ private:
         const bool cools = until > PD::getServerTime_Sec();
         node<Button>("btnInviteAll")->setBright(!cools);
         setVisible("Text_all_Cd", cools);
-        if (cools) startCountDown(node<Text>("Text_all_Cd"), until, {.callback = begin});
+        if (cools) startCountDown(node<Text>("Text_all_Cd"), until, {.callback = [this] { begin(); }});
         const auto& costs = FamilyModel.familyInviteAllCosts;
         setVisible("Node_consume", !costs.empty());
         if (costs.empty()) return;

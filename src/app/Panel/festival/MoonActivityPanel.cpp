@@ -10,6 +10,7 @@
 #include "src/app/Panel/festival/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/PanelTools/ClaimState.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/RulesPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/UpDress.h"
@@ -166,16 +167,16 @@ private:
     }
 
     void request() {
-        Machine::requestMsg("zq_task", {}, alive(this, [this](const Reply& reply) {
-                                if (!reply.ok()) return TipMg::showTip(reply.message());
-                                const bool follows =
-                                    nights_.empty() || chosen_ == newest();  // else the player looks back
-                                nights_.clear();
-                                for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
-                                if (follows) chosen_ = newest();
-                                choose(chosen_);
-                                tellHall();
-                            }));
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            const bool follows = nights_.empty() || chosen_ == newest();  // else the player looks back
+            nights_.clear();
+            for (const Json& row : reply.data()["list"]) nights_.emplace_back(row);
+            if (follows) chosen_ = newest();
+            choose(chosen_);
+            tellHall();
+        };
+        firstLoad(this, [this, answered] { Machine::requestMsg("zq_task", {}, alive(this, answered)); });
     }
 
     // The last one that is open; beyond the six tabs the first.

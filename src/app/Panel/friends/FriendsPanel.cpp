@@ -199,7 +199,7 @@ private:
             showFollowed(true);
         };
         auto ask = [this, page, came] { AM::getAttentionList(page, alive(this, came)); };
-        PD::friendAttenListData.data.empty() ? firstLoad(this, ask, "Panel_1") : ask();
+        firstLoad(this, ask, "Panel_1", !PD::friendAttenListData.data.empty());
     }
     void showFollowed(bool filtered) {
         const bool hidesMutual = filtered && node<CheckBox>("check")->ticked();
@@ -216,7 +216,7 @@ private:
 
     void loadFans(int page) {
         auto ask = [this, page] { AM::getFansList(page, alive(this, [this](int) { showFans(); })); };
-        PD::friendFansListData.data.empty() ? firstLoad(this, ask, "Panel_2") : ask();
+        firstLoad(this, ask, "Panel_2", !PD::friendFansListData.data.empty());
     }
     void showFans() {
         put(fans_, friendsOf(PD::friendFansListData.data));

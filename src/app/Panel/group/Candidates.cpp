@@ -120,7 +120,7 @@ void Candidates::showWhyEmpty() {
 // The old rows stay until the first page has come.
 void Candidates::loadFriends() {
     auto ask = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
-    friendsCame_ ? ask() : firstLoad(screen_, ask, "list_friends");
+    firstLoad(screen_, ask, "list_friends", friendsCame_);
 }
 
 // Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.

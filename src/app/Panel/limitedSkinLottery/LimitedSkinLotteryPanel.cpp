@@ -99,7 +99,7 @@ private:
             });
         };
         auto load = [this, answered] { AM::getLimitedSkinLotteryData(alive(this, answered)); };
-        PD::limitedSkinLotteryMainData.exists() ? load() : firstLoad(this, load);
+        firstLoad(this, load, {}, PD::limitedSkinLotteryMainData.exists());
     }
 
     // The server says that the pool is closed.

@@ -47,7 +47,7 @@ void LHTaskPanel::onEnter() {
 
 void LHTaskPanel::ask() {
     auto load = [this] { AM::getDivinationTaskData(alive(this, [this] { reloaded(); })); };
-    PD::divinationTaskList.size() > 0 ? load() : firstLoad(this, load);
+    firstLoad(this, load, {}, PD::divinationTaskList.size() > 0);
 }
 
 void LHTaskPanel::build(int count) {

@@ -96,17 +96,17 @@ public:
 
 private:
     void ask() {
-        firstLoad(this, [=, this] {
-            AM::getLuckLotteryData(alive(this, [this](bool loaded, const Json& data) {
-                if (drawing_) return;
-                if (loaded) {
-                    showPools();
-                } else if (data.integer() == kOver) {
-                    HallPanel::setEntrance("btn_luckyXunbao", false, false);
-                    after(1, [this] { close(); });
-                }
-            }));
-        });
+        auto came = [this](bool loaded, const Json& data) {
+            if (drawing_) return;
+            if (loaded) {
+                showPools();
+            } else if (data.integer() == kOver) {
+                HallPanel::setEntrance("btn_luckyXunbao", false, false);
+                after(1, [this] { close(); });
+            }
+        };
+        firstLoad(
+            this, [this, came] { AM::getLuckLotteryData(alive(this, came)); }, {}, !pools().empty());
     }
 
     void build() {

@@ -119,7 +119,7 @@ private:
             if (then) then();
         };
         auto load = [this, came] { AM::requstMangheData(alive(this, came)); };
-        PD::mangheData.exists() ? load() : firstLoad(this, load);
+        firstLoad(this, load, {}, PD::mangheData.exists());
     }
 
     void showBoxes() {

@@ -60,16 +60,20 @@ public:
             Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
             close();
         });
-        if (PD::TXZshopListData.size() > 0) return showPrice();
-        AM::getShopList(alive(this,
-                              [this](const Reply& reply) {
-                                  if (reply.ok()) showPrice();
-                                  else TipMg::showTip(reply.message());
-                              }),
-                        AM::passShop);
+        PD::TXZshopListData.size() > 0 ? showPrice() : askForPrice();
     }
 
 private:
+    // All but the price is known: when that doesn't come, its button offers to ask again.
+    void askForPrice() {
+        auto answered = [this](const Reply& reply) {
+            if (reply.ok()) return showPrice();
+            TipMg::showTip(reply.message());
+            setText("price", LG::txzData::loadAgain);
+        };
+        AM::getShopList(alive(this, answered), AM::passShop);
+    }
+
     static int64_t daysLeft() {  // today counts
         return std::max<int64_t>(1, (PD::passCheckConfig.endTime - PD::getServerTime() / 1000 + kDay) / kDay);
     }
@@ -111,7 +115,7 @@ private:
     }
 
     void buy() {
-        if (goods_.id == 0) return;
+        if (goods_.id == 0) return askForPrice();
         Pass::dot(kPage, "1");
         auto paid = [](BuyPassPort* here) {
             PassCheckConfig& pass = PD::passCheckConfig;

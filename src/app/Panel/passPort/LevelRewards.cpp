@@ -95,7 +95,7 @@ void LevelRewards::showKing() {
 
 void LevelRewards::reload(bool jumps) {
     auto ask = [this, jumps] { AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); })); };
-    PD::passLvrewardList["list"].size() > 0 ? ask() : firstLoad(this, ask);
+    firstLoad(this, ask, {}, !levels_.records().empty());
 }
 
 void LevelRewards::show(bool jumps) {

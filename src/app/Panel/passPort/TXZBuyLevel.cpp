@@ -6,6 +6,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/passPort/Pass.h"
 #include "src/app/Panel/passPort/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/User.h"
@@ -39,9 +40,16 @@ public:
             if (PD::passCheckConfig.level != level_) suggest();
         });
         suggest();
+        if (PD::passLvrewardList["list"].size() == 0) askForRewards();
     }
 
 private:
+    void askForRewards() {
+        auto came = [this] { PD::passCheckConfig.level == level_ ? show(count_.count()) : suggest(); };
+        firstLoad(
+            this, [this, came] { AM::getLevelrewardList(alive(this, came)); }, "preview#");
+    }
+
     // Up to the next advanced level.
     void suggest() {
         const PassCheckConfig& pass = PD::passCheckConfig;

@@ -122,7 +122,7 @@ private:
 
     void request() {
         auto load = [this] { loadTasks(); };
-        PD::passTaskList["list"].size() > 0 ? load() : firstLoad(this, load);
+        firstLoad(this, load, {}, PD::passTaskList["list"].size() > 0);
     }
     void loadTasks() {
         Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {

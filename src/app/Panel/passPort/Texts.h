@@ -14,6 +14,7 @@ inline constexpr Words maxLevel = "已经是最高等级啦";
 inline constexpr Words saijiIsOver = "赛季已结束";
 inline constexpr Words toMaxTimes = "已达上限";
 inline constexpr Words buy = "购买";
+inline constexpr Words loadAgain = "重新加载";
 inline constexpr Words now = "现在";
 inline constexpr Words reaches = "升到";
 inline constexpr Words canGet[] = {"可领取", "种普通奖励"};

@@ -4,6 +4,7 @@
 #include "src/app/Panel/rank/Boards.h"
 #include "src/app/Panel/rank/Texts.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
@@ -97,7 +98,7 @@ private:
             setVisible("nothing", steps.empty());
             steps_.show(std::move(steps));
         };
-        Machine::requestMsg(link, params, alive(this, answered), {.withAnimi = false});
+        firstLoad(this, [=, this] { Machine::requestMsg(link, params, alive(this, answered), {.withAnimi = false}); });
     }
 
     // From the right: the last one always stands at the same place.

@@ -197,7 +197,7 @@ void SkinsPage::request() {
         if (PD::skinThemeData["list"] != list_) showThemes();
     };
     auto ask = [this, came] { AM::getSkinThemeList(alive(this, came)); };
-    PD::skinThemeData["list"].size() > 0 ? ask() : firstLoad(this, ask);
+    firstLoad(this, ask, {}, PD::skinThemeData["list"].size() > 0);
 }
 
 void SkinsPage::showThemes() {

@@ -58,7 +58,7 @@ void TwoLists::load(int tab, int page) {
     };
     Node* screen = host->parent();
     while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
-    source.list->data.empty() ? firstLoad(screen, ask, host->name()) : ask();
+    firstLoad(screen, ask, host->name(), !source.list->data.empty());
 }
 
 void TwoLists::choose(int chosen) {

@@ -2,6 +2,7 @@
 #include "src/app/Panel/shop/ConfirmBoxes.h"
 #include "src/app/Panel/socialContact/Boxes.h"
 #include "src/app/Panel/socialContact/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -44,11 +45,12 @@ void BuildPanel::onEnter() {
     onTap("btn_send", [this] { send(); });
     auto answered = [this](const Reply& reply) {
         if (!reply.ok()) return TipMg::showTip(reply.message());
+        offers_.clear();
         for (const Json& row : reply.data()["list"]) offers_.emplace_back(row);
         show();
     };
     after(0, [this, answered = alive(this, answered)] {
-        Machine::requestMsg("establish_relation_popup", Json::object(), answered);
+        firstLoad(this, [answered] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
     });
 }
 

@@ -5,6 +5,7 @@
 #include "src/app/Panel/socialContact/Kinds.h"
 #include "src/app/Panel/socialContact/SocialContactPanel.h"
 #include "src/app/Panel/socialContact/Texts.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Tools/Ads.h"
@@ -65,7 +66,9 @@ private:
             PD::socialAchievementTips = std::ranges::find(cards, int(Card::pays), &Card::status) != cards.end();
             Events::dispatch(TM::UPDATE_SJ_TIMES);
         };
-        Machine::requestMsg("achievement_task_list", Json::object(), alive(this, answered));
+        firstLoad(this, [this, answered] {
+            Machine::requestMsg("achievement_task_list", Json::object(), alive(this, answered));
+        });
     }
 
     void show(const std::vector<Card>& cards) {

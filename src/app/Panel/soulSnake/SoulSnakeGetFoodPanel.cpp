@@ -3,6 +3,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/soulSnake/PetView.h"
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/Ads.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -41,11 +42,13 @@ public:
                     [this](ListCell& cell, const Source& source) { showSource(cell, source); });
         onNewDay([this] { askAfresh(); });
         showSources();
+        if (list_.records().empty()) askAfresh();
     }
 
 private:
     void askAfresh() {
-        loadFoodSources(alive(this, [this] { showSources(); }));
+        auto ask = [this] { loadFoodSources(alive(this, [this] { showSources(); })); };
+        firstLoad(this, ask, {}, !list_.records().empty());
     }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 

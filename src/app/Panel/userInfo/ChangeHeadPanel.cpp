@@ -130,8 +130,8 @@ public:
                     every(1, [this](double) { countDown(); });
                 }));
             };
-            PD::headListData.exists() ? avatars() : firstLoad(this, avatars, "page_1");
-            !PD::headBoxData.empty() ? frames() : firstLoad(this, frames, "page_2");
+            firstLoad(this, avatars, "page_1", PD::headListData.exists());
+            firstLoad(this, frames, "page_2", !PD::headBoxData.empty());
         });
     }
 

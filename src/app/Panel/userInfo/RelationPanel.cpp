@@ -139,7 +139,8 @@ private:
             if (window_) window_->take(kFriends, reply.data());
             take(reply.data());
         };
-        firstLoad(this, [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); });
+        auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); };
+        firstLoad(this, ask, {}, known(kFriends).exists());
     }
     // `then`: a tap waits for them.
     void loadCandidates(std::function<void()> then) {

@@ -100,7 +100,7 @@ private:
             if (!turning_) show();
         };
         auto load = [this, came] { AM::getTreasureData(alive(this, came)); };
-        PD::treasureData.data.exists() ? load() : firstLoad(this, load);
+        firstLoad(this, load, {}, PD::treasureData.data.exists());
     }
 
     void show() {
