@@ -161,6 +161,17 @@ TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
+TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne) {
+    playAll({"account bag.45005 15", "open LuckHousePanel", "wait 1"});
+    for (int run = 0; run < 3; ++run)
+        playAll({"tap Button_zhanbu", "wait 2", "tap touch_1", "wait 4", "tap Button_exit", "wait 1",
+                 "tap LHExitAlertPanel/Button_close", "wait for Button_confirm", "wait 0.5", "tap Button_confirm"});
+    EXPECT_EQ(driver.text("Text_coin"), "0");
+    EXPECT_FALSE(driver.shown("Button_zhanbu/Image_free"));
+    tap("LuckHousePanel/Button_close");
+    EXPECT_FALSE(driver.shown("btn_zhanbu/redpoint"));
+}
+
 TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
     ASSERT_EQ(play(R"(reply AD {"result":0,"message":""})"), "");
     struct {

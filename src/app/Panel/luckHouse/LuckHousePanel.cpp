@@ -73,7 +73,6 @@ public:
         updateZhanbuBtnState();
         after(2 * kFrame, [this] { shakeButton(); });
         onNewDay([this] { updateMainData(); });
-        updateMainData();
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
     }
 
@@ -164,7 +163,7 @@ private:
             }));
         };
         auto ask = [this, came] { AM::getDivinationMainData(alive(this, came)); };
-        PD::divinationData.exists() ? ask() : firstLoad(this, ask);
+        firstLoad(this, ask, {}, PD::divinationData.exists());
     }
 
     void loadProps() {
@@ -273,6 +272,7 @@ private:
             awardData_ = {};
             updateAwardList();
             showMoon(0);
+            updateMainData();  // what is left of the day is the server's to say
         }
     }
     // What was begun on this page does nothing once another is shown.
@@ -477,7 +477,6 @@ private:
             if (begun) return;
             charge(-1);  // it has cost nothing, once nobody plays it
             advertSeen_ = useVideo_;
-            updateMainData();
         }));
     }
 
