@@ -244,6 +244,21 @@ TEST_F(CentreTest, TheTimeShopShowsWhatIsSoldWhenAnAnswerGetsLost) {
     EXPECT_FALSE(driver.shown("TimeShopPanel/cell_0"));  // those were the other shop's
 }
 
+TEST_F(CentreTest, BlueKeysThatWereBoughtAreShownWithoutAnotherLoad) {
+    playAll({"account allEvents true", "account recharge.total 598", "account wallet.diamonds 5000",
+             R"(open ActCenterPanel {"selType": 23})", "wait 2", "tap corner/blue/btn_add", "wait 1"});
+    sent();
+    tap("buyBtn");
+    seePrizes();
+    EXPECT_EQ(driver.text("corner/blue/count"), "1");
+    EXPECT_EQ(sent()["link space_time_box"], 0);
+    ASSERT_EQ(play("lose space_time_box_exchange"), "");
+    tap("buyBtn");
+    driver.wait(20);
+    EXPECT_EQ(driver.text("corner/blue/count"), "2");  // nobody has said so: it asks
+    expectSame();
+}
+
 TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).set("allEvents", true);

@@ -87,7 +87,7 @@ void CurrencyExchangePanel::exchange() {
         Events::dispatch(TM::UPDATE_BLUE_KEY, count);
     };
     AM::claimAward(node("buyBtn"), "space_time_box_exchange", {{"num", count}},
-                   {.booked = booked, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
+                   {.booked = booked, .shown = [] {}, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
 }
 
 void PayPanel::onEnter() {
