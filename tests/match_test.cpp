@@ -311,7 +311,8 @@ TEST_F(Match, ARevivalIsPaidForOnce) {
     PD::user.noAdTime = 0;
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
-    driver.wait(0.3);  // it fades in
+    EXPECT_FALSE(driver.tap("btn_card")) << "fingers may still be steering while it fades in";
+    driver.wait(0.3);
     PM.forceNoShowNet = true;
     playAll({"delay fight_resurrection 8"});
     sent();
