@@ -5,6 +5,10 @@
 #include <mutex>
 #include <thread>
 
+#ifdef __SANITIZE_THREAD__  // which doesn't see that library's own locks
+extern "C" const char* __tsan_default_suppressions() { return "called_from_lib:libSDL2-2.0.so"; }
+#endif
+
 namespace {
 class Pool {
 public:
