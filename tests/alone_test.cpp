@@ -152,6 +152,7 @@ TEST_F(AloneAtTheServer, WhoPlaysWellIsBelievedAndWhoOnlyWaitsIsNot) {
                  {1800, 870'100, 1426, true},
                  {3600, 2'592'500, 4979, true},
                  {14'400, 3'776'400, 10'000, true},
+                 {36'000, 3'900'000, 25'000, true},
                  {600, 500'000, 90, false},
                  {36'000, 400'000'000, 1, false},
                  {36'000, 50'000, 40'000, false}};
@@ -160,6 +161,7 @@ TEST_F(AloneAtTheServer, WhoPlaysWellIsBelievedAndWhoOnlyWaitsIsNot) {
         ask("fight_start");
         pass(one.seconds);
         account().erase("scores");
+        account().put("endless").set("best", 0);
         ask("settleWJ", {{"len", one.length}, {"kill", one.kills}, {"rank", 1}});
         EXPECT_EQ(best("endless") == one.length, one.credible) << one.seconds << " " << one.length;
         EXPECT_LE(account()["endless"]["length"].integer() - before, 7'500'000);

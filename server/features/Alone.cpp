@@ -90,9 +90,10 @@ Json* Alone::find(Call& call, const char* mode) {
 // some that never died for hours: those hardly grew any more after the first. The best of them reached half of these figures in
 // the time, and needed twice as long to win.
 Played Alone::takePlayed(Call& call, const Json& match, Played told) {
-    constexpr int64_t kShortest = 1, kLongest = 3600;  // seconds; whoever waits for longer claims no more
+    constexpr int64_t kShortest = 1, kLongest = 3600;  // seconds; whoever waits for longer claims no more length
     constexpr double kLengthASecond = 120, kKillsASecond = 1.2, kLongestSnake = 7'500'000;
     constexpr double kGrowsFaster = 3, kKillsFaster = 1800;  // by one a second, each so many seconds
+    constexpr double kKillsLater = 0.8;                      // a second, after the first hour of an endless match
     constexpr double kDoubles = 1200;                        // so much more of each kill, in hundredths of a percent
     const int64_t seconds = Begun::lasted(match, call.server) / 1000;
     if (told.seconds <= 0 || told.seconds > seconds) told.seconds = seconds;
@@ -110,7 +111,8 @@ Played Alone::takePlayed(Call& call, const Json& match, Played told) {
     const double dress = std::exp2(double(Skins::addsOf(call, Skins::Counted::kills)) / kDoubles);
     const int64_t begun = told.counts ? seconds + 1 : 0;  // a snake brings its first length into the first second
     cut(told.length, std::min(kLongestSnake, most(begun, kLengthASecond, kGrowsFaster) * dress));
-    cut(told.kills, most(told.seconds, kKillsASecond, kKillsFaster));
+    const int64_t later = told.mode == arena::endless ? std::max<int64_t>(0, told.seconds - kLongest) : 0;
+    cut(told.kills, most(told.seconds, kKillsASecond, kKillsFaster) + double(later) * kKillsLater);
     return told;
 }
 
