@@ -13,6 +13,7 @@
 #include "engine/io/Undo.h"
 #include "native/Messages.h"
 #include "server/Accounts.h"
+#include "server/features/Paces.h"
 #include "server/Frames.h"
 #include "server/Products.h"
 #include "server/Requests.h"
@@ -282,6 +283,9 @@ struct LocalServer::Body {
     Json upload(const std::string& query, const std::string& picture) {
         const std::string accid = callerId(readParams(query, ""));
         if (!accounts.keeps(accid) && !self.online(accid)) return refused(kLoginExpired, kPleaseLogIn);
+        constexpr int kMostPictures = 20, kMinute = 60'000;  // an album holds eight
+        if (!inPace(self, "picture " + accid, kMostPictures, kMinute))
+            return refused(kBadRequest, "图片传得太快啦，歇一会儿");
         const std::string path = files.keep(picture);
         return path.empty() ? refused(kBadRequest, "图片无法识别") : ok({{"url", kHost + path}});
     }

@@ -6,13 +6,15 @@
 #include <sstream>
 
 namespace {
-constexpr size_t kPiece = 256 * 1024;
+constexpr size_t kPiece = 256 * 1024, kReadAtOnce = 64 * 1024;
 constexpr int kSentAhead = 64 * 1024;  // that the system keeps for a client; by itself it would take megabytes for each
 constexpr size_t kLongestHead = 16 * 1024, kLargestBody = 64 * 1024, kLargestPicture = 8 << 20;
-// What may be on its way from one address at the same time: a whole class may begin together, but not stop amid a request.
-constexpr size_t kMostBytes = 32 << 20, kMostRequests = 4000, kMostSlow = 64;
+// What may be on its way from one address at the same time, or wait there for its answer: a whole class may send photos
+// together, but not stop amid a request.
+constexpr size_t kMostBytes = 128 << 20, kMostRequests = 4000, kMostSlow = 64;
+constexpr size_t kMostForAll = 256 << 20;  // bytes of all addresses. Of these, who sends most loses the oldest
 constexpr std::chrono::seconds kSlow{1};
-constexpr std::chrono::seconds kToArrive{20};                   // for a whole request, however lively it trickles in
+constexpr std::chrono::seconds kToArrive{20};  // for a piece of a request, however lively it trickles in
 constexpr std::chrono::seconds kToBeAnswered{60}, kToRead{10};  // a piece of the answer
 constexpr std::chrono::milliseconds kWithoutRoom{100};          // before the next try
 
@@ -72,11 +74,11 @@ public:
         socket_.close(ignored);
         clock_.cancel();
         complete_ = true;
+        hold(0);
         port_.leave(from_);
     }
 
     bool complete() const { return complete_; }
-    size_t size() const { return size_; }
     bool slow() const { return std::chrono::steady_clock::now() - since_ > kSlow; }
 
 private:
@@ -89,17 +91,29 @@ private:
         std::istringstream(head) >> method_ >> target_;
         const bool picture = method_ == "POST" && target_.substr(0, target_.find('?')) == "/upload";
         if (size > (picture ? kLargestPicture : kLargestBody)) return refuse(413);
-        size_ = size;
-        if (picture) port_.makeRoom(from_);
-        const size_t whole = headSize + size, missing = whole - std::min(whole, bytes_.size());
-        asio::async_read(
-            socket_, asio::dynamic_buffer(bytes_), asio::transfer_exactly(missing),
-            [self = shared_from_this(), head, size](std::error_code error, size_t) {
-                if (error) return self->end();
-                self->complete_ = true;
-                self->endAfter(kToBeAnswered);  // one may be dropped on purpose: its client finds out by itself
-                self->ask(self->bytes_.substr(head.size(), size));
-            });
+        bytes_.erase(0, headSize);
+        const size_t missing = size - std::min(size, bytes_.size());
+        const auto goesOn = [this, missing, next = kPiece](std::error_code error, size_t come) mutable -> size_t {
+            if (error) return 0;
+            if (come >= next) endAfter(kToArrive), next += kPiece;
+            hold(come);
+            return std::min(missing - come, kReadAtOnce);
+        };
+        asio::async_read(socket_, asio::dynamic_buffer(bytes_), goesOn,
+                         [self = shared_from_this(), size](std::error_code error, size_t) {
+                             if (error) return self->end();
+                             self->complete_ = true;
+                             self->endAfter(kToBeAnswered);  // one may be dropped on purpose: its client finds out
+                             self->bytes_.resize(size);
+                             self->ask(std::exchange(self->bytes_, {}));
+                         });
+    }
+
+    // So much of the memory, until it is answered. What has only been announced takes none.
+    void hold(size_t size) {
+        if (size == size_) return;
+        for (size_t* sum : {&port_.bytes_, &port_.places_[from_].bytes}) *sum = *sum - size_ + size;
+        if (size > std::exchange(size_, size)) port_.makeRoomFor(from_);
     }
 
     void ask(std::string body) {
@@ -115,6 +129,7 @@ private:
     void refuse(int status) { answer({status, "", "text/plain"}); }
 
     void answer(WebAnswer answer) {
+        hold(0);
         answer_ = std::move(answer);
         const std::string& body = answer_.bytes();
         bytes_ = "HTTP/1.1 " + std::to_string(answer_.status) + " \r\nContent-Type: " + answer_.type +
@@ -149,7 +164,7 @@ private:
     std::string bytes_, method_, target_;
     WebAnswer answer_;
     bool complete_ = false;
-    size_t size_ = 0;  // of the body, once it is known
+    size_t size_ = 0;  // of what has come of the body, while it is held
     std::chrono::steady_clock::time_point since_ = std::chrono::steady_clock::now();
 };
 
@@ -158,35 +173,37 @@ void WebPort::take(tcp::socket socket) {
     const asio::ip::address address = socket.remote_endpoint(gone).address();
     if (gone) return;
     auto request = std::make_shared<WebRequest>(std::move(socket), address, *this);
-    auto& theirs = arriving_[address];
+    auto& theirs = places_[address].arriving;
     theirs.push_back(request);
     const auto first = theirs.front().lock();
     if (theirs.size() > kMostRequests || (theirs.size() > kMostSlow && (!first || first->slow()))) makeRoom(address);
     request->read();
 }
 
-void WebPort::makeRoom(const asio::ip::address& from) {
+void WebPort::makeRoomFor(const asio::ip::address& from) {
+    const auto bytesOf = [](const auto& place) { return place.second.bytes; };
+    if (bytes_ > kMostForAll) makeRoom(std::ranges::max_element(places_, {}, bytesOf)->first);
+    if (bytes_ > kMostForAll || places_[from].bytes > kMostBytes) makeRoom(from);
+}
+
+void WebPort::makeRoom(const asio::ip::address from) {
     std::vector<std::shared_ptr<WebRequest>> theirs;
-    size_t bytes = 0;
-    for (const auto& one : arriving_[from])
-        if (auto request = one.lock(); request && !request->complete()) {
-            bytes += request->size();
-            theirs.push_back(std::move(request));
-        }
-    arriving_[from] = {theirs.begin(), theirs.end()};
+    for (const auto& one : places_[from].arriving)
+        if (auto request = one.lock(); request && !request->complete()) theirs.push_back(std::move(request));
+    places_[from].arriving = {theirs.begin(), theirs.end()};
     size_t count = theirs.size();
     for (const auto& request : theirs) {
-        if (bytes <= kMostBytes && count <= kMostRequests && (count <= kMostSlow || !request->slow())) break;
+        const bool isRoom = bytes_ <= kMostForAll && places_[from].bytes <= kMostBytes;
+        if (isRoom && count <= kMostRequests && (count <= kMostSlow || !request->slow())) break;
         request->end();
-        bytes -= request->size();
         --count;
     }
 }
 
 void WebPort::leave(const asio::ip::address& from) {
-    const auto found = arriving_.find(from);
-    if (found == arriving_.end()) return;
-    auto& theirs = found->second;
+    const auto found = places_.find(from);
+    if (found == places_.end()) return;
+    auto& theirs = found->second.arriving;
     while (!theirs.empty() && (theirs.front().expired() || theirs.front().lock()->complete())) theirs.pop_front();
-    if (theirs.empty()) arriving_.erase(found);
+    if (theirs.empty() && found->second.bytes == 0) places_.erase(found);
 }

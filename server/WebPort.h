@@ -34,11 +34,17 @@ public:
 private:
     friend class WebRequest;
     void take(asio::ip::tcp::socket socket);
-    void makeRoom(const asio::ip::address& from);  // who sends too much at once loses the oldest
+    void makeRoomFor(const asio::ip::address& from);  // whose request has become larger
+    void makeRoom(asio::ip::address from);            // who sends too much at once loses the oldest
     void leave(const asio::ip::address& from);
 
     asio::ip::tcp::acceptor acceptor_;
     Turns& turns_;
     Ask ask_;
-    std::map<asio::ip::address, std::deque<std::weak_ptr<WebRequest>>> arriving_;  // the oldest first
+    struct Place {
+        std::deque<std::weak_ptr<WebRequest>> arriving = {};  // the oldest first
+        size_t bytes = 0;                                     // of these, and of those that wait for their answer
+    };
+    std::map<asio::ip::address, Place> places_;
+    size_t bytes_ = 0;  // of all places
 };

@@ -151,6 +151,88 @@ TEST(Network, OneWhoAsksForMuchHoldsUpNobody) {
     EXPECT_LT(waited * 3, std::chrono::steady_clock::now() - start);
 }
 
+// From one address, as a school has it. Each begins while all others are on their way.
+TEST(Network, AClassSendsItsPhotosTogether) {
+    constexpr size_t kPhoto = 1'700'000;
+    Network network({});
+    const ServerOptions options = network.options();
+    const std::string head = "POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(kPhoto) + "\r\n\r\n",
+                      photo(kPhoto, 'x');
+    std::vector<std::unique_ptr<Client>> pupils;
+    for (int i = 0; i < 40; ++i) {
+        pupils.push_back(std::make_unique<Client>(options.host, options.httpPort));
+        asio::write(pupils.back()->socket, asio::buffer(head));
+    }
+    int arrived = 0;
+    for (const auto& pupil : pupils) {
+        std::error_code error;
+        char answer[12] = {};
+        asio::write(pupil->socket, asio::buffer(photo), error);
+        asio::read(pupil->socket, asio::buffer(answer), error);
+        arrived += std::string(answer + 9, 3) == "200";
+    }
+    EXPECT_EQ(arrived, 40);
+}
+
+// However many addresses send: who has most on the way loses the first.
+TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
+    constexpr size_t kLargest = 8 << 20;
+    Network network({});
+    const ServerOptions options = network.options();
+    const auto begin = [&](const std::string& from, size_t size) {
+        auto client = std::make_unique<Client>(options.host, options.httpPort, from);
+        const std::string head = "POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(size) + "\r\n\r\n";
+        asio::write(client->socket, asio::buffer(head));
+        return client;
+    };
+    const auto player = begin("127.0.0.1", 3);
+    const std::string nearly(kLargest - 1, 'x');
+    std::vector<std::unique_ptr<Client>> greedy;
+    int lost = 0;
+    const auto isLost = [&](const std::unique_ptr<Client>& one) {
+        char byte;
+        std::error_code error;
+        one->socket.non_blocking(true);
+        one->socket.read_some(asio::buffer(&byte, 1), error);
+        return error != asio::error::would_block;
+    };
+    for (int i = 0; i < 36; ++i) {
+        greedy.push_back(begin("127.0.0." + std::to_string(2 + i % 3), kLargest));
+        asio::write(greedy.back()->socket, asio::buffer(nearly));
+    }
+    for (int look = 0; look < 200 && lost < 4; ++look) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        lost = int(std::ranges::count_if(greedy, isLost));
+    }
+    EXPECT_GE(lost, 4);  // 256 MB are left
+    EXPECT_LT(lost, 7);
+    asio::write(player->socket, asio::buffer(std::string("abc")));
+    char answer[12] = {};
+    asio::read(player->socket, asio::buffer(answer));
+    EXPECT_EQ(std::string(answer + 9, 3), "200");
+}
+
+// Whoever is slow, but goes on, may take longer than who sends next to nothing.
+TEST(Network, APhotoArrivesOnASlowLine) {
+    constexpr size_t kPiece = 300 << 10;
+    Network network({});
+    const ServerOptions options = network.options();
+    Client slow(options.host, options.httpPort), trickling(options.host, options.httpPort);
+    for (Client* one : {&slow, &trickling})
+        asio::write(one->socket, asio::buffer("POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(3 * kPiece) +
+                                              "\r\n\r\n"));
+    std::error_code lost;
+    for (int piece = 0; piece < 3; ++piece) {
+        if (piece > 0) std::this_thread::sleep_for(std::chrono::seconds(11));
+        asio::write(slow.socket, asio::buffer(std::string(kPiece, 'x')), lost);
+        asio::write(trickling.socket, asio::buffer(std::string("x")), lost);
+    }
+    char answer[12] = {};
+    asio::read(slow.socket, asio::buffer(answer), lost);
+    EXPECT_EQ(std::string(answer + 9, 3), "200");
+    EXPECT_EQ(trickling.hear().id, 0);
+}
+
 TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {
     Network network({});
     const ServerOptions options = network.options();

@@ -603,6 +603,15 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         std::string url = upload(picture)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);
+
+        // Who sends one after the other without end has to wait. An album is full long before.
+        const auto kept = [&] {
+            int count = 0;
+            for (int i = 0; i < 50; ++i) count += upload(picture)["code"] == 0;
+            return count;
+        };
+        ground.now += 60'000;
+        for (int minute = 0; minute < 2; ++minute, ground.now += 60'000) EXPECT_EQ(kept(), 20);
     }
     ServerOptions moved = ground.options(folder.file("accounts.json"));
     moved.httpPort = 1234;
