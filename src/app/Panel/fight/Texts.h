@@ -13,7 +13,7 @@ inline constexpr Words useFreeFuhuo = "请使用免费复活";
 inline constexpr Words alreadyOverMax = "太厉害了，超过最高纪录啦！";
 inline constexpr Words tip = "头撞到别的蛇就会倒下，下次记得躲开哦";
 inline constexpr Words willOverMax[] = {"再长 ", " 就能超过最高纪录"};
-inline constexpr Words willAdd[] = {"复活后 ", " 秒内不怕火球"}, willKeep = "，长度保留 %d%";
+inline constexpr Words willAdd[] = {"复活后", "秒内不怕火球"}, willKeep = "，长度保留%d%";
 inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%s";  // after a fall in the black hole
 }  // namespace LG::fuhuoData
 
