@@ -153,7 +153,9 @@ TEST_F(FirstLoad, NoCardLiesOverWhatIsKnown) {
     }
 }
 
-TEST_F(FirstLoad, TheKingPassWithoutItsPriceAsksForItByItsButton) {
+TEST_F(FirstLoad, WhatOnlyMissesAButtonsWordsAsksForThemByThatButton) {
+    playAll({"fail skinThemeList", "push login {}", "wait 5", R"(open SkinShop {"tab": 4})", "wait 1", "clear",
+             "tap btn_theme", "wait 1", "expect text btn_theme/name 甜品小镇"});
     playAll({"fail shopList", "push login {}", "wait 5", "open BuyPassPort", "wait 1", "expect text price 重新加载",
              "clear", "tap buyBtn", "wait 1", "expect text price ￥*"});
 }

@@ -115,7 +115,10 @@ public:
             tryOn(one.worn);
         });
         pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // until the real ones have come
-        node("btn_theme")->onClick([this] { showThemes(!node("themeList")->visible()); });
+        // Without a name they haven't come yet.
+        node("btn_theme")->onClick([this] {
+            sets_.empty() ? requestSkins() : showThemes(!node("themeList")->visible());
+        });
         node("themeList")->onClick([this] { showThemes(false); });
         node("btn_view")->onClick([this] {
             Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
