@@ -134,6 +134,7 @@ struct Engine::Body {
     bool due();
     void paint(const Region& parts);
     void show();
+    bool readBack(Pixels& to);
 };
 
 Engine::Body::~Body() {
@@ -252,6 +253,23 @@ void Engine::Body::show() {
     SDL_RenderCopy(renderer, screenCopy, nullptr, nullptr);
     SDL_RenderPresent(renderer);
     stale.clear();
+}
+
+// Drawn once more, beside the window: there, what has been shown is lost, and in the scale of whatever size it has now.
+bool Engine::Body::readBack(Pixels& to) {
+    SDL_Texture* beside =
+        SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_TARGET, to.width, to.height);
+    if (!beside) return false;
+    bool done = SDL_SetRenderTarget(renderer, beside) == 0;
+    if (done) {
+        SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255);
+        SDL_RenderClear(renderer);
+        done = canvas.present(renderer) &&
+               SDL_RenderReadPixels(renderer, nullptr, SDL_PIXELFORMAT_ARGB8888, to.data.data(), to.width * 4) == 0;
+        SDL_SetRenderTarget(renderer, nullptr);
+    }
+    SDL_DestroyTexture(beside);
+    return done;
 }
 
 void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
@@ -436,6 +454,16 @@ void Engine::frame() {
     body_->record(options_.headless);
     if (!body_->renderer) return body_->paint(wholeFrame());
     if (body_->due()) body_->show();
+}
+
+FrameRef Engine::photo() {
+    if (!body_->renderer) return nullptr;
+    Stage::draw(body_->canvas);
+    Pixels shown(int(Stage::frame().width), int(Stage::frame().height));
+    if (body_->painted) body_->canvas.paint(shown);
+    else if (!body_->readBack(shown)) return nullptr;
+    for (uint32_t& pixel : shown.data) pixel |= 0xFF000000;  // nothing shines through
+    return Atlas::put(shown, Stage::size());
 }
 
 bool Engine::shot(const std::string& pngFile) {

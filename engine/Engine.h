@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/draw/Pictures.h"
+
 struct EngineOptions {
     int width = 1334, height = 750;  // the window, in pixels
     bool headless = false;           // no window, drawing into memory, the clock moves with the ticks
@@ -39,6 +41,7 @@ public:
     void tick(int count = 1);               // headless: game time without waiting
     void frame();                           // draws what is on show
     bool shot(const std::string& pngFile);  // false when the file cannot be written
+    FrameRef photo();                       // the window's content; null headless, and when the card does not give it
     const EngineOptions& options() const { return options_; }
     struct SDL_Renderer* renderer() const;
 

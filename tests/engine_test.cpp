@@ -77,6 +77,28 @@ TEST(Engine, SavesWhatIsOnShow) {
     EXPECT_FALSE(engine.shot("/proc/nowhere/shot.png"));
 }
 
+// Whatever size it has by then, and whether a card draws it or not.
+TEST(Engine, AWindowGivesAPictureOfWhatItShows) {
+    setenv("SDL_VIDEODRIVER", "dummy", 0);
+    OwnFolder folder;
+    Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
+    Stage::run(make<Patch>(blue()));
+    for (const int width : {800, 1300}) {
+        SDL_SetWindowSize(SDL_RenderGetWindow(engine.renderer()), width, 450);
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 3;) engine.turn();
+        const FrameRef shown = engine.photo();
+        ASSERT_TRUE(shown);
+        EXPECT_EQ(shown->size, Stage::size());
+        const Pixels pixels = shown->texture->read(shown->area);
+        ASSERT_EQ(pixels.width, int(Stage::frame().width));
+        const double scale = Stage::pixelsPerPoint();
+        auto at = [&](double x, double y) { return pixels.row(pixels.height - 1 - int(y * scale))[int(x * scale)]; };
+        EXPECT_EQ(at(50, 25), 0xFFFF0000);
+        EXPECT_EQ(at(50, 75), 0xFF0000FF);
+        EXPECT_EQ(at(150, 75), 0xFF000000);
+    }
+}
+
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
     double now = Clock::now(), running = Clock::running();

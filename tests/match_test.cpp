@@ -1,4 +1,5 @@
 // From the hall into a match and out again.
+#include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
 #include "harness.h"
 #include "native/NativeLayer.h"
@@ -14,6 +15,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/Farewell.h"
 
 namespace {
 class Match : public testing::Test, protected PlayedGame {
@@ -50,6 +52,71 @@ TEST_F(Match, AnEndlessMatchStartsAndEndsWithTheServer) {
     EXPECT_TRUE(has(sent(), "game " + std::to_string(Messages::BattleSettleSingle)));
     EXPECT_EQ(PM.fightMode, fightMode_no);
     EXPECT_FALSE(PM.forceNoShowNet);
+}
+
+// The picture tells the mode's rule; who knows it taps, once or more often.
+TEST_F(Match, TheRuleStandsUntilItIsReadOrTapped) {
+    for (int taps : {0, 1, 2}) {
+        SCOPED_TRACE(taps);
+        enter(fightMode_dj);
+        const uint64_t began = Clock::ticks();
+        for (int i = 0; i < taps; ++i) driver.tapAt(Stage::centre());
+        ASSERT_TRUE(reach("fight"));
+        const double seconds = double(Clock::ticks() - began) / Clock::kTicksPerSecond;
+        EXPECT_GE(seconds, taps ? 0 : 1.2);
+        EXPECT_LT(seconds, taps ? 0.9 : 1.5);
+        driver.wait(2);
+        EXPECT_TRUE(house.takeSent("native 12005"));
+        EXPECT_FALSE(house.takeSent("native 12005"));
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+    }
+}
+
+// What was on show covers the new place for a moment; touches go through it, but while the hall only leads on.
+TEST_F(Match, TheOldPlaceLeavesInTime) {
+    std::weak_ptr<Texture> memory;
+    auto sayFarewell = [&] {
+        const FrameRef seen = Atlas::put(Pixels(600, 600), Stage::size());
+        memory = seen->texture;
+        Farewell::say(seen);
+        driver.wait(0.1);
+        house.engine().frame();
+    };
+    auto tapBag = [&] { driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30})); };
+    driver.wait(1);
+    sayFarewell();
+    tapBag();
+    EXPECT_TRUE(driver.waitFor("backPackPanel", 0.2));
+    driver.wait(0.2);
+    house.engine().frame();
+    EXPECT_TRUE(memory.expired());
+    playAll({"key back"});
+
+    for (const bool taps : {false, true}) {  // "once more", on a slow line
+        SCOPED_TRACE(taps);
+        if (!taps) enter(fightMode_dj);
+        ASSERT_TRUE(reach("fight"));
+        playAll({"delay getIdentifyInfo 1"});
+        PM.clearFightMode = false;
+        MainScene::gotoScene(MainScene::hall);
+        sayFarewell();
+        if (taps) tapBag();
+        driver.wait(0.5);
+        house.engine().frame();
+        EXPECT_FALSE(memory.expired());
+        ASSERT_TRUE(reach("skip"));
+        EXPECT_FALSE(driver.node("backPackPanel"));
+        EXPECT_EQ(reach("fight", 0.9), taps);  // who taps is in a hurry
+        ASSERT_TRUE(reach("fight"));
+    }
+    playAll({"delay getIdentifyInfo 9"});
+    PM.clearFightMode = false;
+    MainScene::gotoScene(MainScene::hall);
+    sayFarewell();
+    driver.wait(1.7);
+    house.engine().frame();
+    EXPECT_TRUE(memory.expired());  // the answer is still to come
 }
 
 // The server hears of the match once the connection is there again: then it pays, and nobody calls the player away.

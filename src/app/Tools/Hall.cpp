@@ -35,14 +35,17 @@ Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) 
 struct Departure {
     Weak<Node> from;
     int64_t until = 0;
+    bool runs() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
 } departure;
+Departure asked;  // the way to a match that takes taps all the same
+Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
 
 // The way into a mode opens on the hall's layer, so nothing may lie above that.
 void uncover() { MainScene::closeWindows(); }
 
 void leave() {
     uncover();
-    departure = {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)};
+    departure = begun();
 }
 void stay() {
     departure = {};
@@ -101,6 +104,7 @@ void offerSurvival(const Reply& reply) {
 
 // --- Ranked teams
 void openRoom(const Hall::GroupPara& para) {
+    Hall::leadOn(false);
     uncover();
     Node* room = opened("GroupPanel");
     if (!room) room = Panels::open("GroupPanel", {{"ispopmatch", para.ispopmatch}});
@@ -110,6 +114,7 @@ void openRoom(const Hall::GroupPara& para) {
 
 // Whose mates would wait in vain leaves them.
 void noRoom(const std::string& why) {
+    Hall::leadOn(false);
     TipMg::showTip(why);
     if (PD::teamInfo.isInTeam)
         SocketClient::sendData({.key = Messages::LeaveTeam, .value = {{"accid", PD::user.accid}}, .noLoad = true});
@@ -136,6 +141,7 @@ void season(const Hall::GroupPara& para, const Reply& reply) {
 
 // --- The black hole
 void openLobby(const Hall::DevourPara& para) {
+    Hall::leadOn(false);
     uncover();
     if (!opened("DevourPanel")) {
         Panels::open("DevourPanel",
@@ -150,7 +156,7 @@ void openLobby(const Hall::DevourPara& para) {
 }  // namespace
 
 namespace Hall {
-bool isLeaving() { return hall() && departure.from.get() == hall() && Clock::seconds() < departure.until; }
+bool isLeaving() { return departure.runs(); }
 
 bool isButtonLock(int id, bool noTip) {
     if (PD::getFuncState(id) != State::Locked) return false;
@@ -207,14 +213,22 @@ void enterScuffleGame() {
 void openGroupPanel(GroupPara para) {
     if (!hall()) return;
     if (opened("GroupPanel")) return openRoom(para);
+    leadOn(true);
     Machine::requestMsg("match_get", {}, alive(hall(), [para](const Reply& reply) { season(para, reply); }));
 }
 
 void openDevourPanel(DevourPara para) {
     if (!hall()) return;
     if (opened("DevourPanel")) return openLobby(para);
+    leadOn(true);
     hall()->after(kLobbyOpens, [para] { openLobby(para); });
 }
+
+bool leadsOn() {
+    const bool way = PM.fightMode != fightMode_no || isLeaving() || asked.runs();
+    return hall() && way && Panels::layer()->children().empty();
+}
+void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
 
 void enterFoodActivity() {
     if (!hall()) return;

@@ -29,6 +29,9 @@ struct DevourPara {
 void openDevourPanel(DevourPara para = {});  // the black-hole mode
 
 // --- Others
+// The hall is only on the way: a match, or the place where one meets for it, is being prepared or asked for.
+bool leadsOn();
+void leadOn(bool asks);    // until the answer has come
 void enterFoodActivity();  // the food farm, while its event runs
 void openSignPanel();
 }  // namespace Hall

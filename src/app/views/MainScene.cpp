@@ -8,6 +8,7 @@
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/ProtobufUtils.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/Farewell.h"
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;
@@ -49,6 +50,7 @@ void MainScene::onEnter() {
 
 void MainScene::gotoScene(State to) {
     if (!theRoot || to == status || to <= none || to >= kStates) return;
+    if (status != none) Farewell::say();
     State from = std::exchange(status, to);  // both panels see the new state
     if (Ref<Node> old = std::exchange(panels[size_t(from)], nullptr)) old->remove();
     closeWindows();

@@ -3,6 +3,7 @@
 #include "src/app/Panel/four/FourPlayer.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/Farewell.h"
 #include "src/app/views/MainScene.h"
 
 MiniPanel::MiniPanel() { setName("MiniPanel"); }
@@ -20,6 +21,7 @@ void MiniPanel::gotoScene(State to) {
 
 void MiniPanel::show(State to) {
     if (to == status_) return;
+    if (shown_) Farewell::say();
     status_ = to;
     if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
     shown_ = to == hall    ? Panels::create("FourHallPanel")

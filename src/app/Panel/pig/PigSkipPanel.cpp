@@ -18,6 +18,7 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/Farewell.h"
 
 namespace {
 constexpr const char* kTable = "config/foodSundry.json";
@@ -30,6 +31,7 @@ constexpr double kStep = 0.2, kLeaves = 1, kOpens = 0.1, kGoldWaits = 2;
 class PigSkipPanel : public BaseGame {
 public:
     void onEnter() override {
+        Farewell::say();
         load("pig/pigLoading.csb");
         AM::fitBg(node("terraces"));
         AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // who is here needs no invitation
@@ -114,6 +116,7 @@ private:
             cancel(timer_);
             showProgress(100, false);
             after(kOpens, [this] {
+                Farewell::say();
                 Panels::open("PigPanel", {}, parent());
                 close();
             });

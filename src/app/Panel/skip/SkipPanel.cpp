@@ -20,6 +20,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/Farewell.h"
 #include "src/app/views/MainScene.h"
 
 namespace GD {
@@ -30,6 +31,7 @@ namespace {
 constexpr int kPipe = 2;          // the variant of screen domination
 constexpr double kAskAgain = 2;   // seconds after a failure
 constexpr double kPatience = 15;  // without an answer, the player may choose
+constexpr double kRead = 1.2;     // the picture tells the mode's rule; a tap goes on at once
 constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
 
 const std::vector<std::string> kSurvivalEffects = [] {
@@ -98,6 +100,9 @@ public:
             AM::setPos(place, {0, -1});
             AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
         }
+        Farewell::onHurry(this, [this] { read(); });
+        if (Farewell::hurried()) read();
+        else after(kRead, [this] { read(); });
         PD::nameMatch();
         tellBegin();
         if (mode_.costs) askCosts();
@@ -144,7 +149,18 @@ private:
             }
         }
         if (mode_.mode == fightMode_survival) para.animations = kSurvivalEffects;
-        preloadFight(this, para, [] { MainScene::switchLater(MainScene::fight); });
+        preloadFight(this, para, [this] {
+            loaded_ = true;
+            begin();
+        });
+    }
+
+    void read() {
+        read_ = true;
+        begin();
+    }
+    void begin() {
+        if (loaded_ && read_ && !std::exchange(begun_, true)) MainScene::switchLater(MainScene::fight);
     }
 
     // Nothing waits for ever: after a while, however many tries it had, the player may try again or leave.
@@ -160,7 +176,7 @@ private:
 
     const Mode& mode_;
     int watch_ = 0, again_ = 0;
-    bool ready_ = false;
+    bool ready_ = false, loaded_ = false, read_ = false, begun_ = false;
     Weak<Node> wayOut_;
 };
 

@@ -62,8 +62,10 @@ void meleeAgain() {
     const Json& last = PD::dldChangedData;
     const bool harder = std::exchange(PD::IsDldNewDifficulty, false);
     if (last.size() == 0 || harder) return Hall::enterScuffleGame();
+    Hall::leadOn(true);
     Machine::requestMsg("big_fight_roomId", {{"aiNum", last["aiNum"]}, {"target", last["winTarget"]}},
                         [](const Reply& reply) {
+                            Hall::leadOn(false);
                             if (!reply.ok()) return TipMg::showTip(reply.message());
                             PD::dldChangedData.set("aiIds", reply.data()["aiIds"]);
                             PD::dldChangedData.set("roomId", reply.data()["roomId"]);

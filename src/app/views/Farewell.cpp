@@ -1,0 +1,112 @@
+#include "src/app/views/Farewell.h"
+
+#include "engine/draw/Texture.h"
+#include "engine/Engine.h"
+#include "engine/input/Touch.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/Hall.h"
+#include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
+
+namespace {
+constexpr int kAbovePanels = 1;
+constexpr double kLeast = 0.03, kMost = 1.5, kSaysSo = 0.3, kFades = 0.2;  // seconds
+constexpr double kPlunges = 0.35, kDeep = 1.8;                             // into a match; times as large
+
+bool hurry = false;
+
+class Picture : public Image {
+public:
+    explicit Picture(FrameRef shown) {
+        setName("Farewell");
+        setPicture(std::move(shown));
+        setPosition(Stage::centre());
+        setOrder(kAbovePanels);
+    }
+
+    void onEnter() override {
+        listenTouch({.began = [this](const Touch&) { return leadsOn(); }, .swallow = true});
+        Farewell::onHurry(this, [this] { hurry |= leadsOn(); });
+        onTick([this](double seconds) { wait(seconds); });
+    }
+
+    void draw(Canvas& canvas) override {
+        drawn_ = true;  // and so is what lies below, or it is known which pictures are missing
+        Image::draw(canvas);
+    }
+
+    bool hidesAll() const { return !fades_ && !saysSo_; }  // the new place, too
+
+private:
+    bool leadsOn() const { return !fades_ && Hall::leadsOn(); }
+
+    void wait(double seconds) {
+        age_ += seconds;
+        const bool onTheWay = leadsOn();
+        if (onTheWay) drawn_ = false;
+        if (onTheWay && age_ >= kSaysSo && !std::exchange(saysSo_, true)) saySo();
+        const bool there = drawn_ && age_ >= kLeast && !Atlas::waiting();
+        if (age_ < kMost && (onTheWay || !there)) return;
+        fades_ = true;
+        onTick({});
+        const bool plunges = MainScene::status == MainScene::fight;
+        if (plunges) run(Act::ease(Ease::in2, Act::scaleTo(kPlunges, kDeep)));
+        run(Act::sequence({Act::fadeOut(plunges ? kPlunges : kFades), Act::removeSelf()}));
+    }
+
+    void saySo() {
+        Node* sign = AM::addAction(this, {}, "common/load.csb", {.loop = true});
+        AM::setScreen(sign);
+        if (Skeleton* snake = AM::addSpine(AM::getNode(sign, "bg"), "spine/loading/loading")) snake->setOrder(-1);
+    }
+
+    bool drawn_ = false, saysSo_ = false, fades_ = false;
+    double age_ = 0;
+};
+Weak<Picture> current;
+
+// Toasts and the like go on above it.
+bool goesOn(const Node& node) {
+    const int tier = std::max(node.order(), node.globalOrder());
+    return node.visible() && tier >= TM::tier::log && tier < TM::tier::loadjz;
+}
+}  // namespace
+
+void Farewell::say() {
+    Node* root = MainScene::root();
+    Engine* engine = Engine::running();
+    if (!root || !engine) return;
+    if (current && current->there() && current->hidesAll()) return say(current->frame());
+    std::vector<Ref<Node>> above;
+    for (const Ref<Node>& child : root->children()) {
+        if (goesOn(*child)) above.push_back(child);
+    }
+    for (const Ref<Node>& node : above) node->setVisible(false);
+    const FrameRef shown = engine->photo();
+    for (const Ref<Node>& node : above) node->setVisible(true);
+    say(shown);
+}
+
+void Farewell::say(FrameRef shown) {
+    if (current && current->there()) current->remove();
+    else hurry = false;  // that was long ago
+    if (!shown || !MainScene::root()) return;
+    Ref<Picture> picture = make<Picture>(std::move(shown));
+    current = Weak<Picture>(picture.get());
+    MainScene::root()->addChild(picture);
+}
+
+bool Farewell::hurried() { return hurry; }
+
+void Farewell::onHurry(Node* place, std::function<void()> fn) {
+    auto* ear = place->add<Node>();
+    ear->setGlobalOrder(TM::tier::loadjz + 1);
+    ear->listenTouch({.began = [fn = std::move(fn)](const Touch&) {
+        fn();
+        return false;
+    }});
+}
