@@ -306,6 +306,34 @@ TEST_F(ArenaTest, OffersOneRevivalAfterEachFall) {
     Input::setMultiTouch(false);
 }
 
+// Who comes back may boost length away, or be left with less of it.
+TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
+    for (const auto& [mode, field] : {std::pair{arena::survival, "score"}, std::pair{arena::endless, "len"}}) {
+        begin({{"fightModel", int(mode)}, {"fuhuoTimes", 9}});
+        auto own = [this]() -> arena::Snake& {
+            arena::Field& alone = *view()->match().alone();
+            return alone.snakeOf(alone.players().front());
+        };
+        auto falls = [&](double length) {
+            own().length = length;
+            act("die");
+            ticks(60);
+            return heard.back().second[field].integer();
+        };
+        EXPECT_EQ(falls(900), 900);
+        act("UPDATE_FUHUO");
+        EXPECT_EQ(falls(834), 900);
+        act("UPDATE_FUHUO");
+        EXPECT_EQ(falls(950), 950);
+        act("UPDATE_FUHUO");
+        own().length = 70;
+        act("12025 go");  // in the middle of a life
+        ticks(20);
+        EXPECT_EQ(heard.back().first, arena::showFinish);
+        EXPECT_EQ(heard.back().second[field].integer(), 950);
+    }
+}
+
 TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
     begin({{"fightModel", 3}});
     ASSERT_TRUE(view());

@@ -198,6 +198,7 @@ void Match::died(const Death& death) {
         backTicks_ = kGuideBackTicks;
         return;
     }
+    longest_ = std::max(longest_, death.length);
     offerRevival(death);
 }
 
@@ -300,7 +301,7 @@ void Match::leaving(const std::string& word) {
         game_.notify(gameLog, log("2"));
         return game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
     }
-    if (player().length > firstLength_ || player().kills > 0) return report();
+    if (longest_ > 0 || player().length > firstLength_ || player().kills > 0) return report();
     if (filming_) film();
     phase_ = Phase::over;
     game_.notify(gameLog, log("2"));

@@ -146,6 +146,7 @@ private:
     bool paid() const { return alone_ || !field().decided() || field().hasPlayed(self()); }  // as the server sees it
     void addStars(Json& own, int place) const;
 
+    int64_t reached() const;
     Json offer(const Death& death) const;
     Json log(const char* status) const;
     Json result() const;
@@ -178,6 +179,7 @@ private:
     bool skipAsked_ = false, leaveAsked_ = false;
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
     const double firstLength_;
+    double longest_ = 0;   // with which a life of the player's has ended
     Json given_;           // fields of the report that a play script has set
     const int64_t began_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;

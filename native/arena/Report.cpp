@@ -43,16 +43,20 @@ std::string minutes(int seconds) {
 }
 }  // namespace
 
+// A life that was paid for takes nothing from what an earlier one has reached.
+int64_t Match::reached() const { return int64_t(std::max(longest_, player().length)); }
+
 Json Match::offer(const Death& death) const {
     const bool isOwn = death.killer == kNobody;
-    const int64_t length = int64_t(death.length);
     switch (mode_.id) {
         case domination:
             return {{"reviveCount", revivals_}, {"area", scoreOf(player())}};
         case survival:
-            return {{"score", length}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
+            return {{"score", reached()}, {"hitTime", int(kSafeAfterRevival)}, {"kept", keptPercent()}};
         case team:
-            return {{"isOwn", isOwn}, {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)}, {"len", length}};
+            return {{"isOwn", isOwn},
+                    {"killName", isOwn ? texts::kHitBorder : nameOf(death.killer)},
+                    {"len", int64_t(death.length)}};
         case devour:
             return {{"isOwn", isOwn},
                     {"killName", nameOf(death.killer)},
@@ -60,7 +64,7 @@ Json Match::offer(const Death& death) const {
                     {"len", scoreOf(player())},
                     {"rank", rank()}};
         default:
-            return {{"reviveCount", revivals_}, {"len", length}};
+            return {{"reviveCount", revivals_}, {"len", reached()}};
     }
 }
 
@@ -74,9 +78,9 @@ Json Match::result() const {
     switch (mode_.id) {
         case endless:
             return {
-                {"len", length}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", filmed_}};
+                {"len", reached()}, {"kill", kills}, {"rank", rank()}, {"gameTime", time}, {"haveDoneLuping", filmed_}};
         case survival:
-            return {{"score", length},
+            return {{"score", reached()},
                     {"serviveTime", time},
                     {"kill", kills},
                     {"gameTime", time},
