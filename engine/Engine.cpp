@@ -416,7 +416,8 @@ bool Engine::quitting() const { return body_->quitting; }
 
 int Engine::run() {
     while (!quitting()) turn();
-    Loop::toBackground();  // the game hands over what it has not told yet
+    if (body_->window) SDL_HideWindow(body_->window);  // who has closed it need not wait for the rest
+    Loop::close();                                     // the game hands over what it has not told yet
     Http::finish(kFarewell);
     return body_->status;
 }

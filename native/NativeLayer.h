@@ -36,7 +36,7 @@ enum : int {
     stringFilter,
     HeartAverage,
     setVibrator,
-    leaveFight,  // "ask": the match waits for the player's answer; "stay", "go"
+    leaveFight,  // "ask": the match waits for the player's answer; "stay", "go", "close": with the game
     connectChatSocket = 13001,
     disChatConnect,
     checkChatSocket,

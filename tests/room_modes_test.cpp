@@ -202,6 +202,10 @@ TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
         EXPECT_FALSE(match.leadsItself());
         EXPECT_LT(match.player().heading, 0);
     }
+    house.sent();
+    house.engine().quit();
+    house.engine().run();
+    EXPECT_FALSE(house.takeSent("native " + std::to_string(NativeCommand::leaveFight))) << "it can be come back to";
 }
 
 TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {

@@ -1,4 +1,5 @@
 // The matches that are played alone: whatever answer is late, lost or doubled, the player has what the server says.
+#include "engine/scene/Loop.h"
 #include "harness.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -160,6 +161,40 @@ INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
                          [](const auto& info) {
                              return std::get<0>(info.param).name +
                                     std::string(std::get<1>(info.param) == Script::What::lose ? "Lost" : "Dropped");
+                         });
+
+// --- The window is closed. What has not left by then never will.
+
+struct ClosedMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, std::vector<std::string>>> {};
+
+TEST_P(ClosedMatches, CountAsFarAsTheyWent) {
+    const auto& [match, moment] = GetParam();
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playLines(match.way);
+    playLines({"wait for btn_leave 20", "native auto", "wait 40"});
+    const int64_t before = account("history.matches").integer();
+    playLines(moment);
+    house.sent();
+    house.engine().quit();
+    house.engine().run();
+    const std::string link = match.links;
+    EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "too late";
+    Loop::toForeground();  // the line's other end
+    house.engine().tick(60);
+    EXPECT_EQ(account("history.matches"), before + 1);
+}
+INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
+                         testing::Combine(testing::ValuesIn(kUnheard),
+                                          testing::Values(std::vector<std::string>{"wait 1"},
+                                                          std::vector<std::string>{"tap btn_leave", "wait 1"},
+                                                          std::vector<std::string>{"native die",
+                                                                                   "wait for FuhuoPanel 20"})),
+                         [](const auto& info) {
+                             const std::string& last = std::get<1>(info.param).front();
+                             return std::get<0>(info.param).name + std::string(last == "wait 1"       ? "Running"
+                                                                               : last == "native die" ? "Fallen"
+                                                                                                      : "Asked");
                          });
 
 // Also when the player has logged in anew meanwhile.

@@ -32,7 +32,8 @@ struct Motion {
 };
 
 uint64_t serialNow = 0;
-bool away = false;
+bool away = false, ends = false;
+constexpr int kLastTicks = 6;
 double leftAt = 0;
 std::function<void(double)> page;
 std::function<void()> wayBack;  // from the page
@@ -154,6 +155,16 @@ void toForeground() {
 }
 bool inBackground() { return away; }
 
+void close() {
+    ends = true;
+    away = false;
+    page = nullptr;
+    Events::dispatch("APP_CLOSE_EVENT");
+    for (int i = 0; i < kLastTicks; ++i) tick();
+    toBackground();
+}
+bool closing() { return ends; }
+
 void openPage(std::function<void(double)> tick, std::function<void()> back) {
     toBackground();
     page = std::move(tick);
@@ -170,7 +181,7 @@ void pageBack() {
 }
 
 void reset() {
-    away = false;
+    away = ends = false;
     page = nullptr;
     LoopParts::clear();
     inputs.clear();

@@ -31,6 +31,10 @@ void keep(Ref<Counted> removed);  // holds it until phase 8
 void toBackground(double ago = 0);
 void toForeground();
 bool inBackground();
+// The program ends, whatever it was doing. Who hears of it ("APP_CLOSE_EVENT") has some ticks for what follows from that;
+// then it goes to the background for good, and what is not told by then never will be.
+void close();
+bool closing();
 // A page of the phone that lies over the game, which is in the background until it closes: touches reach what is drawn
 // topmost, and `tick` is all that runs. The back key means `back`.
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});

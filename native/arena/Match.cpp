@@ -295,13 +295,14 @@ void Match::leave() {
 void Match::leaving(const std::string& word) {
     if (!leavable() || phase_ == Phase::over) return;
     leaveAsked_ = word == "ask";
-    if (word != "go") return;
+    if (word != "go" && word != "close") return;
     if (mode_.id == devour) {
         phase_ = Phase::over;
         game_.notify(gameLog, log("2"));
         return game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
     }
     if (longest_ > 0 || player().length > firstLength_ || player().kills > 0) return report();
+    if (word == "close") return;
     if (filming_) film();
     phase_ = Phase::over;
     game_.notify(gameLog, log("2"));

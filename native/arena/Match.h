@@ -73,7 +73,7 @@ public:
     void revive();
     void finish();
     void guideStep(const std::string& word);
-    void leaving(const std::string& word);  // "ask", "stay" or "go"
+    void leaving(const std::string& word);  // "ask", "stay", "go" or "close"
 
     // --- Asked for by the player
     void leave();  // before the time is up: the game asks first

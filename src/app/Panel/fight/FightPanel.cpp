@@ -51,7 +51,9 @@ bool survivalGuide() {
 FightPanel::FightPanel() {
     setName("FightPanel");
     FightLog::initGameLog();
+    // When the game is closed, a room's match goes on. Any other ends, and counts as far as it went.
     if (isRoom(PM.fightMode)) listen(TM::UPDATE_WIFI, [] { FightLog::recordNetDelayTime(); });
+    else listen("APP_CLOSE_EVENT", [] { native().call(NativeCommand::leaveFight, "close"); });
 }
 
 void FightPanel::onEnter() {

@@ -114,6 +114,11 @@ private:
         showIntro();
     }
 
+    void tellAtLast() override {
+        ResultsPanel::tellAtLast();
+        tellEnd();
+    }
+
     // A win opens the next difficulty.
     void tellEnd() {
         if (!std::exchange(told_, true)) AM::insist("big_fight_settleInfo", named(settlement()), [](const Reply&) {});

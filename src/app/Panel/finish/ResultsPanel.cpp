@@ -1,6 +1,7 @@
 #include "src/app/Panel/finish/ResultsPanel.h"
 
 #include "engine/scene/Action.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Panel/finish/Texts.h"
@@ -41,6 +42,9 @@ ResultsPanel::ResultsPanel(const ResultsRow& row, const Json& finish)
         if (event.value.text() == "true") setHideFeedAd(true);
         else if (event.value.text() == "false") setHideFeedAd(false);
     });
+    onBackground([this] {
+        if (Loop::closing()) tellAtLast();
+    });
     every(kLook, [this](double) {
         if (gateEnded_ && !std::exchange(built_, true)) open();
     });
@@ -52,7 +56,7 @@ void ResultsPanel::onEnter() {
     report_ = named(settlement());
     if (row_.lastSeeAdFreeTime) row_.lastSeeAdFreeTime->reset();
     if (row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
-    if (!mayShowAd()) {
+    if (!mayShowAd() || Loop::closing()) {
         gateEnded_ = true;
         return;
     }
@@ -135,6 +139,11 @@ void ResultsPanel::settleBehind() {
     if (std::exchange(behind_, true)) return;
     AM::insistBehind(row_.settleLink, report_,
                      [panel = Ref<ResultsPanel>(this)](const Reply& reply) { panel->take(reply); });
+}
+
+// Whoever has been told already repeats the answer.
+void ResultsPanel::tellAtLast() {
+    if (!settled_ && pays()) Machine::requestMsg(row_.settleLink, report_, {}, {.withAnimi = false, .books = true});
 }
 
 void ResultsPanel::toast(const std::string& words) const {

@@ -37,6 +37,7 @@ protected:
     virtual Json settlement() const = 0;             // what the server is told
     virtual bool settles(const Reply& reply) const;  // or is the server asked again?
     virtual bool pays() const { return true; }       // else there is no settlement
+    virtual void tellAtLast();                       // the program ends
     virtual Json claim() const { return {{"type", 1}}; }
     // What an answer grants is credited first, once, even when the screen has gone; then it is shown.
     virtual void bookSettlement(const Reply& reply) = 0;
