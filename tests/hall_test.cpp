@@ -720,14 +720,14 @@ TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
     EXPECT_EQ(layer()->children().size(), 1u);
     press();
     EXPECT_EQ(opened(), "");
-    // The same press has raised a question, which stays.
-    Panels::open("ChangeFamilySetting");
+    // Some windows ask whether to leave the game: not whoever has closed one of them by the same press.
+    Panels::open("ChangeFamilySetting"), Panels::open("ChangeFamilySetting");
     driver.wait(1);
-    press();
-    EXPECT_EQ(opened(), "");
-    EXPECT_TRUE(question());
-    press();
-    EXPECT_FALSE(question());
+    for (const size_t left : {1u, 0u}) {
+        press();
+        EXPECT_EQ(layer()->children().size(), left);
+        EXPECT_FALSE(question());
+    }
     // Without an X there is nothing to tap.
     AM::showCommonAward(Json{{"gold", 10}});
     driver.wait(1);

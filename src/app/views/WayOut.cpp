@@ -41,9 +41,8 @@ void WayOut::look() {
 bool WayOut::take() {
     if (!there(x_)) return !free_;
     Input::click(*x_.get());
-    // Whoever closes the question is not asked again by the same press.
-    if (isExitQuestion(x_.get()))
-        for (const Ref<Node>& window : MainScene::root()->children())
-            if (auto x = window->find("btn_close"); isExitQuestion(window) && x.get() != x_.get()) Input::click(*x);
+    // Whoever closes a window is not asked by the same press whether to leave the game.
+    for (const Ref<Node>& window : MainScene::root()->children())
+        if (auto x = window->find("btn_close"); isExitQuestion(window) && x.get() != x_.get()) Input::click(*x);
     return true;
 }
