@@ -55,6 +55,23 @@ TEST_F(TapsTest, EverythingInTheHallAnswers) {
     }
 }
 
+// So that a finger that trembles buys once.
+TEST_F(TapsTest, AButtonWithAPriceInMoneyIsKnownToCost) {
+    tidy();
+    for (const auto& [panel, buys, closes] :
+         {std::tuple{"ShopPanel", "pack_3/buyBtn", "close"}, {"BuyPassPort", "buyBtn", "btn_close"}}) {
+        SCOPED_TRACE(panel);
+        BaseGame* window = Panels::open(panel);
+        ASSERT_TRUE(window);
+        driver.wait(1.5);
+        Node *button = window->find(buys), *way = window->find(closes);
+        ASSERT_TRUE(button && way);
+        EXPECT_TRUE(window->costs(*button));
+        EXPECT_FALSE(window->costs(*way));
+        window->remove();
+    }
+}
+
 TEST_F(TapsTest, WhatIsStillToComeSaysSoAndCallsNobody) {
     EXPECT_EQ(Panels::open("NeverBuiltPanel"), nullptr);
     driver.wait(0.1);

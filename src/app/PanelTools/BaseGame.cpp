@@ -31,7 +31,7 @@ bool isPrice(const Node& node) {
                                    [&](std::string_view coin) { return image->picture().starts_with(coin); });
     }
     const auto* text = dynamic_cast<const Text*>(&node);
-    return text && (text->text().starts_with("¥") || text->text().ends_with("元"));
+    return text && (text->text().starts_with("￥") || text->text().ends_with("元"));
 }
 bool showsPrice(const Node& node) {
     return node.visible() && (isPrice(node) || std::ranges::any_of(node.children(), [](const Ref<Node>& child) {
