@@ -636,8 +636,9 @@ TEST_F(TwoInARoom, ASilentLineIsToldOfUntilSomethingIsHeard) {
     ASSERT_EQ(anew.told.count(arena::silent), 3u);
     EXPECT_GE(std::prev(anew.told.upper_bound(arena::silent))->second.integer(), 6900);
     anew.match->refused();  // a dialog says so
-    anew.play(8);
+    anew.play(40);
     EXPECT_EQ(anew.told.count(arena::showTip), 3u);
+    EXPECT_EQ(anew.told.count(arena::lineGone), 0u);
 }
 
 TEST_F(TwoInARoom, AfterARestartOfTheServerTheMatchIsGone) {

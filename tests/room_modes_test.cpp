@@ -6,6 +6,7 @@
 #include "native/arena/ArenaView.h"
 #include "native/Messages.h"
 #include "server/Tables.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/Tools/ParMg.h"
 
 namespace {
@@ -206,6 +207,34 @@ TEST_F(RoomModesInTheGame, BothConnectionsBreakAndTheMatchGoesOn) {
     house.engine().quit();
     house.engine().run();
     EXPECT_FALSE(house.takeSent("native " + std::to_string(NativeCommand::leaveFight))) << "it can be come back to";
+}
+
+// Nothing is heard for half a minute: the player need not close the program, and need not answer.
+TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    PM.fightMode = fightMode_team;
+    MainScene::gotoScene(MainScene::skip);
+    ASSERT_TRUE(reach("fight"));
+    playAll({"wait 14"});
+    for (const char* way : {"by itself", "connect", "login"}) {
+        SCOPED_TRACE(way);
+        SocketFightClient::disConnect();
+        playAll({"wait 28", "expect no DialogPanel", "wait for btn_connect 4"});
+        if (*way == 'b') SocketFightClient::connect();
+        if (*way == 'c') {
+            house.nativeLayer().call(NativeCommand::disFightConnect, "");
+            playAll({"tap btn_connect"});
+        }
+        if (*way == 'l') break;
+        playAll({"wait 6", "expect no DialogPanel", "expect state fight"});  // it catches up first
+        const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+        const double played = match.played();
+        driver.wait(1);
+        EXPECT_GT(match.played(), played + 0.5);
+    }
+    playAll({"tap btn_login", "wait 3", "expect no DialogPanel"});
+    EXPECT_NE(house.state(), "fight");
 }
 
 TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {

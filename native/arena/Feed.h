@@ -30,8 +30,9 @@ public:
     bool over() const { return over_ && due() == 0; }
     bool led() const { return led_; }  // by the own hand; else the snake steers itself until it turns
     // Ticks of the picture since the running match was heard of.
-    int silence() const { return to_ > 0 && !refused_ ? silence_ : 0; }
-    int differed() const { return differed_; }  // how often it had come out otherwise than the server's
+    int silence() const { return to_ > 0 ? lonely() : 0; }
+    int lonely() const { return refused_ ? 0 : silence_; }  // ... since anything was, also before it runs
+    int differed() const { return differed_; }              // how often it had come out otherwise than the server's
 
     // The world as it will be when the server has heard of what the hand does now.
     void lookAhead(World& shown) const;

@@ -24,6 +24,7 @@ constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long 
 constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
 constexpr int kRevivalTakes = 2 * kTicksPerSecond;
 constexpr int kToldAfter = kTicksPerSecond, kToldEach = 3 * kTicksPerSecond;  // that the server is silent
+constexpr int kGone = 30 * kTicksPerSecond;                                   // ... for too long to only wait
 constexpr const char* kSilent = "网络不太给力，正在赶上对局";
 }  // namespace
 
@@ -127,6 +128,9 @@ void Match::follow() {
         game_.notify(showTip, kSilent);
         game_.notify(silent, silence * 1000 / kTicksPerSecond);
     }
+    const int lonely = feed_->lonely(), before = std::exchange(lonely_, lonely);
+    if (lonely >= kGone && lonely % kGone == 0) game_.notify(lineGone, "1");
+    else if (lonely < before && before >= kGone) game_.notify(lineGone, "");
     if (field().decided() || feed_->over()) {
         *shown_ = field().world();
         return report();

@@ -40,6 +40,7 @@ enum Notice : int {
     devour_skip = 29,
     leaveAsked = 31,
     silent = 32,
+    lineGone = 33,
 };
 enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 
@@ -166,7 +167,7 @@ private:
     int offerTicks_ = 0;             // until the game hears of it
     int awaited_ = 0;                // ticks until a revival must have come
     bool answered_ = false;          // the offer; until then it stands, though the snake may have come back by itself
-    int differed_ = 0;
+    int differed_ = 0, lonely_ = 0;
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
     Phase phase_ = Phase::playing;

@@ -5,12 +5,11 @@
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
 #include "src/app/PanelTools/BaseGame.h"
-#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/Languages.h"
-#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/ReqMg.h"
@@ -52,10 +51,7 @@ Json namedParameters(const Json& parameters) {
 
 void askPlayer() {
     Connection::dropAllOverlays();
-    BaseGame* dialog =
-        DialogMg::showDialog("", {.showType = DialogMg::network,
-                                  .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
-                                  .func2 = [] { SocketClient::connect(); }});
+    BaseGame* dialog = AM::askToConnect([] { SocketClient::connect(); });
     // Screens may take it away without an answer.
     if (dialog)
         dialog->whenExited([] {

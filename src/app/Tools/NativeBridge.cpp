@@ -192,6 +192,10 @@ const std::unordered_map<int, Notice>& notices() {
          }},
         // For how long: the signal shows it like a late heartbeat.
         {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
+        {Key::lineGone,
+         [](const std::string& gone) {
+             if (FightOverlay* fight = FightOverlay::current()) fight->askAboutLine(!gone.empty());
+         }},
         {Key::showTip,
          [](const std::string& text) {
              if (PM.autoConnect) TipMg::showTip(text);  // else a dialog says why the line is gone

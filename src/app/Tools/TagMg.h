@@ -52,6 +52,7 @@ struct NativeEventKey {
         upload_cpu_memory_info = 30,
         leaveAsked = 31,
         silent = 32,
+        lineGone = 33,
     };
 };
 

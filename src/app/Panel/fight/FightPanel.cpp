@@ -18,6 +18,7 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/ReviveCost.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -210,6 +211,16 @@ void FightPanel::askToLeave() {
     question->whenExited([=] { tellArena("stay"); });
 }
 
+// Meanwhile it goes on trying by itself.
+void FightPanel::askAboutLine(bool gone) {
+    if (!gone && ::there(lineQuestion_)) lineQuestion_->remove();
+    if (!gone || ::there(lineQuestion_)) return;
+    lineQuestion_ = Weak<Node>(AM::askToConnect([] {
+        AM::connectAgain();
+        SocketFightClient::connect();
+    }));
+}
+
 void FightPanel::reGetGameData() {
     Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
     native().call(NativeCommand::reConnectGame, "");
@@ -218,6 +229,7 @@ void FightPanel::reGetGameData() {
 void FightPanel::sendNativeGameLog(const std::string& value) { FightLog::sendNativeGameLog(value); }
 
 void FightPanel::onExit() {
+    askAboutLine(false);
     PD::setRoomID({});
     if (PM.fightMode == fightMode_dj || PM.fightMode == fightMode_survival || PM.fightMode == fightMode_melee) {
         SocketClient::sendData({.key = Messages::BattleSettleSingle, .tip = "请求游戏状态-离开游戏", .noLoad = true});

@@ -20,6 +20,7 @@ public:
     void doGuideLogic_hd() override;
     void doGuideFuhuo(const std::string& value) override;
     void askToLeave() override;
+    void askAboutLine(bool gone) override;
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
@@ -36,6 +37,6 @@ private:
     void offerRevive(const Json& offer);
 
     int offer_ = 0, guidedRevive_ = 0;  // delayed
-    Weak<Node> question_;
+    Weak<Node> question_, lineQuestion_;
     bool finished_ = false;  // one results panel a match
 };

@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Player/RealName.h"
 #include "src/app/Player/User.h"
@@ -132,5 +133,13 @@ void loginAgain() {
     if (MainScene::status == MainScene::login) return Events::dispatch(TM::LOGIN_AGAIN);
     hangUp();
     MainScene::switchLater(MainScene::login);
+}
+
+void connectAgain() { networkChanged({}); }
+
+BaseGame* askToConnect(std::function<void()> connect) {
+    return DialogMg::showDialog("", {.showType = DialogMg::network,
+                                     .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
+                                     .func2 = std::move(connect)});
 }
 }  // namespace AM
