@@ -165,11 +165,26 @@ TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne)
     playAll({"account bag.45005 15", "open LuckHousePanel", "wait 1"});
     for (int run = 0; run < 3; ++run)
         playAll({"tap Button_zhanbu", "wait 2", "tap touch_1", "wait 4", "tap Button_exit", "wait 1",
-                 "tap LHExitAlertPanel/Button_close", "wait for Button_confirm", "wait 0.5", "tap Button_confirm"});
+                 "tap LHExitAlertPanel/Button_close", "wait for Button_confirm", "wait 0.5", "tap Button_confirm",
+                 "wait 0.5"});
     EXPECT_EQ(driver.text("Text_coin"), "0");
     EXPECT_FALSE(driver.shown("Button_zhanbu/Image_free"));
     tap("LuckHousePanel/Button_close");
     EXPECT_FALSE(driver.shown("btn_zhanbu/redpoint"));
+}
+
+TEST_F(DivinationTest, WhatIsLeftOfTheDayKeepsNobodyInTheWindowOfRewards) {
+    playAll({"account bag.45005 10", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2", "tap touch_1",
+             "wait 4", "delay divination_page 14", "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close",
+             "wait for Button_confirm", "wait 0.5", "tap Button_confirm", "wait 0.5", "expect no LHAwardPanel"});
+}
+
+TEST_F(DivinationTest, ARunThatAnAdvertHasPaidForTakesNoCoinsWhenItBeginsAgain) {
+    playAll({R"(reply AD {"result":0,"message":""})", "open LuckHousePanel", "wait 1", "tap Button_zhanbu", "wait 2",
+             "tap Button_exit", "wait 1", "tap LHExitAlertPanel/Button_close", "wait 1", "account bag.45005 5",
+             "tap Button_exchange", "wait 1", "tap LHExchangePanel/Button_close", "wait 1", "expect text Text_coin 5",
+             "tap Button_zhanbu", "wait 2", "expect text Text_coin 5"});
+    EXPECT_EQ(account()["bag"]["45005"], 5);
 }
 
 TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {

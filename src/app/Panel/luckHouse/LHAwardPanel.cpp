@@ -28,7 +28,7 @@ public:
         AM::nodeAction(node("Image_1"));
         setVisible("Image_item", false);
         setVisible("Button_confirm", false);
-        onTap("Button_confirm", [this] { close(); });
+        onTap("Button_confirm", [this] { decide(); });
         if (FewPrizes::are(prizes_.size()))
             FewPrizes::bring(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));
         timer_ = every(kEach, [this](double) {

@@ -73,6 +73,7 @@ public:
         updateZhanbuBtnState();
         after(2 * kFrame, [this] { shakeButton(); });
         onNewDay([this] { updateMainData(); });
+        updateMainData();
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
     }
 
@@ -205,11 +206,11 @@ private:
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
+        if (advertSeen_ && adRuns() > 0) return draw(1, [this] { begin(); });  // also by who has coins again
         if (divinationCoin_ >= kCostCoin) {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
             draw(0, [this] { begin(); });
         } else if (adRuns() > 0) {
-            if (advertSeen_) return draw(1, [this] { begin(); });
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHD, [this](bool seen) {
                 if (!seen) return;
@@ -272,8 +273,12 @@ private:
             awardData_ = {};
             updateAwardList();
             showMoon(0);
-            updateMainData();  // what is left of the day is the server's to say
         }
+    }
+    // What is left of the day is the server's to say.
+    void endRun() {
+        changePage(false);
+        updateMainData();
     }
     // What was begun on this page does nothing once another is shown.
     template <class F>
@@ -287,7 +292,7 @@ private:
 
     void changeLeftLevel(int level, bool animate) {
         if (level > kMaxLevels) {
-            showRewards(awardData_["totalReward"]);
+            showRewards(awardData_["totalReward"], alive(this, [this] { updateMainData(); }));
             return changePage(false);
         }
         level_ = level;
@@ -407,9 +412,9 @@ private:
 
     void meetImp() {
         BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
-        if (!imp) return changePage(false);
-        imp->whenDecided(here(
-            [this](const Json& goesOn) { goesOn.given() ? changeLeftLevel(level_ + 1, true) : changePage(false); }));
+        if (!imp) return endRun();
+        imp->whenDecided(
+            here([this](const Json& goesOn) { goesOn.given() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
     }
 
     // --- What the run has brought
@@ -455,11 +460,13 @@ private:
         }
     }
 
-    // It stands in the hall, so that it outlives the house.
-    static void showRewards(const Json& list) {
+    // It stands in the hall, so that it outlives the house. `closed`: what loads would keep the player from closing it.
+    static void showRewards(const Json& list, std::function<void()> closed) {
         HallPanel* hall = HallPanel::current();
-        if (!hall) return;
-        if (BaseGame* popup = Panels::open("LHAwardPanel", {{"list", list}}, hall)) popup->setOrder(kRewardOrder);
+        BaseGame* popup = hall ? Panels::open("LHAwardPanel", {{"list", list}}, hall) : nullptr;
+        if (!popup) return closed();
+        popup->setOrder(kRewardOrder);
+        popup->whenDecided([closed = std::move(closed)](const Json&) { closed(); });
     }
 
     // --- The ways out
@@ -477,14 +484,16 @@ private:
             if (begun) return;
             charge(-1);  // it has cost nothing, once nobody plays it
             advertSeen_ = useVideo_;
+            updateMainData();
         }));
     }
 
     // The medals are in the bag as soon as the server has answered, wherever the player is by then.
-    static void collect() {
-        auto answered = [late = false](const Reply& reply) mutable {
-            if (!reply.ok()) TipMg::showTip(reply.message());
-            else if (!late || Panels::calm()) showRewards(reply.data()["totalReward"]);
+    void collect() {
+        auto closed = alive(this, [this] { updateMainData(); });
+        auto answered = [closed, late = false](const Reply& reply) mutable {
+            if (!reply.ok()) TipMg::showTip(reply.message()), closed();
+            else if (!late || Panels::calm()) showRewards(reply.data()["totalReward"], closed);
             late = true;
         };
         AM::insist("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
