@@ -85,6 +85,7 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
     };
     auto tapBag = [&] { driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30})); };
     driver.wait(1);
+    PM.fightMode = fightMode_devour;  // as its lobby leaves it
     sayFarewell();
     tapBag();
     EXPECT_TRUE(driver.waitFor("backPackPanel", 0.2));

@@ -141,7 +141,6 @@ void season(const Hall::GroupPara& para, const Reply& reply) {
 
 // --- The black hole
 void openLobby(const Hall::DevourPara& para) {
-    Hall::leadOn(false);
     uncover();
     if (!opened("DevourPanel")) {
         Panels::open("DevourPanel",
@@ -225,8 +224,11 @@ void openDevourPanel(DevourPara para) {
 }
 
 bool leadsOn() {
-    const bool way = PM.fightMode != fightMode_no || isLeaving() || asked.runs();
-    return hall() && way && Panels::layer()->children().empty();
+    const bool again = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;  // a lobby leaves that behind
+    if (!hall() || !(again || isLeaving() || asked.runs())) return false;
+    // Some windows show nothing until they are answered.
+    return std::ranges::all_of(Panels::layer()->children(),
+                               [](const Ref<Node>& window) { return window->children().empty(); });
 }
 void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
 

@@ -9,15 +9,26 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
 constexpr int kAbovePanels = 1;
+constexpr double kBlind = 0.3;  // seconds at most that a match may run unseen
 constexpr double kLeast = 0.03, kMost = 1.5, kSaysSo = 0.3, kFades = 0.2;  // seconds
 constexpr double kPlunges = 0.35, kDeep = 1.8;                             // into a match; times as large
 
 bool hurry = false;
+
+// Through a window that is only coming one would see the hall.
+bool fadesIn() {
+    if (MainScene::status != MainScene::hall) return false;
+    auto comes = [](const Ref<Node>& view) { return view->opacity() < 255 && view->acting(); };
+    return std::ranges::any_of(Panels::layer()->children(), [comes](const Ref<Node>& window) {
+        return std::ranges::any_of(window->children(), comes);
+    });
+}
 
 class Picture : public Image {
 public:
@@ -49,11 +60,11 @@ private:
         const bool onTheWay = leadsOn();
         if (onTheWay) drawn_ = false;
         if (onTheWay && age_ >= kSaysSo && !std::exchange(saysSo_, true)) saySo();
-        const bool there = drawn_ && age_ >= kLeast && !Atlas::waiting();
-        if (age_ < kMost && (onTheWay || !there)) return;
+        const bool there = drawn_ && age_ >= kLeast && !Atlas::waiting() && !fadesIn();
+        const bool plunges = MainScene::status == MainScene::fight;
+        if (age_ < (plunges ? kBlind : kMost) && (onTheWay || !there)) return;
         fades_ = true;
         onTick({});
-        const bool plunges = MainScene::status == MainScene::fight;
         if (plunges) run(Act::ease(Ease::in2, Act::scaleTo(kPlunges, kDeep)));
         run(Act::sequence({Act::fadeOut(plunges ? kPlunges : kFades), Act::removeSelf()}));
     }
