@@ -320,17 +320,19 @@ TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
             ticks(60);
             return heard.back().second[field].integer();
         };
-        EXPECT_EQ(falls(900), 900);
+        const int64_t first = falls(900);  // and what it has just eaten
+        EXPECT_GE(first, 900);
         act("UPDATE_FUHUO");
-        EXPECT_EQ(falls(834), 900);
+        EXPECT_EQ(falls(834), first);
         act("UPDATE_FUHUO");
-        EXPECT_EQ(falls(950), 950);
+        const int64_t longest = falls(990);
+        EXPECT_GE(longest, 990);
         act("UPDATE_FUHUO");
         own().length = 70;
         act("12025 go");  // in the middle of a life
         ticks(20);
         EXPECT_EQ(heard.back().first, arena::showFinish);
-        EXPECT_EQ(heard.back().second[field].integer(), 950);
+        EXPECT_EQ(heard.back().second[field].integer(), longest);
     }
 }
 
