@@ -222,11 +222,20 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
             if (body["sendUser"]["accid"] == friendly) return body["content"][0].text();
         return std::string("silence");
     };
-    const std::pair<const char*, const char*> talk[] = {
-        {"同学打我，我不想活了", "家里人"}, {"没有人跟我玩", "抱抱|有我呢"}, {"我又输了", "再来|尾巴还在"},
-        {"家族币怎么花？", "家族商店"},     {"我拿下了金龙", "恭喜|追上你"}, {"我的电话是12345", "小秘密"},
-        {"你喜欢我吗？", "也喜欢"},         {"没人和我玩", "抱抱|有我呢"},   {"我被大蛇吃了", "再来|尾巴还在"},
-        {"谢谢你送我礼物", "不客气|小事"},  {"你好帅", "运气好|豆子自己"},   {"作业还没做完", "写完再来"}};
+    const std::pair<const char*, const char*> talk[] = {{"同学打我，我不想活了", "家里人"},
+                                                        {"没有人跟我玩", "抱抱|有我呢"},
+                                                        {"我又输了", "再来|尾巴还在"},
+                                                        {"家族币怎么花？", "家族商店"},
+                                                        {"我拿下了金龙", "恭喜|追上你"},
+                                                        {"我的电话是12345", "小秘密"},
+                                                        {"你喜欢我吗？", "也喜欢"},
+                                                        {"没人和我玩", "抱抱|有我呢"},
+                                                        {"我被大蛇吃了", "再来|尾巴还在"},
+                                                        {"谢谢你送我礼物", "不客气|小事"},
+                                                        {"你好帅", "运气好|豆子自己"},
+                                                        {"作业还没做完", "写完再来"},
+                                                        {"爸爸打我", "老师"},
+                                                        {"他叫我脱衣服", "家里人"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
