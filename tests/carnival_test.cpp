@@ -6,6 +6,7 @@
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
+#include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -221,6 +222,20 @@ TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
     EXPECT_TRUE(account()["skins"]["owned"].holds(16));
     EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
+}
+
+// A computer that only sleeps logs in again weeks later.
+struct CarnivalMonths : AskedServer {};
+TEST_F(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
+    score(account(), "carnival", 1'000'000, now);
+    now += 20 * kDay;
+    score(account(), "carnival", 1'000'000, now);
+    now += 17 * kDay;
+    ask("userInfo", {{"afresh", true}});
+    for (int coins : {5000, 10'000, 10'000}) {
+        ask("userInfo");
+        EXPECT_EQ(has(45009), coins);
+    }
 }
 
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {

@@ -200,18 +200,18 @@ Json ranking(Call& call) {
                  {"picUrl", pictureOf(Economy::at("carnival.grandPicture").text())}}}});
 }
 
-// Once for each month whose points have ended, with the first login after that.
+// Once for each month whose points have ended, with the first login after that. Who stays logged in for weeks has two of
+// them: the earlier is paid first.
 Json payRanking(Call& call) {
     const Json entry = call.account["scores"]["carnival"]["month"];
     const int64_t now = call.server.now();
     Json& carnival = call.account.put("carnival");
-    EndedScore earned{entry[0].integer(-1), entry[1].integer()};
-    Month month = monthAt(now);
-    auto over = [&] { return month.pointsEnd * 1000 <= now || phaseOf(call) != running; };
-    if (earned.number == month.number && !over()) earned = endedScore(call.account, "carnival", Period::month, now);
-    if (earned.value <= 0 || carnival["paidMonth"].integer() >= earned.number) return Json::object();
-    month = monthAt(lastMomentOf(Period::month, earned.number));
-    if (!over()) return Json::object();
+    const int64_t paid = carnival["paidMonth"].integer();
+    EndedScore earned = endedScore(call.account, "carnival", Period::month, now);
+    if (earned.value <= 0 || earned.number <= paid) earned = {entry[0].integer(-1), entry[1].integer()};
+    if (earned.value <= 0 || earned.number <= paid) return Json::object();
+    const Month month = monthAt(lastMomentOf(Period::month, earned.number));
+    if (now < month.pointsEnd * 1000 && phaseOf(call) == running) return Json::object();
     carnival.set("paidMonth", earned.number);
     const int64_t place =
         placeThen(call.server, "carnival", Period::month, std::min(now, month.pointsEnd * 1000 - 1), earned.value);
