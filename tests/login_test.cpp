@@ -5,6 +5,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
@@ -204,6 +205,16 @@ TEST(LoginKinds, EachKindReachesTheHall) {
         EXPECT_TRUE(game.reach("login"));
         EXPECT_TRUE(game.reach("hall"));
     }
+}
+
+// A desktop's links carry plain text, also for yes and no.
+TEST(LoginKinds, NoneTakesALoadForALogin) {
+    PlayedGame game({.platform = Platform::windows});
+    game.start();
+    ASSERT_TRUE(game.reach("hall"));
+    game.playAll({"open DevourPanel", "wait 1.5", "tap DevourPanel/btn_start", "wait 1"});
+    PD::loadAfresh();
+    EXPECT_TRUE(game.driver.waitFor("SkipPanel_11", 20));
 }
 
 TEST(LoginKinds, ASalesChannelIsKnownByItsPackage) {

@@ -145,8 +145,8 @@ void sendFromDesktop(FlightRef flight, const std::string& envelope) {
     for (const auto& [key, value] : flight->params.members()) params.set(key, value);
     std::string query;
     for (const auto& [key, value] : params.members()) {
-        query += Http::escape(key) + "=" +
-                 Http::escape(value.isObject() || value.isList() ? value.dump() : value.text()) + "&";
+        const bool written = value.isObject() || value.isList() || value.isBool();
+        query += Http::escape(key) + "=" + Http::escape(written ? value.dump() : value.text()) + "&";
     }
     Log::info(Log::masked(flight->row.url + " " + envelope, flight->row.privateFields));
     HttpRequest request{.method = "POST", .url = flight->row.url + "?" + query};
