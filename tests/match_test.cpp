@@ -98,12 +98,12 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
         SCOPED_TRACE(taps);
         if (!taps) enter(fightMode_dj);
         ASSERT_TRUE(reach("fight"));
-        playAll({"delay getIdentifyInfo 1"});
+        playAll({"delay getIdentifyInfo 2"});
         PM.clearFightMode = false;
         MainScene::gotoScene(MainScene::hall);
         sayFarewell();
         if (taps) tapBag();
-        driver.wait(0.5);
+        driver.wait(1.7);
         house.engine().frame();
         EXPECT_FALSE(memory.expired());
         ASSERT_TRUE(reach("skip"));
@@ -115,7 +115,7 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
     PM.clearFightMode = false;
     MainScene::gotoScene(MainScene::hall);
     sayFarewell();
-    driver.wait(1.7);
+    driver.wait(4.2);
     house.engine().frame();
     EXPECT_TRUE(memory.expired());  // the answer is still to come
 }

@@ -17,7 +17,8 @@ namespace {
 constexpr int kAbovePanels = 1;
 constexpr double kBlind = 0.3;  // seconds at most that a match may run unseen
 constexpr double kLeast = 0.03, kMost = 1.5, kSaysSo = 0.3, kFades = 0.2;  // seconds
-constexpr double kPlunges = 0.35, kDeep = 1.8;                             // into a match; times as large
+constexpr double kMostOnTheWay = 4;             // ... with a sign; the way to a match asks the server up to four times
+constexpr double kPlunges = 0.35, kDeep = 1.8;  // into a match; times as large
 
 bool hurry = false;
 
@@ -58,11 +59,11 @@ private:
     void wait(double seconds) {
         age_ += seconds;
         const bool onTheWay = leadsOn();
-        if (onTheWay) drawn_ = false;
+        if (onTheWay) drawn_ = false, led_ = age_;
         if (onTheWay && age_ >= kSaysSo && !std::exchange(saysSo_, true)) saySo();
         const bool there = drawn_ && age_ >= kLeast && !Atlas::waiting() && !fadesIn();
         const bool plunges = MainScene::status == MainScene::fight;
-        if (age_ < (plunges ? kBlind : kMost) && (onTheWay || !there)) return;
+        if (onTheWay ? age_ < kMostOnTheWay : !there && age_ - led_ < (plunges ? kBlind : kMost)) return;
         fades_ = true;
         onTick({});
         if (plunges) run(Act::ease(Ease::in2, Act::scaleTo(kPlunges, kDeep)));
@@ -76,7 +77,7 @@ private:
     }
 
     bool drawn_ = false, saysSo_ = false, fades_ = false;
-    double age_ = 0;
+    double age_ = 0, led_ = 0;  // and until when the hall led on
 };
 Weak<Picture> current;
 
