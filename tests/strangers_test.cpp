@@ -177,6 +177,26 @@ TEST_F(Strangers, WhatFriendsWriteWaitsForWhoIsAway) {
     }
 }
 
+// By its sender and second the game would take it for one of the roses' lines.
+TEST_F(Strangers, AWordSoonAfterAComboIsNewToWhoHasReadThat) {
+    Line writer(server, Channel::chat, "writer");
+    ask("userInfo", {}, "away");
+    std::set<int64_t> times;
+    for (int roses : {40, 0}) {
+        for (int i = 0; i < roses; ++i) writer.say("friend_0", Json::list({"送你1朵玫瑰"}), "away");
+        now += 5'000;
+        writer.say("friend_0", Json::list({"明天见"}), "away");
+        Visitor away(server, Channel::chat);
+        away.logIn("away", "away", Messages::LoginInChat);
+        for (const auto& [id, body] : away.heard)
+            if (id == Messages::GetChatMsg) times.insert(body["time"].integer());
+    }
+    EXPECT_EQ(times.size(), 42u);
+    now += 60'000;
+    Visitor(server, Channel::chat).logIn("away", "away", Messages::LoginInChat);
+    EXPECT_FALSE(account("away").has("chatAhead"));
+}
+
 TEST_F(Strangers, WhatIsPaidOnceIsPaidOnceHoweverItIsAskedFor) {
     account().put("locks").set("27", 1);
     const auto gains = [&](const std::string& link, const Json& params) {

@@ -72,12 +72,14 @@ void spread(LocalServer& server, const std::string& channel, const Json& message
 
 // --- What players and residents say
 
-// Who is away reads it later. The game knows what it has already by its sender and second.
+// Who is away reads it later. The game knows what it has already by its sender and second, so each line gets a second of its
+// own: after a combo of gifts one that is still to come ("ahead").
 void keepFor(Json& account, Json message) {
-    Json& missed = account.put("missedChat");
-    for (const Json& one : missed)
-        if (one["sendUser"]["accid"] == message["sendUser"]["accid"])
-            message.set("time", std::max(message["time"].integer(), one["time"].integer() + 1));
+    const std::string sender = message["sendUser"]["accid"].text();
+    int64_t last = account["chatAhead"][sender].integer();
+    for (const Json& one : account["missedChat"])
+        if (one["sendUser"]["accid"] == sender) last = std::max(last, one["time"].integer());
+    message.set("time", std::max(message["time"].integer(), last + 1));
     addLatest(account, "missedChat", message.set("bizId", kSentAgain), "sendUser.accid", Goes::ofMost);
 }
 
@@ -175,9 +177,20 @@ Feature chat("chat", [](Replies& on) {
 }  // namespace
 
 void giveMissed(Call& call) {
-    const Json missed = call.account["missedChat"];
-    for (const Json& message : missed) call.answer(Messages::GetChatMsg, message);
+    const Json missed = call.account["missedChat"], before = call.account["chatAhead"];
+    const int64_t now = call.server.now() / kSecond;
+    Json ahead = Json::object();
+    const auto note = [&](const std::string& sender, const Json& time) {
+        if (time.integer() > now) ahead.set(sender, time);
+    };
+    for (const auto& [sender, time] : before.members()) note(sender, time);
+    for (const Json& message : missed) {
+        call.answer(Messages::GetChatMsg, message);
+        note(message["sendUser"]["accid"].text(), message["time"]);
+    }
     call.account.erase("missedChat");
+    if (ahead.empty()) call.account.erase("chatAhead");
+    else call.account.set("chatAhead", ahead);
 }
 
 void tellTip(LocalServer& server, const std::string& accid, const std::string& channel, const std::string& text) {
