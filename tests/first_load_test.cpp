@@ -5,6 +5,7 @@
 #include "engine/text/Text.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/ReqMg.h"
 #include "tests/logged_in.h"
 
@@ -100,6 +101,8 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
         {"time_coins", {R"(open ActCenterPanel {"selType": 21})", "wait 1", "tap corner/coin"}},
         {"time_shop_stock", {R"(open ActCenterPanel {"selType": 21})", "wait 1", "tap cell_2/touch"}},
         {"#1119", {"open FamilyInvitePanel"}},
+        {"head_portrait_list", {"open ChangeHeadPanel"}},
+        {"headBoxList", {R"(open ChangeHeadPanel {"tab": 2})"}},
         {"zq_task", {"open MoonActivityPanel"}}};
     playAll({R"(clock "2026-09-14 10:00:00")", "wait 5", "account allEvents true", R"(account follows ["200002"])",
              R"(neighbour attentionTarget {"oid":"ME"})", "open ApplyFamilyPanel", "wait 1", "type input 慢吞吞",
@@ -151,6 +154,25 @@ TEST_F(FirstLoad, NoCardLiesOverWhatIsKnown) {
         EXPECT_FALSE(driver.shown("again")) << lines.front();
         house.clearScripts();
     }
+}
+
+TEST_F(FirstLoad, WhatComesAnotherWayTakesTheCardAway) {
+    playAll({"fail snake_feed_index", "push login {}", "wait 5", "open SoulSnakePanel", "wait 2",
+             "expect text again *重新加载*", "clear"});
+    AM::getSoulSnakeData();
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("again"));
+}
+
+TEST_F(FirstLoad, AListThatIsKnownToBeEmptySaysSo) {
+    playAll({R"(reply friendFansList {"code": 0, "data": {"list": []}})",
+             R"(reply mail_index {"code": 0, "data": {"list": []}})", "push login {}", "wait 5", "fail friendFansList",
+             "fail mail_index", R"(open FriendsPanel {"tab": 2})", "wait 2"});
+    EXPECT_TRUE(driver.shown("Panel_2/Image_nullList"));
+    EXPECT_FALSE(driver.shown("again"));
+    close();
+    playAll({"open MailPanel", "wait 2"});
+    EXPECT_FALSE(driver.shown("again"));
 }
 
 TEST_F(FirstLoad, WhatOnlyMissesAButtonsWordsAsksForThemByThatButton) {

@@ -97,7 +97,8 @@ Feature album("album", [](Replies& on) {
 Review reviewOf(const Json& upload, int64_t now) {
     constexpr int64_t kMinute = 60000;
     const Review state{int(upload["state"].integer(int(Review::passed)))};
-    return state == Review::waiting && now - upload["since"].integer() >= kMinute ? Review::passed : state;
+    const int64_t since = now - upload["since"].integer();  // below 0: the clock was ahead
+    return state == Review::waiting && (since < 0 || since >= kMinute) ? Review::passed : state;
 }
 
 void addVoice(const Json& account, int64_t now, Json& card) {

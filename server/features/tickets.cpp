@@ -122,7 +122,8 @@ Json history(Call& call, const Draw& draw) {
     const Json records = recordOf(call, draw)["records"];
     for (int i = int(records.size()) - 1; i >= 0; --i) {
         Json row = records[i];
-        const bool waits = row["isMoney"].flag() && call.server.now() < row["opTime"].integer() + kPaidAfter;
+        const int64_t since = call.server.now() - row["opTime"].integer();  // below 0: the clock was ahead
+        const bool waits = row["isMoney"].flag() && since >= 0 && since < kPaidAfter;
         rows.push(row.set("statusDesc", waits                   ? "<font color='#E0700F'>审核中</font>"
                                         : row["isMoney"].flag() ? "<font color='#E0700F'>体验结束，没有打款</font>"
                                                                 : "<font color='#0EA319'>已到账</font>"));

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <optional>
 #include <vector>
 
 #include "engine/layout/Layouts.h"
@@ -48,7 +47,7 @@ bool below(const Node& card) {
 // Below its screen as long as that stands: whether what it waits for has come, and the card until then.
 class Waits : public Node {
 public:
-    void offer(const std::function<void()>& again) {
+    void offer(const std::function<void()>& again, const std::function<bool()>& known) {
         Node* layout = dynamic_cast<BaseGame*>(parent()) ? parent()->children().front().get() : parent();
         const Found<Node> part = name().empty() ? nullptr : layout->find(name());
         Node* window = windowIn(*layout);
@@ -69,10 +68,16 @@ public:
         card->setPosition({room.x + room.width / 2, room.y + room.height / 2});
         view.onTap("btn_go", again);
         host->addChild(card);
-        Node* shows = part && !about_->empty() ? part->parent() : part.get();
+        Node* shows = part && !about_.empty() ? part->parent() : part.get();
         if (shows != part) hide(*part);
         if (shows)
             card->every(0, [card = card.get(), shows](double) { card->setVisible(shows->shown() && !below(*card)); });
+        if (known)
+            card->every(0, [this, known](double) {
+                if (!known()) return;
+                come = true;
+                withdraw();
+            });
         cards.push_back(Weak<Node>(card.get()));
         card_ = Weak<Node>(card.get());
     }
@@ -84,7 +89,8 @@ public:
     }
     // True: that is there already.
     bool beginsWith(const std::string& about, bool known) {
-        if (std::exchange(about_, about) != about) come = known;
+        if (std::exchange(about_, about) != about) come = false;
+        come |= known;
         withdraw();
         return come;
     }
@@ -108,7 +114,7 @@ private:
         }
     }
 
-    std::optional<std::string> about_;  // none before the first load
+    std::string about_;
     Weak<Node> card_;
     std::vector<Weak<Node>> hidden_;
 };
@@ -122,16 +128,16 @@ Waits* waitsOf(Node* screen, const std::string& part) {
 }
 }  // namespace
 
-void firstLoad(Node* screen, std::function<void()> ask, const std::string& place, bool known) {
+void firstLoad(Node* screen, std::function<void()> ask, const std::string& place, std::function<bool()> known) {
     const size_t mark = std::min(place.find('#'), place.size());
     const std::string about = place.substr(mark);
     Waits* waits = waitsOf(screen, place.substr(0, mark));
-    if (waits->beginsWith(about, known)) return ask();
+    if (waits->beginsWith(about, known && known())) return ask();
     auto heard = [=](bool well, int left) {
         if (left > 0 || waits->come || !waits->isAbout(about)) return;
         waits->withdraw();
-        waits->come = well;
-        if (!well) waits->offer([=] { firstLoad(screen, ask, place); });
+        waits->come = well || (known && known());
+        if (!waits->come) waits->offer([=] { firstLoad(screen, ask, place, known); }, known);
     };
     Asked::watch(ask, alive(waits, heard));
 }

@@ -16,5 +16,7 @@ class Node;
 // `ask` makes the requests, all of which must go well. `place`: the part of the layout that shows what comes, such as a
 // tab's page; else the card stands in the middle. Each place has a first load of its own. Where several tabs share one
 // list, "list#2" tells of which it is: what stood there for another is hidden while the card stands.
-// `known`: the place shows something already, from an earlier opening or a search. Then it stays, too, when this load fails.
-void firstLoad(Node* screen, std::function<void()> ask, const std::string& place = {}, bool known = false);
+// `known`: does the place show something already, from an earlier opening, say, or that there is nothing? Then it stays, too,
+// when this load fails, and whatever else fills it takes the card away.
+void firstLoad(Node* screen, std::function<void()> ask, const std::string& place = {},
+               std::function<bool()> known = {});

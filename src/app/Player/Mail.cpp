@@ -10,7 +10,10 @@
 namespace {
 constexpr int kPlain = 0, kWithGoods = 1;  // kinds of mail
 
-PD::Topic topic([] { PD::mailList.clear(); });
+PD::Topic topic([] {
+    PD::mailList.clear();
+    PD::mailsKnown = false;
+});
 PD::LoginPart part("mail_index", [](const Json&) { AM::reqMailList(); });
 
 bool pending(const PD::Mail& mail) {
@@ -49,6 +52,7 @@ void removeMail(const Json& key) {
 namespace AM {
 void reqMailList(Loaded callback) {
     auto store = [](const Json& data) {
+        PD::mailsKnown = true;
         PD::mailList.clear();
         for (const Json& record : data["list"])
             if (record.isObject()) PD::mailList.emplace_back(record);

@@ -86,13 +86,13 @@ public:
         listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
         listen(FM::CREATEFAMILY, [this] { joined(); });
         auto askAfresh = [this] {
-            if (!invited_ && !searched_) firstLoad(this, [] { c2sFamilyList(1, false); });
+            if (!invited_ && !searched_) loadList([] { c2sFamilyList(1, false); });
         };
         listen(FM::CONNECTED, askAfresh);
         onNewDay(askAfresh);
         listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
         showCost();
-        firstLoad(this, [this] {
+        loadList([this] {
             if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
             else c2sFamilyList(1, true);
         });
@@ -108,6 +108,9 @@ private:
 
     // --- The list
 
+    void loadList(std::function<void()> ask) {
+        firstLoad(this, std::move(ask), {}, [this] { return !rows_.records().empty(); });
+    }
     void showList() {
         shownAt_ = Clock::running();
         invitedTo_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
@@ -183,7 +186,7 @@ private:
         node("btn_search")->setEnabled(!words.empty());
         if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
         dot(searches);
-        firstLoad(this, [words] { c2sFamilySearch(words); });
+        loadList([words] { c2sFamilySearch(words); });
     }
 
     // --- Many at once, and the first family's gift

@@ -199,7 +199,7 @@ private:
             showFollowed(true);
         };
         auto ask = [this, page, came] { AM::getAttentionList(page, alive(this, came)); };
-        firstLoad(this, ask, "Panel_1", !PD::friendAttenListData.data.empty());
+        firstLoad(this, ask, "Panel_1", [] { return PD::friendAttenListData.known; });
     }
     void showFollowed(bool filtered) {
         const bool hidesMutual = filtered && node<CheckBox>("check")->ticked();
@@ -208,7 +208,7 @@ private:
             if (Friend one(entry); !hidesMutual || !one.mutual) shown.push_back(std::move(one));
         const bool none = shown.empty();
         put(followed_, std::move(shown));
-        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.page > 0 && PD::friendAttenListData.data.empty());
+        setVisible("Panel_1/Image_nullList", PD::friendAttenListData.known && PD::friendAttenListData.data.empty());
         // A list without rows cannot be pulled.
         if (filtered && none && !PD::friendAttenListData.data.empty() && !PD::friendAttenListData.loadOver)
             loadFollowed(PD::friendAttenListData.next());
@@ -216,11 +216,11 @@ private:
 
     void loadFans(int page) {
         auto ask = [this, page] { AM::getFansList(page, alive(this, [this](int) { showFans(); })); };
-        firstLoad(this, ask, "Panel_2", !PD::friendFansListData.data.empty());
+        firstLoad(this, ask, "Panel_2", [] { return PD::friendFansListData.known; });
     }
     void showFans() {
         put(fans_, friendsOf(PD::friendFansListData.data));
-        setVisible("Panel_2/Image_nullList", PD::friendFansListData.page > 0 && PD::friendFansListData.data.empty());
+        setVisible("Panel_2/Image_nullList", PD::friendFansListData.known && PD::friendFansListData.data.empty());
     }
     static std::vector<Friend> friendsOf(const std::vector<Json>& entries) {
         std::vector<Friend> all;

@@ -85,7 +85,7 @@ void Candidates::build(Node* screen, Para para) {
         friendsCame_ = true;
         showFriends();
     });
-    friendsCame_ = PD::teamFriendsListData.page > 0;
+    friendsCame_ = PD::teamFriendsListData.known;
     choose(PD::teamFriendsListData.data.empty() ? recent : friends);
     showFriends();
     showRecent();
@@ -120,7 +120,7 @@ void Candidates::showWhyEmpty() {
 // The old rows stay until the first page has come.
 void Candidates::loadFriends() {
     auto ask = [this] { AM::getTeamFriendsList(1, {}, para_->model.blackHole); };
-    firstLoad(screen_, ask, "list_friends", friendsCame_);
+    firstLoad(screen_, ask, "list_friends", [this] { return friendsCame_; });
 }
 
 // Only for a finger that pulls: a few friends never fill the list, and they are loaded anew every few seconds.

@@ -99,7 +99,7 @@ private:
             });
         };
         auto load = [this, answered] { AM::getLimitedSkinLotteryData(alive(this, answered)); };
-        firstLoad(this, load, {}, PD::limitedSkinLotteryMainData.exists());
+        firstLoad(this, load, {}, [this] { return cost_ > 0; });
     }
 
     // The server says that the pool is closed.

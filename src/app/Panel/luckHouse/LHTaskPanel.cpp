@@ -47,7 +47,7 @@ void LHTaskPanel::onEnter() {
 
 void LHTaskPanel::ask() {
     auto load = [this] { AM::getDivinationTaskData(alive(this, [this] { reloaded(); })); };
-    firstLoad(this, load, {}, PD::divinationTaskList.size() > 0);
+    firstLoad(this, load, {}, [this] { return !cells_.empty(); });
 }
 
 void LHTaskPanel::build(int count) {

@@ -164,7 +164,7 @@ private:
             }));
         };
         auto ask = [this, came] { AM::getDivinationMainData(alive(this, came)); };
-        firstLoad(this, ask, {}, PD::divinationData.exists());
+        firstLoad(this, ask, {}, [known = PD::divinationData.exists()] { return known; });
     }
 
     void loadProps() {

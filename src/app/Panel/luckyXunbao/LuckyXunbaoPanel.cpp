@@ -106,7 +106,7 @@ private:
             }
         };
         firstLoad(
-            this, [this, came] { AM::getLuckLotteryData(alive(this, came)); }, {}, !pools().empty());
+            this, [this, came] { AM::getLuckLotteryData(alive(this, came)); }, {}, [this] { return pool_.id != 0; });
     }
 
     void build() {

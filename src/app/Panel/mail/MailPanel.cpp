@@ -76,7 +76,7 @@ private:
             choose(same == PD::mailList.end() ? chosen_ : int(same - PD::mailList.begin()));
         };
         auto ask = [this, came] { AM::reqMailList(alive(this, came)); };
-        firstLoad(this, ask, {}, !PD::mailList.empty());
+        firstLoad(this, ask, {}, [] { return PD::mailsKnown; });
     }
 
     // A new mail is shown once the server knows that it was read, or has failed to say so.

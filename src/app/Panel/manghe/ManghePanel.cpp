@@ -119,7 +119,7 @@ private:
             if (then) then();
         };
         auto load = [this, came] { AM::requstMangheData(alive(this, came)); };
-        firstLoad(this, load, {}, PD::mangheData.exists());
+        firstLoad(this, load, {}, [this] { return !tabs_.records().empty(); });
     }
 
     void showBoxes() {

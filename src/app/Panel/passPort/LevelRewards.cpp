@@ -95,7 +95,7 @@ void LevelRewards::showKing() {
 
 void LevelRewards::reload(bool jumps) {
     auto ask = [this, jumps] { AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); })); };
-    firstLoad(this, ask, {}, !levels_.records().empty());
+    firstLoad(this, ask, {}, [this] { return !levels_.records().empty(); });
 }
 
 void LevelRewards::show(bool jumps) {

@@ -122,7 +122,7 @@ private:
 
     void request() {
         auto load = [this] { loadTasks(); };
-        firstLoad(this, load, {}, PD::passTaskList["list"].size() > 0);
+        firstLoad(this, load, {}, [this] { return !tasks_.records().empty(); });
     }
     void loadTasks() {
         Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {

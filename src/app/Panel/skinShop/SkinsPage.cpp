@@ -197,7 +197,7 @@ void SkinsPage::request() {
         if (PD::skinThemeData["list"] != list_) showThemes();
     };
     auto ask = [this, came] { AM::getSkinThemeList(alive(this, came)); };
-    firstLoad(this, ask, {}, PD::skinThemeData["list"].size() > 0);
+    firstLoad(this, ask, {}, [this] { return !themes_.empty(); });
 }
 
 void SkinsPage::showThemes() {

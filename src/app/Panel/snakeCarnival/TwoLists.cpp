@@ -31,7 +31,7 @@ void TwoLists::build(const ByName& in, const std::string& layout, std::array<Sou
             if (!silentTabs) AM::playSound(TM::CLICK_BUT);
             choose(tab);
         });
-        if (!sources_[size_t(tab)].list->data.empty()) show(tab);  // as it was, until it has come afresh
+        show(tab);  // as it was, until it has come afresh
     }
     reload();
     choose(0);
@@ -46,7 +46,7 @@ void TwoLists::show() {
 }
 void TwoLists::show(int tab) {
     const PagedList& list = *sources_[size_t(tab)].list;
-    if (list.page > 0 || !list.data.empty()) lists_[size_t(tab)].show(list.data);
+    if (list.known) lists_[size_t(tab)].show(list.data);
 }
 
 void TwoLists::load(int tab, int page) {
@@ -58,7 +58,7 @@ void TwoLists::load(int tab, int page) {
     };
     Node* screen = host->parent();
     while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
-    firstLoad(screen, ask, host->name(), !source.list->data.empty());
+    firstLoad(screen, ask, host->name(), [list = source.list] { return list->known; });
 }
 
 void TwoLists::choose(int chosen) {

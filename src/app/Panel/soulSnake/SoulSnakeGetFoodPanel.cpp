@@ -48,7 +48,7 @@ public:
 private:
     void askAfresh() {
         auto ask = [this] { loadFoodSources(alive(this, [this] { showSources(); })); };
-        firstLoad(this, ask, {}, !list_.records().empty());
+        firstLoad(this, ask, {}, [this] { return !list_.records().empty(); });
     }
     void showSources() { list_.show(std::vector<Source>(PD::soulSnakeSources.begin(), PD::soulSnakeSources.end())); }
 

@@ -59,7 +59,9 @@ public:
         list_.onClick([this](const int& index, int) { choose(index); });
         if (first) after(0, [this] { guide(); });
         if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
-        else firstLoad(this, [] { AM::getSoulSnakeData([] {}); });
+        else
+            firstLoad(
+                this, [] { AM::getSoulSnakeData([] {}); }, {}, [] { return PD::soulSnakeData["snakeInfo"].exists(); });
         PD::soulSnakeSources = {};
         loadFoodSources([] {});
     }

@@ -130,8 +130,8 @@ public:
                     every(1, [this](double) { countDown(); });
                 }));
             };
-            firstLoad(this, avatars, "page_1", PD::headListData.exists());
-            firstLoad(this, frames, "page_2", !PD::headBoxData.empty());
+            firstLoad(this, avatars, "avatars", [this] { return !avatars_.records().empty(); });
+            firstLoad(this, frames, "frames", [this] { return !frames_.records().empty(); });
         });
     }
 
@@ -152,17 +152,12 @@ private:
 
     // --- Avatars
     void buildAvatars() {
-        std::vector<int> places;
-        for (int index = 0; index < int(PD::headListData["list"].size()); ++index) {
-            places.push_back(index);
-            if (avatarAt(index).worn()) avatar_ = index;
-        }
         avatars_.build({.host = node("avatars"),
                         .layout = "userinfo/changeHead/avatar.csb",
                         .columns = kAvatarColumns,
                         .widens = true},
                        [this](ListCell& cell, int index) { fillAvatar(cell, index); });
-        avatars_.show(std::move(places));
+        hangAvatars();
         setText("tip", LG::changeHeadTip);
         onTap("Image_customHead", [this] { tapOwnPicture(); });
         onTap("Image_nullHead", [this] { choosePicture(); });
@@ -189,8 +184,16 @@ private:
             tapAvatar(index, place->worldPoint({place->width(), place->height() / 2}));
         });
     }
+    void hangAvatars() {
+        std::vector<int> places;
+        for (int index = 0; index < int(PD::headListData["list"].size()); ++index) {
+            places.push_back(index);
+            if (avatarAt(index).worn()) avatar_ = index;
+        }
+        avatars_.show(std::move(places));
+    }
     void showAvatars() {
-        avatars_.refresh();
+        avatars_.records().empty() ? hangAvatars() : avatars_.refresh();
         showOwnPicture();
     }
     void tapAvatar(int index, Vec2 rightEdge) {
@@ -260,8 +263,6 @@ private:
 
     // --- Frames
     void buildFrames() {
-        orderFrames();
-        for (const Json& record : PD::headBoxData) hung_.insert(record["id"].integer());
         frames_.build({.host = node("frames"),
                        .layout = "userinfo/changeHead/frame.csb",
                        .columns = kFrameColumns,
@@ -276,6 +277,8 @@ private:
     // Frames that have come since the wardrobe was opened hang there the next time.
     void showFrameOrder() {
         orderFrames();
+        if (hung_.empty())
+            for (const Json& record : PD::headBoxData) hung_.insert(record["id"].integer());
         std::vector<int64_t> ids;
         for (const Json& record : PD::headBoxData)
             if (int64_t id = record["id"].integer(); hung_.contains(id)) ids.push_back(id);

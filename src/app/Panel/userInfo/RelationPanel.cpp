@@ -140,7 +140,7 @@ private:
             take(reply.data());
         };
         auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); };
-        firstLoad(this, ask, {}, known(kFriends).exists());
+        firstLoad(this, ask, {}, [this] { return known(kFriends).exists(); });
     }
     // `then`: a tap waits for them.
     void loadCandidates(std::function<void()> then) {

@@ -100,7 +100,7 @@ private:
             if (!turning_) show();
         };
         auto load = [this, came] { AM::getTreasureData(alive(this, came)); };
-        firstLoad(this, load, {}, PD::treasureData.data.exists());
+        firstLoad(this, load, {}, [this] { return !hunt_.prizes.empty(); });
     }
 
     void show() {
