@@ -56,6 +56,8 @@ const std::string_view kTrusted[] = {
     "history_black_shop_buy",    // the price of the ware
     "treasure_chest_lottery",    // the price on the chest
     "skin_lottery_lottery",      // the price of a wish, once or ten times
+    "endlessSettleCurReward",    // its reply holds what the match has paid already, too
+    "more_model_adSettle",       // the same
     "newYear_exchange",          // so many diamonds a gem
     "ni_skin_lottery_exchange",  // so many diamonds a coin
 };
