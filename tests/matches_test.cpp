@@ -212,6 +212,15 @@ TEST_P(Together, AllSeeTheSameMatch) {
 }
 INSTANTIATE_TEST_SUITE_P(Rooms, Together, testing::Values("rank", "devour"));
 
+// Its friends are told so until it is back in the hall for good.
+TEST_F(TwoInARoom, AProgramThatComesBackIntoTheMatchHasLeftTheHall) {
+    meet("rank");
+    town.ask("refresh_hall", "200002");
+    far.restart();
+    play(1);
+    EXPECT_TRUE(town.server.record("200002")["leftHall"].flag());
+}
+
 TEST_F(TwoInARoom, NonsenseStaysWithWhoSendsIt) {
     meet("rank");
     for (int second = 0; second < 20; ++second) {

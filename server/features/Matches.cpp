@@ -272,6 +272,9 @@ void Matches::join(Call& call) {
             if (joined > now + kJoinsAtOnce * kEachJoin) return;
             seat.joined = joined;
             seat.line = call.connection;
+            // A program that was started anew has been in the hall on its way back.
+            if (!call.server.record(seat.accid)["leftHall"].flag())
+                call.server.account(seat.accid).set("leftHall", true);
             const bool hasSpoken = seat.heard > match.begins;
             seat.heard = std::max(now, match.begins) - (hasSpoken ? 0 : kSilent - kFirstWord);
             seat.hand = Seat().hand;
