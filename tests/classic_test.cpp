@@ -2,6 +2,7 @@
 // what each leaves at the server.
 #include <algorithm>
 
+#include "engine/scene/Loop.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/four/FourData.h"
@@ -358,6 +359,20 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     EXPECT_EQ(FourPlayer::layer, 12);
     EXPECT_EQ(FourPlayer::run.score, 0);
     EXPECT_EQ(look(FourData::map(12)).head, FourData::map(12).origin);
+}
+
+TEST_F(Classic, ARecordIsKeptWhenTheWindowIsClosedBeforeTheRunIsOver) {
+    passStages(1);
+    enter();
+    begin(1);
+    die();
+    driver.wait(60);  // so many apples take a while
+    FourPlayer::run.score = 25;
+    house.engine().quit();
+    house.engine().run();
+    Loop::toForeground();  // the line's other end
+    house.engine().tick(60);
+    EXPECT_EQ(account()["stages"]["1"]["best"], 25);
 }
 
 TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {

@@ -50,6 +50,9 @@ public:
         for (const char* name : kMirrored) authored_.push_back(node(name)->x());
         onTap("btn_set", [this] { clickPause(); });
         listen(TM::UPDATE_FOURHAND, [this] { setLeftPos(); });
+        listen("APP_CLOSE_EVENT", [this] {  // it counts as far as it went
+            if (board_) gameFinish();
+        });
         setLeftPos();
         listenTouch({.began = [this](const Touch& touch) { return clickPos(touch, false), true; },
                      .moved = [this](const Touch& touch) { clickPos(touch, false); },
