@@ -1,6 +1,6 @@
-// The carnival: each month is one. Tasks and places on the daily boards bring points until a few days before its end; then the
-// best 50 get carnival coins for the shop, with their next login. Wishes are free. `account carnival.phase 2` in a play script:
-// only the shop is open, as at the end of a month; 0: closed.
+// The carnival: each month is one. Tasks and places on the daily boards bring points until a few days before its end; then
+// all on its board get carnival coins for the shop, with their next login. Wishes are free. `account carnival.phase 2` in a
+// play script: only the shop is open, as at the end of a month; 0: closed.
 //
 // Who does every task each day is first, a keen player wins some 800 coins a month: a coin is worth a third of a diamond. What
 // is left of them stays for the next month.
