@@ -63,8 +63,10 @@ Json Match::offer(const Death& death) const {
                     {"lenName", scoreText(player())},
                     {"len", scoreOf(player())},
                     {"rank", rank()}};
-        default:
+        case endless:
             return {{"reviveCount", revivals_}, {"len", reached()}};
+        default:
+            return {{"reviveCount", revivals_}, {"len", int64_t(death.length)}};
     }
 }
 
