@@ -1,6 +1,7 @@
 // The matches that are played alone: whatever answer is late, lost or doubled, the player has what the server says.
 #include "engine/scene/Loop.h"
 #include "harness.h"
+#include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/CommonFunc.h"
@@ -196,6 +197,21 @@ INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
                                                                                : last == "native die" ? "Fallen"
                                                                                                       : "Asked");
                          });
+
+// The offer comes a moment after the fall, which costs nobody the time in which one comes back without an advert.
+TEST_F(UnheardMatch, IsGoneOnWithForFreeUpToTheLastSecondOfThat) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    for (const bool late : {false, true}) {
+        playLines({"tap modeWj", "wait for btn_leave 20", "native auto"});
+        const int64_t last = FightPanel::current()->fightTime1 + int64_t(PD::user.noAdTime) + late;
+        ASSERT_TRUE(driver.waitUntil([=] { return Clock::seconds() == last; }, 40));
+        playLines({"wait 0.8", "native die", "wait for FuhuoPanel 3", "wait 0.5"});
+        EXPECT_EQ(driver.shown("img_ad"), late);
+        playLines({"tap text_skip", "wait for btn_close 20", "tap btn_close"});
+        ASSERT_TRUE(reach("hall"));
+    }
+}
 
 // Also when the player has logged in anew meanwhile.
 TEST_F(UnheardMatch, IsBookedAfterANewLogin) {

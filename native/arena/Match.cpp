@@ -209,7 +209,7 @@ void Match::died(const Death& death) {
 void Match::offerRevival(const Death& death) {
     phase_ = Phase::offered;
     answered_ = false;
-    offer_ = offer(death);
+    offer_ = offer(death).set("fell", Clock::seconds());
     // Where time goes on meanwhile, the player is not kept from coming back.
     offerTicks_ = mode_.revival == Revival::told ? 0 : kFallTicks;
     if (!falls()) tellOffer();

@@ -129,7 +129,7 @@ void FightPanel::offerRevive(const Json& offer) {
         {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
     auto panel = offers.find(PM.fightMode);
     if (panel == offers.end()) return;
-    if (isTimed(PM.fightMode)) fightTime2 = Clock::seconds();
+    if (isTimed(PM.fightMode)) fightTime2 = offer["fell"].integer(Clock::seconds());
     Ref<BaseGame> revive = Panels::create(panel->second, offer);
     if (!revive) return Events::dispatch(TM::UPDATE_FINISH);  // nothing to revive with: the match ends
     revive->setName("FuhuoPanel");

@@ -24,7 +24,7 @@ public:
     void reGetGameData() override;
     void sendNativeGameLog(const std::string& value) override;
 
-    // For the revive offers: revives by advert so far, and when the match and the latest offer began
+    // For the revive offers: revives by advert so far, and when the match began and the player fell last
     // (device clock, seconds).
     int adFuhuoTimes = 0;
     int64_t fightTime1 = 0, fightTime2 = 0;
