@@ -79,7 +79,12 @@ public:
     }
 
     bool complete() const { return complete_; }
-    bool slow() const { return std::chrono::steady_clock::now() - since_ > kSlow; }
+    bool lasts() const { return std::chrono::steady_clock::now() - since_ > kSlow; }
+    // Not who is on a slow line, but sends what may be expected.
+    bool trickles() const {
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - since_;
+        return time > kSlow && double(size_) < kPiece * (time / kToArrive);
+    }
 
 private:
     void readBody(size_t headSize) {
@@ -176,7 +181,7 @@ void WebPort::take(tcp::socket socket) {
     auto& theirs = places_[address].arriving;
     theirs.push_back(request);
     const auto first = theirs.front().lock();
-    if (theirs.size() > kMostRequests || (theirs.size() > kMostSlow && (!first || first->slow()))) makeRoom(address);
+    if (theirs.size() > kMostRequests || (theirs.size() > kMostSlow && (!first || first->lasts()))) makeRoom(address);
     request->read();
 }
 
@@ -191,12 +196,13 @@ void WebPort::makeRoom(const asio::ip::address from) {
     for (const auto& one : places_[from].arriving)
         if (auto request = one.lock(); request && !request->complete()) theirs.push_back(std::move(request));
     places_[from].arriving = {theirs.begin(), theirs.end()};
-    size_t count = theirs.size();
+    size_t count = theirs.size(), slow = size_t(std::ranges::count_if(theirs, &WebRequest::trickles));
     for (const auto& request : theirs) {
-        const bool isRoom = bytes_ <= kMostForAll && places_[from].bytes <= kMostBytes;
-        if (isRoom && count <= kMostRequests && (count <= kMostSlow || !request->slow())) break;
+        const bool isRoom = bytes_ <= kMostForAll && places_[from].bytes <= kMostBytes, trickles = request->trickles();
+        if (isRoom && count <= kMostRequests && (slow <= kMostSlow || !trickles)) continue;
         request->end();
         --count;
+        slow -= trickles;
     }
 }
 

@@ -174,6 +174,31 @@ TEST(Network, AClassSendsItsPhotosTogether) {
     EXPECT_EQ(arrived, 40);
 }
 
+// More of them than one address may have that send next to nothing.
+TEST(Network, NobodyOfAClassOnASlowLineIsTakenForOneWhoTrickles) {
+    constexpr size_t kPhoto = 200'000;
+    Network network({});
+    const ServerOptions options = network.options();
+    const std::string head = "POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(kPhoto) + "\r\n\r\n";
+    std::vector<std::unique_ptr<Client>> pupils;
+    for (int i = 0; i < 80; ++i) {
+        pupils.push_back(std::make_unique<Client>(options.host, options.httpPort));
+        asio::write(pupils.back()->socket, asio::buffer(head + std::string(kPhoto / 2, 'x')));
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    Client another(options.host, options.httpPort);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    int arrived = 0;
+    for (const auto& pupil : pupils) {
+        std::error_code error;
+        char answer[12] = {};
+        asio::write(pupil->socket, asio::buffer(std::string(kPhoto / 2, 'x')), error);
+        asio::read(pupil->socket, asio::buffer(answer), error);
+        arrived += std::string(answer + 9, 3) == "200";
+    }
+    EXPECT_EQ(arrived, 80);
+}
+
 // However many addresses send: who has most on the way loses the first.
 TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
     constexpr size_t kLargest = 8 << 20;
