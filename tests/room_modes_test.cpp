@@ -224,7 +224,7 @@ TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
         if (*way == 'b') SocketFightClient::connect();
         if (*way == 'c') {
             house.nativeLayer().call(NativeCommand::disFightConnect, "");
-            playAll({"tap btn_connect"});
+            playAll({"wait 28", "tap btn_connect", "wait 2.5", "expect no DialogPanel", "wait 6"});
         }
         if (*way == 'l') break;
         playAll({"wait 6", "expect no DialogPanel", "expect state fight"});  // it catches up first

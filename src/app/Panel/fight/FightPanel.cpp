@@ -29,6 +29,7 @@
 namespace {
 constexpr double kOfferWaits = 0.5, kGuidedReviveWaits = 0.4;
 constexpr int kVoiceVolume = 130;
+constexpr int kConnects = 10;  // seconds that a line may need
 
 bool isRoom(FightMode mode) { return mode == fightMode_team || mode == fightMode_devour; }
 bool isTimed(FightMode mode) { return mode == fightMode_dj || mode == fightMode_melee || mode == fightMode_baping; }
@@ -211,14 +212,15 @@ void FightPanel::askToLeave() {
     question->whenExited([=] { tellArena("stay"); });
 }
 
-// Meanwhile it goes on trying by itself.
+// Meanwhile it goes on trying by itself. Who has just had it connected anew is not asked again at once.
 void FightPanel::askAboutLine(bool gone) {
     if (!gone && ::there(lineQuestion_)) lineQuestion_->remove();
-    if (!gone || ::there(lineQuestion_)) return;
-    lineQuestion_ = Weak<Node>(AM::askToConnect([] {
+    if (!gone || ::there(lineQuestion_) || Clock::seconds() - connects_ < kConnects) return;
+    lineQuestion_ = Weak<Node>(AM::askToConnect(alive(this, [this] {
+        connects_ = Clock::seconds();
         AM::connectAgain();
         SocketFightClient::connect();
-    }));
+    })));
 }
 
 void FightPanel::reGetGameData() {

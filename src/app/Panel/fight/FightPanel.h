@@ -38,5 +38,6 @@ private:
 
     int offer_ = 0, guidedRevive_ = 0;  // delayed
     Weak<Node> question_, lineQuestion_;
+    int64_t connects_ = 0;   // since then, by the player's wish
     bool finished_ = false;  // one results panel a match
 };
