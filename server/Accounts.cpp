@@ -126,7 +126,7 @@ void Accounts::replace(const std::string& made) {
     if (made.empty() && !ways_.beginsAnew)
         throw std::runtime_error(
             "nothing of " + file_ +
-            " can be read as accounts. Put a copy of before in its place, or take it away to begin anew");
+            " can be read as accounts. Put a copy of before in its place, or take it and its -wal away to begin anew");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
