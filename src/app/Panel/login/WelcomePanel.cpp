@@ -32,7 +32,8 @@ void WelcomePanel::onEnter() {
         const MainConfig::Update& update = MainConfig::dlVer;
         setText("bg/tip2", std::to_string(update.oneCountCur) + "/" + std::to_string(update.oneCount));
     });
-    add<Panel>(size(), Color{255, 255, 255})->setPosition({width() / 2, height() / 2});
+    white_ = add<Panel>(size(), Color{255, 255, 255});
+    white_->setPosition({width() / 2, height() / 2});
     askPhone();
 }
 
@@ -48,6 +49,7 @@ void WelcomePanel::show(const Reply& release) {
     if (std::exchange(shown_, true)) return;
     MainConfig::userReleaseLink = !release["isDebug"].flag();
     MainConfig::addZipPath(MainConfig::gamezip);
+    white_->remove();  // it would flash until the night sky has been read
     load("welcome/welcome.csb");
     AM::setSizeRefresh(node("imgbg"), 4);
     AM::addAgePanel(this);

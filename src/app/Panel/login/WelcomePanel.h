@@ -17,4 +17,5 @@ private:
     void downloadSuccess();
 
     bool shown_ = false;
+    Node* white_ = nullptr;  // until it is known what to show
 };
