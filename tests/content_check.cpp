@@ -331,7 +331,7 @@ TEST_F(Content, NoNameIsTakenTwice) {
         std::istringstream lines(Files::read(fs::absolute(entry.path()).string()).value_or(""));
         std::set<std::string> rows;
         for (std::string line; std::getline(lines, line);) {
-            const std::string row = line.substr(0, line.find("\": "));
+            const std::string row = line.substr(0, line.find("\":"));
             if (row == line || !row.starts_with("  \"")) continue;
             EXPECT_TRUE(rows.insert(row).second) << entry.path() << " has two rows" << row << "\"";
         }
