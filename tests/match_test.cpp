@@ -118,6 +118,26 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
     driver.wait(4.2);
     house.engine().frame();
     EXPECT_TRUE(memory.expired());  // the answer is still to come
+
+    playAll({"clear"});
+    ASSERT_TRUE(reach("fight"));
+
+    // The hall is not shown before it is filled, unless that takes too long.
+    for (const char* late : {"delay refresh_hall 0.9", "delay refresh_hall 9"}) {
+        SCOPED_TRACE(late);
+        if (house.state() != "fight") enter(fightMode_dj);
+        ASSERT_TRUE(reach("fight"));
+        playAll({late});
+        PM.clearFightMode = true;
+        MainScene::gotoScene(MainScene::hall);
+        sayFarewell();
+        driver.wait(0.6);
+        house.engine().frame();
+        EXPECT_FALSE(memory.expired());
+        driver.wait(1.2);
+        house.engine().frame();
+        EXPECT_TRUE(memory.expired());
+    }
 }
 
 // The server hears of the match once the connection is there again: then it pays, and nobody calls the player away.

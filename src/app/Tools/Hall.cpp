@@ -38,6 +38,7 @@ struct Departure {
     bool runs() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
 } departure;
 Departure asked;  // the way to a match that takes taps all the same
+Departure filled;
 Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
 
 // The way into a mode opens on the hall's layer, so nothing may lie above that.
@@ -231,6 +232,9 @@ bool leadsOn() {
                                [](const Ref<Node>& window) { return window->children().empty(); });
 }
 void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
+
+bool fills() { return filled.runs(); }
+void fill(bool asks) { filled = asks ? begun() : Departure{}; }
 
 void enterFoodActivity() {
     if (!hall()) return;

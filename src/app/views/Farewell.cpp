@@ -58,9 +58,10 @@ private:
 
     void wait(double seconds) {
         age_ += seconds;
-        const bool onTheWay = leadsOn();
-        if (onTheWay) drawn_ = false, led_ = age_;
-        if (onTheWay && age_ >= kSaysSo && !std::exchange(saysSo_, true)) saySo();
+        const bool onTheWay = leadsOn(), asks = onTheWay || Hall::fills();
+        if (onTheWay) led_ = age_;
+        if (asks) drawn_ = false;
+        if (asks && age_ >= kSaysSo && !std::exchange(saysSo_, true)) saySo();
         const bool there = drawn_ && age_ >= kLeast && !Atlas::waiting() && !fadesIn();
         const bool plunges = MainScene::status == MainScene::fight;
         if (onTheWay ? age_ < kMostOnTheWay : !there && age_ - led_ < (plunges ? kBlind : kMost)) return;

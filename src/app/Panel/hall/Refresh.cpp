@@ -344,9 +344,14 @@ void storeForPlayer(const Json& data) {
 
 void Refresh::refushHall() { ask(true); }
 
+void Refresh::shield(bool on) {
+    hall_.shield(on);
+    Hall::fill(on);
+}
+
 // The player waits for the first try alone; further ones go on beside the play.
 void Refresh::ask(bool shielded) {
-    if (shielded) hall_.shield(true);
+    if (shielded) shield(true);
     hall_.after(0, [this, shielded] {
         PD::setHasShareReward(false, {});
         auto lost = std::make_shared<bool>(false);
@@ -359,7 +364,7 @@ void Refresh::ask(bool shielded) {
             if (!there(hall) || *lost) return;
             hall_.cancel(patience);
             if (!reply.ok()) return askAgain(kAsksAgain, shielded);
-            if (shielded) hall_.shield(false);
+            if (shielded) shield(false);
             take(reply.data());
         };
         const Json seen = Json::parse(AM::getLocalData(seenRewardsKey(), "{}"));
@@ -369,7 +374,7 @@ void Refresh::ask(bool shielded) {
 }
 
 void Refresh::askAgain(double later, bool shielded) {
-    if (shielded) hall_.shield(false);
+    if (shielded) shield(false);
     hall_.after(later, [this] { ask(false); });
 }
 

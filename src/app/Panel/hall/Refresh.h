@@ -18,6 +18,7 @@ public:
 private:
     void take(const Json& data);
     void findWay();
+    void shield(bool on);
     void ask(bool shielded);
     void askAgain(double later, bool shielded);
 
