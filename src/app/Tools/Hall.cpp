@@ -37,8 +37,8 @@ struct Departure {
     int64_t until = 0;
     bool runs() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
 } departure;
-Departure asked;  // the way to a match that takes taps all the same
-Departure filled;
+Departure asked;    // the way to a match that takes taps all the same
+Departure filling;  // what the hall shows of the player, as it opens
 Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
 
 // The way into a mode opens on the hall's layer, so nothing may lie above that.
@@ -233,8 +233,8 @@ bool leadsOn() {
 }
 void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
 
-bool fills() { return filled.runs(); }
-void fill(bool asks) { filled = asks ? begun() : Departure{}; }
+bool fills() { return filling.runs(); }
+void fill(bool asks) { filling = asks ? begun() : Departure{}; }
 
 void enterFoodActivity() {
     if (!hall()) return;
