@@ -21,7 +21,7 @@ constexpr size_t kWrittenAtOnce = 1000;  // records that are taken over
 constexpr const char* kOwner = "owner";  // the record's field with the digest of its token
 constexpr const char* kShared = "";      // no player is called so
 
-constinit const Json kNothing{};
+constinit const Json kNothing;
 
 bool sound(const Store::Name& name, const Json& record) {
     return name.first == kShared ? record.exists() : record.isObject();

@@ -93,7 +93,7 @@ std::vector<Fixed<Json>>& Json::Body::items(Body& body) { return static_cast<Ite
 Json::Body::Parts& Json::Body::parts(Body& body) { return static_cast<Parts&>(body); }
 
 namespace {
-constinit const Json kAbsent{};
+constinit const Json kAbsent;
 constexpr int kDeepest = 200;
 constexpr double kWholeLimit = 9.2e18;  // beyond it a whole number no longer fits 64 bits
 
