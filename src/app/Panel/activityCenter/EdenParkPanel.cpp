@@ -50,10 +50,10 @@ public:
         AM::preloadAd(TM::AD_VIDYLY);
         dressAdvert(*this, "btn_adv");
         rest();
-        onTap("btn_free", [this] { draw(freeDraw); });
-        onTap("btn_one", [this] { tapped(oneDraw), draw(once); });
-        onTap("btn_ten", [this] { tapped(tenDraws), draw(tenTimes); });
-        onTap("btn_adv", [this] { tapped(advert), draw(forAdvert); });
+        onTap("btn_free", [this] { drawLots(freeDraw); });
+        onTap("btn_one", [this] { tapped(oneDraw), drawLots(once); });
+        onTap("btn_ten", [this] { tapped(tenDraws), drawLots(tenTimes); });
+        onTap("btn_adv", [this] { tapped(advert), drawLots(forAdvert); });
         onTap(
             "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
         showDiamonds("diamond", [] { tapped(moreDiamonds); });
@@ -102,7 +102,7 @@ private:
         setText("btn_ten/count", std::to_string(prices_.ten));
     }
 
-    void draw(Kind kind) {
+    void drawLots(Kind kind) {
         if (kind == once && prices_.free) kind = freeDraw;  // after an advert; the server takes nothing for it
         if (kind == forAdvert && adverts() <= 0) return TipMg::showTip(LG::actCenter::noAdvertsLeft);
         if (!AM::getButtonState()) return;
@@ -151,7 +151,7 @@ private:
             rest();
             const bool more =
                 adverts() > (kind == forAdvert ? 1 : 0);  // the page's count is that from before this draw
-            popups()->add<AwardPanel>(result, kind, more, alive(this, [this](Kind next) { draw(next); }));
+            popups()->add<AwardPanel>(result, kind, more, alive(this, [this](Kind next) { drawLots(next); }));
         });
     }
 

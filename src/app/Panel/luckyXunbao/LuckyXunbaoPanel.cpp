@@ -117,8 +117,8 @@ private:
         onTap("btnRewardPreview", [this] { showPreview(); });
         onTap("btn_skip", [this] { toggleSkip(); });
         onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); });
-        onTap("btn_buy_1", [this] { draw(1); });
-        onTap("btn_buy_10", [this] { draw(10); });
+        onTap("btn_buy_1", [this] { drawLots(1); });
+        onTap("btn_buy_10", [this] { drawLots(10); });
         for (int tab : {0, 1}) onTap(numbered("tab", tab + 1), [this, tab] { tapTab(tab); });
         setVisible("skip_state", skips_);
         listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
@@ -246,7 +246,7 @@ private:
 
     // --- A draw: what it costs and brings counts at once, and is shown result by result
 
-    void draw(int draws) {
+    void drawLots(int draws) {
         if (drawing_ || pools().empty()) return;
         drawing_ = true;
         const double cost = draws == 1 ? pool_.cost : pool_.costTen;

@@ -173,7 +173,7 @@ void SkinsPage::onEnter() {
     listen(SkinHouse::kTotals, [this] { showTotals(); });
     listen(TM::UPDATE_SKIN, [this] { drawSnakes(); });
     listen(TM::UPDATE_PENDANT, [this] {
-        if (skin_ >= 0 && skin().id == PD::user.skinID) draw(skin_, false);
+        if (skin_ >= 0 && skin().id == PD::user.skinID) drawSnake(skin_, false);
     });
     listen(TM::UPDATE_RECEIVE_BOX_REWARD_ALL, [this] {
         chests_.clear();
@@ -324,7 +324,7 @@ void SkinsPage::showChest() {
     setVisible("chest", known != chests_.end() && known->second);
 }
 
-void SkinsPage::draw(int which, bool still) {
+void SkinsPage::drawSnake(int which, bool still) {
     const int64_t id = theme().skins[size_t(which)].id;
     AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"),
                    .skinID = id,
@@ -339,18 +339,18 @@ void SkinsPage::draw(int which, bool still) {
 void SkinsPage::drawSnakes() {
     cancel(drawing_);
     if (skin_ < 0) return;
-    draw(skin_, false);
+    drawSnake(skin_, false);
     showMarks();
     drawing_ = every(0, [this, next = 0](double) mutable {
         if (next == skin_) ++next;
         if (next >= int(cells_.size())) return cancel(drawing_);
-        draw(next++, true);
+        drawSnake(next++, true);
     });
 }
 
 void SkinsPage::centre(int index) {
-    if (skin_ >= 0 && skin_ != index) draw(skin_, true);
-    if (skin_ >= 0) draw(index, false);
+    if (skin_ >= 0 && skin_ != index) drawSnake(skin_, true);
+    if (skin_ >= 0) drawSnake(index, false);
     skin_ = index;
     AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), skin().id);
     SkinHouse::centred = skin().own ? skin().id : 0;

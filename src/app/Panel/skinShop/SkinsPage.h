@@ -44,7 +44,7 @@ private:
     void choose(int theme, bool again);
     void dressUp();     // the place, for the theme
     void drawSnakes();  // one a tick, the middle one first
-    void draw(int skin, bool still);
+    void drawSnake(int skin, bool still);
     void centre(int skin);
     void showMarks();
     void showButtons();

@@ -75,7 +75,7 @@ public:
         onTap("Button_chou", [this] {
             if (hunt_.prizes.empty()) return;
             Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
-            draw();
+            drawLot();
         });
         listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has heard of a hunt
             if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) ask();
@@ -157,7 +157,7 @@ private:
 
     // --- A draw
 
-    void draw() {
+    void drawLot() {
         if (turning_ || asking_) return;
         if (hunt_.price > 0 && AM::moneyNoEnoughTip(this, AM::Money::diamonds, hunt_.price)) return;
         if (hunt_.price <= 0 && hunt_.triesLeft <= 0) return TipMg::showTip(LG::xunbaoData::timesNotEnough);
@@ -183,7 +183,7 @@ private:
             if (reply.unanswered()) ask();  // the helm may have turned all the same
         });
         auto again = [here = Weak<XunbaoPanel>(this)] {
-            here && here->there() ? here->draw() : void(Panels::open("XunbaoPanel"));
+            here && here->there() ? here->drawLot() : void(Panels::open("XunbaoPanel"));
         };
         turning_ = true;
         auto answered = [=, this, here = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {

@@ -112,8 +112,8 @@ void ActNewYear::onEnter() {
         Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(market));
         popups()->addChild(newYearMarket(this));
     });
-    onTap("btn_one", [this] { draw(kOne); });
-    onTap("btn_ten", [this] { draw(kTen); });
+    onTap("btn_one", [this] { drawLots(kOne); });
+    onTap("btn_ten", [this] { drawLots(kTen); });
     listen(TM::UPDATE_GREENGEM, [this] { setText("corner/gem/count", std::to_string(state.gems)); });
     listen(TM::UPDATE_FOURLEAFCLOVER, [this] { setText("corner/clover/count", std::to_string(state.clovers)); });
     listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
@@ -170,7 +170,7 @@ void ActNewYear::openGifts() {
     popups()->addChild(newYearGifts(this));
 }
 
-void ActNewYear::draw(int count) {
+void ActNewYear::drawLots(int count) {
     if (!state.known) return;
     const int64_t price = count == kOne ? state.one : state.ten;
     if (state.gems < price) return openGifts();

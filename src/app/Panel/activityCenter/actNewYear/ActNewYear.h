@@ -49,7 +49,7 @@ private:
     void show();
     void showCounts();
     void showDots();
-    void draw(int count);
+    void drawLots(int count);
     void light(int count, std::function<void()> seen);
     void openGifts();
     bool drawing_ = false;

@@ -60,7 +60,7 @@ void NiChangTurntable::onEnter() {
     load("actCenter/niChang/turntable.csb");
     AM::setPos(node("corner"), {1, 1});
     onTap(
-        "btn_draw", [this] { draw(); }, 0.5);
+        "btn_draw", [this] { drawLot(); }, 0.5);
     onTap(
         "corner/btn_rules", [this] { openRules(); }, 0.5);
     onTap(
@@ -151,7 +151,7 @@ void NiChangTurntable::showSkin() {
     seatSnake(node("skin"), shape, kSeat);
 }
 
-void NiChangTurntable::draw() {
+void NiChangTurntable::drawLot() {
     if (!state.known || turning_) return;
     if (state.allWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
     auto prize = std::make_shared<std::function<bool()>>();

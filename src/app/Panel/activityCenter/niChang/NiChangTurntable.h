@@ -48,7 +48,7 @@ public:
 private:
     void showWheel();
     void showSkin();
-    void draw();
+    void drawLot();
     void turn(int place, std::function<void()> stopped);
     void tellWinners(const Json& list, int index);
     void openSwap();
