@@ -181,7 +181,8 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
     const Json phases = ask(head, FAMILY_ACTIVITY_BASE_INFO)["activityInfo"];
     auto common = [&] {
-        for (const Json& task : ask(head, FAMILY_ACTIVITY_INFO)["tasks"])
+        const Json info = ask(head, FAMILY_ACTIVITY_INFO);
+        for (const Json& task : info["tasks"])
             if (task["type"] == int(FM::Zdy_Task_Type::PUBLIC)) return Json{{"uniqueId", task["uniqueId"]}};
         return Json::object();
     };

@@ -30,7 +30,8 @@ struct ProfilePages : LoggedIn {
     }
     std::string shownTitles() {
         std::string ids;
-        for (const Json& id : account()["titles"]["shown"]) ids += id.text() + " ";
+        const Json mine = account();
+        for (const Json& id : mine["titles"]["shown"]) ids += id.text() + " ";
         return ids;
     }
 };

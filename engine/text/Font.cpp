@@ -241,7 +241,7 @@ const Painted& keepLater(Sign& sign, const Cut& cut, int left, int top, const Fo
     return sign.painted.emplace_back(Painted{cut, left, top, std::move(drawn)});
 }
 
-const Painted& painted(Sign& sign, const Cut& cut) {
+const Painted& painted(Sign& sign, Cut cut) {
     if (const Painted* done = findPainted(sign, cut)) return *done;
     if (picture(sign)) {
         EmojiPrint emoji(sign, cut.size);

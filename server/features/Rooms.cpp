@@ -28,7 +28,7 @@ struct Model {
     double soonest, latest;  // seconds until there are enough players
 };
 constexpr Model kModels[] = {{"rank", 3, 5, 1, 4, 9}, {"devour", 1, 40, 13, 10, 10}};
-const Model& modelOf(const std::string& name) { return kModels[name == kModels[1].name]; }
+const Model& modelOf(std::string_view name) { return kModels[name == kModels[1].name]; }
 
 Json& queue(LocalServer& server, const Model& model) {  // by the owner of the team
     return server.shared("matching").put(model.name);

@@ -23,7 +23,7 @@ namespace Rooms {
 const Model ranked{PD::form_team_model::rank, fightMode_team, false},
     blackHole{PD::form_team_model::devour, fightMode_devour, true};
 
-const Model& modelOf(const std::string& name) { return name == blackHole.name ? blackHole : ranked; }
+const Model& modelOf(std::string_view name) { return name == blackHole.name ? blackHole : ranked; }
 
 int ownTier(const Model& model) { return model.blackHole ? int(PD::getDevourRankId()) : PD::getRankId(); }
 

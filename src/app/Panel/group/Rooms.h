@@ -20,7 +20,7 @@ struct Model {
     bool blackHole;
 };
 extern const Model ranked, blackHole;
-const Model& modelOf(const std::string& name);  // what is not named is ranked
+const Model& modelOf(std::string_view name);  // what is not named is ranked
 
 int ownTier(const Model& model);
 AM::Tier tier(const Model& model, int64_t id);  // empty for an unknown one
