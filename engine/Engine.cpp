@@ -22,6 +22,10 @@
 #include "engine/sound/Sound.h"
 #include "engine/text/Font.h"
 
+#ifdef __SANITIZE_ADDRESS__  // libraries that keep a little memory: without a D-Bus session, and SDL 3 below SDL 2
+extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libSDL3"; }
+#endif
+
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr const char* kUserFolder = "snake-battle";

@@ -13,9 +13,6 @@
 #include "engine/scene/Stage.h"
 #include "tests/disk.h"
 
-// Where there is a display and no D-Bus session, that library keeps a little memory.
-extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus"; }
-
 namespace {
 class Patch : public Node {
 public:
