@@ -265,6 +265,17 @@ TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
     EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
 
+TEST_F(Letters, AreNotNeededForADaysTaskThatIsClaimed) {
+    now += 7 * kDay;  // the draw begins
+    for (int day : {1, 2}) {
+        ask("userInfo");
+        set("endless.played", 50 * day);
+        for (int code : {0, 0, 301})
+            EXPECT_EQ(ask("jlottery_receiveTaskRewards", {{"actId", 262927}})["code"], code) << day;
+        now += kDay;
+    }
+}
+
 TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
     ask("userInfo");
     const size_t all = ask("mail_index")["data"]["list"].size();
