@@ -138,10 +138,16 @@ TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
     EXPECT_EQ(exitDialogs(), 1);
     EXPECT_EQ(PM.keyboardIndex, 2);
     driver.key("back");
-    EXPECT_EQ(exitDialogs(), 2);
+    EXPECT_EQ(exitDialogs(), 1);  // it is still there
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.tap("DialogPanel/btn_close")) << driver.why();
+    driver.wait(0.5);
     house.phone().options().platform = Platform::ios;
     driver.key("back");
-    EXPECT_EQ(exitDialogs(), 2);
+    EXPECT_EQ(exitDialogs(), 0);
+    house.phone().options().platform = Platform::android;
+    driver.key("back");
+    EXPECT_EQ(exitDialogs(), 1);
 }
 
 TEST_F(PopupsTest, ScreensHearHowLongTheAppWasAway) {
