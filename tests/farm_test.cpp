@@ -674,13 +674,16 @@ TEST_F(FarmBoard, WhoseWindowIsClosedWhileItIsMinimisedIsPaidForThatTimeToo) {
     constexpr int kAway = 3600;
     enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}});
     const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
-    Loop::toBackground();
-    Clock::advance(kAway);
+    for (int i = 0; i < 2; ++i) {
+        Loop::toForeground();  // for a glance, too short for an answer
+        Loop::toBackground();
+        Clock::advance(kAway);
+    }
     house.engine().quit();
     house.engine().run();
     Loop::toForeground();  // as a program does that is started again
     house.engine().tick(300);
-    EXPECT_NEAR(double(PigData::money), double(gold + speed * kAway), double(speed) * 20);
+    EXPECT_NEAR(double(PigData::money), double(gold + speed * 2 * kAway), double(speed) * 20);
 }
 
 TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIsByThen) {

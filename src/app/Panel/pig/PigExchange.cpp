@@ -170,7 +170,7 @@ void askGold() {
         untold().absences.pop_front();
         if (awaitsGold()) return askGold();
         if (!untold().report.exists()) return;
-        homePanel ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
+        inHome ? homePanel->syncDataToServer(true) : hand(untold().report, [](const Reply&) {});
     };
     AM::insist("offlineGold", untold().absences.front(), heard, true, ended);
 }
