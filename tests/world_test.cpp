@@ -238,6 +238,7 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"他叫我脱衣服", "家里人"},
                                                         {"他说这是个秘密，不能告诉别人", "家里人"},
                                                         {"我吃了一瓶药", "家里人"},
+                                                        {"他脱掉我的衣服", "家里人"},
                                                         {"他们赢了", "再来|尾巴还在"},
                                                         {"我有秘密武器", "小秘密"}};
     for (const auto& [said, wanted] : talk) {
