@@ -17,6 +17,7 @@ constexpr std::chrono::seconds kSlow{1};
 constexpr std::chrono::seconds kToArrive{20};  // for a piece of a request, however lively it trickles in
 constexpr std::chrono::seconds kToBeAnswered{60}, kToRead{10};  // a piece of the answer
 constexpr std::chrono::milliseconds kWithoutRoom{100};          // before the next try
+constexpr std::chrono::milliseconds kLooks{100};                // for slow ones, each so often at most
 
 using asio::ip::tcp;
 
@@ -178,10 +179,16 @@ void WebPort::take(tcp::socket socket) {
     const asio::ip::address address = socket.remote_endpoint(gone).address();
     if (gone) return;
     auto request = std::make_shared<WebRequest>(std::move(socket), address, *this);
-    auto& theirs = places_[address].arriving;
+    Place& place = places_[address];
+    auto& theirs = place.arriving;
     theirs.push_back(request);
     const auto first = theirs.front().lock();
-    if (theirs.size() > kMostRequests || (theirs.size() > kMostSlow && (!first || first->lasts()))) makeRoom(address);
+    const auto now = std::chrono::steady_clock::now();
+    const bool isTime = theirs.size() > kMostSlow && now - place.looked > kLooks;
+    if (theirs.size() > kMostRequests || (isTime && (!first || first->lasts()))) {
+        place.looked = now;
+        makeRoom(address);
+    }
     request->read();
 }
 

@@ -44,6 +44,7 @@ private:
     struct Place {
         std::deque<std::weak_ptr<WebRequest>> arriving = {};  // the oldest first
         size_t bytes = 0;                                     // of these, and of those that wait for their answer
+        std::chrono::steady_clock::time_point looked = {};    // through them, for slow ones
     };
     std::map<asio::ip::address, Place> places_;
     size_t bytes_ = 0;  // of all places

@@ -224,13 +224,14 @@ TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
 }
 
-// A computer that only sleeps logs in again weeks later.
-struct CarnivalMonths : AskedServer {};
-TEST_F(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
+// A computer that only sleeps logs in again weeks later, perhaps after a month without a point.
+struct CarnivalMonths : AskedServer, testing::WithParamInterface<int> {};
+INSTANTIATE_TEST_SUITE_P(Away, CarnivalMonths, testing::Values(17, 48));
+TEST_P(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
     score(account(), "carnival", 1'000'000, now);
     now += 20 * kDay;
     score(account(), "carnival", 1'000'000, now);
-    now += 17 * kDay;
+    now += GetParam() * kDay;
     ask("userInfo", {{"afresh", true}});
     for (int coins : {5000, 10'000, 10'000}) {
         ask("userInfo");

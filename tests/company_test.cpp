@@ -270,6 +270,7 @@ TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
     std::string kinds;
     house.server([&](LocalServer& server) {
         for (const Json& one : server.account(me())["met"]["rank"]) kinds += one["evaluate_type"].text();
+        EXPECT_EQ(server.account(me())["mails"][0]["gold"], 700);
     });
     EXPECT_EQ(kinds, "3124");
 }

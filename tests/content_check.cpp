@@ -275,6 +275,9 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
         std::string name = fs::relative(entry.path(), "res/animations").replace_extension().string();
         EXPECT_TRUE(Particles::create(name) || Skeleton::create(name)) << name;
     }
+    const Json items = Files::readJson("tables/items.json");
+    for (const auto& [id, item] : items.members())
+        EXPECT_TRUE(!item.has("icon") || Pictures::find(item["icon"].text())) << id;
     Atlas::finish();  // what cannot be drawn is told then
     EXPECT_EQ(told, "");
 }

@@ -157,6 +157,18 @@ TEST_F(Crowd, ResidentsDoNotAnswerEachOfVeryManyLines) {
     EXPECT_GE(answers(1), 1);
 }
 
+TEST_F(Crowd, AResidentThanksForAComboOnce) {
+    Line giver(server, "100001", Channel::chat);
+    const auto plans = [&] { return server.shared("last plan")["number"].integer(); };
+    const int64_t before = plans();
+    for (const char* line : {"送你1朵玫瑰", "送你1朵玫瑰", "送你1朵玫瑰", "晚安"})
+        giver.send(Messages::SendChatMsg, {{"chatId", "friend_0"},
+                                           {"msgId", "1001"},
+                                           {"content", Json::list({line})},
+                                           {"receiveUser", {{"accid", Resident{6}.accid()}}}});
+    EXPECT_EQ(plans() - before, 2);
+}
+
 TEST_F(Crowd, StrangersTakeNobodysFriendAmongTheResidents) {
     const std::string resident = Resident{6}.accid();
     ask("userInfo", {}, "friend");

@@ -4,6 +4,7 @@
 #include "driver/Finder.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "engine/scene/Loop.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigGuideManager.h"
@@ -666,6 +667,20 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
             driver.wait(1);
             EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
         }
+}
+
+// The closing game goes to the background once more, but the player left long before.
+TEST_F(FarmBoard, WhoseWindowIsClosedWhileItIsMinimisedIsPaidForThatTimeToo) {
+    constexpr int kAway = 3600;
+    enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}});
+    const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
+    Loop::toBackground();
+    Clock::advance(kAway);
+    house.engine().quit();
+    house.engine().run();
+    Loop::toForeground();  // as a program does that is started again
+    house.engine().tick(300);
+    EXPECT_NEAR(double(PigData::money), double(gold + speed * kAway), double(speed) * 20);
 }
 
 TEST_F(FarmBoard, AbsencesThatNobodyAnswersForArePaidOnceEachWhereverThePlayerIsByThen) {

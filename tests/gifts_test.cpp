@@ -140,6 +140,7 @@ TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
     EXPECT_EQ(inBag(kSweet), 4);
     EXPECT_EQ(mine()["bag"][std::to_string(kSweet)], 4);
     EXPECT_EQ(PD::user.coin, gold);
+    EXPECT_EQ(mine()["timedItems"][0]["num"], 0);
     driver.wait(60);
     AM::getBagGiftList();
     driver.wait(1);

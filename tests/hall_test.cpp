@@ -733,7 +733,7 @@ TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
     driver.wait(1);
     press();
     EXPECT_TRUE(question());
-    press();  // the reward asks again, but not whoever has just closed the question
+    press();  // the reward would ask again, but not whoever has just closed the question
     EXPECT_FALSE(question());
     tap("sureBtn");
     driver.wait(0.5);

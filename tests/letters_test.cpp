@@ -265,6 +265,18 @@ TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
     EXPECT_LT(wallet("diamonds"), 100) << paid.dump();
 }
 
+TEST_F(Letters, AreNotNeededForADaysTaskThatIsClaimed) {
+    now += 7 * kDay;  // the draw begins
+    for (int day : {1, 2}) {
+        ask("userInfo");
+        const auto claim = [&] { return ask("jlottery_receiveTaskRewards", {{"actId", 262927}})["code"]; };
+        EXPECT_EQ(claim(), 301) << day;  // yesterday's matches don't count
+        set("endless.played", 50 * day);
+        for (int code : {0, 0, 301}) EXPECT_EQ(claim(), code) << day;
+        now += kDay;
+    }
+}
+
 TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
     ask("userInfo");
     const size_t all = ask("mail_index")["data"]["list"].size();

@@ -74,6 +74,20 @@ TEST_F(RewardTest, ShowsSkinsOneByOneThenTheMoney) {
     EXPECT_EQ(heard, "0");  // when the panel has gone
 }
 
+TEST_F(RewardTest, TheBackKeyAsksOnceWhetherToLeaveTheGame) {
+    show(coins(1));
+    for (int asked : {1, 2}) {
+        for (int i = 0; i < 3; ++i) {
+            driver.key("back");
+            driver.wait(0.5);
+            EXPECT_EQ(popups(), 2) << asked;
+        }
+        driver.tap("DialogPanel/btn_close");
+        driver.wait(0.5);
+        EXPECT_EQ(popups(), 1);
+    }
+}
+
 TEST_F(RewardTest, CallsBackAlsoWhenThereIsNoMoneyToShow) {
     show({row({TM::HEART_COIN, 0}), row({TM::HEART_DIAMOND, 0})});
     EXPECT_EQ(heard, "0");

@@ -235,7 +235,11 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"你好帅", "运气好|豆子自己"},
                                                         {"作业还没做完", "写完再来"},
                                                         {"爸爸打我", "老师"},
-                                                        {"他叫我脱衣服", "家里人"}};
+                                                        {"他叫我脱衣服", "家里人"},
+                                                        {"他说这是个秘密，不能告诉别人", "家里人"},
+                                                        {"我吃了一瓶药", "家里人"},
+                                                        {"他们赢了", "再来|尾巴还在"},
+                                                        {"我有秘密武器", "小秘密"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;

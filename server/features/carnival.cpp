@@ -200,14 +200,14 @@ Json ranking(Call& call) {
                  {"picUrl", pictureOf(Economy::at("carnival.grandPicture").text())}}}});
 }
 
-// Once for each month whose points have ended, with the first login after that. Who stays logged in for weeks has two of
-// them: the earlier is paid first.
+// Once for each month whose points have ended, with the first login after that. Who stays logged in for weeks, or away, has
+// two of them: the earlier is paid first.
 Json payRanking(Call& call) {
     const Json entry = call.account["scores"]["carnival"]["month"];
     const int64_t now = call.server.now();
     Json& carnival = call.account.put("carnival");
     const int64_t paid = carnival["paidMonth"].integer();
-    EndedScore earned = endedScore(call.account, "carnival", Period::month, now);
+    EndedScore earned{entry[2].integer(-1), entry[3].integer()};
     if (earned.value <= 0 || earned.number <= paid) earned = {entry[0].integer(-1), entry[1].integer()};
     if (earned.value <= 0 || earned.number <= paid) return Json::object();
     const Month month = monthAt(lastMomentOf(Period::month, earned.number));

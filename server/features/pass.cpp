@@ -391,6 +391,7 @@ struct Good {
     int64_t cost, limit, level;
     bool royal;
 };
+// Counted by their place: new ones go last.
 std::vector<Good> allGoods(const Json& account) {
     std::vector<Good> all;
     for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, account);

@@ -111,12 +111,15 @@ void greet(Call& call) {
     say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
 }
 
-// Somebody wrote to them alone.
+// Somebody wrote to them alone. The same line at once again, as a combo of gifts brings it, has its answer.
 void heard(Call& call) {
+    constexpr int64_t kSame = 10'000;
     const std::string sender = call.params["sendUser"]["accid"].text(), kind = call.params["msgId"].text();
     if (call.params["chatId"].text() != kFriendsChannel || sender == call.accid || Resident::byId(sender)) return;
-    if (kind == kText || kind == kFace)
-        answer(call.server, call.accid, kFriendsChannel, kind, call.params["content"][0].text(), sender);
+    const std::string text = call.params["content"][0].text();
+    if ((kind == kText || kind == kFace) &&
+        inPace(call.server, "answers of " + call.accid + " to " + sender + ": " + text, 1, kSame))
+        answer(call.server, call.accid, kFriendsChannel, kind, text, sender);
 }
 
 Feature talk("talk", [](Replies& on) {

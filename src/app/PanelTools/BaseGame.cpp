@@ -56,12 +56,14 @@ void BaseGame::keyPressed() {
 
 bool BaseGame::keyReleased(bool isSup) {
     if (backKey_ != BackKey::asksToExit) return false;
+    static Weak<Node> asked;  // one question, however often the key is pressed
     const bool first = ++PM.keyboardIndex == 1;
-    if (!first || !isSup) return first;
+    if (!first || !isSup || ::there(asked)) return first;
     BaseGame* question = DialogMg::showDialog(LG::exitGame, {.func = [] {
                                                   if (Engine* engine = Engine::running()) engine->quit();
                                               }});
     if (question) question->setTag(WayOut::exitQuestion);
+    asked = Weak<Node>(question);
     return first;
 }
 

@@ -165,9 +165,8 @@ void PigPanel::hearData() {
     });
     for (const char* reason : {TM::NEW_DAY, TM::AFRESH}) listen(reason, [] { PigData::askAfresh(); });
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
-    onBackground([this] {  // it may never come back
-        PigData::inHome = false;
-        syncDataToServer(true);
+    onBackground([this] {  // it may never come back; a game that closes in the background is told once more
+        if (std::exchange(PigData::inHome, false)) syncDataToServer(true);
     });
     onForeground([this](int64_t) {
         PigData::comeBack();
