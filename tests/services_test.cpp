@@ -153,7 +153,7 @@ TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
     AM::getUserInfos(partners);
     driver.wait(5);
     EXPECT_EQ(asked("get_user_info").size(), 3u);  // 10, then 2 and 8 of the 9 left out, then the rest
-    const ChatPlayer& player = ChatHistory::getPlayerInfo("7");
+    const ChatPlayer player = ChatHistory::getPlayerInfo("7");
     EXPECT_EQ(player.nickname, "小七");
     EXPECT_EQ(player.chatTitleData.id, 42101);
     AM::getUserInfos(partners);

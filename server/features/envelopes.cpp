@@ -31,7 +31,7 @@ const std::string kRecord = "envelope ";  // and the id
 constexpr const char *kSent = "envelopesSent",
                      *kGot = "envelopesGot";  // in the accounts: whose of a day, the oldest first
 
-const Json& lookAt(LocalServer& server, std::string id) { return server.sharedRecord(kRecord + id); }
+const Json& lookAt(LocalServer& server, std::string_view id) { return server.sharedRecord(kRecord + std::string(id)); }
 Json* envelopeById(LocalServer& server, const std::string& id) {
     return lookAt(server, id).exists() ? &server.shared(kRecord + id) : nullptr;
 }

@@ -139,7 +139,7 @@ void updateChatPlayerInfo(ChatPlayer player, bool force) {
 
 bool knowsPlayer(const std::string& accid) { return players.contains(accid); }
 
-const ChatPlayer& getPlayerInfo(std::string accid) {
+const ChatPlayer& getPlayerInfo(const std::string& accid) {
     if (auto known = players.find(accid); known != players.end()) return known->second;
     askFor(accid);
     auto [stranger, isNew] = strangers.try_emplace(accid);

@@ -43,7 +43,7 @@ namespace ChatHistory {
 void updateChatPlayerInfo(ChatPlayer player, bool force = false);  // the newer one stays; the server names the nameless
 bool knowsPlayer(const std::string& accid);
 // A stranger has a card, too, until the server has told who it is: then GET_PLAYER_INFO_SUCCESS comes.
-const ChatPlayer& getPlayerInfo(std::string accid);
+const ChatPlayer& getPlayerInfo(const std::string& accid);
 
 // --- The player's own
 Json getSelfInfo();     // the card that goes with each message

@@ -33,7 +33,7 @@ public:
 
 private:
     void showPrize(size_t place, int64_t id) {
-        const std::string cell = "root/Image_icon_big_" + std::to_string(place + 1);
+        const std::string cell = std::string("root/Image_icon_big_") + std::to_string(place + 1);
         AM::addSpine(node(cell + "/small_spine"), "spine/luckyXunbao/tankuang_qiu_saoguang");
         const auto icon = AM::getItemIcon(id);
         setVisible(cell + "/Image_icon", bool(icon));
