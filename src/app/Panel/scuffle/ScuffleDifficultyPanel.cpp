@@ -36,7 +36,7 @@ namespace {
 constexpr int kPage = 1608002, kUsualLook = 2;
 constexpr double kCardWide = 440, kCardUp = 270, kPressed = 1.04, kPresses = 0.1;
 constexpr double kRewardUp = 47, kRewardLess = 5;
-constexpr double kLate = 1, kFades = 0.15;
+constexpr double kLate = 0.5, kFades = 0.15;
 constexpr int64_t kPatience = 2;  // seconds for a room, before another one may be asked for
 constexpr const char* kNoMap = "配置参数错误";
 
