@@ -206,17 +206,17 @@ private:
 
     void startRun() {
         if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
-        if (advertSeen_ && adRuns() > 0) return draw(1, [this] { begin(); });  // also by who has coins again
+        if (advertSeen_ && adRuns() > 0) return drawLot(1, [this] { begin(); });  // also by who has coins again
         if (divinationCoin_ >= kCostCoin) {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
-            draw(0, [this] { begin(); });
+            drawLot(0, [this] { begin(); });
         } else if (adRuns() > 0) {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
             Machine::watchAd(this, TM::AD_VIDZBHD, [this](bool seen) {
                 if (!seen) return;
                 Machine::pageDot(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
                 advertSeen_ = true;
-                draw(1, [this] { begin(); });
+                drawLot(1, [this] { begin(); });
             });
         } else {
             TipMg::showTip(LG::divinationNotEnough);
@@ -237,7 +237,7 @@ private:
         checkRedPoint();
     }
 
-    void draw(int video, std::function<void()> then) {
+    void drawLot(int video, std::function<void()> then) {
         if (std::exchange(drawing_, true)) return;
         useVideo_ = video;
         auto answered = [this, then = std::move(then)](const Reply& reply) {
@@ -339,7 +339,7 @@ private:
     void touchCard(int card) {
         if (!canTouchCard_) return;
         if (level_ == 1) return openCard(card);
-        draw(useVideo_, here([this, card] { openCard(card); }));
+        drawLot(useVideo_, here([this, card] { openCard(card); }));
     }
 
     void openCard(int chosen) {

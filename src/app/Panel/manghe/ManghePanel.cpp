@@ -89,9 +89,9 @@ private:
         onTap("ButtonJiangci", [this] { showPool(); });
         onTap("ImageFreeChou", [this] { drawUnpaid(); });
         onTap(
-            "ButtonBuy1", [this] { draw(1, BlindBox::paid); }, kGap);
+            "ButtonBuy1", [this] { drawLots(1, BlindBox::paid); }, kGap);
         onTap(
-            "ButtonBuy10", [this] { draw(10, BlindBox::paid); }, kGap);
+            "ButtonBuy10", [this] { drawLots(10, BlindBox::paid); }, kGap);
         AM::addSpine(node("ImageFreeChou/light"), "spine/fight/jiesuan/xydcj_anniu", {.playName = "animation_mh"});
     }
 
@@ -281,10 +281,10 @@ private:
         const BlindBox* box = chosen();
         if (!box) return;
         if (!box->unpaid()) return TipMg::showTip(LG::todayFreeChouOver);
-        draw(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::advert);
+        drawLots(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::advert);
     }
 
-    void draw(int draws, BlindBox::Way way) {
+    void drawLots(int draws, BlindBox::Way way) {
         const BlindBox* box = chosen();
         if (!box || drawing_) return;
         drawing_ = true;
@@ -358,7 +358,7 @@ private:
         Ref<Node> results = make<MangheAwardPanel>(DrawnBox{
             .won = won, .again = box->price(draws), .draws = draws, .left = alive(this, [this, draws](bool again) {
                                                                         if (results_) results_->remove();
-                                                                        if (again) draw(draws, BlindBox::paid);
+                                                                        if (again) drawLots(draws, BlindBox::paid);
                                                                     })});
         results->setName("MangheAwardPanel");
         results_ = Weak<Node>(results.get());

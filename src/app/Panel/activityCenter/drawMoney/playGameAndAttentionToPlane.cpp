@@ -70,7 +70,7 @@ public:
         for (const char* side : {"right", "column"}) node(side)->setX(gap.width);
         node("audience")->setY(node("audience")->y() - gap.height);
         for (int i = 0; i < kSlots; ++i) slot(i)->setPosition(aroundReel(i));
-        onTap("btn_draw", [this] { draw(); });
+        onTap("btn_draw", [this] { drawLot(); });
         onTap("btn_go", [this] { go(); });
         onTap("btn_claim", [this] {
             if (!task_.given) return;
@@ -203,7 +203,7 @@ private:
     // --- The draw
 
     // The last one has ended, or it takes longer than anybody waits: then its prize is shown at once.
-    void draw() {
+    void drawLot() {
         if (!loaded_ || asking_ || PD::getServerTime() < drawnAt_ + kDrawGap) return;
         if (landed_) std::exchange(landed_, {})();
         drawnAt_ = PD::getServerTime();

@@ -316,11 +316,11 @@ private:
         after(kOpens, [this, opening, price] {
             AM::playSound("sound/manghe/open.mp3");
             block(false);
-            draw(opening, price);
+            drawLots(opening, price);
         });
     }
 
-    void draw(Sweets::Opening opening, double price) {
+    void drawLots(Sweets::Opening opening, double price) {
         auto book = [price](const Reply& reply) {
             if (reply.ok() && price > 0) PD::setDiamond(-price, true);
         };
