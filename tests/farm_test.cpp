@@ -241,6 +241,15 @@ TEST_F(Farm, LeftForAWeekItHasEarnedTwoHoursAndANewDay) {
     EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["offline_remind"].integer(), 0);
 }
 
+TEST_F(Farm, TheGoldOfAnAbsenceStaysWhenTheReportBeforeItComesLater) {
+    ask("pig_getInfo");
+    const Json left = table(kSite, 900'000).set("at", now / 1000);
+    now += 3600'000;
+    ask("offlineGold", Json(left).set("until", now / 1000));
+    ask("setInfo", left);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["gold"].integer(), 900'000 + 2000 * 3600);
+}
+
 TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {
     ask("pig_getInfo");
     EXPECT_EQ(ask("setInfo", table(kSite, 900'000))["code"].integer(), 0);
@@ -361,6 +370,12 @@ protected:
     }
     static std::string site() { return PigData::getCommonData()["site"].text(); }
     int asked(const std::string& link) { return sent()["link " + link]; }
+    // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
+    static void sleep(double seconds) {
+        Clock::advance(seconds);
+        Loop::toBackground(seconds);
+        Loop::toForeground();
+    }
 };
 }  // namespace
 
@@ -644,11 +659,11 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
         Clock::advance(kAway);
     };
     auto minimise = [&] { driver.background(kAway); };
-    for (const auto& [way, away] :
-         std::map<std::string, std::function<void()>>{{"close", leave}, {"minimise", minimise}})
+    for (const auto& [way, away] : std::map<std::string, std::function<void()>>{
+             {"close", leave}, {"minimise", minimise}, {"sleep", [] { sleep(kAway); }}})
         for (const char* line : {"", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"}) {
             SCOPED_TRACE(way + " " + line);
-            enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}});
+            enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}, {"freeBuy", 0}});
             driver.wait(30);
             drag(1, plate(3));
             driver.tap("btn_buy");
@@ -667,6 +682,60 @@ TEST_F(FarmBoard, WhoGoesAwayFindsTheTableAsItWasLeft) {
             driver.wait(1);
             EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
         }
+}
+
+// Whatever gets lost, no second is paid twice or not at all, but what is too short or too long for an absence.
+TEST_F(FarmBoard, AbsencesInAnyOrderArePaidToTheSecond) {
+    constexpr double kShort = 11, kLong = 3 * 3600, kPaid = 2 * 3600;
+    constexpr int kAbsences = 6;  // each rounded to a second
+    constexpr int kLump = 3;      // seconds of gold that come together; who leaves before that goes without
+    const auto any = [](const auto& of) { return of[size_t(Random::between(0, int(std::size(of)) - 1))]; };
+    const auto leave = [&] {
+        ASSERT_TRUE(driver.waitUntil(
+            [&] {
+                PigData::homePanel->popPanel()->removeChildren();
+                return driver.tap("PigPanel/btn_close");
+            },
+            5));
+        driver.wait(1);
+    };
+    Random::seed(57);
+    for (int game = 0; game < 10; ++game) {
+        enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 10'000'000}});
+        const int64_t speed = PigData::outputPerSecond, gold = PigData::money;
+        const double from = Clock::now();
+        double unpaid = 0;
+        int lumps = 1;
+        std::string story;
+        for (int i = 0; i < kAbsences; ++i) {
+            const double seconds = any(std::array{kShort, 300.0, 3600.0, kLong});
+            const int way = Random::between(0, seconds == kShort || seconds == kLong ? 1 : 2);
+            const char* trouble =
+                any(std::array{"clear", "fail setInfo", "lose setInfo", "fail offlineGold", "lose offlineGold"});
+            story += std::array{"sleep ", "minimise ", "close "}[size_t(way)] + std::to_string(int(seconds)) + ", " +
+                     trouble + "; ";
+            play(trouble);
+            if (way == 0) sleep(seconds);
+            if (way == 1) driver.background(seconds);
+            if (way == 2) {
+                leave();
+                play("clear");
+                driver.wait(10);
+                Clock::advance(seconds);
+                enter({});
+                ++lumps;
+            }
+            unpaid += seconds == kShort ? kShort : std::max(0.0, seconds - kPaid);
+            driver.wait(Random::unit() * 3);
+        }
+        play("clear");
+        driver.wait(20);
+        EXPECT_NEAR(double(PigData::money - gold) / double(speed), Clock::now() - from - unpaid,
+                    kAbsences + lumps * kLump)
+            << story;
+        leave();
+        EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money) << story;
+    }
 }
 
 // The closing game goes to the background once more, but the player left long before.

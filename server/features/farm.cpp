@@ -163,6 +163,8 @@ Json info(Call& call) {
 std::string takeOver(Call& call) {
     Json& farm = farmOf(call);
     const Json& told = call.params;
+    // The absence that began with this report came first: it has told the same, and was paid gold that isn't in here.
+    if (told.has("at") && told["at"] == farm["leftAt"]) return "";
     const Json site = Json::parse(told["site"].text()), times = Json::parse(told["buy_times"].text());
     // What was granted while this report was being made is not in there.
     const Json heard = Json::parse(told["heard"].text());
@@ -365,6 +367,7 @@ Json openJar(Call& call) {
 Json awayGold(Call& call) {
     if (call.params.has("site")) takeOver(call);
     const int64_t gold = earnAway(call, call.params["until"].integer(seconds(call)));
+    if (gold > 0 && call.params.has("at")) farmOf(call).set("leftAt", call.params["at"]);
     return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
 }
 Json awayGoldAgain(Call& call) {

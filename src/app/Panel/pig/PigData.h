@@ -149,6 +149,7 @@ inline TaskData taskData;
 inline constexpr double outputUnitTime = 1;
 inline int64_t outputPerSecond = 0;
 inline int tickTimes = 0;
+inline int64_t reckonedAt = 0;  // until when the gold is, by the server's clock: also after a sleep that nobody told of
 inline int dataSyncMaxTime = 120;
 
 enum features : int { GetFoodMoney = 1, LunPan, Tujian, SuperBox };

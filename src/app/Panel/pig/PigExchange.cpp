@@ -236,7 +236,7 @@ Json getCommonData() {
     Json known = Json::object();
     for (const auto& [what, count] : heard) known.set(what, count - heldBack[what]);
     auto written = [](const Json& list) { return list.empty() ? std::string("[]") : list.dump(); };
-    return {{"at", PD::getServerTime_Sec()},
+    return {{"at", reckonedAt},
             {"gold", money},
             {"v", outputPerSecond},
             {"site", written(site)},
@@ -266,7 +266,8 @@ bool awaitsGold() { return !untold().absences.empty(); }
 void comeBack() {
     Json absence = std::exchange(untold().report, {});  // as the player left, where that got lost
     if (!absence.exists()) absence = Json::object();
-    untold().absences.push_back(absence.set("until", PD::getServerTime_Sec()));
+    checkTick();  // its next second begins now
+    untold().absences.push_back(absence.set("until", reckonedAt));
     if (untold().absences.size() == 1) askGold();
 }
 

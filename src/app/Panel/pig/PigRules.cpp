@@ -9,6 +9,7 @@
 #include "engine/scene/Events.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/User.h"
 #include "src/app/views/MainScene.h"
 
 namespace PigData {
@@ -58,6 +59,7 @@ void initData() {
 // It lives on the root view, so that it goes on while the loader gives way to the board.
 void checkTick() {
     stopTick();
+    reckonedAt = PD::getServerTime_Sec();
     if (MainScene::root()) tick = MainScene::root()->every(outputUnitTime, [](double) { calculateTimeOffset(1); });
 }
 
@@ -68,6 +70,7 @@ void stopTick() {
 
 void calculateTimeOffset(double seconds) {
     if (!tick) return;
+    reckonedAt = PD::getServerTime_Sec();
     const auto whole = int64_t(seconds);
     if (outputPerSecond > 0) {
         const int64_t gold = goldIn(kGoldEvery * whole);
