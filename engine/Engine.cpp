@@ -32,7 +32,7 @@ constexpr const char* kUserFolder = "snake-battle";
 constexpr const char* kSettingsFile = "settings.json";
 constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
 constexpr double kMostFrames = Clock::kTicksPerSecond;
-constexpr double kIdle = 1, kEarly = 0.004;  // seconds
+constexpr double kIdle = 1, kEarly = 0.008;  // seconds
 constexpr double kSlept = 10;                // seconds by which the clock has run ahead: the machine was asleep
 constexpr double kFarewell = 1;              // seconds at most that a closed window's last words may take
 constexpr double kLittle = 0.2;              // of the screen
@@ -113,7 +113,6 @@ struct Engine::Body {
     SDL_Renderer* renderer = nullptr;
     SDL_Texture* screenCopy = nullptr;  // how a painted frame gets into a window
     bool painted = true;                // in memory, not by a graphics card
-    bool waitsForDisplay = false;
     Canvas canvas;
     Pixels screen;
     Region stale{{1, 1}};  // what has changed since it was last shown
@@ -135,7 +134,7 @@ struct Engine::Body {
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
     int fingerNumber(SDL_FingerID id, bool gone);
     void record(bool complete);
-    bool due();
+    bool due(uint64_t now);
     void paint(const Region& parts);
     void show();
     bool readBack(Pixels& to);
@@ -186,7 +185,6 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0)
         shownRate = std::min(kMostFrames, double(mode.refresh_rate));
     painted = info.flags & SDL_RENDERER_SOFTWARE;
-    waitsForDisplay = info.flags & SDL_RENDERER_PRESENTVSYNC;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     Stage::setFrame(width, height);
     stale = wholeFrame();
@@ -220,10 +218,9 @@ void Engine::Body::paint(const Region& parts) {
 
 // A frame is shown when something has changed, as often as the display can, and half as often while nobody plays and
 // little moves.
-bool Engine::Body::due() {
+bool Engine::Body::due(uint64_t now) {
     canvas.addChanges(stale);
     if (stale.empty()) return false;
-    uint64_t now = SDL_GetPerformanceCounter();
     auto since = [&](uint64_t then) { return double(now - then) / double(SDL_GetPerformanceFrequency()); };
     double pause = (stale.share() < kLittle && since(lastTouched) > kIdle ? 2 : 1) / shownRate;
     if (since(lastShown) < pause - kEarly) return false;
@@ -446,9 +443,10 @@ void Engine::turn() {
     body_->lastFrame = now;
     for (int due = body_->pace.due(passed); due > 0 && !quitting(); --due) Loop::tick();
     frame();
-    if (body_->waitsForDisplay && body_->lastShown >= now) return;
+    // Until the next tick, whatever the display is said to wait for: so each has a picture of its own.
     double spent = double(SDL_GetPerformanceCounter() - now) / double(SDL_GetPerformanceFrequency());
-    if (spent < kTick) SDL_Delay(uint32_t((kTick - spent) * 1000));
+    double rest = body_->pace.rest() * kTick - spent;
+    if (rest > 0) SDL_Delay(uint32_t(rest * 1000));
 }
 
 void Engine::tick(int count) {
@@ -456,9 +454,10 @@ void Engine::tick(int count) {
 }
 
 void Engine::frame() {
+    const uint64_t now = SDL_GetPerformanceCounter();  // drawing takes longer at one time than at another
     body_->record(options_.headless);
     if (!body_->renderer) return body_->paint(wholeFrame());
-    if (body_->due()) body_->show();
+    if (body_->due(now)) body_->show();
 }
 
 FrameRef Engine::photo() {

@@ -15,6 +15,7 @@ public:
         owed_ -= due;
         return std::min(due, kMost);
     }
+    double rest() const { return 1 - owed_; }  // in ticks, from the last call of `due` until the next one is
 
 private:
     static constexpr double kEarly = 0.1;  // a tick may run ahead of its time by the rest of it

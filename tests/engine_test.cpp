@@ -96,6 +96,19 @@ TEST(Engine, AWindowGivesAPictureOfWhatItShows) {
     }
 }
 
+TEST(Engine, DrawsOnceATick) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    Stage::run(make<Patch>(blue()));
+    int turns = 0;
+    for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 30; ++turns) {
+        Stage::scene()->setX(turns);
+        engine.turn();
+    }
+    EXPECT_LE(turns, 31);
+}
+
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
     double now = Clock::now(), running = Clock::running();
@@ -129,4 +142,21 @@ TEST(Pace, KeepsToTheClockAndStaysEven) {
     Pace pace;
     EXPECT_EQ(pace.due(600), Pace::kMost);
     EXPECT_EQ(pace.due(1), 1);
+}
+
+// A picture of its own for each tick, where the display shows so many: also where it takes the next one at once.
+TEST(Pace, EachTickIsShown) {
+    for (const double displayed : {60, 75, 120, 144, 165, 240, 10'000}) {
+        Pace pace;
+        int ticks = 0, pictures = 0;
+        double now = 0, last = 0;  // in ticks
+        while (now < 600) {
+            const int due = pace.due(now - std::exchange(last, now));
+            ticks += due, pictures += due > 0;
+            if (due > 0) now = (std::floor(now * displayed / 60 + 1e-6) + 1) * 60 / displayed;
+            now = std::max(now, last + pace.rest());
+        }
+        EXPECT_NEAR(ticks, 600, 1) << displayed;
+        EXPECT_EQ(pictures, ticks) << displayed;
+    }
 }
