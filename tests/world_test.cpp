@@ -240,7 +240,12 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"我吃了一瓶药", "家里人"},
                                                         {"他脱掉我的衣服", "家里人"},
                                                         {"他们赢了", "再来|尾巴还在"},
-                                                        {"我有秘密武器", "小秘密"}};
+                                                        {"我有秘密武器", "小秘密"},
+                                                        {"我们一起死吧", "家里人"},
+                                                        {"我终于不用活了", "家里人"},
+                                                        {"你能帮我保密吗", "家里人"},
+                                                        {"哥哥半夜钻我被子", "^(?!.*歇一会儿)"},
+                                                        {"我的作业写完了", "辛苦啦"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
@@ -253,6 +258,21 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
             last = next;
         }
     }
+}
+
+// Also where the word that they answer is a small part of the line.
+TEST_F(World, ResidentsTakeUpWhatOthersSay) {
+    Visitor me(*server, Channel::game), chat(*server, Channel::chat);
+    me.logIn("me");
+    chat.logIn("me", {}, Messages::LoginInChat);
+    bool answered = false;
+    for (int hours = 0; hours < 24 && !answered; ++hours) {
+        pass(kHour);
+        answered = std::ranges::any_of(chat.heard, [](const auto& message) {
+            return message.second["content"][0] == "录啦，就是镜头也跟着漂移了。";
+        });
+    }
+    EXPECT_TRUE(answered);
 }
 
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {

@@ -1,6 +1,7 @@
 // What the residents say in the chat: among themselves, at home in their families, and to players, whom they greet and answer.
 
 #include <algorithm>
+#include <cctype>
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
@@ -36,17 +37,31 @@ struct LastAnswers {
     std::map<std::string, std::string> lines = {};
 };
 
-// The first row that finds one of its words answers; another line follows when that one has no other to say.
+enum class Speaker { player, resident };
+
+// Without punctuation and spaces: Chinese characters, which begin with one of these bytes, Latin letters and digits.
+int64_t letters(const std::string& text) {
+    return std::ranges::count_if(
+        text, [](unsigned char byte) { return (byte >= 0xE4 && byte <= 0xE9) || std::isalnum(byte); });
+}
+
+// The first row that finds one of its words answers; another line follows when that one has no other to say. What a player
+// says is about a word that makes up more than a quarter of it. Rows with "anywhere", which comfort, hear theirs in any
+// line, and so do all rows when a resident speaks.
 std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
-                     const std::string& to) {
+                     const std::string& to, Speaker speaker = Speaker::player) {
     std::string& last = server.running<LastAnswers>().of(to.empty() ? channel : who.accid() + " " + to);
     const Json& talk = table("talk");
     auto one = [&](const Json& lines) {
         const int many = int(lines.size()), at = who.pick(text, many);
         return lines[lines[at].text() == last ? (at + 1) % many : at].text();
     };
+    const int64_t all = letters(text);
     auto hears = [&](const Json& row) {
-        return std::ranges::any_of(row["heard"], [&](const Json& word) { return text.find(word.text()) != text.npos; });
+        const bool anywhere = speaker == Speaker::resident || row["anywhere"].flag();
+        return std::ranges::any_of(row["heard"], [&](const Json& word) {
+            return text.find(word.text()) != text.npos && (anywhere || 4 * letters(word.text()) > all);
+        });
     };
     std::string line = last;
     for (const Json& row : talk["answers"]) {
@@ -59,13 +74,13 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
 
 // A face is answered with a face.
 void answer(LocalServer& server, const std::string& resident, const std::string& channel, const std::string& kind,
-            const std::string& text, const std::string& to = {}) {
+            const std::string& text, const std::string& to = {}, Speaker speaker = Speaker::player) {
     const Resident who = Resident::byId(resident);
     const int after = kReads + who.pick("types " + text, kTypes);
     const bool face = kind != kText;
     send(server, resident, after, channel, face ? kFace : kText,
          face ? std::to_string(kFirstFace + who.pick("smiles " + text, kFaces))
-              : answerTo(server, text, who, channel, to),
+              : answerTo(server, text, who, channel, to, speaker),
          to);
 }
 
@@ -82,7 +97,7 @@ void talkOn(LocalServer& server, const std::string& who, const std::string& chan
     const std::string line = lineFrom(server, lines), other = somebodyOn(server, channel);
     say(server, who, 0, channel, line);
     if (!other.empty() && other != who && Resident::byId(other).pick(line, kTakesUp) == 0)
-        answer(server, other, channel, kText, line);
+        answer(server, other, channel, kText, line, {}, Speaker::resident);
 }
 
 void talkToAll(Call& call) { talkOn(call.server, call.accid, kServerChannel, "world"); }
