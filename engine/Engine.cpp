@@ -154,6 +154,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+    SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long text comes in pieces while it is composed
     SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // a painted window needs no graphics card
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw NoDisplay(std::string("no display: ") + SDL_GetError());
@@ -332,6 +333,9 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             return Input::text(event.text.text);
         case SDL_TEXTEDITING:
             return Input::composing(event.edit.text);
+        case SDL_TEXTEDITING_EXT:
+            Input::composing(event.editExt.text);
+            return SDL_free(event.editExt.text);
         case SDL_APP_WILLENTERBACKGROUND:
             return Loop::toBackground();
         case SDL_APP_DIDENTERFOREGROUND:

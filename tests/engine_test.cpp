@@ -7,10 +7,12 @@
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/Engine.h"
+#include "engine/input/Touch.h"
 #include "engine/io/Storage.h"
 #include "engine/Pace.h"
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/TextField.h"
 #include "tests/disk.h"
 
 namespace {
@@ -107,6 +109,28 @@ TEST(Engine, DrawsOnceATick) {
         engine.turn();
     }
     EXPECT_LE(turns, 31);
+}
+
+// More than 31 bytes come in an event of their own, whose text is its taker's.
+TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    auto field = make<TextField>();
+    Stage::run(field);
+    auto play = [&] {
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.turn();
+    };
+    play();
+    field->edit();
+    field->setText("a");
+    SDL_Event event{.type = SDL_TEXTEDITING_EXT};
+    event.editExt.text = SDL_strdup("ni hao shi jie ni hao shi jie ni hao");
+    SDL_PushEvent(&event);
+    play();
+    Input::key(keyErase, true);  // is the input method's while it composes
+    play();
+    EXPECT_EQ(field->text(), "a");
 }
 
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
