@@ -135,6 +135,7 @@ struct Engine::Body {
     int fingerNumber(SDL_FingerID id, bool gone);
     void record(bool complete);
     bool due(uint64_t now);
+    void drawAnew();
     void paint(const Region& parts);
     void show();
     bool readBack(Pixels& to);
@@ -155,7 +156,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long text comes in pieces while it is composed
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");  // a painted window needs no graphics card
+    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");   // a painted window needs no graphics card
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw NoDisplay(std::string("no display: ") + SDL_GetError());
     video = true;
@@ -274,6 +275,12 @@ bool Engine::Body::readBack(Pixels& to) {
     return done;
 }
 
+// The renderer has lost its pictures.
+void Engine::Body::drawAnew() {
+    stale.addAll();
+    Texture::forget(renderer);
+}
+
 void Engine::Body::touch(int finger, TouchPhase phase, double shareX, double shareY) {
     lastTouched = SDL_GetPerformanceCounter();
     Input::touch(finger, phase, onStage(shareX, shareY));
@@ -342,8 +349,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             return Loop::toForeground();
         case SDL_RENDER_TARGETS_RESET:
         case SDL_RENDER_DEVICE_RESET:
-            stale.addAll();
-            return Texture::forget(renderer);
+            return drawAnew();
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
@@ -431,9 +437,12 @@ void Engine::turn() {
     if (options_.headless) return tick();
     // A laptop that is closed tells nobody.
     const double slept = Clock::now() - std::exchange(body_->lastTurn, Clock::now());
-    if (slept > kSlept && !Loop::inBackground()) {
-        Loop::toBackground(slept);
-        Loop::toForeground();
+    if (slept > kSlept) {
+        body_->drawAnew();  // some graphics cards forget their pictures meanwhile
+        if (!Loop::inBackground()) {
+            Loop::toBackground(slept);
+            Loop::toForeground();
+        }
     }
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);
     constexpr uint32_t kNap = 50;  // milliseconds

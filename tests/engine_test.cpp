@@ -10,6 +10,7 @@
 #include "engine/input/Touch.h"
 #include "engine/io/Storage.h"
 #include "engine/Pace.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
@@ -109,6 +110,27 @@ TEST(Engine, DrawsOnceATick) {
         engine.turn();
     }
     EXPECT_LE(turns, 31);
+}
+
+TEST(Engine, GivesTheCardItsPicturesAgainAfterASleep) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    for (const bool minimised : {false, true}) {
+        const FrameRef frame = blue();
+        const SDL_Rect area{int(frame->area.x), int(frame->area.y), 1, 1};
+        const uint32_t rubbish = 0xFF123456;
+        uint32_t shown = 0;
+        engine.turn();
+        SDL_UpdateTexture(frame->texture->on(engine.renderer()), &area, &rubbish, 4);
+        if (minimised) Loop::toBackground();
+        Clock::advance(3600);
+        engine.turn();
+        SDL_RenderCopy(engine.renderer(), frame->texture->on(engine.renderer()), &area, nullptr);
+        SDL_RenderReadPixels(engine.renderer(), &area, SDL_PIXELFORMAT_ARGB8888, &shown, 4);
+        EXPECT_EQ(shown, 0xFF0000FF) << minimised;
+        Loop::toForeground();
+    }
 }
 
 // More than 31 bytes come in an event of their own, whose text is its taker's.
