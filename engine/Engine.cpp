@@ -156,13 +156,14 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long text comes in pieces while it is composed
-    SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");   // a painted window needs no graphics card
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw NoDisplay(std::string("no display: ") + SDL_GetError());
     video = true;
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
+    // A painted window needs no graphics card, but Wayland's can't be painted in any other way.
+    if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     int width = options.width, height = options.height;
     SDL_Rect room;
     if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
