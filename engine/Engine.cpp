@@ -41,6 +41,9 @@ constexpr const char* kLog = "game.log";
 constexpr int kOwnMemory = 1 << 20;     // bytes: what is larger goes back to the system as soon as it is freed
 constexpr int kSpareMemory = 32 << 20;  // so much of the small may stay
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
+constexpr int kTitleBar = 40;
+constexpr Size kUsualScreen{1920, 1080};  // on a larger one, the window is larger
+constexpr Size kMostPainted{1920, 1200};  // pixels, without a graphics card: processors are slow
 
 Engine* current = nullptr;
 
@@ -70,6 +73,19 @@ SDL_Surface* surfaceOf(const Pixels& pixels, bool opaque) {
         }
     }
     return surface;
+}
+
+// In the middle of what the desktop's panels leave free, and no larger.
+SDL_Rect placeOf(const EngineOptions& options) {
+    SDL_Rect screen, room;
+    if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0)
+        return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
+    if (room.h < screen.h) room.h -= kTitleBar;  // the place is that of the bar's upper edge
+    auto fits = [&](double width, double height) { return std::min(room.w / width, room.h / height); };
+    double scale = options.grows ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
+    scale = std::min(scale, fits(options.width, options.height));
+    const int width = int(options.width * scale), height = int(options.height * scale);
+    return {room.x + (room.w - width) / 2, room.y + (room.h - height) / 2, width, height};
 }
 
 bool cardIsPlayed() {
@@ -129,6 +145,7 @@ struct Engine::Body {
     Body() = default;
     ~Body();
     void openWindow(const EngineOptions& options);
+    void fit();
     void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
@@ -164,14 +181,9 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
     // A painted window needs no graphics card, but Wayland's can't be painted in any other way.
     if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
-    int width = options.width, height = options.height;
-    SDL_Rect room;
-    if (SDL_GetDisplayUsableBounds(0, &room) == 0 && (room.w < width || room.h < height)) {
-        double shrink = std::min(double(room.w) / width, double(room.h) / height);
-        width = int(width * shrink), height = int(height * shrink);
-    }
+    const SDL_Rect place = placeOf(options);
     SDL_SetHint(SDL_HINT_RENDER_SCALE_QUALITY, "linear");
-    window = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+    window = SDL_CreateWindow(options.title.c_str(), place.x, place.y, place.w, place.h,
                               SDL_WINDOW_ALLOW_HIGHDPI | SDL_WINDOW_RESIZABLE);
     SDL_StopTextInput();  // until a text field wants it
     if (window) renderer = SDL_CreateRenderer(window, -1, SDL_RENDERER_PRESENTVSYNC);
@@ -188,12 +200,21 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     if (SDL_GetWindowDisplayMode(window, &mode) == 0 && mode.refresh_rate > 0)
         shownRate = std::min(kMostFrames, double(mode.refresh_rate));
     painted = info.flags & SDL_RENDERER_SOFTWARE;
+    int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     Stage::setFrame(width, height);
-    stale = wholeFrame();
-    // From now on all is counted in pixels of this first size, and scaled to fit whatever the window becomes.
-    SDL_RenderSetLogicalSize(renderer, width, height);
+    fit();
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
+}
+
+// As many pixels as the window has. From now on all is counted in them, and scaled to fit whatever it becomes.
+void Engine::Body::fit() {
+    int width = 0, height = 0;
+    SDL_GetRendererOutputSize(renderer, &width, &height);
+    if (painted) width = std::min(width, int(kMostPainted.width)), height = std::min(height, int(kMostPainted.height));
+    Stage::fit(width, height);
+    SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
+    stale = wholeFrame();
 }
 
 void Engine::Body::toggleFullScreen() {

@@ -12,6 +12,7 @@
 
 struct EngineOptions {
     int width = 1334, height = 750;  // the window, in pixels
+    bool grows = false;              // it is larger on a larger screen
     bool headless = false;           // no window, drawing into memory, the clock moves with the ticks
     bool silent = false;
     std::string title = "Morvane";

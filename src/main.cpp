@@ -22,7 +22,7 @@ namespace {
 constexpr const char* kTour = SNAKE_HOME "/tests/plays/main-road.play";
 constexpr const char* kTourPictures = SNAKE_HOME "/build/tour";
 constexpr const char* kHelp = R"(./run                        play the game in a window
-  --size 1334x750            the window's size
+  --size 1334x750            the window's size; else it grows with the screen
   --platform android|ios|windows
   --channel NAME             the build of one store, such as huawei or tiktok; else the base package
   --server HOST:PORT         play at a server elsewhere; else the game brings its own
@@ -61,6 +61,7 @@ void readSize(const std::string& text, EngineOptions& engine) {
     if (!sound || engine.width < 100 || engine.height < 100 || engine.width > 8000 || engine.height > 8000) {
         refuse("--size: like 1334x750, not '" + text + "'");
     }
+    engine.grows = false;
 }
 
 std::string playerName(const std::string& name) {
@@ -85,6 +86,7 @@ Options read(int count, char** words) {
     Options options;
     EngineOptions& engine = options.house.engine;
     engine.searchPaths = {SNAKE_HOME "/res"};
+    engine.grows = true;
     for (int i = 1; i < count; ++i) {
         std::string option = words[i];
         if (option == "--help" || option == "-h") std::cout << kHelp, std::exit(0);

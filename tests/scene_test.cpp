@@ -251,3 +251,26 @@ TEST(Stage, VisibleAreaFollowsTheAspect) {
     }
     Stage::setFrame(1334, 750);
 }
+
+TEST(Stage, KeepsItsVisibleAreaWhateverTheWindowBecomes) {
+    struct Case {
+        int w, h;  // the window's first size
+        int newW, newH;
+        Size frame;
+    };
+    for (const Case& c : {Case{1334, 750, 1334, 750, {1334, 750}},
+                          {1334, 750, 1920, 1080, {1920, 1079}},
+                          {1334, 750, 3840, 2400, {3840, 2159}},
+                          {1334, 750, 2000, 750, {1334, 750}},
+                          {1080, 1080, 1920, 1000, {1000, 1000}},
+                          {2340, 1080, 1170, 900, {1170, 540}},
+                          {1334, 750, 0, 0, {1, 1}}}) {
+        Stage::setFrame(c.w, c.h);
+        const Size visible = Stage::size();
+        Stage::fit(c.newW, c.newH);
+        EXPECT_EQ(Stage::frame(), c.frame) << c.newW;
+        EXPECT_EQ(Stage::size(), visible);
+        EXPECT_NEAR(Stage::pixelsPerPoint() * visible.width, c.frame.width, 0.51) << c.newW;
+    }
+    Stage::setFrame(1334, 750);
+}

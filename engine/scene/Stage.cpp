@@ -7,6 +7,7 @@ namespace {
 constexpr double kDesignAspect = Stage::kDesign.width / Stage::kDesign.height;
 
 Size frameSize{1334, 750}, visibleSize{1334, 750};
+double scale = 1;  // pixels a point
 Rect safe{0, 0, 1334, 750};
 Ref<Node> current;
 bool waiting = false;  // shown, but not entered yet
@@ -17,7 +18,14 @@ void Stage::setFrame(int wide, int high) {
     double aspect = frameSize.width / frameSize.height;
     visibleSize = aspect >= kDesignAspect ? Size{kDesign.height * aspect, kDesign.height}
                                           : Size{kDesign.width, kDesign.width / aspect};
+    scale = frameSize.width / visibleSize.width;
     safe = {0, 0, visibleSize.width, visibleSize.height};
+}
+
+void Stage::fit(int wide, int high) {
+    scale = std::min(std::max(1, wide) / visibleSize.width, std::max(1, high) / visibleSize.height);
+    frameSize = {std::max(1.0, std::round(visibleSize.width * scale)),
+                 std::max(1.0, std::round(visibleSize.height * scale))};
 }
 
 Size Stage::frame() { return frameSize; }
@@ -25,7 +33,7 @@ Size Stage::size() { return visibleSize; }
 Size Stage::gap() {
     return {std::abs(visibleSize.width - kDesign.width) / 2, std::abs(visibleSize.height - kDesign.height) / 2};
 }
-double Stage::pixelsPerPoint() { return frameSize.width / visibleSize.width; }
+double Stage::pixelsPerPoint() { return scale; }
 Rect Stage::safeArea() { return safe; }
 void Stage::setSafeArea(Rect area) { safe = area; }
 

@@ -1,6 +1,6 @@
 #pragma once
 // The running scene and the measures of the screen. Layouts are made for 1334 x 750 points; the visible area keeps the
-// height on wider screens and the width on narrower ones. Fixed for the run.
+// height on wider screens and the width on narrower ones. It is fixed for the run; how many pixels show it is not.
 
 #include "engine/scene/Node.h"
 
@@ -9,6 +9,7 @@ public:
     static constexpr Size kDesign{1334, 750};
 
     static void setFrame(int pixelsWide, int pixelsHigh);  // before the first scene
+    static void fit(int pixelsWide, int pixelsHigh);       // the same visible area, with as many pixels as fit in there
     static Size frame();                                   // the window or screen, in pixels
     static Size size();                                    // the visible area, in points
     static Vec2 centre() { return {size().width / 2, size().height / 2}; }
