@@ -1,4 +1,5 @@
 // The reward popups, played by finger: in which order things come, and who is called back when.
+#include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -11,6 +12,7 @@
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 #include "tests/harness.h"
 
 namespace {
@@ -145,6 +147,23 @@ TEST_F(RewardTest, CellsFillTheirLines) {
         EXPECT_NEAR(grid()->offset().y, 0, 1e-6);  // the newest line is in view
         driver.wait(0.5 + lines * 0.5 + 0.1);
         EXPECT_NEAR(grid()->offset().y, std::min(0, 2 - lines) * line, 1e-6);  // and at last the first one
+        MainScene::closeWindows();
+    }
+}
+
+TEST_F(RewardTest, TheSnakesHeadStaysOnTheScreen) {
+    constexpr double kHead = 92;  // its radius
+    for (int count = 1; count <= 12; ++count) {
+        SCOPED_TRACE(count);
+        showGrid(coins(count));
+        driver.wait(count * 0.2 + 0.3);
+        SnakeLine* snake = nullptr;  // of the last line
+        for (const Ref<Node>& one : grid()->content()->children()) {
+            for (const Ref<Node>& part : one->children())
+                if (auto* line = dynamic_cast<SnakeLine*>(part.get())) snake = line;
+        }
+        ASSERT_TRUE(snake);
+        EXPECT_LE(snake->worldPoint(snake->head()->position()).x, Stage::size().width - kHead);
         MainScene::closeWindows();
     }
 }

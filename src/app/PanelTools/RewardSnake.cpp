@@ -9,6 +9,7 @@ namespace {
 constexpr double kTail = 206, kHeadAhead = 186,
                  kOutside = 160;  // points before the first prize, past the last, off the screen
 constexpr double kWave = 14, kStep = 10;
+constexpr double kHeadRoom = 100;  // to the right edge of the screen
 constexpr SnakeShape kShape{.radius = 44, .headRadius = 92, .slimFor = 180};
 constexpr double kTrailEnd = 1153, kTrailDrop = 11;  // where the head is in its picture
 constexpr double kSlimTrail = 0.62;                  // of several lines
@@ -18,7 +19,8 @@ constexpr int kBehind = -1;
 RewardSnake::RewardSnake(const PrizeLine& line)
     : line_(line),
       begin_(line.comesIn ? line.left - kOutside : line.first.x - kTail),
-      end_(line.leaves ? line.right + kOutside : line.first.x + (line.prizes - 1) * line.pitch + kHeadAhead) {
+      end_(line.leaves ? line.right + kOutside
+                       : std::min(line.first.x + (line.prizes - 1) * line.pitch + kHeadAhead, line.right - kHeadRoom)) {
     setAnchor({0, 0});
     std::vector<Vec2> way;
     for (double x = begin_; x < end_ + kStep; x += kStep) {
