@@ -26,11 +26,8 @@ constexpr Advertisement kAds[]{{"🍉", "鲜果乐园", "一起切水果，夏�
 struct Switch {
     const char *key, *label;
 };
-constexpr Switch kSwitches[]{{"isPlayMusic", "背景音乐"},
-                             {"isPlayEffect", "游戏音效"},
-                             {"isPlayVibrate", "震动"},
-                             {"isGameLength", "显示长度"},
-                             {"gameLeftOrRight", "左手操作"}};
+constexpr Switch kSwitches[]{
+    {"isPlayMusic", "背景音乐"}, {"isPlayEffect", "游戏音效"}, {"gameLeftOrRight", "左手操作"}};
 
 void raise(Node& node, int order) {
     node.setGlobalOrder(order);

@@ -289,6 +289,16 @@ TEST_F(Phone, TheBackKeyLeavesAPage) {
     EXPECT_EQ(released, 0);  // the key was the page's
 }
 
+TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
+    start({.pages = true});
+    send("goToSetting");
+    engine.tick(3);
+    for (int i = 1; scene->find("row_" + std::to_string(i)); ++i) tap("row_" + std::to_string(i) + "/switch");
+    tap("settings/close");
+    engine.tick(3);
+    EXPECT_EQ(heard.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
+}
+
 TEST_F(Phone, TheSettingsEndASubscription) {
     start({.pages = true});
     const int64_t until = server.now() + 20 * 24 * 3600'000;
