@@ -21,6 +21,7 @@ namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
 constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
 constexpr double kAcross = 200, kLine = 110, kFrame = 0.03;
+constexpr double kLightSize = 1.35;  // its star is seen all around a card
 constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
 
 // The frame comes in large and opaque, shrinks a little too far, and rests.
@@ -114,7 +115,7 @@ void MangheAwardPanel::addCard(const Json& prize) {
                                     .thenLoop = quality == kPurple   ? "animation_zi"
                                                 : quality == kGolden ? "animation_huang"
                                                                      : ""});
-    if (light) light->setOrder(kBehind);
+    if (light) light->setOrder(kBehind), light->setScale(kLightSize);
     if (!item) return void(place->add<Text>(std::to_string(id), 24, Color{}));
     if (AM::getItemIcon(id)) showPrize(place, *item, prize);
     if (item->itemTpye != BD::SKIN_FIGHT) return;
