@@ -51,7 +51,7 @@ constexpr size_t kGifts = 4, kGoods = 3;
 constexpr double kWeekWidth = 272, kNarrow = 132, kMonthWidth = 212;              // of the buttons
 constexpr Vec2 kCorner{104, 90};                                                  // of a narrow one
 constexpr double kTipWidth = 140, kTipSize = 24, kTimeSize = 32, kOneLine = 250;  // the last: size by letters
-constexpr double kSkinRow = 84, kSkinIcon = 0.7;
+constexpr double kSkinRow = 63, kSkinIcon = 0.7;
 constexpr Color kInk{58, 62, 123}, kRed{255, 64, 73};
 
 // The four packs, as the server lists them: those that renew themselves, then the same to be bought once.
