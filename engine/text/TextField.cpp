@@ -34,7 +34,7 @@ size_t signAfter(std::string_view text, size_t at) {
 struct TextField::Body {
     std::string text, unfinished, placeholder;
     TextStyle style;
-    Color placeholderColor{110, 112, 140, 255};
+    Color placeholderColor{98, 100, 128, 255};
     double placeholderSize = 0;
     int maxLength = 0;
     bool readOnly = false, password = false;

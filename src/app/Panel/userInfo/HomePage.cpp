@@ -160,7 +160,7 @@ private:
         for (int place = 1; place <= kTitles; ++place) opens(nameOfTitle(place).c_str(), "ModifyTitle", {});
 
         auto field = node<TextField>("TextField_sig");
-        field->setPlaceholder(LG::signHolder);
+        field->setPlaceholder(LG::signHolder, {200, 202, 225, 255}, 0);
         field->onEvent([this](TextField::Event event) {
             if (event == TextField::Event::began) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
             if (event == TextField::Event::ended) saveSignature();
