@@ -194,6 +194,26 @@ TEST_F(PictureFiles, AVeryLargeFileIsShownWithFewerPixels) {
     EXPECT_EQ(colorOf(frame), kRed);
 }
 
+TEST_F(PictureFiles, IsSharpInAPictureThatShowsItLargerAndInOneThatAsksForMorePixels) {
+    declare(R"("halves": {"size": [10, 10], "middle": [4, 4, 2, 2], "draw": [
+  {"round": [0, 0, 5, 10], "fill": "#FF0000"}, {"round": [5, 0, 5, 10], "fill": "#0000FF"}]},
+"larger": {"size": [30, 30], "picture": "halves", "in": [0, 0, 30, 30]},
+"finer": {"size": [10, 10], "middle": [4, 4, 2, 2], "finer": 3, "picture": "halves"},
+"endless": {"size": [10, 10], "picture": "endless", "in": [0, 0, 30, 30]},
+"around": {"size": [10, 10], "picture": "endless", "in": [0, 0, 20, 20]})");
+    for (const char* name : {"larger", "finer"}) {
+        const FrameRef frame = Pictures::find(name);
+        const Pixels pixels = frame->texture->read(frame->area);
+        ASSERT_EQ(pixels.width, 30) << name;
+        EXPECT_EQ(pixels.row(15)[14], kRed) << name;
+        EXPECT_EQ(pixels.row(15)[15], kBlue) << name;
+    }
+    EXPECT_EQ(Pictures::find("finer")->size, Pictures::find("halves")->size);
+    EXPECT_EQ(Pictures::find("finer")->middle, Pictures::find("halves")->middle);
+    EXPECT_EQ(Pictures::find("halves")->area.width, 10);
+    EXPECT_TRUE(Pictures::find("around"));
+}
+
 TEST_F(PictureFiles, ABackdropReachesTheEdgesOfATallScreenAndItsMiddleStays) {
     Stage::setFrame(667, 667);  // half a pixel a point
     declare(R"("sky": {"size": [1634, 1050], "draw": [{"round": [0, 0, 1634, 900], "fill": "#FF0000"},

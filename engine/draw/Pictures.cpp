@@ -28,6 +28,7 @@ constexpr int kBand = 96;             // rows of a large picture that are drawn 
 constexpr size_t kBudget = 96 << 20;  // bytes of all pictures; beyond it, those go that were not used for longest
 constexpr size_t kLook = 4 << 20;     // bytes of new pictures, after which this is looked into
 constexpr int kDeepest = 8;           // pictures inside pictures
+constexpr double kFinest = 4;         // times the usual pixels a point
 
 struct Held {
     FrameRef frame;
@@ -215,7 +216,7 @@ std::string keyOf(const std::string& name, int depth = 0) {
     return key;
 }
 
-FrameRef drawn(const std::string& name) {
+FrameRef drawn(const std::string& name, double finer) {
     const PictureBook& book = store().book;
     Json line = book.picture(name);
     if (!line.exists()) return nullptr;
@@ -228,24 +229,25 @@ FrameRef drawn(const std::string& name) {
         tell("its size cannot be " + given.dump());
         size = kUsualSize;
     }
+    const double scale = Stage::pixelsPerPoint() * std::clamp(line["finer"].number(1), finer, kFinest);
     // A picture of a single piece needs no list.
     std::vector<std::string> problems;
-    Sketch sketch(line.has("draw") ? line["draw"] : Json::list({line}), size, Stage::pixelsPerPoint(), problems);
+    Sketch sketch(line.has("draw") ? line["draw"] : Json::list({line}), size, scale, problems);
     std::for_each(problems.begin(), problems.end(), tell);
     int wide = sketch.width(), high = sketch.height();
     auto draw = [sketch = std::move(sketch)](int top, int rows, auto& found) { return sketch.draw(top, rows, found); };
     std::string key = Atlas::remembers() ? keyOf(name) : "";
-    if (!key.empty()) key += std::to_string(Stage::pixelsPerPoint());
+    if (!key.empty()) key += std::to_string(scale);
     const Frame plain = described(name, line, size), shown = drawnOut(plain);
     return Atlas::later(shown, drawnOut({wide, high, draw, kBand, tell, std::move(key)}, plain, shown));
 }
 
-FrameRef look(std::string_view given) {
+FrameRef look(std::string_view given, double finer = 1) {
     std::string name(withoutEnding(given));
     for (std::string path = rasterFile(given); !path.empty(); path = Files::instead(path)) {
         if (FrameRef frame = raster(path, name)) return frame;
     }
-    if (store().book.declares(name)) return drawn(name);
+    if (store().book.declares(name)) return drawn(name, finer);
     // The picture of a whole sheet: screens keep one to keep the sheet.
     if (store().book.isSheet(name)) return Atlas::put({}, {}, name);
     Log::warnOnce("picture " + name, "there is no picture \"" + std::string(given) + "\"");
@@ -302,6 +304,16 @@ FrameRef find(std::string_view name) {
     if (const FrameRef* frame = known(key)) return *frame;
     keep(key, nullptr);  // a picture that holds itself finds nothing
     return keep(key, look(name));
+}
+
+FrameRef find(std::string_view name, double pixelsPerPoint) {
+    const FrameRef usual = find(name);
+    const double finer = std::min(pixelsPerPoint / Stage::pixelsPerPoint(), kFinest);
+    if (!usual || !(finer > 1)) return usual;
+    const std::string key = std::string(name) + " x" + std::to_string(finer);
+    if (const FrameRef* frame = known(key)) return *frame ? *frame : usual;
+    keep(key, nullptr);
+    return keep(key, look(name, finer));
 }
 
 bool declared(std::string_view name) {

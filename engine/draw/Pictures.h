@@ -27,6 +27,7 @@ using FrameRef = std::shared_ptr<const Frame>;
 namespace Pictures {
 // A loaded frame, a declared picture or a file, in that order. Null when there is none; that is reported once a name.
 FrameRef find(std::string_view name);
+FrameRef find(std::string_view name, double pixelsPerPoint);  // with so many, where it is drawn: to be shown larger
 bool frameLoaded(std::string_view name);  // false before its sheet is loaded: decides what some screens list
 bool declared(std::string_view name);     // known to res/pictures.json, under any ending
 

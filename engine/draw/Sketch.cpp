@@ -360,10 +360,16 @@ Sketch::Sketch(Json pieces, Size size, double pixelsPerPoint, std::vector<std::s
 
 Sketch::Loan Sketch::loan(const Json& piece, std::vector<std::string>& problems) const {
     if (piece.has("picture")) {
-        FrameRef frame = Pictures::find(piece["picture"].text());
-        if (frame) return {true, frame->size, Atlas::pixelsOf(frame)};
-        problems.push_back("it needs the picture " + piece["picture"].dump());
-        return {true};
+        const std::string name = piece["picture"].text();
+        const FrameRef frame = Pictures::find(name);
+        if (!frame) {
+            problems.push_back("it needs the picture " + piece["picture"].dump());
+            return {true};
+        }
+        const Json& in = piece["in"];
+        const Size size = frame->size;
+        const double larger = in.exists() ? std::max(in[2].number() / size.width, in[3].number() / size.height) : 1;
+        return {true, size, Atlas::pixelsOf(Pictures::find(name, scale_ * larger))};
     }
     if (piece.has("emoji")) {
         double height = piece["height"].number(std::min(size_.width, size_.height));
