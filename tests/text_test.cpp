@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Wrap.h"
 
@@ -86,6 +87,21 @@ TEST(Text, IsAsWideOnEveryScreen) {
     Stage::setFrame(2001, 1125);
     EXPECT_EQ(make<Text>(sample, 23)->width(), width);
     Stage::setFrame(1334, 750);
+}
+
+TEST(Text, AnEmojisRimIsAsBrightAsItsInside) {
+    const Fonts::Painting yellow = Fonts::emoji("🟡", 100);
+    ASSERT_TRUE(yellow.draw);
+    const Pixels drawn = yellow.draw();
+    int rim = 0, dark = 0;
+    for (uint32_t pixel : drawn.data) {
+        const uint32_t alpha = pixel >> 24, red = pixel >> 16 & 255;  // times alpha
+        if (alpha < 50 || alpha > 200) continue;
+        ++rim;
+        dark += red < alpha * 3 / 4;
+    }
+    EXPECT_GT(rim, 50);
+    EXPECT_EQ(dark, 0);
 }
 
 TEST(Text, TakesAnEmojiWithAllItsPartsForOneSign) {

@@ -146,12 +146,20 @@ Size Face::pictureSize(const std::string& anySign) {
     return pictureSize_;
 }
 
-// Each thread has the file open for itself.
+// Each thread has the file open for itself. The library's colours are multiplied by their alpha already.
 Pixels Face::picture(const std::string& sign) const {
     thread_local std::map<std::string, std::unique_ptr<Face>> own;
     std::unique_ptr<Face>& face = own[file_->path];
     if (!face) face = open(file_->path);
-    return face ? Pixels::from(TTF_RenderUTF8_Blended(face->file_->font, sign.c_str(), kWhite)) : Pixels();
+    SDL_Surface* drawn = face ? TTF_RenderUTF8_Blended(face->file_->font, sign.c_str(), kWhite) : nullptr;
+    if (!drawn) return {};
+    Pixels result(drawn->w, drawn->h);
+    for (int y = 0; y < drawn->h; ++y) {
+        auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
+        std::copy(from, from + drawn->w, result.row(y));
+    }
+    SDL_FreeSurface(drawn);
+    return result;
 }
 
 // --- Mask
