@@ -266,8 +266,8 @@ void Engine::Body::show() {
         return;
     }
     paint(stale);
-    if (!screenCopy) {
-        screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STREAMING, screen.width,
+    if (!screenCopy) {  // in the window's own format: what SDL has to convert is enlarged ten times more slowly
+        screenCopy = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGB888, SDL_TEXTUREACCESS_STREAMING, screen.width,
                                        screen.height);
         SDL_SetTextureBlendMode(screenCopy, SDL_BLENDMODE_NONE);
     }
