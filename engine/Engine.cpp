@@ -155,6 +155,7 @@ struct Engine::Body {
     void drawAnew();
     void paint(const Region& parts);
     void show();
+    void present();
     bool readBack(Pixels& to);
 };
 
@@ -257,7 +258,7 @@ void Engine::Body::show() {
     SDL_RenderClear(renderer);
     if (!painted) {
         if (canvas.present(renderer)) {
-            SDL_RenderPresent(renderer);
+            present();
             stale.clear();
         } else {
             painted = true;  // from the next frame on
@@ -276,8 +277,14 @@ void Engine::Body::show() {
         SDL_UpdateTexture(screenCopy, &area, screen.row(area.y) + area.x, screen.width * 4);
     }
     SDL_RenderCopy(renderer, screenCopy, nullptr, nullptr);
-    SDL_RenderPresent(renderer);
+    present();
     stale.clear();
+}
+
+void Engine::Body::present() {
+    const uint64_t began = SDL_GetPerformanceCounter();
+    SDL_RenderPresent(renderer);
+    pace.shown(double(SDL_GetPerformanceCounter() - began) / double(SDL_GetPerformanceFrequency()) / kTick);
 }
 
 // Drawn once more, beside the window: there, what has been shown is lost, and in the scale of whatever size it has now.
@@ -464,6 +471,7 @@ void Engine::turn() {
         if (!Loop::inBackground()) {
             Loop::toBackground(slept);
             Loop::toForeground();
+            body_->lastFrame = SDL_GetPerformanceCounter();  // that time is told, not played
         }
     }
     for (SDL_Event event; SDL_PollEvent(&event);) body_->handle(event, *this);

@@ -190,6 +190,15 @@ TEST(Pace, KeepsToTheClockAndStaysEven) {
     EXPECT_EQ(pace.due(1), 1);
 }
 
+TEST(Pace, CatchesUpOnlyWithASlowDisplay) {
+    Pace pace;
+    std::vector<int> stalls, slow;
+    for (int i = 0; i < 3; ++i) pace.shown(1), stalls.push_back(pace.due(60));
+    for (const double taken : {60, 60, 600, 1, 60}) pace.shown(taken), slow.push_back(pace.due(taken));
+    EXPECT_EQ(stalls, (std::vector<int>{4, 4, 4}));
+    EXPECT_EQ(slow, (std::vector<int>{4, 60, 120, 1, 4}));
+}
+
 // A picture of its own for each tick, where the display shows so many: also where it takes the next one at once.
 TEST(Pace, EachTickIsShown) {
     for (const double displayed : {60, 75, 120, 144, 165, 240, 10'000}) {
