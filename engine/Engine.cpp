@@ -346,6 +346,11 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             Input::hover(onStage((event.motion.x + 0.5) / frame.width, (event.motion.y + 0.5) / frame.height));
             if (event.motion.state & SDL_BUTTON_LMASK) mouse(TouchPhase::moved, event.motion.x, event.motion.y);
             return;
+        case SDL_MOUSEWHEEL: {  // the system has turned it already for who likes it the other way round
+            lastTouched = SDL_GetPerformanceCounter();
+            const double right = event.wheel.preciseX, down = -event.wheel.preciseY;
+            return Input::wheel(SDL_GetModState() & KMOD_SHIFT ? Vec2{down, right} : Vec2{right, down});
+        }
         case SDL_FINGERDOWN:
             Input::hover({});
             return finger(TouchPhase::began);

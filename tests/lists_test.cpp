@@ -437,6 +437,12 @@ TEST_F(Records, AskForTheNextPageWhenThePlayerPulls) {
     ticks(60);
     EXPECT_EQ(pages, 3);  // once a pull
     EXPECT_EQ(list.list()->getCellNum(), 9);
+    ticks(60);
+    list.list()->setContentOffset({0, 0});
+    Input::hover(Vec2{150, 50});
+    Input::wheel({0, 1});
+    ticks(20);
+    EXPECT_EQ(pages, 4);
 }
 
 // --- Lists that come page by page

@@ -1,5 +1,5 @@
-// Fingers, code and handlers do anything to scrolling widgets, also inside one another's calls. Whatever they did: when
-// all is at rest, everything stands where it belongs.
+// Fingers, the mouse, code and handlers do anything to scrolling widgets, also inside one another's calls. Whatever they
+// did: when all is at rest, everything stands where it belongs.
 #include <gtest/gtest.h>
 
 #include "engine/base/Clock.h"
@@ -17,7 +17,7 @@ Vec2 somewhere() { return {double(upTo(1334)), double(upTo(750))}; }
 
 class Chaos {
 public:
-    Chaos() {
+    explicit Chaos(bool mouse) : mouse(mouse) {
         root->setAnchor({0, 0});
         root->setSize(kScreen);
         Stage::run(root);
@@ -29,8 +29,9 @@ public:
     void step() {
         refill();
         for (int finger = 0; finger < 2; ++finger) {
-            if (oneIn(3)) touch(finger);
+            if (!mouse && oneIn(3)) touch(finger);
         }
+        if (mouse) turnWheel();
         if (oneIn(10)) act();
         Loop::tick();
     }
@@ -127,6 +128,13 @@ private:
         Input::touch(finger, phase, points[finger]);
     }
 
+    void turnWheel() {
+        if (oneIn(10)) Input::hover(points[0] = somewhere());
+        if (oneIn(3)) Input::wheel({upTo(20) / 5.0 - 2, upTo(20) / 5.0 - 2});
+        if (!oneIn(20)) return;
+        for (TouchPhase phase : {TouchPhase::began, TouchPhase::ended}) Input::touch(0, phase, points[0]);
+    }
+
     void heard(ScrollView& view, ScrollView::Event event) {
         EXPECT_TRUE(event != ScrollView::Event::atRest || (view.atRest() && !view.dragging()));
         if (!calm && oneIn(20)) act();
@@ -218,6 +226,7 @@ private:
     Vec2 points[2];
     bool down[2]{};
     bool calm = false;
+    const bool mouse;
 };
 }  // namespace
 
@@ -228,7 +237,7 @@ TEST(ScrollingAtRandom, EndsInOrder) {
         Clock::useSteps(0);
         Random::seed(uint64_t(run));
         {
-            Chaos chaos;
+            Chaos chaos(run % 2 == 0);
             for (int i = 0; i < kSteps; ++i) chaos.step();
             chaos.settle();
         }

@@ -37,6 +37,11 @@ protected:
         Input::touch(0, phase, at);
         Loop::tick();
     }
+    void wheel(Vec2 notches) {
+        Input::hover(Vec2{50, 50});
+        Input::wheel(notches);
+        Loop::tick();
+    }
     int untilRest(ScrollView& view) {
         int n = 0;
         for (; !view.atRest() && n < 1000; ++n) Loop::tick();
@@ -193,6 +198,87 @@ TEST_F(Scrolling, ATouchStopsAGlide) {
     EXPECT_EQ(told.back(), "moved");
     up();
     EXPECT_EQ(told.back(), "at rest");
+}
+
+TEST_F(Scrolling, TheWheelScrollsAQuarterOfTheViewANotch) {
+    Input::hover(Vec2{50, 50});
+    struct Case {
+        const char* what;
+        std::vector<double> notches;  // 0: a tick passes
+        double from, to;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"one", {1}, -800, -700},
+             {"back", {-1}, -800, -900},
+             {"two", {1, 0, 0, 1}, -800, -600},
+             {"no more than two ahead", {1, 1, 1, 1, 1}, -800, -600},
+             {"a smooth wheel", {0.2, 0.1, 0, 0.1, 0, 0.05, 0.05, 0, 0.3, 0.2}, -800, -700},
+             {"it turns back at once", {2, -1}, -800, -900},
+             {"to the end", {2}, -50, 0},
+             {"to the start", {-2}, -1550, -1600},
+         }) {
+        auto* view = put<ScrollView>({100, 400});
+        view->setInnerSize({100, 2000});
+        view->setOffset({0, c.from});
+        for (double notches : c.notches) notches == 0 ? Loop::tick() : Input::wheel({0, notches});
+        ticks(16);
+        EXPECT_FALSE(view->dragging()) << c.what;
+        untilRest(*view);
+        EXPECT_NEAR(view->offset().y, c.to, 1) << c.what;
+    }
+}
+
+TEST_F(Scrolling, TheWheelPullsALittlePastAnEnd) {
+    auto* view = put<ScrollView>({100, 400});
+    view->setInnerSize({100, 2000});
+    view->setOffset({0, 0});
+    double most = 0;
+    for (int i = 0; i < 30; ++i) {
+        wheel({0, 1});
+        most = std::max(most, view->offset().y);
+    }
+    EXPECT_GT(most, 10);
+    EXPECT_LT(most, 25);
+    untilRest(*view);
+    EXPECT_EQ(view->offset().y, 0);
+
+    view->setInnerSize({100, 400});
+    told.clear();
+    wheel({0, 1});
+    ticks(20);
+    EXPECT_THAT(told, ElementsAre());  // all of it is in view
+}
+
+TEST_F(Scrolling, ALongWayByWheelIsMoreThanOneDrag) {
+    auto* view = put<ScrollView>({100, 400});
+    view->setInnerSize({100, 9000});
+    for (int i = 0; i < 20; ++i) {
+        wheel({0, 1});
+        ticks(7);
+    }
+    ticks(15);
+    EXPECT_NEAR(view->offset().y, -8600 + 2000, 1);
+    EXPECT_EQ(std::ranges::count(told, "drag ended"), 3);
+}
+
+TEST_F(Scrolling, TheWheelGoesSidewaysWhereNothingGoesUpAndDown) {
+    auto* list = put<ListView>({400, 400});
+    for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::sideways));
+    for (int i = 0; i < 10; ++i) list->row(i)->setSize({400, 100});
+    list->arrange();
+    auto* strip = static_cast<ScrollView*>(list->row(7));
+    strip->setInnerSize({2000, 100});
+    auto turned = [&](Vec2 notches) {
+        list->setOffset({0, -200});
+        strip->setOffset({-800, 0});
+        wheel(notches);
+        ticks(20);
+        return Vec2{std::round(strip->offset().x + 800), std::round(list->offset().y + 200)};
+    };
+    EXPECT_EQ(turned({0, 1}), (Vec2{0, 100}));
+    EXPECT_EQ(turned({1, 0}), (Vec2{-100, 0}));
+    list->setDraggable(false);
+    EXPECT_EQ(turned({0, 1}), (Vec2{-100, 0}));
 }
 
 TEST_F(Scrolling, ATimedScrollTakesItsTimeAndSaysSoEvenWithNoWayToGo) {
@@ -395,6 +481,13 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
         EXPECT_EQ(pages->offset().x, -400 * c.page);
     }
     EXPECT_THAT(turned, ElementsAre(1, 2, 1));
+    for (int notch : {1, -1}) {
+        wheel({0, double(notch)});
+        ticks(15);
+        untilRest(*pages);
+    }
+    EXPECT_THAT(turned, ElementsAre(1, 2, 1, 2, 1));
+    turned = {1, 2, 1};
     pages->turnTo(7);
     EXPECT_EQ(pages->page(), 2);
     pages->showPage(0);

@@ -55,6 +55,10 @@ struct Area : Node, DragArea {
     void touchUp(const Touch& touch) override {
         if (touch.tap) note(name() + "*");
     }
+    std::optional<Vec2> wheelWay(Vec2 notches) override {
+        const Vec2 way{-100 * notches.x * axis.x, 100 * notches.y * axis.y};
+        return way == Vec2{} ? std::optional<Vec2>{} : way;
+    }
     std::function<void(std::string)> note;
     Vec2 axis, offset;
     bool draggable = true;
@@ -309,6 +313,55 @@ TEST_F(Touching, InNestedListsTheDirectionDecides) {
     up({20, 90});
     EXPECT_EQ(told(), "item+ item! list< list>!");
     EXPECT_EQ(drag({20, 80}), "item+ item~ item!");
+}
+
+TEST_F(Touching, OnlyTheListBelowTheMouseHearsTheWheel) {
+    auto* list = root->add<Area>(noting, Vec2{0, 1});
+    place(list, "list", {0, 0, 200, 200});
+    widget("cell", {0, 0, 200, 100}, list);
+    auto* other = root->add<Area>(noting, Vec2{0, 1});
+    place(other, "other", {200, 0, 200, 200});
+    widget("knob", {400, 0, 100, 100});
+    root->add<Node>()->listenTouch(listener("ear"));
+    auto* field = list->add<TextField>();
+    place(field, "field", {0, 100, 200, 100});
+    field->edit();
+    auto wheel = [&](Vec2 at) {
+        Input::hover(at);
+        Input::wheel({0, 1});
+        Loop::tick();
+    };
+
+    wheel({50, 50});
+    ticks(15);
+    EXPECT_EQ(told(), "list< list>!");
+    EXPECT_NEAR(list->offset.y, 100, 1e-9);
+    wheel({450, 50});
+    EXPECT_EQ(told(), "");
+    wheel({50, 150});
+    wheel({250, 50});  // the mouse has gone on to another list
+    EXPECT_EQ(told(), "list< list>! other<");
+    EXPECT_TRUE(field->editing());
+
+    wheel({50, 50});
+    told();
+    EXPECT_EQ(tapped({50, 50}), "list>! ear+ cell+ ear. cell. cell*");
+    down({250, 50});
+    wheel({50, 50});
+    up({250, 50});
+    EXPECT_EQ(told(), "ear+ ear. other*");  // one finger at a time
+
+    wheel({50, 50});
+    wheel({50, 50});
+    list->remove();
+    ticks(3);
+    EXPECT_EQ(told(), "list<");
+    wheel({250, 50});
+    widget("window", {0, 0, 500, 500});
+    wheel({250, 50});
+    ticks(20);
+    EXPECT_EQ(told(), "other< other>!");
+    EXPECT_LT(other->offset.y, 50);
 }
 
 TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {

@@ -41,6 +41,13 @@ void click(Node& widget) {
 void hover(std::optional<Vec2> point) { mouse = point; }
 std::optional<Vec2> hovering() { return mouse; }
 
+void wheel(Vec2 notches) {
+    if (!mouse) return;
+    Loop::input([=, point = *mouse, queued = cancellations] {
+        if (queued == cancellations) TouchDispatcher::only().wheel(point, notches);
+    });
+}
+
 void key(int key, bool down) {
     Loop::input([=] { pressKey(key, down); });
 }

@@ -61,6 +61,8 @@ public:
     virtual void dragMoved(const Touch&) = 0;
     virtual void dragEnded(const Touch&, bool cancelled) = 0;
     virtual void touchUp(const Touch&) = 0;  // gone without having become a drag of this area: see Touch::tap
+    // How far a finger goes here for so many notches of the wheel, in the world's points. None: they don't scroll it.
+    virtual std::optional<Vec2> wheelWay(Vec2 /*notches*/) { return {}; }
 };
 void enlist(DragArea*);  // while it lives
 void delist(DragArea*);
@@ -71,6 +73,7 @@ void touch(int finger, TouchPhase phase, Vec2 point);
 void click(Node& widget);               // without a finger: also where something lies over it
 void hover(std::optional<Vec2> point);  // where the mouse is, pressed or not; none: fingers are at work
 std::optional<Vec2> hovering();
+void wheel(Vec2 notches);                // to the right and down, fractions too: drags what scrolls below the mouse
 void key(int key, bool down);            // repeats of a held key are dropped
 void text(std::string committed);        // typed or pasted
 void composing(std::string unfinished);  // an input method at work

@@ -5,12 +5,16 @@
 
 #include "engine/base/Clock.h"
 #include "engine/input/TapWindow.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
 
 namespace {
 constexpr double kFinger = 64;                    // what can be tapped and is smaller is hit from beside it, too
 constexpr double kSecondTap = 0.4, kDearTap = 1;  // seconds after a click: see TapWindow.h
+constexpr int kWheel = -1;                        // the finger that the mouse's wheel moves
+constexpr int kWheelTicks = 15;                   // for what was turned last
+constexpr double kMostNotches = 2;                // ahead of it
 
 // The scene for what stands in none.
 Node* windowAround(const Node& node) {
@@ -47,6 +51,8 @@ struct TouchDispatcher::Finger {
     bool ending = false;
     std::vector<Weak<Node>> clicked;  // windows
     bool dear = false;                // something that costs was clicked
+    Vec2 notches;                     // the wheel's: still to go, in so many ticks
+    int ticks = 0;
 };
 
 TouchDispatcher& TouchDispatcher::only() {
@@ -104,6 +110,7 @@ std::vector<Node*> TouchDispatcher::widgetsAt(Vec2 point) const {
 
 bool TouchDispatcher::engaged(const DragArea* area) const {
     for (const auto& finger : fingers_) {
+        if (finger->touch.finger == kWheel) continue;
         for (const Hearer& hearer : finger->hearers) {
             if (hearer.area == area && !hearer.over) return true;
         }
@@ -214,11 +221,16 @@ void TouchDispatcher::tell(const Finger& finger, const Hearer& hearer, TouchPhas
 
 // --- The life of a touch
 
-void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
+std::shared_ptr<TouchDispatcher::Finger> TouchDispatcher::fingerOf(int id) const {
     auto found = std::find_if(fingers_.begin(), fingers_.end(), [&](const auto& f) { return f->touch.finger == id; });
-    std::shared_ptr<Finger> finger = found == fingers_.end() ? nullptr : *found;
+    return found == fingers_.end() ? nullptr : *found;
+}
+
+void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
+    std::shared_ptr<Finger> finger = fingerOf(id);
     if (phase == TouchPhase::began) {
         if (finger) end(*finger, true);  // its end got lost
+        if (auto wheel = fingerOf(kWheel)) end(*wheel, true);
         if (fingers_.empty() || multiTouch_) begin(id, point);
         return;
     }
@@ -336,6 +348,64 @@ void TouchDispatcher::takeDrag(Finger& finger, size_t index) {
     atStart.point = whole.start;
     if (finger.dragging) guarded("touch", [&] { area->dragBegan(atStart); });
     if (finger.dragging) guarded("touch", [&] { area->dragMoved(whole); });
+}
+
+// --- The mouse's wheel: a short drag by a finger of its own, which only the area that it scrolls hears of
+
+// The main direction is offered first, or the one in which it already goes. Where nothing scrolls up and down, turning
+// the wheel goes sideways.
+void TouchDispatcher::wheel(Vec2 point, Vec2 notches) {
+    const std::shared_ptr<Finger> finger = fingerOf(kWheel);
+    if (!finger && !fingers_.empty()) return;
+    const Vec2 across{notches.x, 0}, up{0, notches.y}, turned{notches.y, 0};
+    const bool sideways = finger ? finger->notches.x != 0 : std::abs(notches.x) > std::abs(notches.y);
+    const std::vector<Hearer> hearers = under(point);
+    for (Vec2 part : {sideways ? across : up, sideways ? up : turned, sideways ? turned : across}) {
+        for (const Hearer& hearer : hearers) {
+            if (hearer.area && hearer.area->wheelWay(part)) return turn(hearer, point, part);
+        }
+    }
+    if (finger) end(*finger, true);
+}
+
+void TouchDispatcher::turn(const Hearer& scrolled, Vec2 point, Vec2 notches) {
+    std::shared_ptr<Finger> finger = fingerOf(kWheel);
+    const bool same = finger && finger->dragging == scrolled.area;
+    Vec2 ahead = same ? finger->notches : Vec2{};
+    if (ahead.x * notches.x < 0 || ahead.y * notches.y < 0) ahead = {};
+    ahead += notches;
+    if (double all = ahead.length(); all > kMostNotches) ahead = ahead * (kMostNotches / all);
+    // No finger goes so far without being lifted, and some lists count on it.
+    if (finger && (!same || (finger->touch.point - finger->touch.start).length() > Stage::size().height)) {
+        end(*finger, true);
+        finger = nullptr;
+    }
+    if (!finger) {
+        if (!scrolled.node || !scrolled.node->running()) return;
+        finger = fingers_.emplace_back(std::make_shared<Finger>());
+        finger->touch = {.finger = kWheel, .start = point, .point = point, .previous = point};
+        finger->hearers.push_back(scrolled);
+        beginFor(*finger, finger->hearers.front());
+        takeDrag(*finger, 0);
+        roll(finger);
+    }
+    finger->notches = ahead;
+    finger->ticks = kWheelTicks;
+}
+
+// On with each tick, ever slower.
+void TouchDispatcher::roll(const std::shared_ptr<Finger>& finger) {
+    Loop::input([this, rolling = std::weak_ptr(finger)] {
+        const std::shared_ptr<Finger> finger = rolling.lock();
+        if (!finger) return;
+        const auto way = finger->dragging ? finger->dragging->wheelWay(finger->notches) : std::nullopt;
+        if (!way) return end(*finger, true);
+        const double share = (2.0 * finger->ticks - 1) / (finger->ticks * finger->ticks);  // all with the last tick
+        finger->notches = finger->notches * (1 - share);
+        move(*finger, finger->touch.point + *way * share);
+        if (--finger->ticks == 0) return end(*finger, true);
+        roll(finger);
+    });
 }
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {

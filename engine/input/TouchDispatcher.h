@@ -13,6 +13,7 @@ public:
     static TouchDispatcher& only();
 
     void touch(int finger, TouchPhase phase, Vec2 point);
+    void wheel(Vec2 point, Vec2 notches);
     void click(Ref<Node> node);
     void cancelAll();
     void setMultiTouch(bool on) { multiTouch_ = on; }
@@ -50,6 +51,7 @@ private:
     void collect(Node& node, std::vector<Ref<Node>>& out) const;
     std::vector<Hearer> under(Vec2 point) const;
 
+    std::shared_ptr<Finger> fingerOf(int id) const;  // null when it isn't down
     void begin(int id, Vec2 point);
     bool beginFor(Finger& finger, Hearer& hearer);
     void move(Finger& finger, Vec2 point);
@@ -57,6 +59,8 @@ private:
     void endFor(Finger& finger, Hearer& hearer, bool cancelled);
     void offerDrag(Finger& finger);
     void takeDrag(Finger& finger, size_t index);
+    void turn(const Hearer& scrolled, Vec2 point, Vec2 notches);
+    void roll(const std::shared_ptr<Finger>& finger);
 
     bool hears(Finger& finger, Hearer& hearer);
     void drop(Finger& finger, Hearer& hearer);

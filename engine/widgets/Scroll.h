@@ -63,6 +63,7 @@ public:
     void dragMoved(const Touch&) override;
     void dragEnded(const Touch&, bool cancelled) override;
     void touchUp(const Touch&) override;
+    std::optional<Vec2> wheelWay(Vec2 notches) override;
 
 protected:
     ~ScrollView() override;
@@ -74,7 +75,8 @@ protected:
     virtual void contentMoved() {}   // after each change of the offset, before the owner hears
     virtual void letGo(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
     virtual bool tellsMoves() const { return true; }
-    virtual Size fitted(Size inner) const;  // what becomes of a size that the content should have
+    virtual Size fitted(Size inner) const;         // what becomes of a size that the content should have
+    virtual double notch() const { return 0.25; }  // of the view: so far the wheel scrolls
     void tell(Event event);
     // A new size of the content, the offset moved by `by`. A drag or glide goes on, a resting view stays in its range.
     void reshape(Size inner, Vec2 by);
@@ -225,6 +227,7 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void letGo(Vec2 speed) override;
     double lengthOf(const Node&) const override { return width(); }
+    double notch() const override { return 1; }
 
 private:
     Vec2 placeOf(int page) const { return {-page * width(), 0}; }

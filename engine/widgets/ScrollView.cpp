@@ -15,6 +15,7 @@ constexpr double kFingerRests = 0.05;  // seconds without a move
 constexpr double kSlowestFling = 60;   // points a second
 constexpr double kFastestFling = 9000;
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
+constexpr double kWheelPull = 40;    // points at most past an end
 constexpr double kTolerance = 1e-6;  // seconds and points
 constexpr int kDeepest = 5;          // reports inside reports
 
@@ -277,6 +278,20 @@ void ScrollView::dragEnded(const Touch& touch, bool cancelled) {
     dragging_ = false;
     tell(Event::dragEnded);
     if (orders == motion_->orders && !moving()) letGo(speed);
+}
+
+// Nothing where all is in view.
+std::optional<Vec2> ScrollView::wheelWay(Vec2 notches) {
+    const Vec2 at = dragging_ ? motion_->wanted : offset(), low = minOffset(), high = maxOffset();
+    if (axis_ == Axis::upright || high.x - low.x < kTolerance) notches.x = 0;
+    if (axis_ == Axis::sideways || high.y - low.y < kTolerance) notches.y = 0;
+    if (!draggable_ || notches == Vec2{}) return {};
+    auto way = [](double by, double at, double low, double high) {
+        return std::clamp(at + by, low - kWheelPull, high + kWheelPull) - at;
+    };
+    const Vec2 own{way(-notches.x * notch() * width(), at.x, low.x, high.x),
+                   way(notches.y * notch() * height(), at.y, low.y, high.y)};
+    return worldPoint(own) - worldPoint({});
 }
 
 // The content's speed as the finger lets go. One that rested before it did so flings nothing.
