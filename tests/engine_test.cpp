@@ -14,6 +14,7 @@
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+#include "engine/widgets/Scroll.h"
 #include "tests/disk.h"
 
 namespace {
@@ -153,6 +154,34 @@ TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
     Input::key(keyErase, true);  // is the input method's while it composes
     play();
     EXPECT_EQ(field->text(), "a");
+}
+
+TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    auto view = make<ScrollView>(Axis::both);
+    view->setAnchor({0, 0});
+    view->setSize({400, 400});
+    view->setInnerSize({4000, 4000});
+    Stage::run(view);
+    struct Case {
+        float right, up;
+        int keys;
+        Vec2 moved;
+    };
+    for (const Case& c : {Case{0, -1, 0, {0, 100}}, {1, 0, 0, {-100, 0}}, {0, -1, KMOD_LSHIFT, {-100, 0}}}) {
+        view->setOffset({-2000, -2000});
+        SDL_SetModState(SDL_Keymod(c.keys));
+        SDL_Event mouse{.type = SDL_MOUSEMOTION}, wheel{.type = SDL_MOUSEWHEEL};
+        mouse.motion.x = 100, mouse.motion.y = 500;
+        wheel.wheel.preciseX = c.right, wheel.wheel.preciseY = c.up;
+        SDL_PushEvent(&mouse);
+        SDL_PushEvent(&wheel);
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 20;) engine.turn();
+        EXPECT_LT((view->offset() - Vec2{-2000, -2000} - c.moved).length(), 1) << c.right << " " << c.keys;
+    }
+    SDL_SetModState(KMOD_NONE);
 }
 
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
