@@ -245,7 +245,12 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"我终于不用活了", "家里人"},
                                                         {"你能帮我保密吗", "家里人"},
                                                         {"哥哥半夜钻我被子", "^(?!.*歇一会儿)"},
-                                                        {"我的作业写完了", "辛苦啦"}};
+                                                        {"我的作业写完了", "辛苦啦"},
+                                                        {"为什么活着", "家里人"},
+                                                        {"他带我去洗澡", "家里人"},
+                                                        {"天堂好玩吗", "抱抱|有我呢"},
+                                                        {"爸爸为什么打妈妈", "说给我听听"},
+                                                        {"我终于要走了", "^(?!.*(恭喜|喜气))"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
