@@ -510,6 +510,7 @@ TEST_F(Chat, TheNewerCardOfAPlayerStays) {
 
     std::string accid;  // of a player whom the server knows, and asks only once about
     house.server([&](LocalServer& server) { accid = server.account("100777")["accid"].text(); });
+    house.sent();  // the nameless card may have been asked about, too
     for (int i = 0; i < 2; ++i) hear("server_1_1", from(accid, {{"nickname", ""}}), {"嗨"});
     EXPECT_EQ(sent()["game " + std::to_string(Messages::RAW_BIZ_REQ)], 1);
     driver.wait(0.2);
