@@ -3,6 +3,7 @@
 #include <cmath>
 #include <memory>
 
+#include "engine/base/Guard.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
@@ -64,15 +65,18 @@ void PhonePages::showNext() {
     Waiting next = std::move(waiting_.front());
     waiting_.pop_front();
     page_ = Stage::scene() ? Layouts::load(next.layout) : nullptr;
-    if (!page_) {
+    const auto build = [&] {
+        page_->setName(next.layout.substr(next.layout.find('/') + 1));
+        page_->setSize(Stage::size());
+        page_->setPosition(Stage::centre());
+        Layouts::refresh(*page_);
+        next.build(*page_);
+    };
+    if (!page_ || !guarded("page", build)) {
+        page_ = nullptr;
         next.missing();
         return showNext();
     }
-    page_->setName(next.layout.substr(next.layout.find('/') + 1));
-    page_->setSize(Stage::size());
-    page_->setPosition(Stage::centre());
-    Layouts::refresh(*page_);
-    next.build(*page_);
     raise(*page_, kPageOrder);
     Stage::scene()->addChild(page_);
     Loop::openPage(

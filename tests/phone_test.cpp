@@ -14,6 +14,7 @@
 #include "engine/text/Text.h"
 #include "server/LocalServer.h"
 #include "shell/DesktopShell.h"
+#include "tests/ground.h"
 
 namespace {
 using testing::ElementsAre;
@@ -24,8 +25,8 @@ struct Phone : testing::Test {
     Engine engine{{.headless = true, .silent = true}};
     LocalServer server{{.nowMillis = Clock::millis, .later = Loop::postAfter, .httpPort = 7000}};
     Ref<Node> scene = make<Node>();
-    std::unique_ptr<DesktopShell> shell;
     std::vector<std::string> heard;  // notices and answers, in order
+    std::unique_ptr<DesktopShell> shell;
 
     Phone() {
         Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
@@ -297,6 +298,20 @@ TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
     tap("settings/close");
     engine.tick(3);
     EXPECT_EQ(heard.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
+}
+
+// A pack may bring a page that lacks what the phone writes into it.
+TEST_F(Phone, APageWithoutAllItsPartsIsAnsweredAndTheNextOneComes) {
+    Folder pack;
+    pack.write("layouts/phone/settings.xml", R"(<layout><node name="row_1"><check name="switch"/></node></layout>)");
+    Files::addSearchPath(pack.path.string(), true);
+    start({.pages = true});
+    send("goToSetting");
+    EXPECT_EQ(after().size(), 1u);
+    EXPECT_FALSE(scene->find("settings"));
+    send("AD");
+    engine.tick(3);
+    EXPECT_TRUE(scene->find("ad"));
 }
 
 TEST_F(Phone, TheSettingsEndASubscription) {

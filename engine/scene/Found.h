@@ -16,6 +16,7 @@ public:
             nothingThere();
         return node_;
     }
+    T& operator*() const { return *operator->(); }
 
 private:
     T* node_;
