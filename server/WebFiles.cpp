@@ -123,11 +123,14 @@ WebAnswer WebFiles::picture(const std::string& file) {
     return pictures_.empty() ? kMissing : fromFile(pictures_ + "/" + file, typeOf(file));
 }
 
-std::string WebFiles::keep(const std::string& picture) {
+std::string WebFiles::keep(const std::string& picture, uintmax_t room) {
     std::string type = pictureType(picture);
     if (type.empty() || picture.size() > kLargestPicture || !PictureHead::read(picture).sensible()) return {};
     std::string name = sha256(picture).substr(0, 32) + "." + type;
+    std::error_code unknown;  // such a disk counts as empty
     if (pictures_.empty()) kept_[name] = std::make_shared<std::string>(picture);
-    else if (!writeWhole(pictures_ + "/" + name, picture)) return {};
+    else if (std::filesystem::space(pictures_, unknown).available < room ||
+             !writeWhole(pictures_ + "/" + name, picture))
+        return {};
     return "/picture/" + name;
 }

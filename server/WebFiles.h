@@ -2,6 +2,7 @@
 // What the servers hand out as files: resource packs, arena maps, avatars, and the pictures that players uploaded. Pictures
 // that come by link, such as the goods of the carnival, lie in res/packs/: "{host}/packs/carnival/bear.png".
 
+#include <cstdint>
 #include <map>
 #include <memory>
 #include <string>
@@ -16,8 +17,9 @@ public:
 
     // By the path of the address; status 404 for all that it does not know.
     WebAnswer get(const std::string& path);
-    // The path under which the picture is served from now on; "" when it is none, or too large, packed or unpacked.
-    std::string keep(const std::string& picture);
+    // The path under which the picture is served from now on; "" when it is none, or too large, packed or unpacked, or when
+    // the disk has less than `room` bytes left: they are for the players' records.
+    std::string keep(const std::string& picture, uintmax_t room = 1 << 30);
 
 private:
     using Bytes = std::shared_ptr<const std::string>;

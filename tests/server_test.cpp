@@ -623,6 +623,16 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }
 
+TEST(Server, KeepsNoPictureOnAFullDisk) {
+    Folder folder;
+    WebFiles files("", folder.file("pictures"));
+    constexpr uintmax_t kAll = UINTMAX_MAX;  // no disk has so much
+    const std::string first = files.keep(avatarPng(1), kAll);
+    EXPECT_EQ(files.get(first).status, 200) << "where nobody can tell the room, there is some";
+    EXPECT_EQ(files.keep(avatarPng(2), kAll), "");
+    EXPECT_NE(files.keep(avatarPng(2), 1), "");
+}
+
 TEST(ServerMoney, NeverFallsBelowZero) {
     Json account{{"wallet", {{"gold", 100}, {"diamonds", 5}}}, {"bag", {{"45001", 2}}}};
     struct Case {
