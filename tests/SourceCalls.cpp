@@ -73,8 +73,9 @@ private:
         ++at_;
         size_t after = std::min(text_.find_first_not_of(" \t\r\n", at_), text_.size() - 1);
         found.whole = before_ != '+' && text_[after] != '+' && text_[after] != '"' && before_ != '"';
-        before_ = '"';
         Open& top = open_.back();
+        found.index = before_ == '[' && text_[after] == ']';
+        before_ = '"';
         found.argument = top.call.arguments;
         found.member = top.member;
         top.call.literals.push_back(std::move(found));

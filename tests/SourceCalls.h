@@ -12,7 +12,8 @@ struct SourceCall {
         int argument = 0;    // from 0
         std::string member;  // of a designated initialiser: `{.playName = "open"}`
         int line = 0;
-        bool whole = true;  // not a part that is joined with others
+        bool whole = true;   // not a part that is joined with others
+        bool index = false;  // all that stands in a pair of brackets: `reply["data"]`
     };
     std::string function;    // with its qualifiers: "Pictures::find"; without template arguments
     bool onPointer = false;  // called with ->

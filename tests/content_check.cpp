@@ -1,6 +1,7 @@
 // Whether the content is whole, and whether everything exists that the code asks for by name. Grows with the game by
 // itself: new layouts, pictures, animations and sources are found where they lie. A name that may be absent is asked
 // for with `maybe("...")`, or its line ends in "// may be absent".
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -27,6 +28,20 @@
 
 namespace {
 namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// What is in the files of these endings, by their paths.
+std::map<std::string, std::string> filesIn(std::initializer_list<const char*> rooms,
+                                           const std::set<std::string>& endings = {".cpp", ".h"}) {
+    std::map<std::string, std::string> texts;
+    for (const char* room : rooms) {
+        for (const auto& entry : fs::recursive_directory_iterator(room))
+            if (endings.contains(entry.path().extension().string()))
+                texts[entry.path().string()] = Files::read(fs::absolute(entry.path()).string()).value_or("");
+    }
+    return texts;
+}
 
 // The content as the game sees it, and what the log says meanwhile.
 class Content : public testing::Test {
@@ -183,6 +198,54 @@ private:
     std::string file_;
 };
 
+// What the sources read of JSON values by name, and what is written anywhere.
+class FieldCheck {
+public:
+    void add(const std::string& file, std::string_view text) {
+        for (const SourceCall& call : callsIn(text)) {
+            for (const SourceCall::Literal& literal : call.literals) {
+                const bool read = literal.index || (literal.argument == 0 && kReaders.contains(call.function));
+                if (!read) written_.insert(literal.text);
+                else if (literal.whole) read_.emplace(literal.text, file + ":" + std::to_string(literal.line));
+            }
+        }
+    }
+    void add(const Json& content) {
+        if (content.isText()) written_.insert(content.text());
+        for (const auto& [name, value] : content.members()) written_.insert(name);
+        for (const Json& value : content) add(value);
+    }
+
+    std::vector<std::string> wrong() const {
+        std::vector<std::string> lines;
+        for (const auto& [name, place] : read_) {
+            if (!written_.contains(name) && !kFromElsewhere.contains(name))
+                lines.push_back(place + ": nobody writes \"" + name +
+                                "\". Is it misspelt? What only others send stands in " +
+                                "kFromElsewhere of tests/content_check.cpp");
+        }
+        return lines;
+    }
+
+private:
+    inline static const std::set<std::string> kReaders{"config", "costOf", "field",  "figures",
+                                                       "has",    "holds",  "ladder", "number"};
+    inline static const std::set<std::string> kFromElsewhere{
+        // other servers, the store, a phone's own arena
+        "actid", "adtype", "biddingprice", "defaultHeadId", "entrytype", "hidePanel", "isLimited", "levelBuff",
+        "materialid", "not_register", "optType", "popup_prop_name", "ptype", "serialNo", "skinid", "subactid",
+        // what layouts, tables and settings may say
+        "above", "decryptResult", "depth", "encryptRequest", "gravity", "host", "isTest", "linegap", "loadType",
+        "minimum", "serverVersion", "testUserData", "textOffsetY",
+        // who opens a screen by its name, plays a script or keeps an older record
+        "allEvents", "alpha", "alphaBg", "alphaBgNum", "buy_name", "cancelText", "delaytime", "donotPlayHand",
+        "feature", "forceGuide", "gold_num", "hasChest", "ids", "isPop", "killer", "noTargetTipPos", "noTargetTipScale",
+        "noTargetTipStr", "offered", "pay_type", "payNum", "phase", "posters", "posx", "posy", "remove", "settleData",
+        "showClose", "showFade", "showType", "started", "tipPos", "tipStr", "waitNextPop"};
+    std::map<std::string, std::string> read_;  // with the first place
+    std::set<std::string> written_;
+};
+
 std::string joined(const std::vector<std::string>& lines) {
     std::string all;
     for (const std::string& line : lines) all += line + "\n";
@@ -284,13 +347,17 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
 
 TEST_F(Content, EverythingThatTheCodeAsksForExists) {
     NameCheck check;
-    for (const auto& entry : fs::recursive_directory_iterator("src")) {
-        std::string ending = entry.path().extension().string();
-        if (ending == ".cpp" || ending == ".h")
-            check.add(entry.path().string(), Files::read(fs::absolute(entry.path()).string()).value_or(""));
-    }
+    for (const auto& [file, text] : filesIn({"src"})) check.add(file, text);
     check.run();
     EXPECT_EQ(joined(check.wrong), "");
+}
+
+// A misspelt one reads as nothing, and mostly nobody notices.
+TEST(ContentOfTheSources, WritesEachFieldThatIsRead) {
+    FieldCheck check;
+    for (const auto& [file, text] : filesIn({"src", "server", "native", "shell", "engine"})) check.add(file, text);
+    for (const auto& [file, text] : filesIn({"res", "server"}, {".json"})) check.add(Json::parse(text));
+    EXPECT_EQ(joined(check.wrong()), "");
 }
 
 TEST(ContentOfTheCore, KnowsNoScreen) {
@@ -304,13 +371,11 @@ TEST(ContentOfTheCore, KnowsNoScreen) {
 
 // Else a missing amount shows only once somebody comes to where it is asked for.
 TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
-    for (const auto& entry : fs::recursive_directory_iterator("server")) {
-        if (entry.path().extension() != ".cpp") continue;
-        for (const SourceCall& call : callsIn(Files::read(fs::absolute(entry.path()).string()).value_or(""))) {
+    for (const auto& [file, text] : filesIn({"server"})) {
+        for (const SourceCall& call : callsIn(text)) {
             const SourceCall::Literal* path = call.function.starts_with("Economy::") ? call.literal(0) : nullptr;
             if (!path) continue;
-            EXPECT_TRUE(table("economy").at(path->text).exists())
-                << entry.path() << ":" << path->line << " " << path->text;
+            EXPECT_TRUE(table("economy").at(path->text).exists()) << file << ":" << path->line << " " << path->text;
         }
     }
 }
@@ -386,4 +451,10 @@ void A::onEnter() {
               "a.cpp:12: there is no animation \"spine/gone\"\n"
               "a.cpp:13: there is no picture \"gone.png\"\n"
               "b.h:1: there is no layout \"gone.csb\"\n");
+
+    FieldCheck fields;
+    fields.add(
+        "a.cpp",
+        R"source(all.set("gold", 1).set("days", all["days"]); show(all["gold"], all["glod"], all.has("dasy"));)source");
+    EXPECT_THAT(fields.wrong(), ElementsAre(HasSubstr("dasy"), HasSubstr("glod")));
 }
