@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <map>
+#include <regex>
 #include <set>
 
 #include "engine/base/Log.h"
@@ -360,13 +361,42 @@ TEST(ContentOfTheSources, WritesEachFieldThatIsRead) {
     EXPECT_EQ(joined(check.wrong()), "");
 }
 
-TEST(ContentOfTheCore, KnowsNoScreen) {
-    for (const char* room : {"Tools", "Net", "Player", "Bag", "PanelTools"}) {
-        for (const auto& entry : fs::recursive_directory_iterator(std::string("src/app/") + room)) {
-            const std::string source = Files::read(fs::absolute(entry.path()).string()).value_or("");
-            EXPECT_EQ(source.find("#include \"src/app/Panel/"), source.npos) << entry.path();
+// As docs/architecture.md says; src/Game and src/main put the game into its house.
+TEST(ContentOfTheSources, LeansOneWay) {
+    struct Arrow {
+        const char *from, *to, *rule;  // by the starts of paths
+    };
+    const Arrow arrows[] = {
+        {"engine/", "engine/", "engine leans on libraries only"},
+        {"match/", "match/|engine/(base/Geometry|io/Json).h", "match leans on Geometry.h and Json alone"},
+        {"native/", "(native|engine|match)/", "native leans on engine and match"},
+        {"shell/", "(shell|engine)/", "shell leans on engine"},
+        {"server/", "(server|match)/|native/Messages.h|engine/(base/Whole|io/(Json|PictureHead|Undo)).h",
+         "server leans on match, on the numbers of messages, and on what reads and writes records"},
+        {"driver/", "(driver|engine|native|shell|server)/", "driver knows no game"},
+        {"src/(?!Game|main)", "(src|engine)/|native/(NativeLayer|Messages).h|shell/PhoneShell.h",
+         "src leans on engine, NativeLayer.h, Messages.h and PhoneShell.h"},
+        {"src/app/(Tools|Net|Player|Bag|PanelTools)/", "(?!src/app/Panel/)",
+         "the core opens screens by name (Tools/Panels.h)"}};
+    const auto begins = [](const std::string& path, const std::regex& as) {
+        return std::regex_search(path, as, std::regex_constants::match_continuous);
+    };
+    std::vector<std::string> wrong;
+    const std::string include = "#include \"";
+    const auto sources = filesIn({"engine", "match", "native", "shell", "server", "driver", "src"});
+    for (const Arrow& arrow : arrows) {
+        const std::regex from(arrow.from), to(arrow.to);
+        for (const auto& [file, text] : sources) {
+            std::istringstream lines(begins(file, from) ? text : "");
+            std::string line;
+            for (int number = 1; std::getline(lines, line); ++number) {
+                if (line.starts_with(include) && line.find('/') != line.npos &&
+                    !begins(line.substr(include.size()), to))
+                    wrong.push_back(file + ":" + std::to_string(number) + ": " + line + ", but " + arrow.rule);
+            }
         }
     }
+    EXPECT_EQ(joined(wrong), "");
 }
 
 // Else a missing amount shows only once somebody comes to where it is asked for.
