@@ -3,7 +3,7 @@
 // the players' own snakes fare. It moves on in ticks and hears orders. The same seed, players and orders give the same
 // field on every machine, so it asks no clock, reads no file, and knows nothing of screens or of the game around it.
 //
-// In a room every program plays the whole match, and so does the server, whose result is paid; only orders travel
+// In a room every program plays the whole match in lockstep, and so does the server, whose result is paid; only orders travel
 // (native/arena/Feed.h). One digit that differs becomes another match after seconds. So, for all in match/:
 //
 // - Nothing in the order of addresses or hashes, and no lists that differ from one device to the next.

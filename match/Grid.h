@@ -1,5 +1,5 @@
 #pragma once
-// Finds what lies near a point, among thousands of things that come and go.
+// A spatial index: finds what lies near a point, among thousands of things that come and go.
 
 #include <algorithm>
 #include <vector>

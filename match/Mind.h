@@ -1,5 +1,5 @@
 #pragma once
-// Steers one computer snake. It sees what a player would see around its head, decides a few times a second,
+// The AI of one computer snake. It sees what a player would see around its head, decides a few times a second,
 // and has a temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter
 // crosses in front of others.
 

@@ -1,5 +1,5 @@
 #pragma once
-// Hides unwanted words in what players write. The words stand in res/tables/unwantedWords.json.
+// The profanity filter: hides unwanted words in what players write. The words stand in res/tables/unwantedWords.json.
 
 #include <string>
 #include <string_view>

@@ -94,7 +94,7 @@ private:
     std::set<Store::Name> touched_;   // asked for since the last booking
 };
 
-// What a feature has kept in another form before, it brings over as a saved record is read. What is of today it leaves alone.
+// A migration: what a feature has kept in another form, it brings over as a saved record is read. What is of today stays.
 struct KeptBefore {
     explicit KeptBefore(void (*bringOver)(Json& record));
 };

@@ -1,5 +1,5 @@
 #pragma once
-// Long lists come page by page, whatever number is asked for.
+// Pagination: long lists come page by page, whatever number is asked for.
 
 #include <algorithm>
 #include <cstdint>

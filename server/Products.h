@@ -1,6 +1,6 @@
 #pragma once
-// What is sold for real money. A feature lists its products where it registers its links; the link "pay" counts and
-// hands over.
+// In-app purchases: what is sold for real money. A feature lists its products where it registers its links; the link "pay"
+// counts and hands over.
 //
 //     sell({.id = 301, .name = "周卡", .price = 12, .give = [](Call& call) { reward(call, {.props = {{ItemId::vipWeek,
 //     1}}}); }});

@@ -1,5 +1,5 @@
 #pragma once
-// The residents: three hundred players whom nobody plays. Who they are, when they are online and how they fare follows
+// The residents: three hundred players whom nobody plays, bots. Who they are, when they are online and how they fare follows
 // from their number and the game's time alone: they cost nothing until somebody asks, and every server has the same ones.
 // Their records are made by the features, as those of real players are (World.h).
 

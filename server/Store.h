@@ -1,5 +1,5 @@
 #pragma once
-// The file that keeps the server's records, each as a text by its name. What is written together is there after a crash,
+// The database that keeps the server's records, each as a text by its name. What is written together is there after a crash,
 // or none of it is; and a record costs the same, however many others there are.
 //
 // What is written lies in a log beside the file until it is moved there. While there is a Store, its process must not open

@@ -1,5 +1,5 @@
 #pragma once
-// Who waits for the server's attention. Each address has its turn with one thing at a time, so that nobody who asks for
+// A fair queue for the server's attention. Each address has its turn with one thing at a time, so that nobody who asks for
 // much holds up the others. Any thread may ask; the work is done on the context's own.
 #define ASIO_STANDALONE
 #include <asio.hpp>

@@ -1,5 +1,5 @@
 #pragma once
-// Counted objects. Ref<T> owns a share, Weak<T> only looks and reads as null once the object has gone.
+// Counted objects (smart pointers). Ref<T> owns a share, Weak<T> only looks and reads as null once the object has gone.
 // One thread only: counts are plain integers. `->` on nothing throws: that ends the running call alone (Guard.h).
 
 #include <cstddef>

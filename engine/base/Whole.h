@@ -1,5 +1,5 @@
 #pragma once
-// Whole numbers that stop at their limit where others would run over: some amounts of the game grow without end.
+// Saturating whole numbers: they stop at their limit where others run over. Some amounts of the game grow without end.
 
 #include <cstdint>
 

@@ -1,6 +1,6 @@
 #pragma once
-// Short pieces of work beside the main thread: a few threads that live as long as the program. They begin in the order
-// of asking, so a piece may wait for the result of an earlier one.
+// A thread pool: short pieces of work beside the main thread, on a few threads that live as long as the program. They begin
+// in the order of asking, so a piece may wait for the result of an earlier one.
 
 #include <functional>
 #include <future>

@@ -1,5 +1,5 @@
 #pragma once
-// Paints textured triangles into memory: what a graphics card would do, for machines without one
+// A software renderer: paints textured triangles into memory, as a graphics card would, for machines without one
 // and for the headless mode.
 
 #include "engine/draw/Texture.h"

@@ -1,5 +1,5 @@
 #pragma once
-// The parts of the screen in which something has changed, in tiles: small loops here and there add up to little.
+// The dirty region: the parts of the screen that have changed, in tiles; small loops here and there add up to little.
 
 #include <algorithm>
 #include <bitset>

@@ -1,6 +1,6 @@
 #pragma once
-// What a record was like before somebody wrote into it. Each part of it is copied as it is first asked for to be written:
-// whoever only reads pays nothing, however large the record is.
+// Makes a transaction of what is written into a record: what it was like before can be brought back. Each part is copied as
+// it is first asked for to be written: whoever only reads pays nothing, however large the record is.
 //
 //     Undo undo(account);
 //     ...

@@ -1,5 +1,5 @@
 #pragma once
-// What a node does over time. An action of d seconds takes 60 d ticks, rounded up, at least one; instant ones run in
+// Tweens: what a node does over time. An action of d seconds takes 60 d ticks, rounded up, at least one; instant ones run in
 // the tick in which the piece before them ends; nothing started in a tick takes effect in that tick.
 //
 //     node->run(Act::sequence({Act::wait(0.5), Act::moveBy(0.2, {0, 10}), Act::call([=] { ... }), Act::removeSelf()}));

@@ -1,5 +1,5 @@
 #pragma once
-// The heartbeat: 60 ticks a second, whatever the display does. The order inside a tick is fixed:
+// The game loop: 60 ticks a second, whatever the display does. The order inside a tick is fixed:
 //
 //   1 background and foreground notices      5 replies and notices (HTTP, sockets, shell, native), as they arrived
 //   2 touches and keys                       6 timelines, skeletons, particles

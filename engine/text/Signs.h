@@ -1,6 +1,6 @@
 #pragma once
-// Splits a text into what stands at one place each: a character, or an emoji with all that belongs to it (skin tone,
-// flag pair, joined family ...).
+// Splits a text into graphemes, what stands at one place each: a character, or an emoji with all that belongs to it
+// (skin tone, flag pair, joined family ...).
 
 #include <string_view>
 

@@ -1,7 +1,7 @@
 #pragma once
-// What players upload is reviewed before others see it: pictures and voices of the profile, own avatars. `review` of an
-// account is the answer that its next uploads get: 0 passed, -2021 rejected, -2022 still to be looked at. What waits passes
-// after a minute.
+// Moderation: what players upload is reviewed before others see it, pictures and voices of the profile, own avatars. `review`
+// of an account is the answer that its next uploads get: 0 passed, -2021 rejected, -2022 still to be looked at. What waits
+// passes after a minute.
 
 #include "server/LocalServer.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// So often and no more: who goes on is not heard for a while. A game never does any of it as often.
+// A rate limit: so often and no more. Who goes on is not heard for a while. A game never does any of it as often.
 
 #include "server/LocalServer.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// The rooms in which several players meet for a match: who waits for one, and who is in one.
+// Matchmaking, and the rooms in which several players meet for a match: who waits for one, and who is in one.
 
 #include "server/LocalServer.h"
 

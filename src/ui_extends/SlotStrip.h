@@ -1,5 +1,5 @@
 #pragma once
-// Cells that glide from place to place along a line: a merry-go-round, a wheel. The one in the middle is chosen; the
+// Cells that glide from place to place along a line: a carousel, a wheel. The one in the middle is chosen; the
 // first and the last one go no further than there.
 //
 //     strip_.build({.host = node("wheel"), .places = places, .seconds = 0.08, .arrived = [this](int i) { choose(i); }});

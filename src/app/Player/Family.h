@@ -1,5 +1,5 @@
 #pragma once
-// PD: the family that the player is in. FM: what all that concerns families has in common: its events, its numbers, and
+// PD: the family (guild) that the player is in. FM: what all that concerns families has in common: its events, its numbers, and
 // the ways into its screens. "Zdy" in names is the 总动员, the families' event.
 
 #include <array>

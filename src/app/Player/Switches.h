@@ -1,6 +1,6 @@
 #pragma once
-// PD: what the server switches on and off for everybody. The app-wide hub writes these when the cloud-control reply
-// arrives; the hall and the shops read them.
+// PD: the feature flags, which the server switches on and off for everybody. The app-wide hub writes these when the
+// cloud-control reply arrives; the hall and the shops read them.
 
 #include "engine/io/Json.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// What charges or grants is done once, and the player sees what the server holds, whatever gets lost on the way:
+// What charges or grants is idempotent: done once, and the player sees what the server holds, whatever gets lost on the way:
 //
 //   1. The request carries a number (`requestId`).
 //   2. Nobody answers. It may have been done all the same, so the bag and the player's record are asked for afresh until

@@ -1,5 +1,5 @@
 #pragma once
-// The client's version, and the updater of its resource packs, which runs once before the login. The server's ini file
+// The client's version, and the hot update of its resource packs, which runs once before the login. The server's ini file
 // tells the newest pack number; the numbered zips that are missing here are fetched one by one and unpacked into a
 // folder that stands first in the search paths: so a pack brings new layouts, pictures or tables without a new program. Their
 // names are version, phone, environment and number: 203_android_online_1.zip.

@@ -1,5 +1,5 @@
 #pragma once
-// The eleven rank boards: where each gets its rows and what they show. A new one is a row in Boards.cpp.
+// The eleven rank boards (leaderboards): where each gets its rows and what they show. A new one is a row in Boards.cpp.
 
 #include <functional>
 #include <optional>

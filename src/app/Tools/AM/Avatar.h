@@ -1,5 +1,5 @@
 #pragma once
-// Players' avatars, and other pictures from links: fetched once, kept on disk, and shown when they come. A node that is
+// Players' avatars, and other pictures from links: fetched once, cached on disk, and shown when they come. A node that is
 // used for another row meanwhile shows what it was asked for last.
 //
 //     AM::addHead(cell.node("head"), player.headUrl, {.isClip = true, .clipSize = 80, .accid = player.accid});
