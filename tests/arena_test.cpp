@@ -1,14 +1,18 @@
 // The arena: what it tells the game and when, and that its world holds together.
 #include <gmock/gmock.h>
 
+#include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
+#include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/NativeArena.h"
+#include "native/arena/Scenery.h"
 #include "native/DesktopNative.h"
 #include "src/app/Tools/ParMg.h"
+#include "tests/disk.h"
 #include "tests/harness.h"
 #include "tests/on_stage.h"
 
@@ -675,6 +679,38 @@ TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
         EXPECT_TRUE(match.player().alive);
         EXPECT_LT(match.scoreOf(match.player()), 2) << seed;
     }
+}
+
+// Its tiles neither overlap nor leave a gap, wherever the camera is and however far away.
+TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "tables");
+    Files::write(folder.path + "tables/places.json", R"({"bright": {"glints": "tile"}})");
+    Files::write(folder.path + "pictures.json",
+                 R"({"pictures": {"tile": {"size": [54, 44], "round": [0, 0, 54, 44], "fill": "#FFFFFF"}}})");
+    Pictures::reset();
+    const arena::Scenery scenery("bright");
+    Atlas::finish();
+    const Size screen{300, 200};
+    arena::Camera camera(match, screen);
+    for (int tick = 0; tick < 10 * arena::kTicksPerSecond; ++tick) {
+        match.steer(tick * 0.01, false);
+        match.tick();
+        camera.tick();
+        Canvas canvas;
+        canvas.clear(screen);
+        canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
+        scenery.draw(canvas, camera, match.player(), 1e6, tick / double(arena::kTicksPerSecond));
+        Pixels shown(int(screen.width), int(screen.height));
+        canvas.paint(shown);
+        ASSERT_GT(shown.data[0] & 0xFF, 0u);
+        ASSERT_EQ(std::ranges::count(shown.data, shown.data[0]), shown.width * shown.height) << tick;
+    }
+    Pictures::reset();
 }
 
 // ARENA_SEEDS=100 plays a hundred of them.

@@ -60,9 +60,9 @@ Scenery::Scenery(const std::string& place) {
 }
 
 void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const {
-    ground(canvas, camera, ground_, {}, {});
+    ground(canvas, camera, ground_, kSeam, {}, {});
     canvas.additive(true);
-    ground(canvas, camera, glints_, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
+    ground(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.additive(false);
     light(canvas, camera, player.head, age);
     for (size_t i = 0; i < things_.size(); ++i) strew(canvas, camera, things_[i], int(i), player.head, age);
@@ -73,15 +73,20 @@ void Scenery::dusk(Canvas& canvas, const Camera& camera) const {
     if (dusk_) canvas.picture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
 }
 
-void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, Vec2 shift, Color color) const {
+// Light adds up where tiles overlap: it has no seam.
+void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
+                     Color color) const {
     if (!tile) return;
     const double wide = tile->size.width - 2 * kSeam, high = tile->size.height - 2 * kSeam;
+    Frame part = *tile;
+    const double cut = kSeam - seam, across = cut * part.area.width / part.size.width,
+                 up = cut * part.area.height / part.size.height;
+    part.area = {part.area.x + across, part.area.y + up, part.area.width - 2 * across, part.area.height - 2 * up};
     const Vec2 low = camera.toWorld({0, 0}) - shift,
                top = camera.toWorld({camera.screen().width, camera.screen().height}) - shift;
     for (double y = std::floor(low.y / high) * high; y < top.y; y += high) {
         for (double x = std::floor(low.x / wide) * wide; x < top.x; x += wide) {
-            canvas.picture(*tile, {x + shift.x - kSeam, y + shift.y - kSeam, tile->size.width, tile->size.height},
-                           color);
+            canvas.picture(part, {x + shift.x - seam, y + shift.y - seam, wide + 2 * seam, high + 2 * seam}, color);
         }
     }
 }
