@@ -88,6 +88,28 @@ TEST(Drawing, CutsWhatIsTurned) {
     EXPECT_GT(inside, 100);
 }
 
+TEST(Drawing, TrianglesThatMeetStillDoSoWhenTheyAreCut) {
+    constexpr int kTriangles = 12;
+    int wrong = 0;
+    for (int i = 0; i < 1000; ++i) {
+        const Vec2 middle{10 + i * 0.02,
+                          12 + i * 0.015};  // around it they cover the screen once, and reach far beyond it
+        std::vector<Corner> corners{{middle, {}, {255, 255, 255, 128}}};
+        std::vector<int> indices;
+        for (int k = 1; k <= kTriangles; ++k) {
+            const double angle = i + 2 * kPi * k / kTriangles;
+            corners.push_back({middle + Vec2{std::cos(angle), std::sin(angle)} * 3000, {}, corners[0].color});
+            indices.insert(indices.end(), {0, k, k % kTriangles + 1});
+        }
+        Screen screen;
+        screen.state();
+        screen.canvas.triangles(nullptr, corners, indices);
+        const Pixels shown = screen.painted();
+        wrong += int(kSide * kSide - std::ranges::count(shown.data, 0xFF808080));
+    }
+    EXPECT_EQ(wrong, 0);
+}
+
 TEST(Drawing, TurnsAndMirrorsPictures) {
     FrameRef picture = flag();
     struct Case {

@@ -193,7 +193,9 @@ void Canvas::polygon(const Texture* texture, const Vertex* corners, int count) {
             const Vertex &from = now[i], &to = now[(i + 1) % count];
             float a = inside(from), z = inside(to);
             if (a >= 0) next[kept++] = from;
-            if ((a > 0 && z < 0) || (a < 0 && z > 0)) next[kept++] = {Painter::between(from, to, a / (a - z))};
+            // Reckoned from the end that is inside, so that neighbours that share this side get the same place.
+            if (a > 0 && z < 0) next[kept++] = {Painter::between(from, to, a / (a - z))};
+            if (a < 0 && z > 0) next[kept++] = {Painter::between(to, from, z / (z - a))};
         }
         count = kept;
         if (count < 3) return;
