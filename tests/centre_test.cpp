@@ -121,6 +121,25 @@ TEST_F(CentreTest, APageWhoseListDidNotComeAsksAgainWhenThePlayerWants) {
     EXPECT_FALSE(driver.shown("again"));
 }
 
+TEST_F(CentreTest, ComesWithItsFirstPageOrAfterHalfASecond) {
+    constexpr int kSeen = 255;
+    for (const auto& [answer, late] : {std::pair{"fail ", ""}, {"delay ", " 0.2"}, {"delay ", " 3"}}) {
+        SCOPED_TRACE(std::string(answer) + late);
+        if (centre()) centre()->remove();
+        for (const char* link : {"limited_activity_tips", "activity_activity_list"})
+            ASSERT_EQ(play(std::string(answer) + link + late), "");
+        Panels::open("ActCenterPanel");
+        const Node& view = *centre()->children().front();
+        for (double seconds = 0; seconds < 0.5; seconds += 0.05, driver.wait(0.05))
+            EXPECT_TRUE(view.opacity() == 0 || !titles().empty()) << seconds;
+        driver.wait(0.3);
+        EXPECT_EQ(view.opacity(), kSeen);
+        driver.wait(3);
+        EXPECT_FALSE(titles().empty());
+        EXPECT_EQ(view.opacity(), kSeen);
+    }
+}
+
 TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
     list({2, 8});
     answer("limited_activity_tips",

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/PanelTools/BaseGame.h"
@@ -15,6 +16,7 @@ namespace {
 constexpr const char *kWindow = "kit/window", *kNothing = "kit/asleep";
 constexpr Color kInk{42, 50, 87};
 constexpr double kMargin = 24;
+constexpr double kLate = 0.5, kFades = 0.15;
 
 // "0", "今日0", "0/15", but not "10" or "0.5"
 bool tellsNone(const std::string& text) {
@@ -141,3 +143,10 @@ void firstLoad(Node* screen, std::function<void()> ask, const std::string& place
     };
     Asked::watch(ask, alive(waits, heard));
 }
+
+void comeWhenFilled(Node* view) {
+    view->setOpacity(0);
+    view->run(Act::sequence({Act::wait(kLate), Act::fadeIn(kFades)}));
+}
+
+void filled(Node* view) { view->run(Act::fadeIn(kFades)); }

@@ -20,3 +20,8 @@ class Node;
 // when this load fails, and whatever else fills it takes the card away.
 void firstLoad(Node* screen, std::function<void()> ask, const std::string& place = {},
                std::function<bool()> known = {});
+
+// A screen that would be an empty page until then stays unseen: it comes with what it shows, or after half a second. `view`
+// is what `load` gave.
+void comeWhenFilled(Node* view);
+void filled(Node* view);

@@ -9,6 +9,7 @@
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Panel/activityCenter/Texts.h"
 #include "src/app/Panel/GameGuidePanel.h"
+#include "src/app/PanelTools/FirstLoad.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -80,6 +81,7 @@ void ActCenterPanel::onEnter() {
     const bool firstTime = PD::getFuncState(PD::funcEnums::ActActiveCenter) < Lock::End;
     if (firstTime) PD::setFuncState(PD::funcEnums::ActActiveCenter, Lock::End);
     load("actCenter/actCenter.csb");
+    comeWhenFilled(view());
     popPanel_ = add<Node>();
     popPanel_->setAnchor({0, 0});
     popPanel_->setSize(Stage::size());
@@ -124,6 +126,7 @@ void ActCenterPanel::ask(bool withAnimi) {
         if (--*missing > 0) return;
         told_ = true;
         updateDataList();
+        filled(view());
     };
     Machine::requestMsg("limited_activity_tips", {},
                         alive(this,

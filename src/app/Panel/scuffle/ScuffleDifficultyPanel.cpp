@@ -36,7 +36,6 @@ namespace {
 constexpr int kPage = 1608002, kUsualLook = 2;
 constexpr double kCardWide = 440, kCardUp = 270, kPressed = 1.04, kPresses = 0.1;
 constexpr double kRewardUp = 47, kRewardLess = 5;
-constexpr double kLate = 0.5, kFades = 0.15;
 constexpr int64_t kPatience = 2;  // seconds for a room, before another one may be asked for
 constexpr const char* kNoMap = "配置参数错误";
 
@@ -58,8 +57,7 @@ public:
     void onEnter() override {
         PD::IsDldNewDifficulty = false;
         load("scuffle/scuffleDifficultyPanel.csb");
-        view()->setOpacity(0);  // white paper until the panels are there: it comes with them, or when they are late
-        view()->run(Act::sequence({Act::wait(kLate), Act::fadeIn(kFades)}));
+        comeWhenFilled(view());  // white paper until the panels are there
         AM::placeMusic(this, "fair");
         AM::nodeAction(node("pages"));
         AM::setSizeRefresh(node("bg_top"), 1);
@@ -80,7 +78,7 @@ private:
     void request() {
         firstLoad(this, [=, this] {
             Machine::requestMsg("big_fight_activityInfo", {}, alive(this, [this](const Reply& reply) {
-                                    view()->run(Act::fadeIn(kFades));
+                                    filled(view());
                                     if (!reply.ok()) return TipMg::showTip(reply.message());
                                     progress_ = reply.data();
                                     show();
