@@ -55,6 +55,23 @@ TEST_F(TapsTest, EverythingInTheHallAnswers) {
     }
 }
 
+TEST_F(TapsTest, ADoubleClickOnTheMeleeBeginsNoMatchThatNobodyChose) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("melee").set("won", 1); });
+    for (double later : {0.05, 0.2, 0.35}) {
+        tidy();
+        const Node& way = *driver.node("modeDld");
+        const Vec2 there = way.worldPoint({way.width() / 2, way.height() / 2});
+        driver.tapAt(there);
+        driver.wait(later);
+        driver.tapAt(there);
+        driver.wait(2);
+        EXPECT_EQ(house.state(), "hall") << later;
+        EXPECT_TRUE(driver.shown("ScuffleDifficultyPanel"));
+    }
+    tap("go");
+    EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
+}
+
 // So that a finger that trembles buys once.
 TEST_F(TapsTest, AButtonWithAPriceInMoneyIsKnownToCost) {
     tidy();

@@ -151,11 +151,11 @@ private:
         in.node<Text>("txt_condition")->setShadow({part(0), part(1), part(2)}, {0, -2});
         if (rules) showRewards(in.node<ScrollView>("rewards"), AM::ParseItemByStr(rules->reward.text()));
         if (!open || !rules) return;
-        card->onTouch([this, card = card.get(), gear, rules = *rules](TouchPhase phase, const Touch&) {
+        card->onTouch([card = card.get()](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::moved) return;
             card->run(Act::scaleTo(kPresses, phase == TouchPhase::began ? kPressed : 1));
-            if (phase == TouchPhase::ended) begin(gear, rules);
         });
+        card->onClick([this, gear, rules = *rules] { begin(gear, rules); });
     }
 
     void showRewards(ScrollView* strip, const std::vector<AM::ItemCount>& rewards) {
