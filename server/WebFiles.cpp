@@ -57,6 +57,13 @@ std::string pictureType(const std::string& bytes) {
     return {};
 }
 
+// A disk that doesn't tell counts as empty.
+bool hasRoom(const std::string& folder, uintmax_t bytes) {
+    std::error_code unknown;
+    std::filesystem::create_directories(folder, unknown);
+    return std::filesystem::space(folder, unknown).available >= bytes;
+}
+
 std::string typeOf(const std::string& file) { return endsWith(file, ".png") ? "image/png" : "image/jpeg"; }
 }  // namespace
 
@@ -127,10 +134,7 @@ std::string WebFiles::keep(const std::string& picture, uintmax_t room) {
     std::string type = pictureType(picture);
     if (type.empty() || picture.size() > kLargestPicture || !PictureHead::read(picture).sensible()) return {};
     std::string name = sha256(picture).substr(0, 32) + "." + type;
-    std::error_code unknown;  // such a disk counts as empty
     if (pictures_.empty()) kept_[name] = std::make_shared<std::string>(picture);
-    else if (std::filesystem::space(pictures_, unknown).available < room ||
-             !writeWhole(pictures_ + "/" + name, picture))
-        return {};
+    else if (!hasRoom(pictures_, room) || !writeWhole(pictures_ + "/" + name, picture)) return {};
     return "/picture/" + name;
 }

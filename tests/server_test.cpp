@@ -626,11 +626,8 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
 TEST(Server, KeepsNoPictureOnAFullDisk) {
     Folder folder;
     WebFiles files("", folder.file("pictures"));
-    constexpr uintmax_t kAll = UINTMAX_MAX;  // no disk has so much
-    const std::string first = files.keep(avatarPng(1), kAll);
-    EXPECT_EQ(files.get(first).status, 200) << "where nobody can tell the room, there is some";
-    EXPECT_EQ(files.keep(avatarPng(2), kAll), "");
-    EXPECT_NE(files.keep(avatarPng(2), 1), "");
+    EXPECT_EQ(files.keep(avatarPng(1), UINTMAX_MAX), "");  // no disk has so much
+    EXPECT_EQ(files.get(files.keep(avatarPng(1), 1)).status, 200);
 }
 
 TEST(ServerMoney, NeverFallsBelowZero) {
