@@ -41,7 +41,7 @@ constexpr const char* kLog = "game.log";
 constexpr int kOwnMemory = 1 << 20;     // bytes: what is larger goes back to the system as soon as it is freed
 constexpr int kSpareMemory = 32 << 20;  // so much of the small may stay
 constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
-constexpr int kTitleBar = 40;
+constexpr int kTitleBar = 40, kEdges = 10;
 constexpr Size kUsualScreen{1920, 1080};  // on a larger one, the window is larger
 constexpr Size kMostPainted{1920, 1200};  // pixels, without a graphics card: processors are slow
 
@@ -80,7 +80,9 @@ SDL_Rect placeOf(const EngineOptions& options) {
     SDL_Rect screen, room;
     if (SDL_GetDisplayBounds(0, &screen) != 0 || SDL_GetDisplayUsableBounds(0, &room) != 0)
         return {int(SDL_WINDOWPOS_CENTERED), int(SDL_WINDOWPOS_CENTERED), options.width, options.height};
-    if (room.h < screen.h) room.h -= kTitleBar;  // the place is that of the bar's upper edge
+    // The window's frame takes some, too, and the place is its corner's. Where nothing else is on the screen, there may be
+    // no frame, and a size that was asked for is kept.
+    if (options.grows || !SDL_RectEquals(&room, &screen)) room.w -= kEdges, room.h -= kTitleBar;
     auto fits = [&](double width, double height) { return std::min(room.w / width, room.h / height); };
     double scale = options.grows ? std::max(1.0, fits(kUsualScreen.width, kUsualScreen.height)) : 1;
     scale = std::min(scale, fits(options.width, options.height));

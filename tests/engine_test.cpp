@@ -100,6 +100,21 @@ TEST(Engine, AWindowGivesAPictureOfWhatItShows) {
     }
 }
 
+// A desktop puts a frame around it, also one without panels. Where there is no desktop, a size that was asked for holds.
+TEST(Engine, AWindowFitsOnTheScreenWithItsFrame) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);  // its screen has 1024x768
+    OwnFolder folder;
+    for (const int height : {768, 500}) {
+        for (const bool grows : {true, false}) {
+            Engine engine(
+                {.width = 1024, .height = height, .grows = grows, .silent = true, .writablePath = folder.path});
+            int wide = 0, high = 0;
+            SDL_GetWindowSize(SDL_RenderGetWindow(engine.renderer()), &wide, &high);
+            EXPECT_EQ(wide <= 1024 - 10 && high <= 768 - 40, grows) << wide << "x" << high;
+        }
+    }
+}
+
 TEST(Engine, DrawsOnceATick) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
