@@ -10,6 +10,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Redraw.h"
 #include "engine/draw/Texture.h"
 #include "engine/input/Touch.h"
 #include "engine/io/Files.h"
@@ -21,6 +22,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/text/Font.h"
+#include "engine/text/Keyboard.h"
 
 #ifdef __SANITIZE_ADDRESS__  // libraries that keep a little memory: without a D-Bus session, and SDL 3 below SDL 2
 extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libSDL3"; }
@@ -44,6 +46,7 @@ constexpr int kLeastWidth = 480, kLeastHeight = 270;  // of the window
 constexpr int kTitleBar = 40, kEdges = 10;
 constexpr Size kUsualScreen{1920, 1080};  // on a larger one, the window is larger
 constexpr Size kMostPainted{1920, 1200};  // pixels, without a graphics card: processors are slow
+constexpr double kSettled = 0.25;         // seconds after the window's last change of size
 
 Engine* current = nullptr;
 
@@ -141,13 +144,15 @@ struct Engine::Body {
     bool quitting = false;
     int status = 0;
     uint64_t lastFrame = 0;
-    double lastTurn = 0;  // by the clock
+    double lastTurn = 0;   // by the clock
+    uint64_t resized = 0;  // when the window was; 0: it is drawn for its size
     Pace pace;
 
     Body() = default;
     ~Body();
     void openWindow(const EngineOptions& options);
     void fit();
+    void settle();
     void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
@@ -210,14 +215,26 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetWindowMinimumSize(window, kLeastWidth, kLeastHeight);
 }
 
-// As many pixels as the window has. From now on all is counted in them, and scaled to fit whatever it becomes.
+// What is on show keeps its shape, in as many pixels as the window has for it. SDL counts in them, too.
 void Engine::Body::fit() {
     int width = 0, height = 0;
     SDL_GetRendererOutputSize(renderer, &width, &height);
     if (painted) width = std::min(width, int(kMostPainted.width)), height = std::min(height, int(kMostPainted.height));
+    const double before = Stage::pixelsPerPoint();
     Stage::fit(width, height);
     SDL_RenderSetLogicalSize(renderer, int(Stage::frame().width), int(Stage::frame().height));
+    if (screenCopy) SDL_DestroyTexture(std::exchange(screenCopy, nullptr));
     stale = wholeFrame();
+    if (Stage::pixelsPerPoint() != before) Pictures::redraw();
+    Keyboard::follow();
+}
+
+// While somebody pulls at the window, what there is is enlarged.
+void Engine::Body::settle() {
+    const double since = double(SDL_GetPerformanceCounter() - resized) / double(SDL_GetPerformanceFrequency());
+    if (!resized || since < kSettled) return;
+    resized = 0;
+    fit();
 }
 
 void Engine::Body::toggleFullScreen() {
@@ -232,6 +249,7 @@ void Engine::Body::record(bool complete) {
     for (int turn = 0; turn == 0 || (Atlas::waiting() && (complete || turn == 1)); ++turn) {
         if (complete) Atlas::finish();
         else Atlas::finish(kPatience);
+        Pictures::renew();
         Stage::draw(canvas);
     }
 }
@@ -264,6 +282,7 @@ void Engine::Body::show() {
             stale.clear();
         } else {
             painted = true;  // from the next frame on
+            resized = SDL_GetPerformanceCounter();
             stale.addAll();
         }
         return;
@@ -393,6 +412,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
                 stale.addAll();
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized = SDL_GetPerformanceCounter();
             return;
         default:
             return;
@@ -488,6 +508,7 @@ void Engine::turn() {
         body_->lastFrame = SDL_GetPerformanceCounter();
         return;
     }
+    body_->settle();
     uint64_t now = SDL_GetPerformanceCounter();
     double passed = double(now - body_->lastFrame) / double(SDL_GetPerformanceFrequency()) / kTick;
     body_->lastFrame = now;

@@ -199,6 +199,28 @@ TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {
     SDL_SetModState(KMOD_NONE);
 }
 
+// Painted ones are dear: beyond 1920 x 1200 pixels, the rest is enlarged.
+TEST(Engine, AWindowHasAsManyPixelsAsItsSizeOnceThatHasSettled) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
+    Stage::run(make<Patch>(blue()));
+    const Size visible = Stage::size();
+    auto wait = [&](double seconds) {
+        for (const double end = Clock::running() + seconds; Clock::running() < end;) engine.turn();
+    };
+    for (const auto& [window, frame] :
+         {std::pair<Size, Size>{{1600, 1000}, {1600, 900}}, {{3840, 2160}, {1920, 1080}}}) {
+        const Size before = Stage::frame();
+        SDL_SetWindowSize(SDL_RenderGetWindow(engine.renderer()), int(window.width), int(window.height));
+        wait(0.1);
+        EXPECT_EQ(Stage::frame(), before);
+        wait(0.4);
+        EXPECT_EQ(Stage::frame(), frame);
+        EXPECT_EQ(Stage::size(), visible);
+    }
+}
+
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
     double now = Clock::now(), running = Clock::running();

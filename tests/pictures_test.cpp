@@ -9,6 +9,7 @@
 #include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Pictures.h"
+#include "engine/draw/Redraw.h"
 #include "engine/draw/Sketch.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/PictureHead.h"
@@ -228,6 +229,89 @@ TEST_F(PictureFiles, ABackdropReachesTheEdgesOfATallScreenAndItsMiddleStays) {
     EXPECT_EQ(pixels.row(designsTop + 1)[9], kRed);
     EXPECT_EQ(pixels.row(666)[9], kRed);
     Stage::setFrame(1334, 750);
+}
+
+// --- Another scale
+
+namespace {
+class OtherScale : public PictureFiles {
+protected:
+    OtherScale() {
+        Atlas::remember(false);  // as in a window
+        declare(R"("plain": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"},
+"large": {"size": [600, 600], "round": [0, 0, 600, 600], "fill": "#FF0000"},
+"both": {"size": [20, 10], "draw": [{"picture": "plain"}, {"picture": "photo", "in": [0, 0, 5, 5]}]},
+"mask": {"size": [40, 40], "circle": [20, 20, 20], "fill": "#000000"},
+"around": {"size": [40, 40], "picture": "mask"},
+"unheld": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"})");
+        raster("photo.png", kRed);
+    }
+    ~OtherScale() override { Stage::setFrame(1334, 750); }
+    static void change(double scale) {
+        Stage::fit(int(1334 * scale), int(750 * scale));
+        Pictures::redraw();
+    }
+    static void finish() {
+        Atlas::finish();
+        Pictures::renew();
+    }
+};
+}  // namespace
+
+TEST_F(OtherScale, WhoHoldsAFrameGetsItsNewPixelsInTheSameSize) {
+    const FrameRef mask = Pictures::find("mask"), photo = Pictures::find("photo"), plain = Pictures::find("plain");
+    struct Case {
+        FrameRef frame;
+        double grows;
+        uint32_t color;  // 0: of many
+    };
+    const Case cases[] = {{plain, 2, kBlue},
+                          {Pictures::find("large.png"), 2, kRed},
+                          {Pictures::find("both"), 2, kBlue},
+                          {Pictures::emoji("🎁", 30), 2, 0},
+                          {photo, 1, kRed},
+                          {Pictures::masked(photo, mask), 2, kRed},
+                          {Pictures::masked(plain, mask), 2, kBlue}};
+    Atlas::finish();
+    std::vector<Frame> before;
+    for (const Case& c : cases) before.push_back(*c.frame);
+    change(2);
+    Pictures::renew();
+    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(Atlas::drawn(*cases[i].frame)) << i;  // still on show
+    finish();
+    for (size_t i = 0; i < before.size(); ++i) {
+        const Frame& frame = *cases[i].frame;
+        EXPECT_NEAR(frame.area.width, before[i].area.width * cases[i].grows, 1) << i;
+        EXPECT_EQ(frame.size, before[i].size) << i;
+        EXPECT_EQ(cases[i].color ? colorOf(cases[i].frame) : 0, cases[i].color) << i;
+    }
+}
+
+TEST_F(OtherScale, MeanwhileWhatThereIsIsShownButNothingNewIsMadeOfIt) {
+    const FrameRef shown[] = {Pictures::find("mask.png"), Pictures::find("mask")};
+    auto pixels = [](const FrameRef& frame) { return frame->texture->read(frame->area).data; };
+    Atlas::finish();
+    change(2);
+    EXPECT_EQ(Pictures::find("mask.png"), shown[0]);
+    EXPECT_EQ(Pictures::find("mask"), shown[1]);
+    const auto around = pixels(Pictures::find("around")), cut = pixels(Pictures::masked(shown[0], shown[1]));
+    finish();
+    Pictures::drop("around");
+    EXPECT_EQ(pixels(Pictures::find("around")), around);
+    EXPECT_EQ(pixels(Pictures::masked(shown[1], shown[0])), cut);
+}
+
+TEST_F(OtherScale, OnlyTheLastOneCountsAndWhatNobodyHoldsIsNotDrawn) {
+    std::weak_ptr<const Frame> unheld = Pictures::find("unheld");
+    Atlas::finish();
+    change(2);
+    EXPECT_TRUE(unheld.expired());
+    EXPECT_FALSE(Atlas::waiting());
+    const FrameRef held = Pictures::find("plain");
+    for (const double scale : {3.0, 1.0, 1.5}) change(scale);
+    finish();
+    EXPECT_EQ(held->area.width, 30);
+    EXPECT_EQ(Pictures::find("plain")->texture, held->texture);  // drawn once for both
 }
 
 // --- Drawings

@@ -281,12 +281,12 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     for (Pending& one : pending()) {
         if (one.liesIn(*frame->texture, frame->area)) one.begin(), bands = one.bands;
     }
-    return [frame, bands] {
-        int wide = int(frame->area.width), high = int(frame->area.height);
+    return [texture = frame->texture, area = frame->area, bands] {  // the frame itself may get other pixels meanwhile
+        int wide = int(area.width), high = int(area.height);
         for (const auto& band : bands) {
             if (!band.get().pixels.empty()) return band.get().pixels.part(1, 1, wide, high);
         }
-        return frame->texture->copyOf(int(frame->area.x), int(frame->area.y), wide, high);
+        return texture->copyOf(int(area.x), int(area.y), wide, high);
     };
 }
 

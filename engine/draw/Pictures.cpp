@@ -5,9 +5,11 @@
 #include <filesystem>
 #include <set>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "engine/base/Log.h"
 #include "engine/draw/PictureBook.h"
+#include "engine/draw/Redraw.h"
 #include "engine/draw/Sketch.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
@@ -39,6 +41,17 @@ struct Masked {
     std::weak_ptr<const Frame> picture, mask, result;
 };
 
+// A frame that was drawn for the scale of the moment, and how to ask for it again.
+struct Scaled {
+    std::weak_ptr<const Frame> frame;
+    std::function<FrameRef()> again;
+};
+
+struct Renewal {
+    std::shared_ptr<Frame> old;
+    FrameRef fresh;
+};
+
 struct Store {
     PictureBook book;
     bool read = false;
@@ -48,6 +61,8 @@ struct Store {
     size_t fresh = 0;              // bytes since the budget was looked at
     std::set<std::string> sheets;  // that were loaded
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
+    std::vector<Scaled> scaled;
+    std::vector<Renewal> renewals;  // that are being drawn
 };
 
 Store& rawStore() {
@@ -216,6 +231,11 @@ std::string keyOf(const std::string& name, int depth = 0) {
     return key;
 }
 
+FrameRef scaled(FrameRef frame, std::function<FrameRef()> again) {
+    store().scaled.push_back({frame, std::move(again)});
+    return frame;
+}
+
 FrameRef drawn(const std::string& name, double finer) {
     const PictureBook& book = store().book;
     Json line = book.picture(name);
@@ -239,7 +259,8 @@ FrameRef drawn(const std::string& name, double finer) {
     std::string key = Atlas::remembers() ? keyOf(name) : "";
     if (!key.empty()) key += std::to_string(scale);
     const Frame plain = described(name, line, size), shown = drawnOut(plain);
-    return Atlas::later(shown, drawnOut({wide, high, draw, kBand, tell, std::move(key)}, plain, shown));
+    return scaled(Atlas::later(shown, drawnOut({wide, high, draw, kBand, tell, std::move(key)}, plain, shown)),
+                  [name, finer] { return Pictures::find(name, Stage::pixelsPerPoint() * finer); });
 }
 
 FrameRef look(std::string_view given, double finer = 1) {
@@ -264,6 +285,7 @@ void keepToBudget() {
     std::vector<std::pair<uint64_t, std::string>> idle;
     size_t all = 0;
     s.fresh = 0;
+    std::erase_if(s.scaled, [](const Scaled& one) { return one.frame.expired(); });
     for (auto& [name, held] : s.frames) {
         all += bytesOf(held.frame);
         if (held.frame.use_count() > 1) held.used = s.questions;
@@ -287,6 +309,13 @@ FrameRef keep(const std::string& name, FrameRef frame) {
     return frame;
 }
 
+// What is made of a frame takes the pixels that this one is about to get.
+FrameRef newest(const FrameRef& frame) {
+    const auto& all = rawStore().renewals;
+    const auto found = std::find_if(all.begin(), all.end(), [&](const Renewal& one) { return one.old == frame; });
+    return found == all.end() ? frame : found->fresh;
+}
+
 // Null when nobody has asked for it yet.
 const FrameRef* known(const std::string& name) {
     Store& s = store();
@@ -307,7 +336,7 @@ FrameRef find(std::string_view name) {
 }
 
 FrameRef find(std::string_view name, double pixelsPerPoint) {
-    const FrameRef usual = find(name);
+    const FrameRef usual = newest(find(name));
     const double finer = std::min(pixelsPerPoint / Stage::pixelsPerPoint(), kFinest);
     if (!usual || !(finer > 1)) return usual;
     const std::string key = std::string(name) + " x" + std::to_string(finer);
@@ -344,6 +373,42 @@ void dropUnused() {
     Atlas::trim();
 }
 
+void redraw() {
+    Store& s = rawStore();
+    s.renewals.clear();  // what came too late for an earlier change
+    std::unordered_set<const Frame*> old;
+    for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
+    std::unordered_map<std::string, Held> names;  // forgotten meanwhile: nothing new is made of what is old
+    for (auto at = s.frames.begin(); at != s.frames.end();) {
+        const auto one = at++;
+        if (!old.contains(one->second.frame.get())) continue;
+        if (one->second.frame.use_count() == 1) s.frames.erase(one);
+        else names.insert(s.frames.extract(one));
+    }
+    for (const Scaled& one : std::exchange(s.scaled, {})) {
+        const FrameRef held = one.frame.lock();
+        if (!held) continue;
+        s.scaled.push_back(one);
+        if (FrameRef fresh = one.again()) s.renewals.push_back({std::const_pointer_cast<Frame>(held), fresh});
+    }
+    for (const auto& [frames, one] : s.masked) {
+        const FrameRef result = one.result.lock(), picture = one.picture.lock(), mask = one.mask.lock();
+        const FrameRef face = newest(picture), shape = newest(mask);
+        if (!result || !picture || !mask || (face == picture && shape == mask)) continue;
+        s.renewals.push_back({std::const_pointer_cast<Frame>(result), masked(face, shape)});
+    }
+    for (auto& [name, held] : names) s.frames[name] = std::move(held);
+}
+
+void renew() {
+    std::erase_if(rawStore().renewals, [](const Renewal& one) {
+        if (!Atlas::drawn(*one.fresh)) return false;
+        one.old->texture = one.fresh->texture;
+        one.old->area = one.fresh->area;
+        return true;
+    });
+}
+
 FrameRef fromFile(const std::string& path, bool fresh) {
     if (const FrameRef* frame = fresh ? nullptr : known(path)) return *frame;
     FrameRef frame = raster(path, path);
@@ -366,8 +431,9 @@ FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
         return made;
 
     auto side = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
-    int wide = side(picture->area.width, mask->area.width), high = side(picture->area.height, mask->area.height);
-    auto draw = [wide, high, face = Atlas::pixelsOf(picture), shape = Atlas::pixelsOf(mask)] {
+    const Rect face = newest(picture)->area, shape = newest(mask)->area;
+    int wide = side(face.width, shape.width), high = side(face.height, shape.height);
+    auto draw = [wide, high, face = Atlas::pixelsOf(newest(picture)), shape = Atlas::pixelsOf(newest(mask))] {
         Pixels shown = face().scaled(wide, high), cut = shape().scaled(wide, high);
         size_t known = std::min(shown.data.size(), cut.data.size());  // a broken file has no pixels
         for (size_t i = 0; i < known; ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
@@ -386,7 +452,8 @@ FrameRef emoji(std::string_view text, double height) {
     FrameRef frame;
     if (emoji.draw) {
         Frame about{.name = key, .size = {emoji.width / scale, emoji.height / scale}};
-        frame = Atlas::later(std::move(about), emoji.width, emoji.height, emoji.draw, emoji.key);
+        frame = scaled(Atlas::later(std::move(about), emoji.width, emoji.height, emoji.draw, emoji.key),
+                       [text = std::string(text), height] { return Pictures::emoji(text, height); });
     } else {
         Log::warnOnce(key, "there is no emoji \"" + std::string(text) + "\"");
     }

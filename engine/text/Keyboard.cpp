@@ -4,7 +4,12 @@
 
 #include "engine/scene/Stage.h"
 
+namespace {
+Rect line;
+}
+
 void Keyboard::open(const Rect& field) {
+    line = field;
     SDL_Window* window = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetKeyboardFocus() : nullptr;
     if (!window) return;
     const double scale = Stage::pixelsPerPoint();
@@ -18,6 +23,10 @@ void Keyboard::open(const Rect& field) {
     const SDL_Rect place{from.x, from.y, to.x - from.x, to.y - from.y};
     SDL_SetTextInputRect(&place);
     if (!SDL_IsTextInputActive()) SDL_StartTextInput();
+}
+
+void Keyboard::follow() {
+    if (SDL_IsTextInputActive()) open(line);
 }
 
 void Keyboard::close() {

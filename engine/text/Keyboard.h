@@ -7,4 +7,5 @@
 namespace Keyboard {
 void open(const Rect& field);  // the line being written, in world points; again when it moves
 void close();
+void follow();  // the window has changed
 }  // namespace Keyboard
