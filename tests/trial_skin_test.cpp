@@ -82,6 +82,17 @@ TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
     EXPECT_FALSE(house.takeSent("refreshQianNeng"));
 }
 
+TEST_F(TrialSkinOffer, ADoubleClickThatOpensItPaysForNothing) {
+    Hall::enterEndlessGame();
+    ASSERT_TRUE(driver.waitFor("EndlessSkinSYPanel/btn_change"));
+    tap("btn_change");
+    driver.wait(1);
+    EXPECT_FALSE(house.takeSent("refreshQianNeng"));
+    tap("btn_change");
+    driver.wait(0.1);
+    EXPECT_TRUE(house.takeSent("refreshQianNeng"));
+}
+
 // Whatever is late, one tap leads into the match; what was paid for is booked all the same, once.
 TEST_F(TrialSkinOffer, NobodyWaitsForIt) {
     playAll({"delay refreshQianNeng 8"});

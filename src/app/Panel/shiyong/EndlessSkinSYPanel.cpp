@@ -22,6 +22,7 @@
 
 namespace {
 constexpr int64_t nullAttr = 1000;  // the potential that is none
+constexpr double kDearTap = 1;      // seconds in which a second tap pays for nothing
 constexpr double kTurns = 5, kNextReel = 0.5, kRests = 0.1;
 
 struct Mode {
@@ -152,12 +153,14 @@ private:
                 Json(offer_[inGold() ? "refreshGold" : "refreshDiamonds"].number()).text() + LG::changeTip);
     }
 
-    // The button takes hold when it is pressed, and lets go wherever the finger is then.
+    // The button takes hold when it is pressed, and lets go wherever the finger is then. What comes at once was meant for
+    // the window before, and would pay: see TapWindow.h.
     void prepareChange() {
+        after(kDearTap, [this] { mayPay_ = true; });
         press_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
         AM::stopSpineFrame(press_);
         node("btn_change")->onTouch([this](TouchPhase phase, const Touch&) {
-            if (phase == TouchPhase::began && !mustWait() && !watching_) {
+            if (phase == TouchPhase::began && mayPay_ && !mustWait() && !watching_) {
                 pressed_ = true;
                 AM::playSpine(press_, {.loop = false});
             } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
@@ -225,7 +228,7 @@ private:
     const Mode& mode_;
     Strip reels_[3];
     Skeleton* press_ = nullptr;
-    bool isInSlot_ = false, pressed_ = false;
+    bool isInSlot_ = false, pressed_ = false, mayPay_ = false;
     bool changing_ = false, watching_ = false;  // a request for it is out
 };
 
