@@ -314,6 +314,17 @@ TEST_F(OtherScale, OnlyTheLastOneCountsAndWhatNobodyHoldsIsNotDrawn) {
     EXPECT_EQ(Pictures::find("plain")->texture, held->texture);  // drawn once for both
 }
 
+TEST_F(OtherScale, APackThatCameBeforeItIsHeard) {
+    const FrameRef held = Pictures::find("plain");
+    OwnFolder pack;
+    Files::write(pack.path + "pictures.json",
+                 R"({"pictures": {"plain": {"size": [30, 10], "round": [0, 0, 30, 10], "fill": "#FF0000"}}})");
+    Files::addSearchPath(pack.path, true);
+    change(2);
+    EXPECT_EQ(Pictures::find("plain")->size.width, 30);
+    finish();
+}
+
 // --- Drawings
 
 namespace {

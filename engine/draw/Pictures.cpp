@@ -374,7 +374,7 @@ void dropUnused() {
 }
 
 void redraw() {
-    Store& s = rawStore();
+    Store& s = store();
     s.renewals.clear();  // what came too late for an earlier change
     std::unordered_set<const Frame*> old;
     for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
