@@ -291,9 +291,10 @@ void keepToBudget() {
         if (held.frame.use_count() > 1) held.used = s.questions;
         else if (held.frame) idle.emplace_back(held.used, name);
     }
-    if (all <= kBudget) return;
+    const auto budget = size_t(kBudget * std::max(1.0, Stage::pixelsPerPoint()));  // finer ones take more
+    if (all <= budget) return;
     std::sort(idle.begin(), idle.end());
-    for (auto at = idle.begin(); at != idle.end() && all > kBudget; ++at) {
+    for (auto at = idle.begin(); at != idle.end() && all > budget; ++at) {
         auto gone = s.frames.find(at->second);
         all -= bytesOf(gone->second.frame);
         s.frames.erase(gone);
