@@ -6,6 +6,7 @@
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/GameData.h"
@@ -51,6 +52,7 @@ TEST_F(Bridge, AnswersQuestions) {
 }
 
 TEST_F(Bridge, PassesTheArenasWishesOn) {
+    PD::userList = Json::list();  // of the match before
     struct Case {
         int key;
         const char* value;

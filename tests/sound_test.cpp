@@ -1,6 +1,7 @@
 // Sounds made from notes, and what the players let through.
 #include <gtest/gtest.h>
 
+#include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/sound/Sound.h"
 #include "engine/sound/Synth.h"
@@ -84,6 +85,7 @@ namespace {
 class Loudspeaker : public testing::Test {
 protected:
     Loudspeaker() {
+        Clock::useDevice();
         Files::makeFolder(own_.path + "sounds");
         Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/1", "loop": true})");  // made in no time
         Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/1", "loop": true})");

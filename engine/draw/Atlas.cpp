@@ -229,8 +229,10 @@ std::vector<Pending>& pending() {
 }
 
 // Headless, most pictures are never looked at: their places are free again once nobody holds them.
+size_t mostPending = 0;  // with more of them it is worth a look
 void dropUnseen() {
     std::erase_if(pending(), [](const Pending& one) { return one.texture.use_count() == 1; });
+    mostPending = 2 * pending().size() + kFewUnseen;
 }
 constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
@@ -263,7 +265,7 @@ FrameRef Atlas::later(Frame frame, const Work& work) {
     }
     frame.texture = one.texture;
     if (!remembering) one.begin();
-    else if (static size_t most = 0; pending().size() > most) dropUnseen(), most = 2 * pending().size() + kFewUnseen;
+    else if (pending().size() > mostPending) dropUnseen();
     pending().push_back(std::move(one));
     return std::make_shared<Frame>(std::move(frame));
 }
@@ -361,4 +363,5 @@ void Atlas::reset() {
     std::erase_if(pending(), [](const Pending& one) { return one.bands.empty(); });
     finish();
     allPages().clear();
+    mostPending = 0;
 }
