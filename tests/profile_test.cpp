@@ -202,6 +202,9 @@ TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
 }
 
 TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
+    house.script("userInfo", {.body = {{"code", 0}, {"data", {{"redEnvelopes", {{"massDressUpLv", 5}}}}}}});
+    MainScene::gotoScene(MainScene::login);
+    ASSERT_TRUE(reach("hall"));
     open(other);
     PD::user.dressLv = 1;
     ASSERT_TRUE(driver.tap("chatBtn")) << driver.why();

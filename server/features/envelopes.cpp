@@ -24,7 +24,7 @@ constexpr int kNoticed = 30;       // envelopes a minute, of all; players can ta
 constexpr int kEmptied = 4;        // one of so many that residents send; of the others they leave players a share
 constexpr int kThanks = 3;         // one of so many says so
 constexpr int kQuizEvery = 10;     // shares, after which a player shows that nobody but them takes the envelopes
-constexpr int kSpeakLevel = 5,
+constexpr int kSpeakLevel = 1,
               kPause = 5;  // to talk to the whole server: the dress level; seconds between two messages
 
 const std::string kRecord = "envelope ";  // and the id
