@@ -227,13 +227,10 @@ void give(LocalServer& server, const std::string& giver, const std::string& acci
 }
 
 void adore(Call& call) {
-    constexpr int kCastle = 40014;  // what follows it is as splendid
-    const auto first = std::ranges::find(kGifts, kCastle, &Gift::id);
-    const std::string now = std::to_string(call.server.now());
-    const Resident who = Resident::byId(call.accid), dear{1 + who.pick("adores " + now, kResidents)};
-    if (who.number == dear.number) return;
-    const Gift& gift = first[who.pick("with " + now, int(kGifts.end() - first))];
-    give(call.server, who.accid(), dear.accid(), gift.id, true, 1);
+    constexpr int kCastle = 40014;  // a banner tells of it, and nothing more covers the screens of those who look on
+    const Resident who = Resident::byId(call.accid),
+                   dear{1 + who.pick("adores " + std::to_string(call.server.now()), kResidents)};
+    if (who.number != dear.number) give(call.server, who.accid(), dear.accid(), kCastle, true, 1);
 }
 
 Feature feature("gifts", [](Replies& on) {
