@@ -147,12 +147,14 @@ std::vector<std::vector<std::string>> teamsOf(const Model& model, const std::vec
         auto smallest = std::ranges::min_element(teams, {}, &std::vector<std::string>::size);
         smallest->insert(smallest->end(), party.begin(), party.end());
     }
-    int next = Resident{2}.pick(std::to_string(since), kResidents);
+    // The first residents are the best dressed. Now more, now fewer of them stay away, so that the same one seldom wins twice.
+    const int first = Resident{2}.pick(std::to_string(since), kResidents / 2);
+    int next = 0;
     std::set<std::string> taken;
     for (const auto& party : parties) taken.insert(party.begin(), party.end());
     auto somebody = [&] {  // of those who are there, while there are any
         for (int tried = 0;; ++tried) {
-            const Resident who{1 + next++ % kResidents};
+            const Resident who{1 + first + next++ % (kResidents - first)};
             const bool there = tried >= kResidents || who.online(since);
             if (there && taken.insert(who.accid()).second) return who.accid();
         }
