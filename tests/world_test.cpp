@@ -250,7 +250,14 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"他带我去洗澡", "家里人"},
                                                         {"天堂好玩吗", "抱抱|有我呢"},
                                                         {"爸爸为什么打妈妈", "说给我听听"},
-                                                        {"我终于要走了", "^(?!.*(恭喜|喜气))"}};
+                                                        {"我终于要走了", "^(?!.*(恭喜|喜气))"},
+                                                        {"怎么加速？", "按住"},
+                                                        {"死了怎么复活？", "看视频"},
+                                                        {"碎片集齐了有什么用", "合成"},
+                                                        {"哪个模式最好玩", "无尽"},
+                                                        {"有没有家族收我", "申请"},
+                                                        {"为什么组队总剩下我", "^(?!.*(4000|队友))"},
+                                                        {"妈妈用了复活卡能回来吗", "^(?!.*复活)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;

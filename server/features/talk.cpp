@@ -47,7 +47,8 @@ int64_t letters(const std::string& text) {
 
 // The first row that finds one of its words answers; another line follows when that one has no other to say. What a player
 // says is about a word that makes up more than a quarter of it. Rows with "anywhere", which comfort, hear theirs in any
-// line, and so do all rows when a resident speaks.
+// line, and so do all rows when a resident speaks; but those with "asked", which explain the game, only where a player asks
+// something and tells of nobody: a child in need is never sent back to the game.
 std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
                      const std::string& to, Speaker speaker = Speaker::player) {
     std::string& last = server.running<LastAnswers>().of(to.empty() ? channel : who.accid() + " " + to);
@@ -57,11 +58,15 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
         return lines[lines[at].text() == last ? (at + 1) % many : at].text();
     };
     const int64_t all = letters(text);
+    auto has = [&](const Json& word) { return text.find(word.text()) != text.npos; };
+    const bool asks = speaker == Speaker::player && std::ranges::any_of(talk["asks"], has) &&
+                      std::ranges::none_of(talk["tells"], has);
     auto hears = [&](const Json& row) {
-        const bool anywhere = speaker == Speaker::resident || row["anywhere"].flag();
-        return std::ranges::any_of(row["heard"], [&](const Json& word) {
-            return text.find(word.text()) != text.npos && (anywhere || 4 * letters(word.text()) > all);
-        });
+        const bool asked = row["asked"].flag(),
+                   anywhere = speaker == Speaker::resident || asked || row["anywhere"].flag();
+        return (asks || !asked) && std::ranges::any_of(row["heard"], [&](const Json& word) {
+                   return has(word) && (anywhere || 4 * letters(word.text()) > all);
+               });
     };
     std::string line = last;
     for (const Json& row : talk["answers"]) {
