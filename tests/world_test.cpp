@@ -287,6 +287,28 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
     EXPECT_TRUE(answered);
 }
 
+// The chat's red dot tells friends of each other's messages. Who is alone has the residents to read.
+TEST_F(World, ResidentsLeaveTheBroadcastsToPlayersWhoHaveEachOther) {
+    Visitor chat(*server, Channel::chat), me(*server, Channel::game);
+    chat.logIn("me", {}, Messages::LoginInChat);
+    me.logIn("me");
+    auto broadcasts = [&] {
+        chat.heard.clear();
+        pass(2 * kHour);
+        return std::ranges::count_if(chat.heard, [](const auto& one) { return one.second["chatId"] == "area_1"; });
+    };
+    EXPECT_GT(broadcasts(), 10);
+    Visitor again(*server, Channel::game);
+    again.logIn("me");
+    EXPECT_GT(broadcasts(), 10);
+    {
+        Visitor friendly(*server, Channel::game);
+        friendly.logIn("you");
+        EXPECT_EQ(broadcasts(), 0);
+    }
+    EXPECT_GT(broadcasts(), 10);
+}
+
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     ask("devour_info");
     auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };

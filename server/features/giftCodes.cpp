@@ -94,8 +94,8 @@ void tellOne(Call& call) {
     if (open.empty()) return;
     const int64_t turn = call.server.shared("giftCodes").add("told", 1)["told"].integer();
     const std::string& name = open[size_t(turn) % open.size()];
-    say(call.server, GiftCode(call, name).streamer().accid(), 0, kBroadcastChannel,
-        "我的礼包码：" + name + "，在个人主页兑换！");
+    say(call.server, GiftCode(call, name).streamer().accid(), 0,
+        haveEachOther(call.server) ? kServerChannel : kBroadcastChannel, "我的礼包码：" + name + "，在个人主页兑换！");
 }
 
 Feature codes("giftCodes", [](Replies& on) {

@@ -106,7 +106,10 @@ void talkOn(LocalServer& server, const std::string& who, const std::string& chan
 }
 
 void talkToAll(Call& call) { talkOn(call.server, call.accid, kServerChannel, "world"); }
-void shout(Call& call) { say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast")); }
+void shout(Call& call) {
+    if (!haveEachOther(call.server))
+        say(call.server, call.accid, 0, kBroadcastChannel, lineFrom(call.server, "broadcast"));
+}
 
 void talkAtHome(Call& call) {
     const std::string player = aPlayer(call), family = player.empty() ? "" : familyOf(call.server.record(player));
@@ -161,6 +164,8 @@ void say(LocalServer& server, const std::string& resident, double after, const s
          const std::string& text, const std::string& to) {
     send(server, resident, after, channel, kText, text, to);
 }
+
+bool haveEachOther(LocalServer& server) { return server.here().size() > 1; }
 
 std::string aPlayer(Call& call) {
     const std::vector<std::string> there = call.server.here();
