@@ -291,6 +291,32 @@ TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
     EXPECT_EQ(play("expect text corner/coin/count 65"), "");
 }
 
+TEST_F(CentreTest, TheNightMarketStaysAtTheChosenPack) {
+    auto sell = [this](std::vector<int> skins) {
+        Json packs = Json::list();
+        for (int skin : skins) packs.push({{"id", 511}, {"price", 68}, {"prop", Json::list({{{"id", skin}}})}});
+        answer("Skin_black_getActInfo", {{"code", 0}, {"data", {{"shop", packs}}}});
+    };
+    auto buy = [this] {
+        tap("btn_buy");
+        driver.wait(3);
+        seePrizes();
+    };
+    sell({3, 14, 213});
+    playAll(
+        {"account allEvents true", R"(open ActCenterPanel {"selType": 25})", "wait 2", "tap skinSel/3/no", "fail pay"});
+    buy();
+    EXPECT_TRUE(driver.shown("skinSel/3/have"));
+    play("clear");
+    sell({3, 14});
+    buy();
+    EXPECT_TRUE(driver.shown("skinSel/2/have"));
+    sell({});
+    buy();
+    EXPECT_TRUE(driver.shown("SkinblackPanel/empty"));
+    EXPECT_FALSE(driver.shown("SkinblackPanel/skin") || driver.shown("btn_buy"));
+}
+
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).set("allEvents", true);

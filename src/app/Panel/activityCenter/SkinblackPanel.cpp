@@ -88,6 +88,7 @@ private:
         auto string = node("skinSel");
         string->removeChildren();
         setVisible("empty", packs_.empty());
+        for (const char* part : {"skin", "btn_buy"}) setVisible(part, !packs_.empty());
         if (packs_.empty()) return;
         for (size_t i = 0; i < packs_.size(); ++i) {
             Ref<Node> lantern = Layouts::load("actCenter/skinblack/item.csb");
@@ -103,7 +104,7 @@ private:
                 choose(i);
             });
         }
-        choose(0);
+        choose(std::min(chosen_, packs_.size() - 1));
     }
 
     void choose(size_t index) {
