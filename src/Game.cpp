@@ -108,7 +108,10 @@ void showRoot(House& house) {
     scene->addChild(root);
     auto wayOut = std::make_shared<WayOut>();
     scene->onKey([wayOut](int key, bool down) {
-        if (key == keyBack && down) wayOut->look();
+        if (key != keyBack) return;
+        if (down) return wayOut->look();
+        // Elsewhere nobody asks the phone.
+        if (MainScene::status != MainScene::hall && WayOut::asked()) wayOut->take();
     });
     house.phone().closeTop = [wayOut] { return wayOut->take(); };
     Stage::run(scene);

@@ -10,6 +10,7 @@
 #include "src/app/Panel/hall/Modes.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -28,6 +29,7 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Hall.h"
@@ -728,21 +730,78 @@ TEST_F(HallTest, TheBackKeyIsThePhonesBusiness) {
         EXPECT_EQ(layer()->children().size(), left);
         EXPECT_FALSE(question());
     }
-    // Without an X there is nothing to tap.
+    // Where the phone has left it open, the question is answered with no, and what lies below it stays.
     AM::showCommonAward(Json{{"gold", 10}});
-    driver.wait(1);
+    driver.wait(2);
+    play("reply onBack {}");
     press();
     EXPECT_TRUE(question());
-    press();  // the reward would ask again, but not whoever has just closed the question
+    play("clear");
+    press();
     EXPECT_FALSE(question());
-    tap("sureBtn");
-    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("sureBtn"));
+    press();
     Panels::open("Gallery");  // closes by itself
     driver.wait(0.5);
     press();
     EXPECT_EQ(left, 0);
     press();
     EXPECT_EQ(left, 1);
+}
+
+// By the button that only confirms, never by one beside it; and no frame shows the question that rewards raise.
+TEST_F(HallTest, TheBackKeyConfirmsWhatHasNoX) {
+    using Rows = std::vector<RewardRow>;
+    std::string heard;
+    auto says = [&](const char* what) { return [&heard, what] { heard += what; }; };
+    const RewardRow chest = Json::list({TM::PROP_TYPE, 44001, 1}), skin = Json::list({TM::SKIN_TYPE, 3}),
+                    coins = Json::list({TM::HEART_COIN, 10});
+    auto show = [&](Rows rows, RewardPara para) {
+        para.callback = says("seen ");
+        RewardMg::showReward(std::move(rows), std::move(para));
+    };
+    const struct {
+        std::function<void()> open;
+        int presses;
+        const char* heard;
+    } cases[] = {
+        {[&] { show({chest}, {.frame = RewardMg::grid}); }, 1, "seen "},
+        {[&] {
+             show({coins}, {.frame = RewardMg::grid, .addBtnData = {{"再抽一次", says("again ")}}});
+         },
+         1, "seen "},
+        {[&] {
+             show({skin, coins}, {});
+         },
+         2, "seen "},
+        {[&] { RewardMg::showNewSkin({skin}, [&](std::optional<bool> used) { heard += used ? "worn " : "left "; }); },
+         1, "left "},
+        {[&] { AM::showSkinThemeInfo(MainScene::root(), 3, {.callback = says("looked "), .isEvaluate = false}); }, 1,
+         "looked "},
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(&one - cases);
+        heard.clear();
+        one.open();
+        driver.wait(3);
+        house.sent();
+        for (int press = 0; press < one.presses; ++press) {
+            EXPECT_EQ(heard, "");
+            driver.key("back");
+            EXPECT_FALSE(MainScene::root()->child("DialogPanel"));
+            driver.wait(1);
+        }
+        EXPECT_EQ(heard, one.heard);
+        EXPECT_FALSE(hall().covered());
+        for (const std::string& line : house.sent()) EXPECT_THAT(line, testing::Not(testing::HasSubstr("link ")));
+    }
+    // Before its button is there, a reward stays.
+    show({coins}, {.frame = RewardMg::grid});
+    driver.wait(0.3);
+    driver.key("back", 1);
+    EXPECT_FALSE(MainScene::root()->child("DialogPanel"));
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("sureBtn"));
 }
 
 TEST_F(HallTest, OnADesktopTheBackKeyEndsTheGame) {

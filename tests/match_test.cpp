@@ -311,6 +311,20 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// The results have their own ways on, and their reward its button.
+TEST_F(Match, TheBackKeyOverTheResultsOnlyConfirmsTheirReward) {
+    PD::user.endlessPlayCount = 3;
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    playAll({"native auto", "wait 30"});
+    finish();
+    ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
+    playAll({"tap LengthRewardPanel/btn_close", "wait 1", "tap btn_double", "wait for btn_qr", "wait 1", "key back",
+             "expect no DialogPanel", "wait 1", "expect no btn_qr", "key back", "expect no DialogPanel", "wait 1",
+             "expect state fight"});
+    EXPECT_TRUE(driver.shown("btn_close"));
+}
+
 TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
     playAll({"fail settleWJ"});
     enter(fightMode_dj);

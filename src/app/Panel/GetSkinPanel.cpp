@@ -19,6 +19,7 @@
 #include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/views/WayOut.h"
 #include "src/ui_extends/SnakeLine.h"
 
 namespace LG::skinShowcase {
@@ -57,6 +58,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     load(layout);
     AM::fitBg(node("Image_1"));
     AM::setPos(node("sureBtn"), {0, -1});
+    node("sureBtn")->setTag(WayOut::plainButton);
     onTap("sureBtn", [this, nichang] {
         closeAfter([this, nichang] {
             if (show_.callback) show_.callback();

@@ -24,6 +24,7 @@
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/app/views/WayOut.h"
 #include "src/ui_extends/SnakeLine.h"
 
 namespace {
@@ -71,7 +72,10 @@ protected:
         button->setOpacity(0);
         button->run(Act::sequence({Act::wait(wait), Act::fadeIn(seconds)}));
     }
-    void fadeInConfirm() { fadeIn(node("btn_qr"), 4 * kFrame, 3 * kFrame); }
+    void fadeInConfirm() {
+        node("btn_qr")->setTag(WayOut::plainButton);
+        fadeIn(node("btn_qr"), 4 * kFrame, 3 * kFrame);
+    }
 
     std::vector<RewardRow> rows_;
     RewardPara para_;
@@ -282,8 +286,10 @@ private:
             label->setColor(kButtonInk);
             label->setOutline({}, 0);
         }
-        onTap("sureBtn", [this] { leaveAndCallBack(); });
-        onTap("backPackBtn", [this] { leaveAndCallBack(); });
+        for (const char* name : {"sureBtn", "backPackBtn"}) {
+            node(name)->setTag(WayOut::plainButton);
+            onTap(name, [this] { leaveAndCallBack(); });
+        }
         onTap("openBtn", [this, scan] { open(scan); });
 
         std::vector<Node*> shown{node("sureBtn"), second};

@@ -16,6 +16,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
+#include "src/app/views/WayOut.h"
 #include "src/ui_extends/SnakeLine.h"
 
 namespace {
@@ -34,6 +35,7 @@ public:
         refreshOwnedSkins();
         load("reward/rewardSkin.csb");
         showStage();
+        node("sureBtn")->setTag(WayOut::plainButton);
         onTap("sureBtn", [this] {
             close();
             if (okCb_) okCb_({});

@@ -6,6 +6,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/RichText.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 constexpr double kWidth = 600, kLeft = 40, kTop = 35, kBetween = 8;
@@ -19,6 +20,7 @@ public:
         auto rules = AM::addRichText(page, {.width = kWidth, .lineSpace = kBetween});
         rules->push({.color = {23, 30, 80}, .text = LG::chat::rules, .size = 30});
         rules->setPosition({kLeft, page->height() - kTop});
+        node("sureBtn")->setTag(WayOut::plainButton);
         onTap("sureBtn", [this] { close(); });
     }
 };

@@ -4,6 +4,7 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 enum Kind { line = 1, refusal, sentAway };
@@ -20,6 +21,7 @@ void GroupTipPanel::onEnter() {
     }
     if (kind == sentAway) {
         AM::nodeAction(node("tip_3"));
+        node("Button_know")->setTag(WayOut::plainButton);
         return onTap("Button_know", [this] { close(); });
     }
     node("touch")->remove();

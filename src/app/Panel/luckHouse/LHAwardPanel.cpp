@@ -14,6 +14,7 @@
 #include "src/app/Tools/AM/Skins.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 constexpr double kEach = 0.35, kApart = 200, kRow = 100;
@@ -28,6 +29,7 @@ public:
         AM::nodeAction(node("Image_1"));
         setVisible("Image_item", false);
         setVisible("Button_confirm", false);
+        node("Button_confirm")->setTag(WayOut::plainButton);
         onTap("Button_confirm", [this] { decide(); });
         if (FewPrizes::are(prizes_.size()))
             FewPrizes::bring(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));

@@ -16,6 +16,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/WayOut.h"
 
 namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
@@ -44,6 +45,7 @@ void MangheAwardPanel::onEnter() {
                                                                                    : "hall/money_2.png");
     setText("Button_chou10/line/Text_count", Json(drawn_.again.amount).text());
     setText("Button_chou10/line/BitmapFontLabel_1", AM::fill(LG::choujiangBuyTip, {drawn_.draws}));
+    node("Button_confirm")->setTag(WayOut::plainButton);
     onTap("Button_confirm", [this] {
         auto left = drawn_.left;
         left(false);
