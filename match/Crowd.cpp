@@ -96,7 +96,7 @@ void Crowd::sendHunter(int prey, int64_t& next) {
     double least = kHuntersSight;
     for (Member& member : members_) {
         const Snake& snake = world_.snakes()[size_t(member.snake)];
-        if (!snake.alive || member.mind.temper() != Temper::hunter) continue;
+        if (!snake.alive || member.mind.temper() != Temper::hunter || snake.mateOf(player)) continue;
         if (member.mind.prey() == prey) return;
         const double away = (snake.head - player.head).length();
         if (away < least) least = away, nearest = &member;

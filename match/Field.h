@@ -25,7 +25,7 @@
 namespace arena {
 // What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room:
 // whoever changes a rule writes down the new number, which tests/rules_test.cpp tells.
-inline constexpr uint32_t kRules = 0x962A3698;
+inline constexpr uint32_t kRules = 0x3CE36B88;
 inline constexpr double kFirstLength = 100;
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 

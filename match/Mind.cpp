@@ -88,7 +88,7 @@ void Mind::look(const World& world, const Snake& self) {
     }
     const double own = self.radius() * kBodyShare;
     auto harmless = [&](const Snake& other) {
-        return other.id == self.id || other.safeTicks > kSoonSolid || (self.team && self.team == other.team);
+        return other.id == self.id || other.safeTicks > kSoonSolid || self.mateOf(other);
     };
     world.bodiesNear(self.head, kSight, [&](const World::Part& part) {
         const Snake& other = world.snakes()[size_t(part.snake)];

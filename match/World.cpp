@@ -271,7 +271,7 @@ std::optional<int> World::hitBy(const Snake& snake, double room) const {
     double nearest = kThickest + room;
     bodiesNear(brow, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
-        if (&other == &snake || other.safeTicks > 0 || (snake.team && snake.team == other.team)) return;
+        if (&other == &snake || other.safeTicks > 0 || snake.mateOf(other)) return;
         if (room > 0 && part.snake == wall_) return;  // nobody lies in it
         const double away = (part.at - brow).length();
         if (away >= nearest || away >= own + other.radius() * kBodyTouch) return;

@@ -30,7 +30,7 @@ public:
     int id = kNobody;
     std::string name;
     int skin = 1;
-    int team = 0;  // snakes of one team pass through each other; 0: on its own
+    int team = 0;  // 0: on its own
 
     bool alive = false;
     double length = 100;  // as players count it: it grows with what is eaten
@@ -51,6 +51,7 @@ public:
     double speed = 0;  // points a second
     bool boosting = false;
 
+    bool mateOf(const Snake& other) const { return team && team == other.team; }  // they pass through each other
     double radius() const;
     double bodyLength() const;          // points from the head to the end
     double turnSpeed() const;           // radians a second

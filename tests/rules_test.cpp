@@ -23,6 +23,26 @@ TEST(Rules, PeopleAreHelpedAgainstTheComputerAlone) {
     }
 }
 
+TEST(Rules, NobodyHuntsAMate) {
+    arena::Mode mode = *arena::Mode::of(arena::team);
+    mode.timid = mode.greedy = 0;
+    const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2", "3", "4", "5"}), 1);
+    for (uint8_t player = 0; player < 6; ++player) field->obey({arena::Order::goes, player});
+    const std::deque<arena::Snake>& all = field->world().snakes();
+    int hunted = 0;
+    for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
+        field->tick();
+        for (const arena::Snake& hunter : all) {
+            for (const arena::Snake& prey : all) {
+                if (!field->crowd().hunts(hunter.id, prey.id)) continue;
+                ++hunted;
+                ASSERT_FALSE(hunter.mateOf(prey)) << hunter.id << " hunts " << prey.id << " in tick " << tick;
+            }
+        }
+    }
+    EXPECT_GT(hunted, 0);
+}
+
 // The match's own functions stand in for the library's.
 TEST(Rules, TheirNumbersAreRight) {
     arena::Chance dice(1);

@@ -28,8 +28,10 @@ constexpr int kMedals = 3;
 constexpr double kWhole = 100;   // percent
 constexpr double kSumRoom = 76;  // from the end of a boat's course to the middle of its words
 constexpr Color kNameRim = Color::hex(0x12305F);
-constexpr Color kFriend = Color::hex(0x9DF5B4), kStranger = Color::hex(0xFFFFFF);
+constexpr Color kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
+constexpr Color kDragonOnMap = Color::hex(0xFFE04A);
+constexpr double kMarked = 1.6;  // times as large on the map: mates, and the dragon
 
 // The whole world in a small disc: the border, the others, who leads, the player.
 class Map : public Node {
@@ -50,9 +52,12 @@ public:
         const Snake &player = match_.player(), &leader = *match_.ranking().front();
         for (const Snake& snake : match_.world().snakes()) {
             if (!snake.alive || &snake == &player || &snake == &leader) continue;
-            const bool friendly = snake.team && snake.team == player.team;
-            sprite(canvas, disc_, middle + snake.head * scale, 3.6 + snake.radius() * 0.06,
-                   friendly ? kFriend : kOnMap);
+            const bool friendly = snake.mateOf(player), dragon = player.team && !snake.team;
+            sprite(canvas, disc_, middle + snake.head * scale,
+                   (3.6 + snake.radius() * 0.06) * (friendly || dragon ? kMarked : 1),
+                   friendly ? kFriend
+                   : dragon ? kDragonOnMap
+                            : kOnMap);
         }
         if (&leader != &player && leader.alive) sprite(canvas, crown_, middle + leader.head * scale, 17);
         sprite(canvas, disc_, middle + player.head * scale, 14);
@@ -228,7 +233,7 @@ void Hud::writeRanking() {
         };
         line->find("mine")->setVisible(mine);
         write("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
-        write("name", match_.shortName(snake), mine ? kOwnRow : kRow);
+        write("name", match_.shortName(snake), mine ? kOwnRow : snake.mateOf(match_.player()) ? kFriend : kRow);
         // With less than half of the land one has won: the shares of all would add up to more than a whole.
         const bool told = mine || match_.mode().score != Score::share;
         write("points", told ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
@@ -265,8 +270,7 @@ void Hud::writeNames() {
         Text* name = static_cast<Text*>(names_.children()[used++].get());
         name->setVisible(true);
         if (name->text() != snake.name) name->setText(snake.name);
-        const bool friendly = snake.team && snake.team == match_.player().team;
-        name->setColor(friendly ? kFriend : kStranger);
+        name->setColor(snake.mateOf(match_.player()) ? kFriend : kStranger);
         name->setPosition(look_.camera().toScreen(snake.head) +
                           Vec2{0, snake.radius() * look_.camera().zoom() * 1.9 + 16});
     }

@@ -18,7 +18,7 @@ constexpr Color kFury = Color::hex(0xFF7A2E);
 constexpr double kBurns = 0.7;  // radii that the glow is wider for each second of fury left
 constexpr Color kBoostGlow = Color::hex(0xFFF0B8), kBlame = Color::hex(0xFF5A6E), kRipple{0xBF, 0xE2, 0xFF, 90};
 constexpr double kNameHigh = 30;
-constexpr double kOutline = 4;  // points of white around the player's body, to find it at a glance
+constexpr double kOutline = 4;  // points around the player's body and those of mates, to find them at a glance
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 constexpr double kRipples = 0.7;                      // a second, from each head
 constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's middle; points on the screen
@@ -114,7 +114,8 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
     const double radius = snake.radius(), gap = radius * kGap;
     const bool own = &snake == &match_.player(), culprit = snake.id == effects_.culprit();
     const bool headSeen = camera_.sees(snake.head, radius * 4);
-    const Color color = faded({}, snake.safeTicks > 0 ? 0.72 : 1);
+    const double clear = snake.safeTicks > 0 ? 0.72 : 1;
+    const Color color = faded({}, clear);
     auto thick = [&](int index) { return own ? 1 + effects_.bulge(index * gap) : 1; };
 
     if (const double open = effects_.bloom(); own && open < 1) {
@@ -142,11 +143,14 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
             sprite(canvas, art_.glow, part.at, radius * (5.4 + kBurns * fury), faded(color, wave));
         }
     }
-    if (own) {
+    if (own || snake.mateOf(match_.player())) {
         const double wide = 2 * kOutline / camera_.zoom();
-        for (const Part& part : body_)
-            sprite(canvas, art_.disc, part.at, radius * kPartSize * thick(part.index) + wide, color);
-        sprite(canvas, art_.disc, snake.head, radius * kHeadSize * kFaceShare + wide, color);
+        const Color line = faded(own ? Color() : kFriend, clear);
+        for (const Part& part : body_) {
+            if (part.last && skin.end) continue;  // slimmer than a disc
+            sprite(canvas, art_.disc, part.at, radius * kPartSize * thick(part.index) + wide, line);
+        }
+        sprite(canvas, art_.disc, snake.head, radius * kHeadSize * kFaceShare + wide, line);
     }
     for (const Part& part : body_) {
         const double size = radius * kPartSize * thick(part.index);

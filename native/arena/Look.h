@@ -7,6 +7,8 @@
 #include "native/arena/Scenery.h"
 
 namespace arena {
+inline constexpr Color kFriend = Color::hex(0x9DF5B4);  // mates: their names, and the line around them
+
 class Look {
 public:
     Look(Match& match, Art& art, Effects& effects, Size screen);
