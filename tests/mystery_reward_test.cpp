@@ -1,6 +1,7 @@
 // The mystery reward: claimed once, however it is tapped, and never lost.
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "src/ui_extends/SnakeLine.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -98,4 +99,27 @@ TEST_F(MysteryReward, AFewStandInTheMiddle) {
     open(6);
     EXPECT_EQ(firstAndLast().first, 10);
     EXPECT_LT(firstAndLast().second, 0);
+}
+
+TEST_F(MysteryReward, TheSnakeIsAsLongAsTheRulerSays) {
+    struct Case {
+        double length, lowest, next;
+        const char* written;  // beside the lowest mark
+    };
+    for (const auto& [length, lowest, next, written] : {Case{1, 0, 10, "0"},
+                                                        {204, 75, 150, "75"},
+                                                        {999, 600, 900, "600"},
+                                                        {3700, 2000, 3000, "2000"},
+                                                        {100'000, 60'000, 90'000, "6.0万"}}) {
+        tap("MysteryRewardPanel/btn_close");
+        driver.wait(0.1);
+        Panels::open("MysteryRewardPanel", {{"len", length}, {"rewards", Json::list({{{"id", 6}, {"num", 1}}})}});
+        driver.wait(1);
+        EXPECT_EQ(driver.text("mark_1"), written);
+        const double low = Panels::layer()->find("mark_1")->y(), high = Panels::layer()->find("mark_2")->y();
+        const Node& snake = *Panels::layer()->find("node_snake")->children().front();
+        EXPECT_NEAR(static_cast<const SnakeLine&>(snake).head()->y(),
+                    low + (high - low) * (length - lowest) / (next - lowest), 1)
+            << length;
+    }
 }

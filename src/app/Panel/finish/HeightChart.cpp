@@ -15,15 +15,6 @@ constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
 constexpr double kSeconds = 1.4;
 constexpr double kCrownHigh = 66, kLands = 40;
 
-// A round number between the marks, the smallest that has room for the length.
-double scaleFor(double length) {
-    for (double ten = 10;; ten *= 10) {
-        for (const double part : {1.0, 1.5, 2.0, 3.0, 5.0, 7.5}) {
-            if (length <= ten * part * kTallest) return ten * part;
-        }
-    }
-}
-
 std::vector<Vec2> lineTo(double top) {
     std::vector<Vec2> line;
     for (double y = 6; y < top; y += kLineStep) {
@@ -34,6 +25,14 @@ std::vector<Vec2> lineTo(double top) {
     return line;
 }
 }  // namespace
+
+double scaleFor(double length) {
+    for (double ten = 10;; ten *= 10) {
+        for (const double part : {1.0, 1.5, 2.0, 3.0, 5.0, 7.5}) {
+            if (length <= ten * part * kTallest) return ten * part;
+        }
+    }
+}
 
 void climbChart(Node* chart, const Height& height) {
     if (!chart) return;

@@ -8,6 +8,8 @@
 
 class Node;
 
+double scaleFor(double length);  // a round number between the marks, the smallest that has room for the length
+
 struct Height {
     double length = 0, best = 0;  // 0: none yet
     int64_t skinID = 0, pendantID = 0;

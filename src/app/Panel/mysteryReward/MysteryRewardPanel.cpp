@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/finish/HeightChart.h"
 #include "src/app/Panel/mysteryReward/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/User.h"
@@ -26,7 +27,9 @@ constexpr double kGap = 10;
 constexpr int kScrolls = 4;  // from so many rewards on
 constexpr Color kYellow{255, 223, 73}, kWhite{255, 255, 255};
 constexpr double kTipSize = 24;
-constexpr double kSnakeAt = 176, kSnakeTop = 240, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
+constexpr double kLowestMark = 109, kMarkGap = 155;  // points: of the ruler's numbers
+constexpr int kMarks = 4;
+constexpr double kSnakeAt = 176, kSnakeSway = 36, kSnakeWave = 44, kSnakeStep = 8, kSnakeSeconds = 0.8;
 constexpr double kSnakeEnd = -260;  // below the edge of the highest screen
 
 class MysteryRewardPanel : public BaseGame {
@@ -55,12 +58,16 @@ private:
 
     // --- What it shows
 
-    // It has grown up to here, and marvels.
+    // It has grown up to here, and marvels. The ruler shows the part around its head.
     void showSnake() {
+        const double length = found_["len"].number(), scale = scaleFor(length), grown = length / scale;
+        const double first = std::max(0.0, std::floor(grown) - 1);
+        for (int i = 0; i < kMarks; ++i) setText("mark_" + std::to_string(i + 1), AM::formatValue((first + i) * scale));
+        const double top = kLowestMark + (grown - first) * kMarkGap;
         std::vector<Vec2> line;
-        for (double y = kSnakeEnd; y <= kSnakeTop; y += kSnakeStep) {
-            line.push_back({kSnakeAt + kSnakeSway * std::sin((y - kSnakeTop) / kSnakeWave), y});
-        }
+        for (double y = kSnakeEnd; y < top; y += kSnakeStep)
+            line.push_back({kSnakeAt + kSnakeSway * std::sin((y - top) / kSnakeWave), y});
+        line.push_back({kSnakeAt, top});
         auto* snake = node("node_snake")
                           ->add<SnakeLine>(SnakeShape{.skinID = PD::user.skinID, .radius = 58, .headRadius = 88}, line);
         snake->crawl(snake->length(), kSnakeSeconds);
