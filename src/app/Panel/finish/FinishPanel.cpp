@@ -74,6 +74,7 @@ public:
         PD::user.star = int(Json(AM::getLocalData("GRANDING_STAR", "1")).integer(1));
         AM::getAttentionAllList();
         if (!own_.exists()) return leave();
+        AM::playSound(place_ == 1 ? "sound/fight/first.mp3" : "sound/chuxian.mp3");
         showPlace();
     }
 

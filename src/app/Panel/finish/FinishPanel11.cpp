@@ -29,7 +29,7 @@
 
 namespace {
 constexpr int kPodiumPage = 1650008, kListPage = 1650015;
-constexpr double kFirstScore = 0.5, kScoreEach = 0.5, kTold = 0.5, kRow = 76;
+constexpr double kWinnerComes = 0.6, kFirstScore = 0.5, kScoreEach = 0.5, kTold = 0.5, kRow = 76;
 constexpr Color kOwn{191, 94, 0}, kOthers;
 
 struct Entry {
@@ -81,6 +81,9 @@ public:
             one.line = LG::finishData::finish11tip + AM::fmWeight(entry.weight);
         }
         showPodium("finish/finish11/resoult11_1.csb", best, [this] { showList(); });
+        if (own_ && own_->index == 1)
+            view()->run(
+                Act::sequence({Act::wait(kWinnerComes), Act::call([] { AM::playSound("sound/fight/first.mp3"); })}));
         leaveTeamLater();
     }
 

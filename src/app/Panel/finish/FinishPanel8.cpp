@@ -63,6 +63,7 @@ private:
     bool isPipe() const { return &row_ == &kPipe; }
 
     void build() override {
+        if (won_) AM::playSound("sound/dld/dld_win.mp3");
         Ref<BaseGame> winner = won_ ? Panels::create("SuccessBapingPanel") : nullptr;
         if (!winner) return showCsb();
         winner->whenExited(alive(this, [this] { showCsb(); }));

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/ui_extends/SnakeLine.h"
 
@@ -14,6 +15,7 @@ constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
 constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
 constexpr double kSeconds = 1.4;
 constexpr double kCrownHigh = 66, kLands = 40;
+constexpr double kTouches = 0.145;  // seconds until the crown first touches the head; then it bounces
 
 std::vector<Vec2> lineTo(double top) {
     std::vector<Vec2> line;
@@ -23,6 +25,13 @@ std::vector<Vec2> lineTo(double top) {
     }
     line.push_back({kMiddle, top});
     return line;
+}
+
+void land(Node* crown) {
+    crown->setVisible(true);
+    crown->setY(crown->y() + kLands);
+    crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kLands})));
+    crown->run(Act::sequence({Act::wait(kTouches), Act::call([] { AM::playSound("sound/arena/milestone.mp3"); })}));
 }
 }  // namespace
 
@@ -61,9 +70,7 @@ void climbChart(Node* chart, const Height& height) {
                      const Vec2 head = snake->head()->position();
                      crown->setPosition(head + Vec2{-8, kCrownHigh});
                      if (share < 1 || length <= was || crown->visible()) return;
-                     crown->setVisible(true);
-                     crown->setY(crown->y() + kLands);
-                     crown->run(Act::ease(Ease::bounceOut, Act::moveBy(0.4, {0, -kLands})));
+                     land(crown);
                      if (Node* confetti = chart->find("confetti").get()) confetti->setVisible(true);
                  });
 }
