@@ -87,8 +87,10 @@ protected:
     Loudspeaker() {
         Clock::useDevice();
         Files::makeFolder(own_.path + "sounds");
-        Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/1", "loop": true})");  // made in no time
-        Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/1", "loop": true})");
+        Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/8 A3", "loop": true})");  // made in no time
+        Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/8 A3", "loop": true})");
+        Files::write(own_.path + "sounds/halves.json",  // low, then high; the second voice is more on the left
+                     R"({"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]})");
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", speaker_.c_str(), 1);
         Files::setSearchPaths({own_.path, "res"});
@@ -145,6 +147,33 @@ TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
     Sound::playMusic("sound/hum.mp3");
     Sound::stopMusic();
     EXPECT_FALSE(waitUntil(audible, 1));
+}
+
+// Nobody stays in the hall for as long as its piece.
+TEST_F(Loudspeaker, ALoopBeginsByTurnsAtItsStartAndInItsMiddle) {
+    auto begins = [this](bool loop) {
+        const size_t before = heard().size();
+        Sound::playMusic("sound/halves.mp3", loop);
+        std::string sound;
+        constexpr size_t kHalfASecond = kRate * 2;
+        EXPECT_TRUE(waitUntil([&] {
+            const std::string all = heard();
+            const size_t start = all.find_first_not_of('\0', before);
+            if (start == std::string::npos || all.size() < start + kHalfASecond) return false;
+            sound = all.substr(start / 4 * 4, kHalfASecond);
+            return true;
+        }));
+        std::vector<int> left, right;
+        for (size_t i = 0; i + 3 < sound.size(); i += 2)
+            (i % 4 ? right : left).push_back(int16_t(uint8_t(sound[i]) | uint8_t(sound[i + 1]) << 8));
+        EXPECT_GT(loudest(left, 0.1, 0.4), 1.2 * loudest(right, 0.1, 0.4));
+        Sound::stopMusic();
+        EXPECT_TRUE(waitUntil(silent));
+        return pitch(left, 0.1, 0.4);
+    };
+    EXPECT_NEAR(begins(true), 262, 10);
+    EXPECT_NEAR(begins(true), 1047, 20);
+    EXPECT_NEAR(begins(false), 262, 10);
 }
 
 // The place changes often, and each piece begins where another may still fade.

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <future>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
@@ -75,12 +76,17 @@ public:
             Mix_PlayMusic(recording_, turns_ == 0 ? 1 : turns_);
             return;
         }
-        making_ = std::async(std::launch::async,
-                             [look = weak_from_this(), name = name_, notes = Files::readJson(declaration(name_))] {
-                                 Loop::post([look, samples = synthesise(notes, kRate, name)] {
-                                     if (const auto piece = look.lock()) piece->play(samples);
-                                 });
-                             });
+        Json notes = Files::readJson(declaration(name_));
+        const bool halfway = turns_ != 0 && notes["loop"].flag() && halfway_.count(name_);
+        making_ =
+            std::async(std::launch::async, [look = weak_from_this(), name = name_, notes = std::move(notes), halfway] {
+                std::vector<int16_t> samples = synthesise(notes, kRate, name);
+                const auto middle = samples.begin() + std::ptrdiff_t(samples.size() / 4 * 2);  // of both sides
+                if (halfway) std::rotate(samples.begin(), middle, samples.end());
+                Loop::post([look, samples = std::move(samples)]() mutable {
+                    if (const auto piece = look.lock()) piece->play(std::move(samples));
+                });
+            });
     }
 
     bool playing() const {
@@ -96,14 +102,18 @@ public:
     }
 
 private:
-    void play(const std::vector<int16_t>& samples) {
+    void play(std::vector<int16_t> samples) {
         if (over_) return;
-        notes_ = std::make_unique<Clip>(samples);
+        if (turns_ != 0 && !halfway_.erase(name_)) halfway_.insert(name_);
+        notes_ = std::make_unique<Clip>(std::move(samples));
         if (!notes_->chunk()) return;
         Mix_HaltChannel(channel_);  // it may still fade, and would stay as low as it is by then
         Mix_Volume(channel_, volumeOf(Sound::musicVolume()));
         Mix_PlayChannel(channel_, notes_->chunk(), turns_);
     }
+
+    // Loops that begin at their middle next time, so that their second half is heard, too, where nobody stays for long.
+    static inline std::set<std::string> halfway_;
 
     std::string name_;
     int turns_;  // as the mixer counts them; -1: for ever
