@@ -2,6 +2,7 @@
 // What a mode asks of the player beside growing: to dodge, to hunt, to circle land. It moves on with the match, after the
 // world, and holds what the view draws of it.
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -43,6 +44,8 @@ struct Race {
     double goal;
     std::vector<double> sums;  // of the teams, in their order
     int place(int team) const;
+    double missing() const { return goal - std::ranges::max(sums); }  // to the first of them
+    static constexpr int kSpurt = 400;                                // from then on it is close
 };
 
 class Challenge {
@@ -57,7 +60,8 @@ public:
     virtual void back() {}                                  // the player's snake lives again
     virtual double share(const Snake&) const { return 0; }  // percent, where the mode counts it
     virtual bool won() const { return false; }
-    virtual bool plays(const Snake&) const { return true; }             // else it only lives on the field
+    virtual bool closes() const { return false; }            // it is as good as won, and shows that by itself
+    virtual bool plays(const Snake&) const { return true; }  // else it only lives on the field
     virtual std::vector<int> titles(const Snake&) const { return {}; }  // earned in this match: rows of the table kda
     struct Spot {
         Vec2 at;

@@ -49,6 +49,7 @@ public:
     void tick() override;
     double share(const Snake& snake) const override;
     bool won() const override { return flood_ > 1; }
+    bool closes() const override { return flood_ > 0; }
 
 private:
     void fallen(const Death& death);
@@ -105,7 +106,7 @@ private:
     int dragon_ = kNobody, dragons_ = 0;
     double dragonDue_, huntDue_ = 0;  // seconds
     int lead_ = 1;                    // the team that was told last
-    bool spurt_ = false;
+    int missing_ = Race::kSpurt + 1;  // points, as they were called out last
 };
 
 // Black hole: it grows and pulls, and the best sweets lie at its rim.

@@ -42,7 +42,9 @@ void Conquest::tick() {
         if (pause > 0) --pause;
         else if ((world().ticks() + snake.id) % kLookTicks == 0) touches(snake);
     }
-    if (share(player()) >= 100) flood_ = kFloods;
+    if (share(player()) < 100) return;
+    flood_ = kFloods;
+    for (Snake& snake : world().snakes()) snake.deathless = true;
 }
 
 // Whoever knocks out a rival gets its land. The player's waits for the player.

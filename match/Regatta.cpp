@@ -8,7 +8,8 @@
 namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
-constexpr double kGoal = 4000, kSpurtFrom = 3600;
+constexpr double kGoal = 4000;
+constexpr int kCalledEach = 100;                  // of the last points
 constexpr double kStartsAt = 0.7, kApart = 0.34;  // of the radius; radians between two of a team
 constexpr double kLeast = 100, kLost = 0.5;       // length, after a crash
 constexpr double kClearLead = 40;
@@ -74,7 +75,14 @@ void Regatta::tellLead() {
         }
         lead_ = team;
     }
-    if (!spurt_ && *first > kSpurtFrom) spurt_ = true, say(texts::kSpurt);
+    const int missing = int(std::ceil(race->missing() / kCalledEach)) * kCalledEach;
+    if (missing <= 0 || missing >= missing_) return;
+    missing_ = missing;
+    if (missing == Race::kSpurt) return say(texts::kSpurt);
+    for (const Player& one : field_.players()) {
+        const bool own = field_.snakeOf(one).team == team;
+        say((own ? texts::kWeMiss : texts::kTheyMiss) + std::to_string(missing) + "！", one.snake);
+    }
 }
 
 // --- What everybody does

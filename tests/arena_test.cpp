@@ -6,6 +6,7 @@
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
+#include "engine/text/Text.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/NativeArena.h"
@@ -308,6 +309,88 @@ TEST_F(ArenaTest, OffersOneRevivalAfterEachFall) {
         up({900, 500}, 1), up({200, 200});
     }
     Input::setMultiTouch(false);
+}
+
+// What it comes to is told at once, and the results once one has seen how it was decided; sooner, if one is in a hurry.
+TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
+    constexpr int kSeen = 97, kSoon = 10, kLater = 40;  // ticks
+    const std::string melee = R"({"fightModel":6,"winTarget":3})", pipe = R"({"fightModel":8,"baping_mode":2})",
+                      team = R"({"fightModel":1})", hole = R"({"fightModel":11})";
+    struct End {
+        std::string start, how, word;
+        std::string does = "";  // the player, so many ticks later
+        int at = kSoon, results = kSeen;
+    };
+    const End ends[] = {{melee, "kill", "3杀达成！"},
+                        {pipe, "arrive", "到达终点！"},
+                        {team, "win", "冲线！"},
+                        {team, "lose", "对手冲线了"},
+                        {team, "time", "时间到！"},
+                        {hole, "time", "时间到！"},
+                        {melee, "kill", "3杀达成！", "tap"},  // that was meant for the match
+                        {melee, "kill", "3杀达成！", "tap", kLater, kLater + 1},
+                        {melee, "kill", "3杀达成！", "leave", kSoon, kSoon + 1},
+                        {hole, "time", "时间到！", "leave", kSoon, kSoon + 1},
+                        {melee, "kill", "3杀达成！", "12025 close", kSoon, kSoon + 1},
+                        {melee, "kill", "3杀达成！", "finish", kSoon, kSoon + 1}};
+    for (const End& end : ends) {
+        SCOPED_TRACE(end.start + end.how + end.does + std::to_string(end.at));
+        begin(Json::parse(end.start));
+        act("12016");
+        ticks(5);
+        arena::Match& match = view()->match();
+        arena::Field& field = *match.alone();
+        arena::Snake& me = field.snakeOf(field.players().front());
+        if (end.how == "kill") {
+            me.kills = 2;
+            arena::Snake& other = field.world().snakes().back();
+            other.safeTicks = other.armour = 0;
+            field.world().kill(other, me.id);
+        }
+        if (end.how == "arrive") field.world().place(me, {150, 0}, 0, 0);
+        if (end.how == "time") field.playedTicks = match.mode().seconds * arena::kTicksPerSecond - 1;
+        for (arena::Snake& snake : field.world().snakes()) {
+            if (end.how == "win" || end.how == "lose")
+                snake.length = (snake.team == me.team) == (end.how == "win") ? 900 : 100;
+        }
+        heard.clear();
+        ticks(1);
+        EXPECT_EQ(match.phase(), arena::Match::Phase::closing);
+        EXPECT_EQ(view()->find<Text>("word")->text(), end.word);
+        const uint32_t before = field.hash();
+        const double length = match.player().length;
+        std::map<int, int> told;
+        for (int tick = 1; tick <= 2 * kSeen; ++tick) {
+            for (const int key : keys()) {
+                if (key == arena::VibratorOneShot || key == arena::dldKillLog) continue;
+                EXPECT_TRUE(told.emplace(key, tick).second) << key;
+            }
+            if (tick == end.at && !end.does.empty()) {
+                const bool taps = end.does == "tap", leaves = end.does == "leave";
+                const Vec2 at = leaves ? view()->find("btn_leave")->worldPoint({20, 20}) : Vec2{900, 500};
+                taps || leaves ? (down(at), up(at)) : act(end.does);
+            }
+            ticks(1);
+        }
+        EXPECT_LE(told[arena::gameLog], 2);
+        EXPECT_NEAR(told[arena::showFinish], end.results, 1);
+        EXPECT_EQ(field.hash(), before) << "nothing counts any more";
+        EXPECT_EQ(match.player().length, length);
+    }
+}
+
+// Nobody is shown the field behind an offer, and nothing can be paid for any more.
+TEST_F(ArenaTest, TimeThatRunsOutBehindAnOfferLeadsToTheResults) {
+    for (const char* start : {R"({"fightModel":1})", R"({"fightModel":11})"}) {
+        begin(Json::parse(start));
+        act("12016");
+        act("die");
+        ticks(5);
+        view()->match().alone()->playedTicks = view()->match().mode().seconds * arena::kTicksPerSecond - 1;
+        heard.clear();
+        ticks(3);
+        EXPECT_THAT(keys(), ElementsAre(arena::gameLog, arena::showFinish));
+    }
 }
 
 // Who comes back may boost length away, or be left with less of it.
@@ -642,8 +725,54 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     world.kill(*other, brawl.player().id);
     brawl.tick();
     EXPECT_GT(brawl.player().furyTicks, 0);
-    EXPECT_EQ(brawl.phase(), arena::Match::Phase::over) << "one kill was the goal";
-    EXPECT_EQ(told.back(), arena::showFinish);
+    EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
+}
+
+// However near the border the winner is.
+TEST(ArenaModes, NobodyDiesWhileTheScreenFills) {
+    Json result;
+    const arena::Game game{[&](int key, Json value) {
+                               if (key == arena::showFinish) result = std::move(value);
+                           },
+                           [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    me.length = 6000;  // long enough for a circle round most of it
+    world.place(me, {430, 0}, kPi / 2, 0);
+    for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
+        const double out = arena::headingOf(me.head);
+        if (!match.ends()) me.safeTicks = 9;
+        else me.safeTicks = me.armour = 0;
+        match.steer(match.ends() ? out : out + kPi / 2, match.ends());
+        match.tick();
+        EXPECT_TRUE(me.alive);
+    }
+    EXPECT_EQ(result["success"], true);
+}
+
+TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    match.contestOver();
+    std::vector<std::string> read;
+    for (const auto& [sum, own] : {std::pair(3500, true),
+                                   {3620, true},
+                                   {3650, true},
+                                   {3730, true},
+                                   {3720, true},
+                                   {3850, false},
+                                   {3650, true},
+                                   {3930, true}}) {
+        for (arena::Snake& snake : match.alone()->world().snakes())
+            snake.length = (snake.team == match.player().team) == own ? sum / 5.0 : 100;
+        match.tick();
+        for (const std::string& words : match.news) {
+            if (words != arena::texts::kWeLead && words != arena::texts::kOvertaken) read.push_back(words);
+        }
+    }
+    EXPECT_THAT(read, ElementsAre("最后冲刺！", "我们还差300！", "对手只差200！", "我们还差100！"));
 }
 
 // A shield opens no way through them, neither straight to the middle nor out of the pipe.

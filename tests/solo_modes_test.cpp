@@ -1,6 +1,8 @@
 // The matches that are played alone: whatever answer is late, lost or doubled, the player has what the server says.
 #include "engine/scene/Loop.h"
+#include "engine/scene/Stage.h"
 #include "harness.h"
+#include "native/arena/ArenaView.h"
 #include "src/app/Panel/fight/FightPanel.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
@@ -197,6 +199,41 @@ INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
                                                                                : last == "native die" ? "Fallen"
                                                                                                       : "Asked");
                          });
+
+// A match that is decided is booked once, and paid as a won one, whatever happens before its results are there.
+TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
+    start();
+    for (const std::vector<std::string>& moment : std::vector<std::vector<std::string>>{{"wait 0.7", "tap 700,500"},
+                                                                                        {"tap btn_leave"},
+                                                                                        {"key back"},
+                                                                                        {"background 20"},
+                                                                                        {"drop game"},
+                                                                                        {"quit"}}) {
+        SCOPED_TRACE(moment.back());
+        ASSERT_TRUE(reach("hall"));
+        playLines(kMelee);
+        playLines({"wait for btn_leave 20", "native auto", "wait 30"});
+        const int64_t matches = account("history.matches").integer(), gold = account("wallet.gold").integer();
+        arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+        match.alone()->snakeOf(match.alone()->players().front()).kills = match.field().target();
+        house.engine().tick(2);
+        ASSERT_EQ(match.phase(), arena::Match::Phase::closing);
+        house.sent();
+        if (moment.front() == "quit") {
+            house.engine().quit();
+            house.engine().run();
+            EXPECT_TRUE(house.takeSent("link big_fight_settle")) << "too late";
+            Loop::toForeground();  // the line's other end
+            house.engine().tick(60);
+        } else {
+            playLines(moment);
+            playLines({"wait for btn_again 20", "wait 3", "tap btn_close"});
+            ASSERT_TRUE(reach("hall"));
+        }
+        EXPECT_EQ(account("history.matches"), matches + 1);
+        EXPECT_GT(account("wallet.gold").integer(), gold);
+    }
+}
 
 // The offer comes a moment after the fall, which costs nobody the time in which one comes back without an advert.
 TEST_F(UnheardMatch, IsGoneOnWithForFreeUpToTheLastSecondOfThat) {

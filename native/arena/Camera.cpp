@@ -4,7 +4,7 @@ namespace arena {
 namespace {
 constexpr double kNearest = 1.22, kSlimmest = 16.6;  // the zoom, for a body of this radius
 constexpr double kZoomsOut = 0.72;                   // as bodies grow
-constexpr double kZoomBoosting = 0.93, kZoomDead = 1.2;
+constexpr double kZoomBoosting = 0.93, kZoomNear = 1.2;
 constexpr double kLooksAhead = 0.32;              // seconds of the way before the head
 constexpr double kFollows = 0.14, kZooms = 0.03;  // of the rest, each tick
 constexpr double kTooFar = 400;                   // to glide there: the player has come back elsewhere
@@ -16,7 +16,8 @@ Camera::Camera(const Match& match, Size screen)
 void Camera::tick() {
     if (match_.world().ticks() == 0) return;  // it has not begun
     const Snake& player = match_.player();
-    const double closer = !player.alive ? kZoomDead : player.boosting ? kZoomBoosting : 1;
+    const bool near = !player.alive || match_.phase() == Match::Phase::closing;
+    const double closer = near ? kZoomNear : player.boosting ? kZoomBoosting : 1;
     const double zoom = kNearest * std::pow(kSlimmest / player.radius(), kZoomsOut) * closer;
     zoom_ += (zoom - zoom_) * kZooms;
     if (!player.alive) return;

@@ -34,16 +34,17 @@ double Effects::bulge(double along) const {
 }
 
 void Effects::tick() {
+    const double tick = kTick * match_.pace(), slower = std::pow(kSlowsDown, match_.pace());
     for (Spark& spark : sparks_) {
-        spark.age += kTick;
-        spark.at += spark.speed * kTick;
-        spark.speed = spark.speed * kSlowsDown;
-        spark.size += spark.growth * kTick;
+        spark.age += tick;
+        spark.at += spark.speed * tick;
+        spark.speed = spark.speed * slower;
+        spark.size += spark.growth * tick;
     }
     std::erase_if(sparks_, [](const Spark& spark) { return spark.age >= spark.life; });
-    for (Fallen& one : fallen_) one.age += kTick;
+    for (Fallen& one : fallen_) one.age += tick;
     std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
-    bloom_ = std::min(1.0, bloom_ + kTick / kBlooms);
+    bloom_ = std::min(1.0, bloom_ + tick / kBlooms);
     for (double& pulse : pulses_) pulse *= kPulseFades;
     for (double& at : bulges_) at += kBulgeSpeed * kTick;
     const Snake& player = match_.player();
@@ -58,6 +59,11 @@ void Effects::tick() {
         if (snake.alive && snake.boosting && (snake.head - player.head).length() < kFoamNear) foam(snake);
     }
     hearPlayer();
+    if (match_.phase() == Match::Phase::closing && !std::exchange(ended_, true)) {
+        const Challenge* challenge = match_.challenge();
+        if (challenge && (challenge->race || challenge->winding) && !match_.behind())
+            triumph(player.head, player.radius());
+    }
 }
 
 // What begins for the player: a boost, a hunt, a new life.
@@ -137,11 +143,13 @@ void Effects::died(const Death& death) {
     sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFE28A), size * 4, size * 14, 0.5});
     for (const uint32_t color : kStarColors) burst(death.at, Color::hex(color), 4, 420, 34);
     if (own) culprit_ = death.killer;
-    if (byPlayer) {
-        sparks_.push_back({Spark::Kind::ring, death.at, {}, kTriumph, size * 3, size * 30, 0.6});
-        burst(death.at, kTriumph, 18, 620, 30);
-    }
+    if (byPlayer) triumph(death.at, size);
     if ((death.at - player.head).length() > kInEarshot) return;
     Sound::playEffect(own ? "sound/arena/death.mp3" : byPlayer ? "sound/arena/kill.mp3" : "sound/arena/burst.mp3");
+}
+
+void Effects::triumph(Vec2 at, double size) {
+    sparks_.push_back({Spark::Kind::ring, at, {}, kTriumph, size * 3, size * 30, 0.6});
+    burst(at, kTriumph, 18, 620, 30);
 }
 }  // namespace arena

@@ -41,6 +41,7 @@ public:
 private:
     void bitten(const Bite& bite);
     void died(const Death& death);
+    void triumph(Vec2 at, double size);
     void hearPlayer();
     void spared(const Snake& snake);
     void foam(const Snake& snake);
@@ -55,7 +56,7 @@ private:
     std::vector<double> pulses_, bulges_;
     int note_ = 0;  // of the tune that eating plays
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
-    bool hunted_ = false, boosted_ = false, lived_ = true;
+    bool hunted_ = false, boosted_ = false, lived_ = true, ended_ = false;
     int culprit_ = kNobody;
     double bloom_ = 1;
 };

@@ -53,7 +53,7 @@ Finery::Finery(Match& match) : match_(match) {
 
 void Finery::tick() {
     if (match_.paused()) return;
-    for (Bloom& bloom : blooms_) bloom.age += kTick;
+    for (Bloom& bloom : blooms_) bloom.age += kTick * match_.pace();
     std::erase_if(blooms_, [](const Bloom& bloom) { return bloom.age > kLasts; });
     for (const Death& death : match_.world().deaths) {
         const auto worn = worn_.find(death.killer);

@@ -14,13 +14,17 @@ constexpr int kWriteTicks = 12;
 constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;       // a share of the height; points
+constexpr double kSayLargeAt = 0.68;                  // above the player's head
 constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: figures reach down to there
 constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                     // seconds
 constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
 constexpr double kHushAfter = 0.1, kHushes = 0.3;     // ... as soon as it is about to
 constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
-constexpr double kHuge = 1.7, kHugeDown = 12;         // the share that has been taken, where the clock is else
+constexpr int kLastSeconds = 10, kVeryLast = 3;       // the clock is pink; it stands above the head, too
+constexpr double kSecondStays = 0.5, kEndStays = 1;   // it is gone as the results come
+constexpr int kLastKills = 3;
+constexpr double kHuge = 1.7, kHugeDown = 12;  // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -71,6 +75,12 @@ private:
     FrameRef disc_, crown_;
 };
 
+void jump(Text* figure, double size) {
+    figure->stopActions();
+    figure->setScale(size);
+    figure->run(Act::scaleTo(0.25, 1));
+}
+
 std::string clock(double seconds) {
     char text[16];
     std::snprintf(text, sizeof text, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
@@ -110,11 +120,12 @@ void Hud::onEnter() {
     text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
     text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
     showGoal();
-    text("say")->setOpacity(0);
+    for (const char* one : {"say", "word"}) text(one)->setOpacity(0);
     auto place = find("map");
     Node* map = place->add<Map>(match_, look_);
     map->setSize(place->size());
     map->setPosition({place->width() / 2, place->height() / 2});
+    countDown();
     length_ = int(match_.player().length);
     today_ = match_.mode().score == Score::length ? match_.start()["toadyBest"]["len"].number() : 0;
     write();
@@ -122,7 +133,9 @@ void Hud::onEnter() {
 
 void Hud::tick() {
     if (!text("say")) return;
+    countDown();
     tellNews();
+    if (match_.ends() && !std::exchange(ended_, true)) tellEnd();
     if (std::exchange(falls_, match_.falls()) && !falls_) hush();
     writeNames();
     count();
@@ -133,11 +146,6 @@ void Hud::tick() {
 void Hud::count() {
     const Snake& player = match_.player();
     const Score counted = match_.mode().score;
-    auto jump = [](Text* figure, double size) {
-        figure->stopActions();
-        figure->setScale(size);
-        figure->run(Act::scaleTo(0.25, 1));
-    };
     Text *score = text("score"), *kills = text("kills");
     if (int(player.length) > length_) jump(score, kJump);
     if (player.kills > kills_) jump(kills, kHighJump);
@@ -151,6 +159,24 @@ void Hud::count() {
     if (share > share_) jump(text("time"), kJump);
     share_ = share;
     text("time")->setText(match_.scoreText(player));
+}
+
+// The clock of a timed match rounds up: 0:00 is its end. The last seconds are felt, and so are a race's last points.
+void Hud::countDown() {
+    if (match_.mode().seconds == 0) return;
+    const int left = int(std::ceil(match_.secondsLeft()));
+    if (std::exchange(secondsLeft_, left) == left) return;
+    text("time")->setText(clock(left));
+    const Challenge* challenge = match_.challenge();
+    const bool last = left <= kLastSeconds;
+    if (last) {
+        text("time")->setColor(kBad);
+        jump(text("time"), kHighJump);
+    }
+    if (left == 0 || match_.ends()) return;
+    if (left <= kVeryLast) sayLarge(std::to_string(left), kBad, kSecondStays);
+    if (last || (challenge && challenge->race && challenge->race->missing() < Race::kSpurt))
+        Sound::playEffect("sound/fight/beat.mp3");
 }
 
 // So many kills, in less time than ever before.
@@ -183,17 +209,16 @@ void Hud::burst(const Death& death) {
     star->setRotation(match_.streak() % 2 ? -8 : 10);
     star->run(Act::sequence(
         {Act::ease(Ease::backOut, Act::scaleTo(0.18, 1)), Act::wait(0.5), Act::fadeOut(0.2), Act::removeSelf()}));
-    addChild(star);
+    addChild(star, -1);  // below all words
 }
 
 void Hud::write() {
     find("filming")->setVisible(match_.filming());
     find("btn_skip")->setVisible(match_.skippable());
-    if (match_.mode().score != Score::share)
-        text("time")->setText(clock(match_.mode().showsTime ? match_.played() : match_.secondsLeft()));
+    if (match_.mode().showsTime) text("time")->setText(clock(match_.played()));
     writeRanking();
     writeRace();
-    if (match_.phase() == Match::Phase::playing && !match_.guided()) praise();
+    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_) praise();
 }
 
 // Something to reach for, all the time: the next length, today's best, the top of the ranking.
@@ -278,7 +303,7 @@ void Hud::writeNames() {
 }
 
 void Hud::tellNews() {
-    if (match_.paused()) return;
+    if (match_.paused() || ended_) return;
     if (!match_.falls())  // then one name matters
         for (const std::string& words : match_.news) say(words, {}, kNewsStay);
     for (const int snake : match_.world().spared) {
@@ -306,8 +331,25 @@ void Hud::tellNews() {
         if (death.absorbed >= 1)
             words += "  " + match_.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
                      std::to_string(int(death.absorbed));
+        const int missing = match_.field().target() - match_.player().kills;
+        if (match_.mode().score == Score::kills && missing <= kLastKills)
+            words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
         say(words, kGood);
     }
+}
+
+// What has decided the match, in a word.
+void Hud::tellEnd() {
+    const Mode& mode = match_.mode();
+    const bool won = match_.field().won() || mode.score == Score::share, behind = match_.behind();
+    const std::string word = mode.score == Score::kills   ? std::to_string(match_.field().target()) + texts::kDone
+                             : mode.winding               ? texts::kArrived
+                             : mode.score == Score::share ? texts::kFilled
+                             : !won                       ? texts::kTimeIsUp
+                             : behind                     ? texts::kTheyCrossed
+                                                          : texts::kCrossed;
+    sayLarge(word, behind ? kBad : kGood, kEndStays);
+    Sound::playEffect(won && !behind ? "sound/fight/decided.mp3" : "sound/fight/over.mp3");
 }
 
 void Hud::hush() {
@@ -318,12 +360,20 @@ void Hud::hush() {
 }
 
 void Hud::say(const std::string& words, Color color, double seconds) {
-    Text* line = text("say");
     const bool race = match_.challenge() && match_.challenge()->race, goal = match_.mode().score == Score::kills;
-    line->stopActions();
+    text("say")->setY(std::min(height() * kSayAt, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
+    show(text("say"), words, color, seconds);
+}
+
+void Hud::sayLarge(const std::string& words, Color color, double seconds) {
+    text("word")->setY(height() * kSayLargeAt);
+    show(text("word"), words, color, seconds);
+}
+
+void Hud::show(Text* line, const std::string& words, Color color, double seconds) {
+    for (const char* one : {"say", "word"}) text(one)->stopActions(), text(one)->setOpacity(0);
     line->setText(words);
     line->setColor(color);
-    line->setY(std::min(height() * kSayAt, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
     line->setOpacity(255);
     line->setScale(0.7);
     const double fades = std::min(0.35, seconds);

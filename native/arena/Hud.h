@@ -16,6 +16,7 @@ public:
 private:
     void write();
     void count();
+    void countDown();
     void praise();
     void writeRanking();
     void writeRace();
@@ -23,7 +24,10 @@ private:
     void showGoal();
     void burst(const Death& death);
     void tellNews();
+    void tellEnd();
     void say(const std::string& text, Color color = {}, double seconds = 1.1);
+    void sayLarge(const std::string& text, Color color, double seconds);
+    void show(Text* line, const std::string& text, Color color, double seconds);
     void hush();
     Text* text(const char* name) const;
 
@@ -33,7 +37,9 @@ private:
     int ticks_ = 0;
     int length_ = 0, kills_ = 0, share_ = 0;  // as written
     double milestone_ = 500, today_ = 0;      // lengths that are worth a word; 0: none
+    int secondsLeft_ = -1;                    // as written, too
     bool falls_ = false;                      // the player, and reads who it was
+    bool ended_ = false;                      // the last word is said
     int place_ = 10;                          // of the ranking, too
 };
 }  // namespace arena

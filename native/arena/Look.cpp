@@ -34,7 +34,7 @@ Look::Look(Match& match, Art& art, Effects& effects, Size screen)
       finery_(match) {}
 
 void Look::tick() {
-    age_ += kTick;
+    age_ += kTick * match_.pace();
     camera_.tick();
     finery_.tick();
     const Snake& player = match_.player();

@@ -19,6 +19,12 @@ constexpr int kWholeRevivals = 3, kKeptLater = 80;  // percent
 
 constexpr int kFallTicks = kTicksPerSecond * 7 / 10;  // to see who it was, before the game offers a revival
 
+// The last moment of a match that is decided
+constexpr int kClosingTicks = kTicksPerSecond * 8 / 5;
+constexpr int kStillSteers = kTicksPerSecond / 2;                  // a tap in it: it was meant for the match
+constexpr Bonus kSlow{.reach = -100, .speed = -70, .growth = -1};  // nobody eats, either
+constexpr double kSlowPace = 0.3;
+
 // In a room
 constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
 constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
@@ -72,6 +78,7 @@ bool Match::paused() const {
 
 void Match::tick() {
     news.clear();
+    if (phase_ == Phase::closing) return glideOn();
     if (feed_) return follow();
     if (paused()) return;
     // No time is played while the game decides about a revival, but for a room that the computer fills.
@@ -89,7 +96,7 @@ void Match::tick() {
     } else if (backTicks_ > 0 && --backTicks_ == 0) {
         comeBack(power(kGuideKept, 1.0 / 3));  // a weight is the length's cube
     } else if (decided()) {
-        report();
+        report(true);
     }
 }
 
@@ -133,7 +140,9 @@ void Match::follow() {
     else if (lonely < before && before >= kGone) game_.notify(lineGone, "");
     if (field().decided() || feed_->over()) {
         *shown_ = field().world();
-        return report();
+        report(field().decided() && !past);
+        shown_->bites = std::move(bites), shown_->deaths = std::move(deaths), shown_->spared = std::move(spared);
+        return;
     }
     // After it was begun anew, the old picture stays until the match has come as far again.
     if (feed_->due() > kLongPast || field().world().ticks() + kLongPast < shown_->ticks()) return;
@@ -147,6 +156,7 @@ void Match::follow() {
 }
 
 void Match::steer(std::optional<double> heading, bool boost) {
+    if (phase_ == Phase::closing) return;
     if (!feed_) {
         if (self().mind) return;
         if (heading) own().wanted = *heading;
@@ -166,7 +176,7 @@ void Match::heard(const Json& ticks) {
     if (feed_) feed_->hear(ticks);
 }
 void Match::rejoin() {
-    if (feed_ && phase_ != Phase::over) feed_->join();
+    if (feed_ && phase_ < Phase::closing) feed_->join();
 }
 
 void Match::refused() {
@@ -271,6 +281,7 @@ int Match::keptPercent() const {
 }
 
 void Match::finish() {
+    if (phase_ == Phase::closing) return tellResults();
     if (phase_ != Phase::over && !feed_ && !guide_ && !devourGuide_) report();
 }
 
@@ -278,25 +289,59 @@ void Match::guideStep(const std::string& word) {
     if (guide_) guide_->hear(word);
 }
 
-void Match::report() {
+// What the match comes to is fixed here. Where its end is `seen`, the results come a moment later, unless an offer or a
+// question lies over it, or the mode has shown it already.
+void Match::report(bool seen) {
     endStreak();
     if (filming_) film();
-    phase_ = Phase::over;
     game_.notify(gameLog, log("1"));
-    Json report = result();
-    for (const auto& [name, value] : given_.members()) report.set(name, value);
-    game_.notify(showFinish, std::move(report));
+    results_ = result();
+    const bool covered = phase_ != Phase::playing || leaveAsked_, shown = challenge() && challenge()->closes();
+    if (!seen || covered || shown) return tellResults();
+    close();
 }
+
+void Match::tellResults() {
+    phase_ = Phase::over;
+    for (const auto& [name, value] : given_.members()) results_.set(name, value);
+    game_.notify(showFinish, std::move(results_));
+}
+
+// The field stands still. What is shown is a copy in which all slow down, and nobody eats, grows or dies.
+void Match::close() {
+    phase_ = Phase::closing;
+    if (!shown_) shown_ = field().world();
+    if (feed_) feed_->lookAhead(*shown_);  // as far as before
+    shown_->hole.pull *= kSlowPace;
+    for (Snake& snake : shown_->snakes()) {
+        snake.bonus = kSlow;
+        snake.wanted = snake.heading;
+        snake.wantsBoost = false;
+        snake.deathless = true;
+    }
+}
+
+void Match::glideOn() {
+    if (++closingTicks_ == kClosingTicks) return tellResults();
+    shown_->bites.clear(), shown_->deaths.clear(), shown_->spared.clear();
+    shown_->glide();
+}
+
+double Match::pace() const { return phase_ == Phase::closing ? kSlowPace : 1; }
+
+bool Match::behind() const { return challenge() && challenge()->race && challenge()->race->place(player().team) > 1; }
 
 // --- The player's wishes
 
 void Match::leave() {
+    if (phase_ == Phase::closing) return tellResults();
     if (!leavable() || phase_ == Phase::over) return;
     game_.notify(leaveAsked, "");
 }
 
 // A match played alone ends like any other, unless there is nothing yet to show.
 void Match::leaving(const std::string& word) {
+    if (phase_ == Phase::closing) return tellResults();
     if (!leavable() || phase_ == Phase::over) return;
     leaveAsked_ = word == "ask";
     if (word != "go" && word != "close") return;
@@ -324,6 +369,7 @@ void Match::skipGuide() {
 void Match::touched() {
     skipAsked_ = false;
     offerTicks_ = std::min(offerTicks_, 1);
+    if (phase_ == Phase::closing && closingTicks_ >= kStillSteers) tellResults();
 }
 
 bool Match::filmable() const {

@@ -50,6 +50,7 @@ public:
         contest,  // waits for the dress contest
         playing,
         offered,  // the player's snake is dead, and the game decides
+        closing,  // it is decided and booked: for a moment one sees how, and nothing counts any more
         over,
     };
 
@@ -79,7 +80,7 @@ public:
     // --- Asked for by the player
     void leave();  // before the time is up: the game asks first
     void skipGuide();
-    void touched();  // steers again after that; after a fall, is in a hurry
+    void touched();  // steers again after that; after a fall or at the end, is in a hurry
     void film();     // begins a film of the match, or ends it; the results offer to keep it
 
     // --- A play script's word
@@ -102,11 +103,15 @@ public:
     bool waits() const {  // nothing is there to be steered, or a question lies over it
         return phase_ != Phase::playing || !player().alive || paused();
     }
+    // In its last moment, or while the mode itself shows that it is won.
+    bool ends() const { return phase_ == Phase::closing || (challenge() && challenge()->closes()); }
+    bool behind() const;  // the others, in a race
+    double pace() const;  // of what sparkles and blooms, against the usual
     const Field& field() const { return feed_ ? feed_->field() : *alone_; }
     Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
     const World& world() const {
         return shown_ ? *shown_ : field().world();
-    }  // as it is shown: in a room, a little ahead
+    }  // as it is shown: in a room, a little ahead; at the end, slower and slower
     const Snake& player() const { return world().snakes()[size_t(player_)]; }
     const Crowd& crowd() const { return field().crowd(); }
     const Challenge* challenge() const { return field().challenge(); }  // null: the mode has none
@@ -142,7 +147,10 @@ private:
     void endStreak();
     void comeBack(double kept);
     int keptPercent() const;  // of the length, by the next revival
-    void report();
+    void report(bool seen = false);
+    void close();
+    void glideOn();
+    void tellResults();
     bool decided() const;
     bool paid() const { return alone_ || !field().decided() || field().hasPlayed(self()); }  // as the server sees it
     void addStars(Json& own, int place) const;
@@ -160,13 +168,13 @@ private:
     Game game_;
     const std::unique_ptr<Field> alone_;  // null in a room
     const std::unique_ptr<Feed> feed_;    // null for who plays alone
-    std::optional<World> shown_;
-    std::optional<Mind> autopilot_;  // a play script's, in a room
-    Death fell_{};                   // how the own snake died last
-    Json offer_;                     // of a revival
-    int offerTicks_ = 0;             // until the game hears of it
-    int awaited_ = 0;                // ticks until a revival must have come
-    bool answered_ = false;          // the offer; until then it stands, though the snake may have come back by itself
+    std::optional<World> shown_;          // else it is the field's
+    std::optional<Mind> autopilot_;       // a play script's, in a room
+    Death fell_{};                        // how the own snake died last
+    Json offer_;                          // of a revival
+    int offerTicks_ = 0;                  // until the game hears of it
+    int awaited_ = 0;                     // ticks until a revival must have come
+    bool answered_ = false;  // the offer; until then it stands, though the snake may have come back by itself
     int differed_ = 0, lonely_ = 0;
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;
@@ -180,7 +188,9 @@ private:
     bool skipAsked_ = false, leaveAsked_ = false;
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
     const double firstLength_;
-    double longest_ = 0;   // with which a life of the player's has ended
+    double longest_ = 0;  // with which a life of the player's has ended
+    int closingTicks_ = 0;
+    Json results_;         // while they wait for the match to be seen to its end
     Json given_;           // fields of the report that a play script has set
     const int64_t began_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;

@@ -14,6 +14,9 @@ inline const std::string kReached = "长度突破", kBest = "超越今日最佳�
 
 inline const std::string kBurnt = "你被火球砸中了", kSwallowed = "你掉进了黑洞";
 inline const std::string kKills = "击杀", kGoal = "目标", kRecord = "最佳", kBang = "啪!", kBoom = "砰!";
+inline const std::string kMissing = "还差", kMore = "个！";
+inline const std::string kDone = "杀达成！", kCrossed = "冲线！", kTheyCrossed = "对手冲线了", kTimeIsUp = "时间到！",
+                         kArrived = "到达终点！", kFilled = "霸屏成功！";
 inline const std::string kOurs = "我方  ", kTheirs = "对手  ";
 
 inline const char* scoreName(Score score) {
