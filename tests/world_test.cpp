@@ -287,26 +287,34 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
     EXPECT_TRUE(answered);
 }
 
-// The chat's red dot tells friends of each other's messages. Who is alone has the residents to read.
-TEST_F(World, ResidentsLeaveTheBroadcastsToPlayersWhoHaveEachOther) {
+// The chat's red dot, which broadcasts and private lines light, tells players of each other's messages. Who is alone has the
+// residents to read.
+TEST_F(World, ResidentsLeaveTheRedDotToPlayersWhoHaveEachOther) {
     Visitor chat(*server, Channel::chat), me(*server, Channel::game);
     chat.logIn("me", {}, Messages::LoginInChat);
     me.logIn("me");
-    auto broadcasts = [&] {
+    auto hears = [&] {
         chat.heard.clear();
         pass(2 * kHour);
-        return std::ranges::count_if(chat.heard, [](const auto& one) { return one.second["chatId"] == "area_1"; });
+        std::map<std::string, int> lines;
+        for (const auto& [id, one] : chat.heard)
+            if (one["msgId"] == "1001" && one["chatId"] != "server_1_1") ++lines[one["chatId"].text()];
+        return lines;
     };
-    EXPECT_GT(broadcasts(), 10);
+    auto alone = [&] {
+        auto lines = hears();
+        return lines["area_1"] > 10 && lines["friend_0"] > 1;
+    };
+    EXPECT_TRUE(alone());
     Visitor again(*server, Channel::game);
     again.logIn("me");
-    EXPECT_GT(broadcasts(), 10);
+    EXPECT_TRUE(alone());
     {
-        Visitor friendly(*server, Channel::game);
-        friendly.logIn("you");
-        EXPECT_EQ(broadcasts(), 0);
+        Visitor other(*server, Channel::game);
+        other.logIn("you");
+        EXPECT_TRUE(hears().empty());
     }
-    EXPECT_GT(broadcasts(), 10);
+    EXPECT_TRUE(alone());
 }
 
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {

@@ -34,8 +34,8 @@ std::string lineFrom(LocalServer& server, const std::string& lines);
 // A resident writes it, so many seconds from now.
 void say(LocalServer& server, const std::string& resident, double after, const std::string& channel,
          const std::string& text, const std::string& to = {});
-// Two players or more are there. Then residents leave the broadcasts alone: each lights the chat's red dot, which shall tell
-// of a friend's message.
+// Two players or more are there. Then residents leave the broadcasts alone, and write to none of them but their friends: each
+// such line lights the chat's red dot, which shall tell of a friend's message.
 bool haveEachOther(LocalServer& server);
 std::string aPlayer(Call& call);  // one who is there, for a resident; "": nobody
 std::string somebodyOn(LocalServer& server, const std::string& channel);  // a resident who is online; "": nobody

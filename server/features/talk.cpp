@@ -117,8 +117,8 @@ void talkAtHome(Call& call) {
         talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
 }
 
-// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone. Who speaks stays
-// long enough for an answer.
+// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone, and nobody who
+// has other players here hears strangers. Who speaks stays long enough for an answer.
 void greet(Call& call) {
     constexpr int64_t kStays = 10 * 60'000;
     const std::string to = aPlayer(call);
@@ -127,9 +127,12 @@ void greet(Call& call) {
     Resident who = Resident::byId(call.accid);
     for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i)
         who.number = who.number % kResidents + 1;
-    const bool isNew = !call.server.record(to)["greeted"].flag(),
-               knows = call.server.record(who.accid())["follows"].holds(to);
-    if (!isNew && !knows && who.pick("shy " + std::to_string(now), kShy)) return;
+    const bool knows = call.server.record(who.accid())["follows"].holds(to);
+    const Json& player = call.server.record(to);
+    const bool speaks = haveEachOther(call.server)
+                            ? knows && player["follows"].holds(who.accid())
+                            : knows || !player["greeted"].flag() || who.pick("shy " + std::to_string(now), kShy) == 0;
+    if (!speaks) return;
     call.server.account(to).set("greeted", true);
     say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
 }
