@@ -241,6 +241,18 @@ TEST_F(Farm, LeftForAWeekItHasEarnedTwoHoursAndANewDay) {
     EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["offline_remind"].integer(), 0);
 }
 
+// Who doesn't want the night's gold twice may want that of a short absence.
+TEST_F(Farm, AnAdvertBringsWhatItsWindowShows) {
+    ask("pig_getInfo");
+    now += 8 * 3600'000;
+    const int64_t night = ask("pig_getInfo")["data"]["offline"]["gold_offline"].integer();
+    now += 90'000;
+    for (int heard = 0; heard < 2; ++heard) EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["gold_offline"], 3544 * 90);
+    EXPECT_GT(night, 3544 * 90);
+    EXPECT_EQ(ask("offlineGoldMulti", {{"gold", 3544 * 90}})["data"]["golds"], 3544 * 90);
+    EXPECT_NE(ask("offlineGoldMulti", {{"gold", night}})["code"], 0);
+}
+
 TEST_F(Farm, TheGoldOfAnAbsenceStaysWhenTheReportBeforeItComesLater) {
     ask("pig_getInfo");
     const Json left = table(kSite, 900'000).set("at", now / 1000);
@@ -569,6 +581,31 @@ TEST_F(FarmBoard, AnAbsenceIsDoubledAlsoWhenNobodyHearsOfIt) {
     driver.tap("PigPanel/btn_close");
     driver.wait(1);
     EXPECT_GT(account()["farm"]["gold"].integer(), 1.9 * double(once));
+}
+
+// Its advert is an absence, too, where it stays open for long. The first one isn't watched to its end.
+TEST_F(FarmBoard, AnAbsenceIsDoubledHoweverLongItsAdvertStaysOpen) {
+    using What = PhoneScript::What;
+    for (const auto& [away, advert] : {std::pair{7200, 0}, {7200, 70}, {300, 900}}) {
+        SCOPED_TRACE(advert);
+        enter({{"site", Json::list({7, 1, 7, 2, 3, 4, 5, 6, 2, 3, 4, 8})}, {"gold", 0}, {"awayGold", 0}});
+        const int64_t speed = PigData::outputPerSecond;
+        driver.background(away);
+        driver.wait(1);
+        house.sent();
+        for (What what : {What::refuse, What::delay}) {
+            house.phone().script("AD", {.what = what, .seconds = double(advert), .times = 1});
+            EXPECT_TRUE(driver.tap("PigOfflineGetPanel/btn_get")) << driver.why();
+            driver.wait(3);
+        }
+        EXPECT_EQ(driver.node("PigOfflineGetPanel"), nullptr);
+        EXPECT_EQ(asked("offlineGoldMulti"), 1);
+        const int doubled = std::max(away, advert);
+        EXPECT_NEAR(double(PigData::money), double(speed) * (away + 2 * advert + doubled), double(speed) * 20);
+        driver.tap("PigPanel/btn_close");
+        driver.wait(1);
+        EXPECT_EQ(account()["farm"]["gold"].integer(), PigData::money);
+    }
 }
 
 TEST_F(FarmBoard, ARewardThatIsStillToBeTakenCountsOnce) {

@@ -25,8 +25,8 @@ constexpr int64_t kMostBoxes = 99;               // of a grade, on the buy butto
 constexpr int64_t kAwayFrom = 60;                // seconds that count as an absence
 constexpr const char *kSpeed = "speed", *kMerge = "merge", *kGold = "gold";  // of what is granted; boxes by their grade
 constexpr const char* kStarts = "2026-01-01";
-constexpr const char* kEnds = "2036-01-01";
-constexpr int64_t kEndsAt = 2082729600'000;
+constexpr const char* kEnds = "2100-01-01";
+constexpr int64_t kEndsAt = 4102416000'000;  // midnight in China
 
 std::map<std::string, Json (*)(Call&)>& parts() {
     static std::map<std::string, Json (*)(Call&)> all;
@@ -108,14 +108,15 @@ Json counters(Call& call) {
     return data;
 }
 
-// While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it.
+// While nobody looks, the dishes go on earning for a while. Granted once; an advert doubles it. Who leaves that advert open
+// is away once more, for less.
 int64_t earnAway(Call& call, int64_t until) {
     Json& farm = farmOf(call);
     const int64_t now = seconds(call), from = std::min(farm["seen"].integer(now), now);
     farm.set("seen", std::clamp(until, from, now));
     const int64_t away = farm["seen"].integer() - from;
     const int64_t gold = away < kAwayFrom ? 0 : farmGold(farm, std::min(away, amount("offlineHours") * 3600));
-    if (gold > 0) farm.add("gold", gold).set("awayGold", gold);
+    if (gold > 0) farm.add("gold", gold).set("awayGold", std::max(gold, farm["awayGold"].integer()));
     return gold;
 }
 
@@ -128,8 +129,9 @@ Json info(Call& call) {
     Json& farm = farmOf(call);
     const bool away = !call.params["atTable"].flag();  // else the player has been there all the time
     int64_t gold = away ? earnAway(call, seconds(call)) : 0;
-    if (gold > 0) farm.set("awayUnheard", true);
-    else if (away && farm["awayUnheard"].flag()) gold = farm["awayGold"].integer();  // that answer got lost
+    if (gold > 0) farm.set("awayUnheard", gold);
+    else if (away)  // that answer got lost
+        gold = std::min(farm["awayUnheard"].integer(), farm["awayGold"].integer());
     if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // whose own request may have got lost
     const auto owed = [&](FarmTask task) {
         return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
@@ -372,7 +374,7 @@ Json awayGold(Call& call) {
 }
 Json awayGoldAgain(Call& call) {
     Json& farm = farmOf(call);
-    const int64_t gold = farm["awayGold"].integer();
+    const int64_t most = farm["awayGold"].integer(), gold = std::min(most, call.params["gold"].integer(most));
     if (gold <= 0) return refused(notDue, "这份收益已经领过了");
     grantGold(farm, gold);
     farm.set("awayGold", 0);

@@ -103,6 +103,8 @@ private:
 class PigOfflineGetPanel : public PigPopup {
 public:
     explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
+    // Rather than this much, which has come in since. What comes in during its own advert never takes its place.
+    bool staysFor(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
 
     void onEnter() override {
         AM::preloadAd(TM::AD_VIDLXSY);
@@ -114,6 +116,7 @@ public:
         setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::hour);
         whenTapped("btn_get", 1, [this] {
             claim(node("btn_get"), {.link = "offlineGoldMulti",
+                                    .params = {{"gold", gold_}},
                                     .book =
                                         [](const Json& data) {
                                             PigData::setMoney(data["golds"].integer(), true);
@@ -140,9 +143,13 @@ void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
     layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
 }
 void PigPopups::showOfflineGold(int64_t gold) {
-    static Weak<BaseGame> last;  // who comes and goes sees the latest absence alone: only that can be had once more
-    if (last && last->there()) last->close();
-    Ref<BaseGame> window = make<PigOfflineGetPanel>(gold);
+    static Weak<PigOfflineGetPanel>
+        last;  // who comes and goes sees the best absence alone: only that can be had once more
+    if (last && last->there()) {
+        if (last->staysFor(gold)) return;
+        last->close();
+    }
+    Ref<PigOfflineGetPanel> window = make<PigOfflineGetPanel>(gold);
     last = window.get();
     layer()->addChild(window);
 }
