@@ -12,7 +12,7 @@ inline constexpr Words firstTip = "活动都在小蛇的肚子里，\n点一节�
 
 // The limited-time event
 inline constexpr Words limitedTabs[] = {"限时兑换", "签到奖励", "任务奖励"};
-inline constexpr Words swapsLeft = "可兑换次数";
+inline constexpr Words swapped = "已兑换";
 inline constexpr Words signedDays = "累计签到";
 inline constexpr Words tooFew = "不足";
 

@@ -167,7 +167,7 @@ private:
         cell.setText("coins", (swaps ? "/" : "x") + std::to_string(row.coins));
         cell.node("coins")->setX(cell.node("own")->x() + (swaps ? cell.node("own")->width() : 0));
         cell.setVisible("progress", tab_ != task);
-        cell.setText("progress", (swaps ? LG::actCenter::swapsLeft : LG::actCenter::signedDays) + std::string("  ") +
+        cell.setText("progress", (swaps ? LG::actCenter::swapped : LG::actCenter::signedDays) + std::string("  ") +
                                      std::to_string(row.done) + "/" + std::to_string(row.most));
         cell.setVisible("board", tab_ == task);
         if (tab_ == task) write(cell, row);
