@@ -76,6 +76,16 @@ TEST_F(Features, EachSkinIsWhereItsWayLeads) {
     }
 }
 
+TEST_F(Features, AnEarnedAvatarIsNewForTheDay) {
+    const auto fresh = [this] { return ask("refresh_hall")["data"]["newAvatarTips"]; };
+    for (const char* friendly : {"1", "2", "3", "4", "5"}) account().put("follows").push(friendly);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(fresh(), 43005);
+    now += kDay;
+    EXPECT_EQ(fresh(), 0);
+    account().erase("newAvatarDay");  // as in older records
+    EXPECT_EQ(fresh(), 0);
+}
+
 TEST_F(Features, ATrialIsOfferedSeldomAndNeverOfWhatOneHas) {
     auto offered = [this](const char* link, const char* skin) {
         std::string all;

@@ -86,7 +86,7 @@ int64_t reached(Call& call, Milestone what) {
     return 0;
 }
 
-// The player finds them among the others; an avatar is marked as new until it is worn.
+// The player finds them among the others; an avatar is marked as new for the day, or until it is worn.
 void takeEarned(Call& call) {
     auto isDue = [&](const Wearable& one) {
         return !owns(call, one) && one.by != dress && reached(call, one.by) >= one.at;
@@ -96,7 +96,7 @@ void takeEarned(Call& call) {
     for (const Wearable& face : kFaces)
         if (isDue(face)) {
             reward(call, {.props = {{face.id, 1}}});
-            call.account.set("newAvatar", face.id);
+            call.account.set("newAvatar", face.id).set("newAvatarDay", gameDay(call.server.now()));
         }
 }
 
@@ -174,7 +174,8 @@ void noteWorn(Json& account, const std::string& avatar) {
 namespace {
 HallPart fresh("newAvatarTips", [](Call& call) {
     takeEarned(call);
-    return Json(call.account["newAvatar"].integer());
+    const bool today = call.account["newAvatarDay"] == gameDay(call.server.now());
+    return Json(today ? call.account["newAvatar"].integer() : 0);
 });
 
 // What is lent comes off when its time is over; -1: it stays.
