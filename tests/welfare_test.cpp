@@ -144,6 +144,23 @@ TEST_F(WelfareServer, ADayOfTheSignInStaysAsItWasClaimed) {
     EXPECT_EQ(next[5]["reward"][0]["type"], 1);
 }
 
+TEST_F(WelfareServer, EachWeekOfTheSignInEndsWithAnotherSkin) {
+    const auto lastDay = [this] { return ask("sign_index")["data"]["sign"][6]["reward"][0]["val"]; };
+    std::set<int64_t> won;
+    for (int week = 0; week < 5; ++week) {
+        const Json promised = lastDay();
+        for (int day = 0; day < 6; ++day, now += kDay) ask("sign_reward", {{"signt", 0}});
+        EXPECT_EQ(lastDay(), promised);
+        now += kDay;  // it waits for who stays away
+        EXPECT_EQ(ask("sign_reward", {{"signt", 0}})["data"]["reward"]["skins"][0]["skin_id"], promised);
+        EXPECT_EQ(lastDay(), promised);
+        EXPECT_TRUE(account()["skins"]["owned"].holds(promised));
+        won.insert(promised.integer());
+        now += kDay;
+    }
+    EXPECT_EQ(won.size(), 5u);
+}
+
 TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     auto claimCode = [&](const char* code, const char* who = "100001") {
         return ask("wx_gift_bag", {{"exchangeCode", code}}, who)["code"].integer();

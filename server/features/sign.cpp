@@ -1,6 +1,6 @@
 // The daily sign-in: seven days, then over again. Each pays once, or several times for an advert; the last one brings a
-// skin, or pieces of it to those who have it. A day of the first week may bring a kill effect in place of its money, to who
-// lacks it.
+// skin, each week another, or pieces of it to those who have it. A day of the first week may bring a kill effect in place of
+// its money, to who lacks it.
 
 #include <algorithm>
 
@@ -25,6 +25,7 @@ const std::vector<Goods> kWeek = [] {
     for (const Json& day : Economy::at("sign.week")) week.push_back(goodsIn(day.text()));
     return week;
 }();
+const Json& kSkins = Economy::at("sign.skins");  // of the last day, one a week
 const int kDays = int(kWeek.size());
 const int64_t kMultiple = Economy::amount("sign.times"), kPieces = Economy::amount("sign.piecesAgain");
 bool paysMore(const Day& day) { return day.kind == coins || day.kind == diamonds; }
@@ -32,27 +33,26 @@ bool paysMore(const Day& day) { return day.kind == coins || day.kind == diamonds
 struct State {
     int today;  // from 0
     int64_t claimed;
-    bool firstWeek;
+    int64_t week;  // from 0
 };
 State stateOf(Call& call) {
     const Json& sign = call.account["sign"];
     const bool claimedToday = sign["day"].integer() == gameDay(call.server.now());
     const int64_t claimed = claimedToday ? sign["claimed"].integer() : int64_t(nothing);
     const int64_t before = sign["days"].integer() - (claimed ? 1 : 0);
-    return {int(before % kDays), claimed, before < kDays};
+    return {int(before % kDays), claimed, before / kDays};
 }
 
 Day dayOf(Call& call, const State& state, int day) {
     const Goods& goods = kWeek[size_t(day)];
     auto comes = [&](const Prop& prop) {  // or has come, this week
-        return state.firstWeek &&
+        return state.week == 0 &&
                (isOfUse(call.account, prop.id) || call.account["sign"]["week"].has(std::to_string(day)));
     };
-    const bool money = goods.gold > 0 || goods.diamonds > 0;
-    if (goods.props.empty() || (money && !comes(goods.props[0])))
+    if (!goods.gold && !goods.diamonds) return {skin, int(kSkins[int(state.week % int64_t(kSkins.size()))].integer())};
+    if (goods.props.empty() || !comes(goods.props[0]))
         return goods.gold ? Day{coins, int(goods.gold)} : Day{diamonds, int(goods.diamonds)};
-    const int id = goods.props[0].id;
-    return {Skins::kindOf(id) == Skins::killEffect ? killSkin : skin, id};
+    return {killSkin, goods.props[0].id};
 }
 
 Json index(Call& call) {
