@@ -410,6 +410,24 @@ TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
     }
 }
 
+// Or its pieces, or its first form. What the blind boxes hold changes with the season, and has a test of its own.
+TEST(ContentOfTheEconomy, HasEachSkinWhereItsWayLeads) {
+    enum Way { blindBox = 0, seasonPass = 3, turntable = 6, adFreeVip = 8, events = 17 };
+    const Json &economy = table("economy"), &items = table("items"), skins = Files::readJson("tables/skinClient.json");
+    const std::map<int64_t, std::string> goods{{seasonPass, economy.at("pass.shop").dump()},
+                                               {turntable, economy.at("themedWheel.prizes").dump()},
+                                               {adFreeVip, items[economy.at("offers.month.chest").text()].dump()}};
+    for (const auto& [id, skin] : skins.members()) {
+        const int64_t way = skin["getWay"].integer();
+        if (way == blindBox || way == events) continue;
+        const std::string first = items[id]["nitheme"].text(id), pieces = std::to_string(1000 + std::stoi(first));
+        const auto there = goods.find(way);
+        EXPECT_TRUE(there != goods.end() &&
+                    std::regex_search(there->second, std::regex("\\b(" + first + "|" + pieces + "),")))
+            << skin["name"].text() << " isn't where way " << way << " leads";
+    }
+}
+
 TEST_F(Content, EveryLinkIsAnsweredByTheServer) {
     Ground ground;
     LocalServer server(ground.options());

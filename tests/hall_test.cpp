@@ -458,11 +458,11 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     driver.wait(0.3);
     EXPECT_EQ(driver.text("TipPanel"), "先完成教学");
 
-    constexpr int kPassSkin = 7, kBoardSkin = 15;
+    constexpr int kPassSkin = 501, kBoardSkin = 15;
     PD::passCheckConfig.onoff = true;
     AM::jumpSkinDebrisPanel(kPassSkin);
     driver.wait(0.5);
-    EXPECT_TRUE(driver.shown("tab_1/on"));
+    EXPECT_TRUE(driver.shown("tab_3/on"));
     EXPECT_EQ(opened(), "PassPortPanel");
     Json skins = Files::readJson("tables/skinClient.json");
     skins.put(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", 21);
