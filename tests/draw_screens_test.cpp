@@ -147,7 +147,7 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
         ++value;
         EXPECT_EQ(
             play("reply treasure_lottery " + prize(",\"idx\":" + std::to_string(won) +
-                                                   ",\"surplus\":3,\"treasureValue\":" + std::to_string(value * 10))),
+                                                   ",\"surplus\":3,\"treasureValue\":" + std::to_string(value * 4))),
             "");
         tap("Button_chou");
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));

@@ -194,6 +194,37 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
     EXPECT_EQ(turn()["code"], -4001);
 }
 
+// Its chests stood at 10, 20, 30 and 40, and three turns were worth one of today's.
+TEST_F(ServerDraws, AnOlderHuntGoesOnWhereItWas) {
+    const Json act = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
+    struct Case {
+        int before, tries, value, left;
+        Json claimed;
+        const char* chests;  // o open, c claimable, - not reached
+    };
+    for (const Case& one : {Case{0, 3, 0, 1, Json::list(), "----"},
+                            {9, 0, 4, 0, Json::list(), "c---"},
+                            {25, 7, 10, 3, Json::list({10}), "oc--"},
+                            {45, 0, 18, 0, Json::list({10, 30}), "ococ"}}) {
+        SCOPED_TRACE(one.before);
+        Json& hunt = me().put("hunt");
+        hunt = {{"id", act}, {"value", one.before}, {"claimed", one.claimed}, {"tries", one.tries}};
+        hunt.set("day", gameDay(now)).set("earned", 3);
+        const Json told = ask("treasure_index", {{"actId", act}})["data"];
+        EXPECT_EQ(told["treasureValue"], one.value);
+        EXPECT_EQ(told["treasureSurplus"], one.left);
+        std::string chests;
+        for (const Json& chest : told["cumulativeRewards"]) {
+            const int64_t status = chest["status"].integer();
+            chests += status < 0 ? '-' : status ? 'o' : 'c';
+            for (bool due : {status == 0, false})
+                EXPECT_EQ(ask("treasure_cumulative", {{"actId", act}, {"num", chest["treasureValue"]}})["code"] == 0,
+                          due);
+        }
+        EXPECT_EQ(chests, one.chests);
+    }
+}
+
 TEST_F(ServerDraws, EachThirdHuntTakesDiamondsAndIsWorthThem) {
     now += 14 * kDay;
     rich();

@@ -58,7 +58,7 @@ const Earned kEarned[] = {
      "800 5 "},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}}, "0 0 45005,1;"},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}, {"locks.19", 0}}, ""},  // nobody knows the house yet
-    {"寻宝奖励", 0, 14, {{"hunt.value", 30}}, "800 0 45019,5;"},  // but for the chest that takes an advert
+    {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // but for the chest that takes an advert
     {"月满中秋奖励", 266, 16, {{"endless.played", 3}}, "0 0 1005,8;"},
     {"七日狂欢奖励", 0, 1, {{"history.days", 14}, {"endless.played", 3}}, "1000 0 "},
     {"七日狂欢奖励",

@@ -156,7 +156,7 @@ const Way kWays[] = {
     {"receive_box_rewards_all", R"(open SkinSelectedChestPanel {"chestId": 44101}; tap addBtn; tap btnOk)"},
     {"modifyAgeSex", "open ModifyUserInfoPanel; tap sex_2; tap ModifyGenderPanel/btn_ok"},
     {"manghe_freeGold", R"(open ManghePanel {"themeID":1004}; tap ImageAddTip)"},
-    {"treasure_cumulative", "open XunbaoPanel; account hunt.value 100; open XunbaoPanel; tap awardItem10/touch"},
+    {"treasure_cumulative", "open XunbaoPanel; account hunt.value 100; open XunbaoPanel; tap awardItem4/touch"},
     {"survive_daily_reward",
      "open LenRewardPanel; account dayTotals.survival.total 9000; open LenRewardPanel; tap tab_2; tap "
      "page_2/cell_0/btn_claim"},

@@ -33,18 +33,29 @@ std::string dateOf(int64_t day) {
 
 Status statusOf(const Json& hunt, const Json& chest) {
     if (hunt["value"].integer() < chest["value"].integer()) return unreached;
-    return hunt["claimed"].holds(chest["value"]) ? claimed : claimable;
+    return hunt["opened"].holds(chest["value"]) ? claimed : claimable;
+}
+// An older record counts smaller steps, 10 to a chest in place of 4, and three turns for each of today's. What is left over
+// counts as a whole one.
+void bringUpToDate(Json& hunt) {
+    if (!hunt.has("claimed")) return;
+    Json opened = Json::list();
+    for (const Json& chest : hunt["claimed"]) opened.push(chest.integer() * 4 / 10);
+    hunt.set("opened", opened).set("value", (hunt["value"].integer() * 4 + 9) / 10);
+    hunt.set("tries", (hunt["tries"].integer() + 2) / 3);
+    hunt.erase("claimed");
 }
 // A new hunt begins with nothing; a new day brings new tries.
 Json& huntOf(Call& call) {
     Json& hunt = call.account.put("hunt");
+    bringUpToDate(hunt);
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
     if (hunt["id"].integer() != id) {
         Goods left;
         for (const Json& chest : Economy::at("treasureHunt.chests"))
             if (statusOf(hunt, chest) == claimable && !chest["advert"].flag()) left += goodsIn(chest["goods"].text());
         sendUnclaimed(call, "寻宝", left);
-        hunt = {{"id", id}, {"value", 0}, {"claimed", Json::list()}};
+        hunt = {{"id", id}, {"value", 0}, {"opened", Json::list()}};
         hunt.set("tries", priceOf(hunt) ? 0 : Economy::amount("treasureHunt.atFirst"));
     }
     if (hunt["day"].integer() != day) hunt.set("day", day).set("earned", 0);
@@ -112,7 +123,7 @@ Json open(Call& call) {
     Json& hunt = huntOf(call);
     for (const Json& chest : Economy::at("treasureHunt.chests")) {
         if (chest["value"] != call.params["num"] || statusOf(hunt, chest) != claimable) continue;
-        hunt.put("claimed").push(chest["value"]);
+        hunt.put("opened").push(chest["value"]);
         std::vector<Prop> goods;
         for (const Prize& prop : prizesIn(chest["goods"].text())) goods.push_back(prop.item);
         return ok(handOut(call, goods));
