@@ -9,6 +9,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Owner.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Redraw.h"
 #include "engine/draw/Texture.h"
@@ -49,6 +50,18 @@ constexpr Size kMostPainted{1920, 1200};  // pixels, without a graphics card: pr
 constexpr double kSettled = 0.25;         // seconds after the window's last change of size
 
 Engine* current = nullptr;
+
+// SDL makes it, with all that leads there, and leaves it to root when root starts the game.
+std::string userFolder() {
+    const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+    if (data || home) Owner::makeFolder(data ? data : std::string(home) + "/.local/share");
+    char* made = SDL_GetPrefPath("", kUserFolder);
+    if (!made) return {};
+    const std::string folder = made;
+    SDL_free(made);
+    Owner::takeFromFolder(folder.substr(0, folder.size() - 1));
+    return folder;
+}
 
 Region wholeFrame() {
     Region all(Stage::frame());
@@ -434,9 +447,8 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     } else if (options_.headless || options_.passing) {
         std::string folder = (std::filesystem::temp_directory_path() / "snake-XXXXXX").string();
         if (mkdtemp(folder.data())) options_.writablePath = body_->ownFolder = folder;
-    } else if (char* folder = SDL_GetPrefPath("", kUserFolder)) {
+    } else if (const std::string folder = userFolder(); !folder.empty()) {
         options_.writablePath = folder;
-        SDL_free(folder);
         if (!options_.player.empty()) options_.writablePath += "players/" + options_.player;
         Files::makeFolder(options_.writablePath);
     }

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <iterator>
 
+#include "engine/base/Owner.h"
 #include "server/Residents.h"
 
 namespace {
@@ -70,12 +71,11 @@ std::string sha256(std::string_view text) {
 }
 
 bool writeWhole(const std::string& file, std::string_view bytes) {
-    std::error_code ignored;
-    auto folder = std::filesystem::path(file).parent_path();
-    if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
+    Owner::makeFolder(std::filesystem::path(file).parent_path().string());
     std::string aside = file + ".new";
     int out = ::open(aside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0600);
     if (out < 0) return false;
+    Owner::takeFromFolder(aside);
     bool good = writeAll(out, bytes) && ::fsync(out) == 0;
     good = ::close(out) == 0 && good;
     if (good && ::rename(aside.c_str(), file.c_str()) == 0) return true;
@@ -95,10 +95,10 @@ Accounts::~Accounts() {
 }
 
 void Accounts::lock() {
-    std::error_code ignored;
-    auto folder = std::filesystem::path(file_).parent_path();
-    if (!folder.empty()) std::filesystem::create_directories(folder, ignored);
-    lock_ = ::open((file_ + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    Owner::makeFolder(std::filesystem::path(file_).parent_path().string());
+    const std::string lock = file_ + ".lock";
+    lock_ = ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (lock_ >= 0) Owner::takeFromFolder(lock);
     if (lock_ >= 0 && ::flock(lock_, LOCK_EX | LOCK_NB) != 0)
         throw AccountsInUse(file_ + " is in use by another server");
 }

@@ -13,6 +13,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "engine/base/Owner.h"
+
 namespace {
 constexpr int kPatience = 2000, kMoversPatience = 100;  // milliseconds; while the mover waits, nobody can write
 constexpr int kLongestLog = 1000;                       // pages of 4 KB; then it begins anew
@@ -27,9 +29,12 @@ std::unique_ptr<sqlite3, int (*)(sqlite3*)> opened(const std::string& file) {
     return owned;
 }
 
-// For nobody else to read. What is there is not touched.
+// For nobody else to read. What is there is not touched. The log beside it always belongs to the same owner.
 const std::string& made(const std::string& file) {
-    if (const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600); own >= 0) ::close(own);
+    const int own = ::open(file.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (own < 0) return file;
+    ::close(own);
+    Owner::takeFromFolder(file);
     return file;
 }
 

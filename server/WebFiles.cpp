@@ -4,6 +4,7 @@
 #include <cctype>
 #include <filesystem>
 
+#include "engine/base/Owner.h"
 #include "engine/io/PictureHead.h"
 #include "server/Accounts.h"
 #include "server/Requests.h"
@@ -60,7 +61,7 @@ std::string pictureType(const std::string& bytes) {
 // A disk that doesn't tell counts as empty.
 bool hasRoom(const std::string& folder, uintmax_t bytes) {
     std::error_code unknown;
-    std::filesystem::create_directories(folder, unknown);
+    Owner::makeFolder(folder);
     return std::filesystem::space(folder, unknown).available >= bytes;
 }
 

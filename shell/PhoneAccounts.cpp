@@ -45,7 +45,7 @@ PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::str
 }
 
 void PhoneAccounts::load() {
-    Json kept = Files::readJson(file_);
+    const Json kept = Files::readOwn(file_);
     for (const Json& one : kept["accounts"]) {
         Account account{one["accid"].text(),   one["token"].text(),   one["nickname"].text(),
                         one["visitor"].flag(), one["money"].number(), int(one["month"].integer())};

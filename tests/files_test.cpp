@@ -7,6 +7,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
+#include "shell/PhoneAccounts.h"
 #include "tests/disk.h"
 
 TEST(Files, FindsANameInTheOrderOfTheSearchPaths) {
@@ -32,6 +33,21 @@ TEST(Files, AreForTheirOwnerAlone) {  // login tokens are among them
     struct stat about {};
     ASSERT_EQ(stat((own.path + "phone.json").c_str(), &about), 0);
     EXPECT_EQ(about.st_mode & 0777, mode_t(0600));
+}
+
+TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also after an evening as root
+    OwnFolder own;
+    constexpr uid_t kSomebody = 12345;
+    const uid_t owner = geteuid() == 0 ? kSomebody : geteuid();
+    ASSERT_EQ(chown(own.path.c_str(), owner, gid_t(-1)), 0);
+    ASSERT_TRUE(Files::makeFolder(own.path + "players/a/"));
+    ASSERT_TRUE(Files::write(own.path + "players/a/phone.json", "{}"));
+    ASSERT_TRUE(Files::append(own.path + "today.log", "a line"));
+    for (const char* made : {"players", "players/a", "players/a/phone.json", "today.log"}) {
+        struct stat about {};
+        ASSERT_EQ(stat((own.path + made).c_str(), &about), 0) << made;
+        EXPECT_EQ(about.st_uid, owner) << made;
+    }
 }
 
 TEST(Files, AnUnreadableOneGivesWayToTheNext) {
@@ -162,4 +178,25 @@ TEST(Storage, PutsABrokenFileAside) {
     EXPECT_TRUE(Storage::setText("b", "2"));
     EXPECT_EQ(Files::read(file + ".broken"), broken);
     Storage::reset();
+}
+
+// They are the only key to an account.
+TEST(PhoneAccounts, AreNeverWrittenOver) {
+    OwnFolder own;
+    const std::string file = own.path + "phone.json";
+    const std::string first = PhoneAccounts(file, "").current().accid;
+    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
+    const std::string whole = Files::read(file).value_or(""), half = whole.substr(0, whole.size() / 2);
+    Log::setSink([](std::string_view) {});
+    for (const std::string& spoilt : {half, std::string()}) {
+        ASSERT_TRUE(Files::write(file, spoilt));
+        EXPECT_NE(PhoneAccounts(file, "").current().accid, first);
+    }
+    ASSERT_TRUE(Files::removeFile(file) && Files::makeFolder(file));
+    const std::string last = PhoneAccounts(file, "").current().accid;
+    Log::setSink({});
+    EXPECT_EQ(PhoneAccounts(file, "").current().accid, last);
+    EXPECT_EQ(Files::read(file + ".broken"), half);
+    EXPECT_EQ(Files::read(file + ".broken2"), "");
+    EXPECT_TRUE(Files::isFolder(file + ".broken3"));
 }

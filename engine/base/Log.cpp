@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/base/Guard.h"
+#include "engine/base/Owner.h"
 
 namespace {
 std::mutex lock;  // threads of the network may have something to say, too
@@ -52,6 +53,7 @@ void toFile(const std::string& name) {
     if (file) std::fclose(file);
     fileName = name;
     file = name.empty() ? nullptr : std::fopen(name.c_str(), "w");
+    if (file) Owner::takeFromFolder(name);
 }
 void setSink(std::function<void(std::string_view)> to) {
     std::lock_guard hold(lock);

@@ -12,6 +12,7 @@
 #include <set>
 
 #include "engine/base/Log.h"
+#include "engine/base/Owner.h"
 #include "engine/draw/Pictures.h"
 #include "engine/io/PictureHead.h"
 #include "engine/io/Spoilt.h"
@@ -46,6 +47,7 @@ bool put(int file, std::string_view content) {
 bool store(const std::string& path, std::string_view content, int how) {
     const int file = ::open(path.c_str(), O_CREAT | O_WRONLY | O_CLOEXEC | how, 0600);
     if (file < 0) return false;
+    Owner::takeFromFolder(path);
     const bool complete = put(file, content) && ::fdatasync(file) == 0;
     return ::close(file) == 0 && complete;
 }
@@ -142,6 +144,21 @@ Json readJson(std::string_view name) {
     return other.empty() ? json : readJson(other);
 }
 
+Json readOwn(const std::string& path) {
+    std::error_code unknown;
+    const auto there = [&](const std::string& name) { return fs::exists(fs::symlink_status(name, unknown)); };
+    if (!there(path)) return {};
+    int line = 1;
+    Json json = Json::parse(read(path).value_or(""), &line);
+    if (json.isObject()) return json;
+    std::string aside = path + ".broken";
+    for (int i = 2; there(aside); ++i) aside = path + ".broken" + std::to_string(i);
+    const bool kept = ::rename(path.c_str(), aside.c_str()) == 0;
+    Log::warn(path + ":" + std::to_string(line) + ": cannot be read; the game starts without it" +
+              (kept ? ", and keeps it as " + aside : ""));
+    return {};
+}
+
 bool write(const std::string& path, std::string_view content) {
     const std::string fresh = path + ".tmp";
     if (store(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
@@ -151,11 +168,7 @@ bool write(const std::string& path, std::string_view content) {
 
 bool append(const std::string& path, std::string_view content) { return store(path, content, O_APPEND); }
 
-bool makeFolder(const std::string& path) {
-    std::error_code failed;
-    fs::create_directories(path, failed);
-    return isFolder(path);
-}
+bool makeFolder(const std::string& path) { return Owner::makeFolder(path); }
 
 bool removeFile(const std::string& path) {
     std::error_code failed;

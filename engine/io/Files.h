@@ -26,6 +26,9 @@ bool isFolder(std::string_view path);
 std::optional<std::string> read(std::string_view name);  // text or bytes
 Json readJson(
     std::string_view name);  // absent when there is none or it is malformed; the latter is told with file and line
+// What the game itself keeps: an object. Absent when there is none. One that can't be read is told, and stays for somebody who
+// can mend it: as PATH.broken, and beside earlier ones as PATH.broken2, PATH.broken3 ...
+Json readOwn(const std::string& path);
 bool write(const std::string& path, std::string_view content);
 bool append(const std::string& path, std::string_view content);
 bool makeFolder(const std::string& path);  // with its parents

@@ -30,17 +30,7 @@ void open(const std::string& path) {
     reset();
     file = path;
     Files::makeFolder(std::filesystem::path(path).parent_path().string());
-    if (!Files::isFile(path)) return;
-    int line = 1;
-    Json stored = Json::parse(Files::read(path).value_or(""), &line);
-    if (!stored.isObject()) {
-        std::error_code failed;
-        std::filesystem::rename(path, path + ".broken", failed);
-        Log::warn(path + ":" + std::to_string(line) +
-                  ": the settings cannot be read; the game starts without them, and keeps the file as .broken");
-        return;
-    }
-    entries = std::move(stored);
+    if (Json stored = Files::readOwn(path); stored.exists()) entries = std::move(stored);
 }
 
 bool has(const std::string& key) { return entries.has(key); }

@@ -1,0 +1,10 @@
+#pragma once
+// Who starts the game by `sudo` for once must not lose his own files to root. So what is made belongs to the owner of the
+// folder in which it lies. Only root can give it away; where it can't be given, it stays as it is.
+
+#include <string>
+
+namespace Owner {
+void takeFromFolder(const std::string& path);  // of a file that was just made; a link itself, not what it leads to
+bool makeFolder(const std::string& path);      // with its parents; also yes when it is there
+}  // namespace Owner
