@@ -584,6 +584,8 @@ TEST(Server, OffersPacksMapsAndPictures) {
 TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     Ground ground;
     Folder folder;
+    if (std::filesystem::space(folder.path).available < (1 << 30))
+        GTEST_SKIP() << "the server leaves the last gigabyte of a disk to the players' records";
     const std::string picture = avatarPng(1);
     std::string bomb = picture;  // by its head, 26,000 x 26,000 pixels
     bomb[18] = bomb[22] = 'e';

@@ -4,6 +4,11 @@
 home=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 set -o pipefail
 
+# By `sudo`, it is the player who builds and plays all the same: what root had built, he could not build again.
+if [ "$(id -u)" = 0 ] && [ "${SUDO_UID:-0}" != 0 ] && [ "$(stat -c %u "$home")" = "$SUDO_UID" ]; then
+    exec sudo -E -H -u "#$SUDO_UID" "$0" "$@"
+fi
+
 # Runs a command whose output matters only when it fails.
 quietly() {
     local output
@@ -12,6 +17,7 @@ quietly() {
 
 install_packages() {
     local wanted missing sudo=
+    command -v apt-get >/dev/null || return 0  # another system: its packages have other names
     wanted=$(sort "$home/packages.txt")
     missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
     [ -z "$missing" ] && return
