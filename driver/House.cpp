@@ -142,9 +142,14 @@ WireMaker House::Body::wires() {
 
 House::Address House::Body::address() const {
     if (!options.server.empty()) {
-        size_t colon = options.server.rfind(':');
-        int port = colon == std::string::npos ? kServerPort : std::atoi(options.server.c_str() + colon + 1);
-        return {options.server.substr(0, colon), port, port + 1, port + 2};
+        std::string host = options.server;
+        int port = kServerPort;
+        if (const size_t colon = host.rfind(':'); colon != host.npos && host.back() != ']') {
+            port = std::atoi(host.c_str() + colon + 1);
+            host.resize(colon);
+        }
+        if (host.starts_with('[') && host.ends_with(']')) host = host.substr(1, host.size() - 2);
+        return {host, port, port + 1, port + 2};
     }
     const ServerOptions& own = near ? near->options() : network->options();
     return {own.host, own.httpPort, own.gamePort, own.chatPort};
@@ -170,7 +175,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     about.platform = all.options.platform;
     if (!all.options.package.empty()) about.package = all.options.package;
     const Address server = all.address();
-    about.server = "http://" + server.host + ":" + std::to_string(server.http);
+    about.server = "http://" + hostAndPort(server.host, server.http);
     about.pages = !all.options.engine.headless;
     about.purse = about.pages && !all.options.scripted;
     about.player = all.options.engine.player;

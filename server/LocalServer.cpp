@@ -15,6 +15,7 @@
 #include "server/Accounts.h"
 #include "server/features/Paces.h"
 #include "server/Frames.h"
+#include "server/Network.h"
 #include "server/Products.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
@@ -583,7 +584,7 @@ struct LocalServer::Body {
         });
     }
 
-    std::string address() const { return "http://" + options.host + ":" + std::to_string(options.httpPort); }
+    std::string address() const { return "http://" + hostAndPort(options.host, options.httpPort); }
     std::string outgoing(const Json& body) const { return replaced(body.dump(), kHost, address()); }
     std::string incoming(std::string_view body) const {
         std::string text = replaced(body, address(), kHost);

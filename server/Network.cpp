@@ -212,6 +212,22 @@ void Desk::deliver(const Told& told) {
 }
 }  // namespace
 
+// Nothing is sent: the system only says by which address it would speak to that one. To an own one, by this itself.
+bool playersReach(const std::string& host) {
+    std::error_code failed;
+    const asio::ip::address address = asio::ip::make_address(host, failed);
+    if (failed || address.is_loopback()) return !failed;
+    if (host.find('%') != host.npos) return false;  // with a name of this machine's own for the way there
+    asio::io_context context;
+    asio::ip::udp::socket socket(context);
+    socket.connect({address, 9}, failed);
+    return !failed && socket.local_endpoint(failed).address() == address;
+}
+
+std::string hostAndPort(const std::string& host, int port) {
+    return (host.find(':') == host.npos ? host : "[" + host + "]") + ":" + std::to_string(port);
+}
+
 struct Network::Body {
     explicit Body(ServerOptions options)
         : game(listen(options.host, options.gamePort)),

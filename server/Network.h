@@ -6,6 +6,11 @@
 
 #include "server/LocalServer.h"
 
+// An address of this machine's own, by which others get to it, too: no name, nor one that stands for all, like 0.0.0.0.
+bool playersReach(const std::string& host);
+
+std::string hostAndPort(const std::string& host, int port);  // 192.168.1.5:9700, [fd00::5]:9700
+
 class Network {
 public:
     explicit Network(ServerOptions options);

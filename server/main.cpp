@@ -51,6 +51,11 @@ int main(int count, char** words) {
         std::cerr << "no port: " << given["--port"] << "\n";
         return 2;
     }
+    if (!playersReach(given["--host"])) {
+        std::cerr << "no address by which players reach this machine: " << given["--host"]
+                  << "\n`hostname -I` prints those that it has.\n";
+        return 2;
+    }
 
     // Taken here alone, so the server's threads never see them.
     sigset_t ends;
@@ -77,7 +82,7 @@ int main(int count, char** words) {
     options.fightPort = port + 3;
     try {
         Network network(std::move(options));
-        std::cout << "players connect to " << given["--host"] << ":" << port << std::endl;
+        std::cout << "players connect to " << hostAndPort(given["--host"], port) << std::endl;
         int signal = 0;
         sigwait(&ends, &signal);
     } catch (const std::exception& e) {

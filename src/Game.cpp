@@ -124,7 +124,7 @@ void startGame(House& house) {
     GD::load();
     ReqMg::load();
     const House::Address server = house.address();
-    SET::useServer(server.host, server.http, server.game, server.chat);
+    SET::useServer(house.phone().options().server, server.host, server.game, server.chat);
     SET::testUserData = ownAccount();
     SET::loadLocal(Files::writablePath() + kLocalSettings);
     checkNames("screens", Panels::names());

@@ -82,6 +82,22 @@ TEST(House, AnswersFollowTheScript) {
     EXPECT_THAT(game.heard.back(), HasSubstr("\"code\":0"));
 }
 
+TEST(House, ReadsWhereAServerElsewhereIs) {
+    struct Case {
+        const char *given, *host, *links;
+    };
+    const Case cases[] = {{"127.0.0.1", "127.0.0.1", "http://127.0.0.1:9700"},
+                          {"127.0.0.1:9800", "127.0.0.1", "http://127.0.0.1:9800"},
+                          {"[::1]", "::1", "http://[::1]:9700"},
+                          {"[::1]:9800", "::1", "http://[::1]:9800"},
+                          {"::1:9800", "::1", "http://[::1]:9800"}};
+    for (const Case& c : cases) {
+        House house{{.engine = {.headless = true}, .server = c.given}};
+        EXPECT_EQ(house.address().host, c.host) << c.given;
+        EXPECT_EQ(house.phone().options().server, c.links) << c.given;
+    }
+}
+
 TEST(House, ThePlayersRecordIsReadAndWritten) {
     SmallGame game;
     EXPECT_EQ(game.play("account shop.visits 3"), "");

@@ -73,6 +73,15 @@ TEST(Network, SeveralPlayersMeet) {
     EXPECT_EQ(a.hear().id, 0);
 }
 
+TEST(Network, IsOpenedWherePlayersReachIt) {
+    for (const char* good : {"127.0.0.1", "127.0.0.2", "::1"}) EXPECT_TRUE(playersReach(good)) << good;
+    for (const char* bad : {"", "0.0.0.0", "::", "localhost", "my-computer", "255.255.255.255", "224.0.0.1",
+                            "192.168.1.5:9700", "fe80::1%lo"})
+        EXPECT_FALSE(playersReach(bad)) << bad;
+    EXPECT_EQ(hostAndPort("192.168.1.5", 9700), "192.168.1.5:9700");
+    EXPECT_EQ(hostAndPort("fd00::5", 9700), "[fd00::5]:9700");
+}
+
 TEST(Network, ADroppedRequestKeepsNobodyElseWaiting) {
     auto network = std::make_unique<Network>(ServerOptions{});
     int port = network->options().httpPort;

@@ -103,6 +103,27 @@ TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
     }
 }
 
+TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
+    offer(2);
+    for (const std::string& file : {path(".ini"), path("_1.zip")}) {
+        SCOPED_TRACE(file);
+        PlayedGame game(options);
+        game.house.script(file, {.what = Script::What::fail, .times = 4});
+        game.house.script(path("_2.zip"), {.what = Script::What::delay, .seconds = 5, .times = 1});
+        game.start();
+        const auto told = [&] { return game.driver.text("TipPanel"); };
+        game.driver.wait(2.5);  // it has asked at 0 and 1 seconds, and asks again at 3, 7 and 15
+        EXPECT_EQ(told(), "");
+        for (double seconds : {1.5, 2.5, 1.5, 6.0}) {
+            game.driver.wait(seconds);
+            EXPECT_EQ(told(), "连不上服务器，正在重试");
+        }
+        ASSERT_TRUE(game.driver.waitUntil([&] { return game.driver.text("tip2") == "2/2"; }));
+        EXPECT_EQ(told(), "");
+        EXPECT_TRUE(game.reach("login"));
+    }
+}
+
 TEST_F(Welcome, ASilentPhoneIsAskedAgain) {
     PlayedGame game(options);
     game.house.script("checkIsRelease", {.what = Script::What::drop, .times = 1});

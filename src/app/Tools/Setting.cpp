@@ -55,8 +55,8 @@ void loadLocal(const std::string& file) {
     MainConfig::gameVersionServer = int(local["serverVersion"].integer(MainConfig::gameVersionServer));
 }
 
-void useServer(const std::string& name, int httpPort, int gamePort, int chatPort) {
-    host = "http://" + name + ":" + std::to_string(httpPort);
+void useServer(const std::string& web, const std::string& name, int gamePort, int chatPort) {
+    host = web;
     for (Server& one : server) one = {name, gamePort};
     for (Server& one : serverChat) one = {name, chatPort};
     for (std::string& address : gateway) address = host + address.substr(address.find("/ferrule/"));

@@ -59,6 +59,6 @@ std::vector<std::string> loadhd_element(int mapId);  // the black-hole map's she
 
 // Reads the local settings file: server addresses and the test account. Missing: the values above.
 void loadLocal(const std::string& file);
-// All addresses at one server: "host:port" of its links; how the program points the game at its own servers.
-void useServer(const std::string& host, int httpPort, int gamePort, int chatPort);
+// All addresses at one server; how the program points the game at its own servers. `web`: of its links, with http://.
+void useServer(const std::string& web, const std::string& name, int gamePort, int chatPort);
 }  // namespace SET

@@ -10,12 +10,17 @@
 #include "engine/scene/Schedule.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
+#include "src/app/Panel/login/Texts.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/Setting.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr double kFirstWait = 1, kLongestWait = 30;  // between two tries, each twice as long as the one before
 constexpr const char* kFirstFolder = "no_etc2";      // of a pack: its pictures go before the others
+constexpr int kTold = 3;  // failures one after the other, from which on the player hears of them
+constexpr double kUntilTheNext = 3600;
 
 enum Status : int { done, failed, running };
 
@@ -35,6 +40,14 @@ void downloadZip() {
                   Json{{"downloadPath", address(zip)}, {"savePath", folder() + zip}, {"identifier", zip}}.dump());
 }
 
+// One toast, from a failure until the next one or until something has come.
+void tellFailure(bool failed) {
+    Node* welcome = MainScene::panel(MainScene::welcome);
+    if (!welcome) return;
+    if (Node* before = welcome->child("TipPanel")) before->remove();
+    if (failed) TipMg::showTip(LG::loginStatus::noServer, {.node = welcome, .delaytime = kUntilTheNext});
+}
+
 void tryAgain(const std::string& what, std::function<void()> download) {
     if (!current.againDL) {
         Log::info(what + " 下载失败");
@@ -42,6 +55,7 @@ void tryAgain(const std::string& what, std::function<void()> download) {
     }
     Log::info(what + " 下载失败，准备重新下载");
     Schedule::after(std::min(std::ldexp(kFirstWait, MainConfig::dlVer.failures++), kLongestWait), std::move(download));
+    tellFailure(MainConfig::dlVer.failures >= kTold);
 }
 
 void iniFailed() {
@@ -60,6 +74,7 @@ void compare() {
     const int newest = int(about["version"].integer(kNone)), installed = MainConfig::getNumber();
     if (newest == kNone) return iniFailed();
     Log::info(ini + " 下载成功");
+    tellFailure(false);
     if (newest <= installed) {
         Log::info("客户端版本号 >= 服务器版本号，不需要下载 version = " + std::to_string(newest));
         return Events::dispatch(MainConfig::downloadNoticeFail);
@@ -120,7 +135,9 @@ void downloadIni(const Pack& pack) {
 
 void onNativePack(int key, const std::string& value) {
     if (key != NativeCommand::downloadFileInfo) return;
-    switch (Json::parse(value)["status"].integer(failed)) {
+    const int64_t status = Json::parse(value)["status"].integer(failed);
+    if (status != failed) tellFailure(false);
+    switch (status) {
         case done:
             return unpack();
         case running:

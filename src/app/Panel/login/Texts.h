@@ -1,5 +1,5 @@
 #pragma once
-// What the login screen says while it waits.
+// What the welcome and the login say while they wait.
 
 #include "src/app/Tools/Languages.h"
 
@@ -13,4 +13,5 @@ inline constexpr Words refused = "登录失败";
 inline constexpr Words logout = "正在切换账号…";
 inline constexpr Words nobody = "尚未登录账号，点击屏幕登录";
 inline constexpr Words noAccid = "accid为空";
+inline constexpr Words noServer = "连不上服务器，正在重试";
 }  // namespace LG::loginStatus
