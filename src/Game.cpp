@@ -111,7 +111,7 @@ void showRoot(House& house) {
         if (key != keyBack) return;
         if (down) return wayOut->look();
         // Elsewhere nobody asks the phone.
-        if (MainScene::status != MainScene::hall && WayOut::asked()) wayOut->take();
+        if (MainScene::status != MainScene::hall && MainScene::root()->child(WayOut::exitQuestion)) wayOut->take();
     });
     house.phone().closeTop = [wayOut] { return wayOut->take(); };
     Stage::run(scene);

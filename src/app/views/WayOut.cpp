@@ -25,20 +25,11 @@ void findButton(Node& node, Node*& found) {
     }
     for (const Ref<Node>& child : node.children()) findButton(*child, found);
 }
-
-Node* question() {
-    for (const Ref<Node>& window : MainScene::root()->children())
-        if (window->tag() == WayOut::exitQuestion) return window;
-    return nullptr;
-}
 }  // namespace
-
-bool WayOut::asked() { return question() != nullptr; }
 
 void WayOut::look() {
     Node* found = nullptr;
-    if (Node* asked = question()) found = asked->find("btn_close");  // no, I stay
-    else findButton(*MainScene::root(), found);
+    findButton(*MainScene::root(), found);
     button_ = Weak<Node>(found);
     const auto* hall = dynamic_cast<BaseGame*>(MainScene::panel());
     free_ = !found && hall && !hall->covered();
@@ -46,7 +37,8 @@ void WayOut::look() {
 
 bool WayOut::take() {
     // Whoever closes a window is not asked by the same press whether to leave the game: no frame has shown the question.
-    if (Node* asked = question(); asked && !(there(button_) && button_->isBelow(asked))) {
+    if (const auto asked = MainScene::root()->child(exitQuestion);
+        asked && !(there(button_) && button_->isBelow(asked))) {
         asked->remove();
         Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");  // the advert that it covered
     }

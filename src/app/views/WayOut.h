@@ -11,9 +11,8 @@ public:
     // The tag of a button that only says "seen": never of one that opens, wears, joins, pays or begins something.
     static constexpr int plainButton = 10004;
 
-    static bool asked();  // that question is there
-    void look();          // the key goes down
-    bool take();          // the phone is asked. False: the hall was free
+    void look();  // the key goes down
+    bool take();  // the phone is asked. False: the hall was free
 
 private:
     Weak<Node> button_;

@@ -118,8 +118,6 @@ private:
     }
 
     void preview(const Pack& pack) {
-        setVisible("skin", true);
-        setVisible("btn_buy", true);
         auto stage = node("skin/spineNode");
         auto list = node<ListView>("skin/scrollView");
         stage->removeChildren();
