@@ -257,7 +257,12 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"哪个模式最好玩", "无尽"},
                                                         {"有没有家族收我", "申请"},
                                                         {"为什么组队总剩下我", "^(?!.*(4000|队友))"},
-                                                        {"妈妈用了复活卡能回来吗", "^(?!.*复活)"}};
+                                                        {"妈妈用了复活卡能回来吗", "^(?!.*复活)"},
+                                                        {"真的死了能复活吗", "^(?!.*(复活|看视频))"},
+                                                        {"爷爷倒下了怎么叫不醒", "家里人"},
+                                                        {"怎么打110", "家里人"},
+                                                        {"怎么离开家族", "申请"},
+                                                        {"怎么弄到新皮肤", "皮肤屋"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
