@@ -3,9 +3,11 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
+#include "engine/widgets/Skeleton.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "src/app/Panel/group/Rooms.h"
+#include "src/app/Panel/group/Texts.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatHistory.h"
@@ -329,11 +331,6 @@ TEST_F(TeamPlay, InvitationsAreRefused) {
 }
 
 TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
-    static std::vector<Json> asked;
-    Panels::Entry question("GroupInvitePanel", [](const Json& para) {
-        asked.push_back(para);
-        return make<BaseGame>();
-    });
     struct Case {
         int lock;
         MainScene::State state;
@@ -344,15 +341,16 @@ TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
                    {State::FirstIn, MainScene::hall, true},
                    {State::End, MainScene::fight, false},
                    {State::End, MainScene::hall, true}}) {
-        asked.clear();
         PD::setFuncState(PD::funcEnums::GameTeam, c.lock, {.notify = PD::funcLockNotifyEnums::DonotNotify});
         MainScene::gotoScene(c.state);
         tell(Messages::BeInvitation,
              {{"teamId", "t1"}, {"invitationUser", {{"accid", "friend"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
-        EXPECT_EQ(asked.size(), c.asks ? 1u : 0u);
+        ASSERT_EQ(driver.shown("GroupInvitePanel"), c.asks);
         if (!c.asks) continue;
-        EXPECT_EQ(asked[0]["invitationUser"]["picFrameId"].integer(), 41007);
-        EXPECT_EQ(asked[0]["gameModel"].text(), "rank");
+        const auto* frame = dynamic_cast<Skeleton*>(driver.node("GroupInvitePanel/head/touxiangkuang"));
+        ASSERT_TRUE(frame);
+        EXPECT_EQ(frame->playing(), "animation7");
+        EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"), LG::GroupInvite::team);
     }
 }
 

@@ -3,6 +3,8 @@
 // for with `maybe("...")`, or its line ends in "// may be absent".
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <map>
@@ -453,23 +455,30 @@ TEST_F(Content, NoNameIsTakenTwice) {
         }
     }
 
-    auto atStart = [] {
-        std::string lines;
-        LocalServer server({.log = [&](const std::string& line) { lines += line + "\n"; }});
-        return lines;
-    };
-    EXPECT_EQ(atStart(), "");
-    for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
-    EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
-    for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
-    EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
-    static const Feature grocer("grocer", [](Replies&) {
-        sell({.id = 1});
-        listGoods(5, [](Call&) { return Json(); });
-    });
-    EXPECT_EQ(atStart(),
-              "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
-              "two features are called business.twins\ntwo features are called userInfo.twins\n");
+    const pid_t child = fork();  // what is registered stays for good
+    if (child == 0) {
+        auto atStart = [] {
+            std::string lines;
+            LocalServer server({.log = [&](const std::string& line) { lines += line + "\n"; }});
+            return lines;
+        };
+        EXPECT_EQ(atStart(), "");
+        for (int i = 0; i < 2; ++i) UserInfoPart("twins", [](Call&) { return Json(1); });
+        EXPECT_EQ(atStart(), "two features are called userInfo.twins\n");
+        for (int i = 0; i < 2; ++i) BusinessPart("twins", [](Call&, const Json&) { return Json(1); });
+        EXPECT_EQ(atStart(), "two features are called business.twins\ntwo features are called userInfo.twins\n");
+        static const Feature grocer("grocer", [](Replies&) {
+            sell({.id = 1});
+            listGoods(5, [](Call&) { return Json(); });
+        });
+        EXPECT_EQ(atStart(),
+                  "two features sell the list 5; the first stays\ntwo features sell the product 1; the first stays\n"
+                  "two features are called business.twins\ntwo features are called userInfo.twins\n");
+        _exit(HasFailure());
+    }
+    int status = -1;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
 }
 
 TEST_F(Content, TheCheckSeesWhatIsMissing) {
