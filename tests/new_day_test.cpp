@@ -105,7 +105,9 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
                                        "ChatPanel",
                                        "DevourMatchingPanel",
                                        "FamilyZdyRankPanel",
+                                       "GiftHistoryPanel",
                                        "GroupPanel",
+                                       "GuardRecrdPanel",
                                        "RankPanel",
                                        "UserInfoPanel",
                                        "PushUserMesPanel",
@@ -127,6 +129,7 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
     PD::setVipTime(-1);
     for (const std::string& name : Panels::names()) {
         if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
+        while (PD::gameTime().day > 27 || gameDay(Clock::millis()) % 60 == 59) Clock::advance(86400);
         const int64_t intoDay = (PD::getServerTime_Sec() + 8 * 3600) % 86400;
         Clock::advance(double(86400 - intoDay - 15));
         driver.wait(1);
