@@ -243,14 +243,19 @@ TEST_F(Farm, LeftForAWeekItHasEarnedTwoHoursAndANewDay) {
 
 // Who doesn't want the night's gold twice may want that of a short absence.
 TEST_F(Farm, AnAdvertBringsWhatItsWindowShows) {
-    ask("pig_getInfo");
-    now += 8 * 3600'000;
-    const int64_t night = ask("pig_getInfo")["data"]["offline"]["gold_offline"].integer();
-    now += 90'000;
-    for (int heard = 0; heard < 2; ++heard) EXPECT_EQ(ask("pig_getInfo")["data"]["offline"]["gold_offline"], 3544 * 90);
-    EXPECT_GT(night, 3544 * 90);
-    EXPECT_EQ(ask("offlineGoldMulti", {{"gold", 3544 * 90}})["data"]["golds"], 3544 * 90);
+    const auto afterSeconds = [this](int64_t seconds) {
+        now += seconds * 1000;
+        return ask("pig_getInfo")["data"]["offline"]["gold_offline"].integer();
+    };
+    afterSeconds(0);
+    const int64_t night = afterSeconds(8 * 3600), aMoment = 2000 * 90;
+    for (int seconds : {10, 90}) EXPECT_EQ(afterSeconds(seconds), night);  // that answer may have got lost
+    ask("setInfo", table(kSite, 0));
+    EXPECT_EQ(afterSeconds(90), aMoment);
+    EXPECT_NE(ask("offlineGoldMulti", {{"gold", -aMoment}})["code"], 0);
+    EXPECT_EQ(ask("offlineGoldMulti", {{"gold", aMoment}})["data"]["golds"], aMoment);
     EXPECT_NE(ask("offlineGoldMulti", {{"gold", night}})["code"], 0);
+    EXPECT_EQ(afterSeconds(10), 0);
 }
 
 TEST_F(Farm, TheGoldOfAnAbsenceStaysWhenTheReportBeforeItComesLater) {

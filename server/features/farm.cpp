@@ -128,10 +128,12 @@ void payGuide(Call& call) {  // once
 Json info(Call& call) {
     Json& farm = farmOf(call);
     const bool away = !call.params["atTable"].flag();  // else the player has been there all the time
-    int64_t gold = away ? earnAway(call, seconds(call)) : 0;
-    if (gold > 0) farm.set("awayUnheard", gold);
-    else if (away)  // that answer got lost
+    int64_t gold = 0;
+    if (away) {  // the most that nobody has heard of: an answer may have got lost
         gold = std::min(farm["awayUnheard"].integer(), farm["awayGold"].integer());
+        gold = std::max(gold, earnAway(call, seconds(call)));
+        farm.set("awayUnheard", gold);
+    }
     if (away && farm["step"].integer() >= kGuideSteps) payGuide(call);  // whose own request may have got lost
     const auto owed = [&](FarmTask task) {
         return std::max<int64_t>(0, farmTaskNeeds(task) - farmTaskDone(call, task));
