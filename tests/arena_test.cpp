@@ -728,27 +728,30 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
 }
 
-// However near the border the winner is.
-TEST(ArenaModes, NobodyDiesWhileTheScreenFills) {
-    Json result;
-    const arena::Game game{[&](int key, Json value) {
-                               if (key == arena::showFinish) result = std::move(value);
-                           },
-                           [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
-    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = match.alone()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
-    me.length = 6000;  // long enough for a circle round most of it
-    world.place(me, {430, 0}, kPi / 2, 0);
-    for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
-        const double out = arena::headingOf(me.head);
-        if (!match.ends()) me.safeTicks = 9;
-        else me.safeTicks = me.armour = 0;
-        match.steer(match.ends() ? out : out + kPi / 2, match.ends());
-        match.tick();
-        EXPECT_TRUE(me.alive);
+// However near the border the winner is, and also who closes the window by then has won.
+TEST(ArenaModes, NobodyLosesWhileTheScreenFills) {
+    for (const bool leaves : {false, true}) {
+        Json result;
+        const arena::Game game{[&](int key, Json value) {
+                                   if (key == arena::showFinish) result = std::move(value);
+                               },
+                               [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+        arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        me.length = 6000;  // long enough for a circle round most of it
+        world.place(me, {430, 0}, kPi / 2, 0);
+        for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++tick) {
+            const double out = arena::headingOf(me.head);
+            if (!match.ends()) me.safeTicks = 9;
+            else me.safeTicks = me.armour = 0;
+            match.steer(match.ends() ? out : out + kPi / 2, match.ends());
+            match.tick();
+            EXPECT_TRUE(me.alive);
+            if (leaves && match.ends()) match.leaving("close");
+        }
+        EXPECT_EQ(result["success"], true);
     }
-    EXPECT_EQ(result["success"], true);
 }
 
 TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {

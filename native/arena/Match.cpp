@@ -281,7 +281,7 @@ int Match::keptPercent() const {
 }
 
 void Match::finish() {
-    if (phase_ == Phase::closing) return tellResults();
+    if (cutShort()) return;
     if (phase_ != Phase::over && !feed_ && !guide_ && !devourGuide_) report();
 }
 
@@ -327,6 +327,12 @@ void Match::glideOn() {
     shown_->glide();
 }
 
+bool Match::cutShort() {
+    if (phase_ == Phase::over || !ends()) return false;
+    phase_ == Phase::closing ? tellResults() : report();
+    return true;
+}
+
 double Match::pace() const { return phase_ == Phase::closing ? kSlowPace : 1; }
 
 bool Match::behind() const { return challenge() && challenge()->race && challenge()->race->place(player().team) > 1; }
@@ -334,15 +340,13 @@ bool Match::behind() const { return challenge() && challenge()->race && challeng
 // --- The player's wishes
 
 void Match::leave() {
-    if (phase_ == Phase::closing) return tellResults();
-    if (!leavable() || phase_ == Phase::over) return;
+    if (cutShort() || !leavable() || phase_ == Phase::over) return;
     game_.notify(leaveAsked, "");
 }
 
 // A match played alone ends like any other, unless there is nothing yet to show.
 void Match::leaving(const std::string& word) {
-    if (phase_ == Phase::closing) return tellResults();
-    if (!leavable() || phase_ == Phase::over) return;
+    if (cutShort() || !leavable() || phase_ == Phase::over) return;
     leaveAsked_ = word == "ask";
     if (word != "go" && word != "close") return;
     if (mode_.id == devour) {

@@ -151,6 +151,7 @@ private:
     void close();
     void glideOn();
     void tellResults();
+    bool cutShort();  // the last moment, if this is it
     bool decided() const;
     bool paid() const { return alone_ || !field().decided() || field().hasPlayed(self()); }  // as the server sees it
     void addStars(Json& own, int place) const;

@@ -88,7 +88,7 @@ Json Match::result() const {
                     {"gameTime", time},
                     {"haveDoneLuping", filmed_}};
         case domination:
-            return {{"success", field().won()},
+            return {{"success", field().won() || ends()},
                     {"area", scoreOf(player())},
                     {"len", length},
                     {"kill", kills},
