@@ -21,6 +21,7 @@ struct NewDay : LoggedIn {
     NewDay() {
         Events::listen(MainScene::root(), TM::NEW_DAY, [this](const Event&) { ++told; });
     }
+    ~NewDay() override { PD::beginDays({}); }  // as at home, for those who don't log in
     int heardIn(double seconds) {
         told = 0;
         driver.wait(seconds);
