@@ -22,7 +22,7 @@ constexpr double kUntilOffer = 0.13;                  // seconds: gone when the 
 constexpr double kHushAfter = 0.1, kHushes = 0.3;     // ... as soon as it is about to
 constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
 constexpr int kLastSeconds = 10, kVeryLast = 3;       // the clock is pink; it stands above the head, too
-constexpr double kSecondStays = 0.5, kEndStays = 1;   // it is gone as the results come
+constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the results come
 constexpr int kLastKills = 3;
 constexpr double kHuge = 1.7, kHugeDown = 12;  // the share that has been taken, where the clock is else
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
