@@ -25,6 +25,7 @@ namespace {
 class ArenaTest : public OnStage {
 protected:
     ArenaTest() {
+        Random::seed(1);  // the same matches, whatever ran before
         Files::setSearchPaths({"res"});
         layer.useArena(&arena);
         layer.bind(

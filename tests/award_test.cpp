@@ -13,6 +13,7 @@ namespace {
 class Award : public ScreenTest {
 protected:
     Award() {
+        PD::init();
         PD::user.coin = 1000, PD::user.diamond = 1000;
         PD::soulSnakeData = Json::parse(R"({"foods": [{"id": 45019, "num": 1}, {"id": "45020", "num": "4"}]})");
         before = owned();
