@@ -6,6 +6,7 @@
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/sound/Sound.h"
+#include "src/app/Panel/group/Rooms.h"
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/hall/Modes.h"
 #include "src/app/Panel/HallPanel.h"
@@ -357,6 +358,7 @@ TEST_F(HallTest, ThePlayerIsLedBack) {
         {.what = "screen domination again", .played = fightMode_baping, .state = "skip", .then = fightMode_baping},
         {.what = "the black hole is over", .played = fightMode_devour, .then = fightMode_devour},
     };
+    Rooms::expectNone();  // whoever was matched before
     for (const Case& c : cases) {
         MainScene::gotoScene(MainScene::hall);
         driver.wait(1);
