@@ -380,6 +380,23 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
     }
 }
 
+TEST_F(ArenaTest, NothingButAFallCoversTheLastSeconds) {
+    begin(Json::parse(R"({"fightModel":1})"));
+    act("12016");
+    arena::Match& match = view()->match();
+    arena::Field& field = *match.alone();
+    field.playedTicks = int(match.mode().seconds - 2.5) * arena::kTicksPerSecond;
+    field.snakeOf(field.players().front()).length = 600;  // worth a praise, and a lead
+    ticks(30);
+    EXPECT_EQ(view()->find<Text>("word")->text(), "3");
+    EXPECT_GT(view()->find("word")->opacity(), 0);
+    EXPECT_EQ(view()->find("say")->opacity(), 0);
+    act("die");
+    ticks(2);
+    EXPECT_EQ(view()->find("word")->opacity(), 0);
+    EXPECT_GT(view()->find("say")->opacity(), 0);
+}
+
 // Nobody is shown the field behind an offer, and nothing can be paid for any more.
 TEST_F(ArenaTest, TimeThatRunsOutBehindAnOfferLeadsToTheResults) {
     for (const char* start : {R"({"fightModel":1})", R"({"fightModel":11})"}) {

@@ -70,8 +70,7 @@ void Effects::tick() {
 void Effects::hearPlayer() {
     const Snake& player = match_.player();
     bool hunted = false;
-    for (const Snake& snake : match_.world().snakes())
-        hunted |= snake.alive && match_.crowd().hunts(snake.id, player.id);
+    for (const Snake& snake : match_.world().snakes()) hunted |= snake.alive && match_.hunts(snake);
     if (hunted && !hunted_ && player.alive) Sound::playEffect("sound/arena/hunted.mp3");
     hunted_ = hunted;
     if (player.boosting && !boosted_ && player.alive) Sound::playEffect("sound/arena/boost.mp3");

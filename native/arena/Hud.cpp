@@ -174,10 +174,13 @@ void Hud::countDown() {
         jump(text("time"), kHighJump);
     }
     if (left == 0 || match_.ends()) return;
-    if (left <= kVeryLast) sayLarge(std::to_string(left), kBad, kSecondStays);
+    if (countsOut()) sayLarge(std::to_string(left), kBad, kSecondStays);
     if (last || (challenge && challenge->race && challenge->race->missing() < Race::kSpurt))
         Sound::playEffect("sound/fight/beat.mp3");
 }
+
+// The very last seconds stand above the player's head.
+bool Hud::countsOut() const { return secondsLeft_ > 0 && secondsLeft_ <= kVeryLast && match_.player().alive; }
 
 // So many kills, in less time than ever before.
 void Hud::showGoal() {
@@ -218,7 +221,7 @@ void Hud::write() {
     if (match_.mode().showsTime) text("time")->setText(clock(match_.played()));
     writeRanking();
     writeRace();
-    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_) praise();
+    if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_ && !countsOut()) praise();
 }
 
 // Something to reach for, all the time: the next length, today's best, the top of the ranking.
@@ -304,10 +307,10 @@ void Hud::writeNames() {
 
 void Hud::tellNews() {
     if (match_.paused() || ended_) return;
-    if (!match_.falls())  // then one name matters
+    if (!match_.falls() && !countsOut())  // then one name matters, or each second
         for (const std::string& words : match_.news) say(words, {}, kNewsStay);
     for (const int snake : match_.world().spared) {
-        if (snake != match_.player().id) continue;
+        if (snake != match_.player().id || countsOut()) continue;
         const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
         say(atBorder ? texts::kSparedAtBorder : texts::kSpared);
     }

@@ -17,6 +17,7 @@ private:
     void write();
     void count();
     void countDown();
+    bool countsOut() const;
     void praise();
     void writeRanking();
     void writeRace();

@@ -178,7 +178,7 @@ void Look::signs(Canvas& canvas, const Snake& snake, bool leads) {
     }
     const double beat = std::sin(age_ * 6);
     const Vec2 above = snake.head + Vec2{0, radius * 1.7 + 2 * beat};
-    if (match_.crowd().hunts(snake.id, match_.player().id)) {
+    if (match_.hunts(snake)) {
         sprite(canvas, art_.alert, above + Vec2{0, 14 + kNameHigh / camera_.zoom()}, 30 + 3 * beat);
     } else if (leads) {
         sprite(canvas, art_.crown, above, radius * 1.9);

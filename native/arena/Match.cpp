@@ -213,7 +213,7 @@ void Match::died(const Death& death) {
         return;
     }
     longest_ = std::max(longest_, death.length);
-    offerRevival(death);
+    if (!ends()) offerRevival(death);
 }
 
 void Match::offerRevival(const Death& death) {

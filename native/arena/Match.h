@@ -113,7 +113,9 @@ public:
         return shown_ ? *shown_ : field().world();
     }  // as it is shown: in a room, a little ahead; at the end, slower and slower
     const Snake& player() const { return world().snakes()[size_t(player_)]; }
-    const Crowd& crowd() const { return field().crowd(); }
+    bool hunts(const Snake& snake) const {  // the player
+        return phase_ != Phase::over && !ends() && field().crowd().hunts(snake.id, player_);
+    }
     const Challenge* challenge() const { return field().challenge(); }  // null: the mode has none
     std::vector<std::string> news;                                      // what the player should read, of the last tick
     bool guided() const { return guide_ != nullptr; }
