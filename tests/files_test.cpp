@@ -43,6 +43,9 @@ TEST(Files, BelongToTheOwnerOfTheirFolder) {  // also after an evening as root
     ASSERT_TRUE(Files::makeFolder(own.path + "players/a/"));
     ASSERT_TRUE(Files::write(own.path + "players/a/phone.json", "{}"));
     ASSERT_TRUE(Files::append(own.path + "today.log", "a line"));
+    // What is another's stays his, in whoever's folder.
+    ASSERT_EQ(chown(own.path.c_str(), geteuid(), gid_t(-1)), 0);
+    ASSERT_TRUE(Files::append(own.path + "today.log", "another"));
     for (const char* made : {"players", "players/a", "players/a/phone.json", "today.log"}) {
         struct stat about {};
         ASSERT_EQ(stat((own.path + made).c_str(), &about), 0) << made;

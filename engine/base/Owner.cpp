@@ -9,9 +9,11 @@ namespace fs = std::filesystem;
 
 namespace Owner {
 void takeFromFolder(const std::string& path) {
+    struct stat made {};
+    if (::geteuid() != 0 || ::lstat(path.c_str(), &made) != 0 || made.st_uid != 0) return;
     const std::string folder = fs::path(path).parent_path().string();
     struct stat about {};
-    if (::geteuid() != 0 || ::stat(folder.empty() ? "." : folder.c_str(), &about) != 0) return;
+    if (::stat(folder.empty() ? "." : folder.c_str(), &about) != 0) return;
     [[maybe_unused]] const int left = ::lchown(path.c_str(), about.st_uid, about.st_gid);
 }
 

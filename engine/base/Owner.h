@@ -5,6 +5,7 @@
 #include <string>
 
 namespace Owner {
-void takeFromFolder(const std::string& path);  // of a file that was just made; a link itself, not what it leads to
-bool makeFolder(const std::string& path);      // with its parents; also yes when it is there
+// Of what root has just made; a link itself, not what it leads to. What is another's already stays his.
+void takeFromFolder(const std::string& path);
+bool makeFolder(const std::string& path);  // with its parents; also yes when it is there
 }  // namespace Owner
