@@ -4,11 +4,6 @@
 home=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 set -o pipefail
 
-# By `sudo`, it is the player who builds and plays all the same: what root had built, he could not build again.
-if [ "$(id -u)" = 0 ] && [ "${SUDO_UID:-0}" != 0 ] && [ "$(stat -c %u "$home")" = "$SUDO_UID" ]; then
-    exec sudo -E -H -u "#$SUDO_UID" "$0" "$@"
-fi
-
 # Runs a command whose output matters only when it fails.
 quietly() {
     local output
@@ -30,6 +25,14 @@ install_packages() {
     quietly $sudo apt-get update || echo "The package lists could not be renewed; trying with the old ones." >&2
     quietly $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing || exit 1
 }
+
+# By `sudo`, it is the player who builds and plays all the same: what root had built, he could not build again. Not where
+# there is no sudo or no such player, as in a chroot.
+if [ "$(id -u)" = 0 ] && [ "${SUDO_UID:-0}" != 0 ] && [ "$(stat -c %u "$home")" = "$SUDO_UID" ] &&
+    sudo -n -u "#$SUDO_UID" true 2>/dev/null; then
+    install_packages
+    exec sudo -E -H -u "#$SUDO_UID" bash "$0" "$@"
+fi
 
 # What ninja says, cut down to one moving line and the compiler's own messages.
 show_progress() {
