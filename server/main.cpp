@@ -52,8 +52,8 @@ int main(int count, char** words) {
         return 2;
     }
     if (!playersReach(given["--host"])) {
-        std::cerr << "no address by which players reach this machine: " << given["--host"]
-                  << "\n`hostname -I` prints those that it has.\n";
+        std::cerr << "--host: players cannot reach this machine by '" << given["--host"]
+                  << "'. `hostname -I` prints its addresses in the network.\n";
         return 2;
     }
 
