@@ -78,7 +78,7 @@ void download(const Json& order, std::function<void(const Json&)> tell) {
             reply.ok() && !path.empty() && Files::makeFolder(folderOf(path)) && Files::write(path, reply.body);
         const std::string why = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
         if (!saved) Log::warn("no pack " + path + ": " + why);
-        notice(saved ? done : failed, 100);
+        notice(saved ? done : failed, reply.ok() ? 100 : 1);
     };
     Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,
                [notice](double share) { notice(running, int(share * 100)); });

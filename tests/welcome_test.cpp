@@ -124,6 +124,20 @@ TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
     }
 }
 
+TEST_F(Welcome, ItBlamesNoServerForAFullDisk) {
+    offer(1);
+    for (const std::string file : {".ini", "_1.zip"}) {
+        SCOPED_TRACE(file);
+        PlayedGame game(options);
+        // No file can be written where a folder is.
+        ASSERT_TRUE(Files::makeFolder(Files::writablePath() + "gamezip_203_online/203_android_online" + file));
+        game.start();
+        game.driver.wait(10);
+        EXPECT_GE(MainConfig::dlVer.failures, 3);
+        EXPECT_EQ(game.driver.text("TipPanel"), "");
+    }
+}
+
 TEST_F(Welcome, ASilentPhoneIsAskedAgain) {
     PlayedGame game(options);
     game.house.script("checkIsRelease", {.what = Script::What::drop, .times = 1});

@@ -48,18 +48,19 @@ void tellFailure(bool failed) {
     if (failed) TipMg::showTip(LG::loginStatus::noServer, {.node = welcome, .delaytime = kUntilTheNext});
 }
 
-void tryAgain(const std::string& what, std::function<void()> download) {
+// `came`: the server is there; only what it sent cannot be written or unpacked.
+void tryAgain(const std::string& what, bool came, std::function<void()> download) {
     if (!current.againDL) {
         Log::info(what + " 下载失败");
         return Events::dispatch(MainConfig::downloadNoticeFail);
     }
     Log::info(what + " 下载失败，准备重新下载");
     Schedule::after(std::min(std::ldexp(kFirstWait, MainConfig::dlVer.failures++), kLongestWait), std::move(download));
-    tellFailure(MainConfig::dlVer.failures >= kTold);
+    tellFailure(!came && MainConfig::dlVer.failures >= kTold);
 }
 
-void iniFailed() {
-    tryAgain(MainConfig::getIniName(), [] { MainConfig::downloadIni(current); });
+void iniFailed(bool came) {
+    tryAgain(MainConfig::getIniName(), came, [] { MainConfig::downloadIni(current); });
 }
 
 void nextZip() {
@@ -72,7 +73,7 @@ void compare() {
     const Json about = Json::parse(Files::read(folder() + ini).value_or(""));
     constexpr int kNone = -1;
     const int newest = int(about["version"].integer(kNone)), installed = MainConfig::getNumber();
-    if (newest == kNone) return iniFailed();
+    if (newest == kNone) return iniFailed(false);  // another server
     Log::info(ini + " 下载成功");
     tellFailure(false);
     if (newest <= installed) {
@@ -88,7 +89,7 @@ void unpacked(const std::string& zip, bool unpacked) {
     MainConfig::Update& update = MainConfig::dlVer;
     Files::removeFile(folder() + zip);
     Log::info(zip + (unpacked ? " 解压成功" : " 解压失败"));
-    if (!unpacked) return tryAgain(zip, downloadZip);
+    if (!unpacked) return tryAgain(zip, true, downloadZip);
     update.failures = 0;
     MainConfig::setNumber(update.numberCur);
     if (update.numberCur >= update.numberMax) {
@@ -135,7 +136,8 @@ void downloadIni(const Pack& pack) {
 
 void onNativePack(int key, const std::string& value) {
     if (key != NativeCommand::downloadFileInfo) return;
-    const int64_t status = Json::parse(value)["status"].integer(failed);
+    const Json notice = Json::parse(value);
+    const int64_t status = notice["status"].integer(failed);
     if (status != failed) tellFailure(false);
     switch (status) {
         case done:
@@ -143,7 +145,7 @@ void onNativePack(int key, const std::string& value) {
         case running:
             return Events::dispatch(downloadNoticeProcess, value);
         default:
-            return tryAgain(getZipName(dlVer.numberCur), downloadZip);
+            return tryAgain(getZipName(dlVer.numberCur), notice["percent"].integer() == 100, downloadZip);
     }
 }
 }  // namespace MainConfig

@@ -9,16 +9,16 @@
 
 namespace AM {
 void dlRes(const std::string& url, const std::string& name, const std::string& folder, std::function<void()> done,
-           std::function<void()> failed) {
+           std::function<void(bool came)> failed) {
     if (url.empty() || name.empty()) return;
     const std::string path = (folder.empty() ? Files::writablePath() : folder) + name;
     Http::send({.url = url}, [=](const HttpReply& reply) {
         printLog({{"status", reply.status}, {"url", url}, {"path", path}}, "下载文件");
         if (!reply.ok()) {
-            if (failed) failed();
+            if (failed) failed(false);
         } else if (!Files::write(path, reply.body)) {
             printLog("文件打开失败" + url + " - " + path);
-            if (failed) failed();
+            if (failed) failed(true);
         } else if (done) {
             done();
         }
@@ -63,7 +63,9 @@ bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std:
         [callBack, path] {
             if (callBack) callBack(Files::isFile(path));
         },
-        std::move(failed));
+        [failed](bool) {
+            if (failed) failed();
+        });
     return false;
 }
 }  // namespace AM

@@ -6,9 +6,10 @@
 #include <string>
 
 namespace AM {
-// Into the file `name` of `folder` (default: the writable path). `done` once the file is whole; `failed` otherwise.
+// Into the file `name` of `folder` (default: the writable path). `done` once the file is whole; `failed` otherwise,
+// with whether it came and only could not be written.
 void dlRes(const std::string& url, const std::string& name, const std::string& folder = {},
-           std::function<void()> done = {}, std::function<void()> failed = {});
+           std::function<void()> done = {}, std::function<void(bool came)> failed = {});
 // `key` gets the body, or {"status": 404} where a failure brought none.
 void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType = "GET",
                  const std::string& data = {});
