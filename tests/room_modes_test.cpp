@@ -8,6 +8,7 @@
 #include "server/Tables.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Tools/ParMg.h"
+#include "tests/fixed_match.h"
 
 namespace {
 struct Played {
@@ -102,6 +103,39 @@ TEST(RoomModes, TheHoleGrowsSwallowsAndRanksByWeight) {
     EXPECT_EQ(list[0]["addStar"].integer(), 5);  // 4 for the place, 1 for the best
     EXPECT_EQ(list[2]["addStar"].integer(), 3);
     EXPECT_EQ(list[39]["addStar"].integer(), 0);
+}
+
+// What is shown runs ahead of the room's match. It goes on from there, without a step back, and tells what counts.
+TEST(RoomModes, TheLastMomentGoesOnSmoothlyAndShowsTheResults) {
+    arena::Mode mode = *arena::Mode::of(arena::devour);
+    mode.seconds = 20;
+    const Json room{{"battle", seatsOf(mode)}, {"match", {{"seed", 7}, {"players", Json::list({"0"})}}}};
+    Json result;
+    arena::Match match(mode, {{"accid", "0"}},
+                       {[&](int key, Json value) {
+                            if (key == arena::showFinish) result = std::move(value);
+                        },
+                        [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }},
+                       std::make_unique<arena::Feed>(mode, room, "0", [](int, const std::string&) {}), 0);
+    match.contestOver();
+    constexpr int kAtOnce = 3;
+    for (int tick = 0; match.phase() < arena::Match::Phase::closing; ++tick) {
+        ASSERT_LT(tick, 21 * arena::kTicksPerSecond);
+        if (tick % kAtOnce == 0) match.heard({{"from", tick}, {"to", tick + kAtOnce}});
+        const Vec2 before = match.player().head;
+        match.steer(tick * 0.01, false);
+        match.tick();
+        if (match.played() < 15) continue;
+        const Vec2 way = match.player().head - before, ahead = arena::towards(match.player().heading);
+        EXPECT_GT(way.x * ahead.x + way.y * ahead.y, 1) << tick;
+        EXPECT_LT(way.length(), 8) << tick;
+    }
+    EXPECT_FALSE(result.exists());
+    std::vector<double> shown, told;
+    for (const arena::Snake* snake : match.ranking()) shown.push_back(match.scoreOf(*snake));
+    for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) match.tick();
+    for (const Json& row : result["data"]) told.push_back(row["weight"].number());
+    EXPECT_EQ(shown, told);
 }
 
 TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {

@@ -313,7 +313,9 @@ void Match::close() {
     if (!shown_) shown_ = field().world();
     if (feed_) feed_->lookAhead(*shown_);  // as far as before
     shown_->hole.pull *= kSlowPace;
+    auto last = field().world().snakes().begin();
     for (Snake& snake : shown_->snakes()) {
+        snake.length = (last++)->length;  // as in the results: a look ahead eats more
         snake.bonus = kSlow;
         snake.wanted = snake.heading;
         snake.wantsBoost = false;
