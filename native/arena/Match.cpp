@@ -296,8 +296,7 @@ void Match::report(bool seen) {
     if (filming_) film();
     game_.notify(gameLog, log("1"));
     results_ = result();
-    const bool covered = phase_ != Phase::playing || leaveAsked_, shown = challenge() && challenge()->closes();
-    if (!seen || covered || shown) return tellResults();
+    if (!seen || phase_ != Phase::playing || leaveAsked_ || ends()) return tellResults();
     close();
 }
 
