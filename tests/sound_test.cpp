@@ -1,6 +1,8 @@
 // Sounds made from notes, and what the players let through.
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/sound/Sound.h"
@@ -91,6 +93,9 @@ protected:
         Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/8 A3", "loop": true})");
         Files::write(own_.path + "sounds/halves.json",  // low, then high; the second voice is more on the left
                      R"({"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]})");
+        Files::write(own_.path + "sounds/slow.json",  // made in a second or more
+                     R"({"loop": true, "tempo": 960, "voices": [{"notes": "-/0.01"},
+                         {"notes": "C4+D4+E4+G4+A4/64", "wave": "bell"}]})");
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", speaker_.c_str(), 1);
         Files::setSearchPaths({own_.path, "res"});
@@ -147,6 +152,16 @@ TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
     Sound::playMusic("sound/hum.mp3");
     Sound::stopMusic();
     EXPECT_FALSE(waitUntil(audible, 1));
+}
+
+TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
+    auto threads = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
+    const auto before = threads();
+    Sound::playMusic("sound/slow.mp3");
+    Sound::stopMusic();
+    const double faded = Clock::running() + 0.7;
+    EXPECT_TRUE(waitUntil([&] { return Clock::running() > faded; }));
+    EXPECT_GT(threads(), before);  // one still makes it
 }
 
 // Nobody stays in the hall for as long as its piece.

@@ -93,6 +93,10 @@ public:
         if (waits_) return true;
         return recording_ ? Mix_PlayingMusic() : making_.valid() && (!notes_ || Mix_Playing(channel_));
     }
+    // Whoever lets it go now waits until that has ended.
+    bool beingMade() const {
+        return making_.valid() && making_.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
+    }
     // For good, also when it has not begun yet.
     void fadeOut() {
         constexpr int kMilliseconds = int(kFade * 1000);
@@ -138,6 +142,14 @@ struct Player {
     int lastEffect = 0;
 };
 Player player;
+
+void letGoLater(const std::weak_ptr<Piece>& look) {
+    Loop::postAfter(2 * kFade, [look] {
+        const auto piece = look.lock();
+        if (piece && piece->beingMade()) letGoLater(look);
+        else std::erase(player.fading, piece);
+    });
+}
 
 std::unique_ptr<Clip> load(const std::string& name) {
     for (std::string path = Files::fullPath(name); !path.empty(); path = Files::instead(path)) {
@@ -200,7 +212,7 @@ void stopMusic() {
     if (!piece) return;
     piece->fadeOut();
     player.fading.push_back(piece);
-    Loop::postAfter(2 * kFade, [look = std::weak_ptr(piece)] { std::erase(player.fading, look.lock()); });
+    letGoLater(piece);
 }
 
 int playEffect(const std::string& file, bool loop) {
