@@ -31,6 +31,7 @@ install_packages() {
 if [ "$(id -u)" = 0 ] && [ "${SUDO_UID:-0}" != 0 ] && [ "$(stat -c %u "$home")" = "$SUDO_UID" ] &&
     sudo -n -u "#$SUDO_UID" true 2>/dev/null; then
     install_packages
+    chown -R --from=0 "$SUDO_UID" "$home"/build* 2>/dev/null  # from when root still built
     exec sudo -E -H -u "#$SUDO_UID" bash "$0" "$@"
 fi
 
