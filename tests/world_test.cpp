@@ -262,7 +262,14 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"爷爷倒下了怎么叫不醒", "家里人"},
                                                         {"怎么打110", "家里人"},
                                                         {"怎么离开家族", "申请"},
-                                                        {"怎么弄到新皮肤", "皮肤屋"}};
+                                                        {"怎么弄到新皮肤", "皮肤屋"},
+                                                        {"妈妈不会回来了", "^(?!.*欢迎)"},
+                                                        {"要死一起死", "家里人"},
+                                                        {"我好饿", "告诉"},
+                                                        {"我的狗被撞死了", "^(?!.*(一局|拐|尾巴))"},
+                                                        {"爷爷给我拍光着的照片", "老师"},
+                                                        {"这是我们两个的秘密", "老师"},
+                                                        {"用圆规扎自己 就不难受了", "^(?!.*(加油|豆子))"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
@@ -275,6 +282,9 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
             last = next;
         }
     }
+    std::set<std::string> lines;
+    for (int i = 0; i < 20; ++i) lines.insert(answerTo(("下雨" + std::to_string(i)).c_str()));
+    EXPECT_EQ(lines.size(), 20u);
 }
 
 // Also where the word that they answer is a small part of the line.

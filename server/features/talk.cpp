@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <optional>
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
@@ -26,15 +27,19 @@ void send(LocalServer& server, const std::string& resident, double after, const 
     server.act(resident, after, "#" + std::to_string(Messages::SendChatMsg), message);
 }
 
-// The last answer on each shared channel, and of each resident to each player: nobody hears the same one twice in a row.
-struct LastAnswers {
-    explicit LastAnswers(LocalServer&) {}
-    std::string& of(const std::string& talk) {
+// On each shared channel, and of each resident with each player: nobody hears the same answer twice in a row.
+struct Talks {
+    struct Talk {
+        std::string last;         // the answer
+        std::optional<int> next;  // of the lines for everything else; the resident picks the first
+    };
+    explicit Talks(LocalServer&) {}
+    Talk& of(const std::string& talk) {
         constexpr size_t kMany = 10'000;
-        if (lines.size() >= kMany) lines.clear();
-        return lines[talk];
+        if (all.size() >= kMany) all.clear();
+        return all[talk];
     }
-    std::map<std::string, std::string> lines = {};
+    std::map<std::string, Talk> all = {};
 };
 
 enum class Speaker { player, resident };
@@ -45,17 +50,18 @@ int64_t letters(const std::string& text) {
         text, [](unsigned char byte) { return (byte >= 0xE4 && byte <= 0xE9) || std::isalnum(byte); });
 }
 
-// The first row that finds one of its words answers; another line follows when that one has no other to say. What a player
-// says is about a word that makes up more than a quarter of it. Rows with "anywhere", which comfort, hear theirs in any
-// line, and so do all rows when a resident speaks; but those with "asked", which explain the game, only where a player asks
-// something and tells of nobody: a child in need is never sent back to the game.
+// The first row that finds one of its words answers. When none does, or that one has no other line to say, the lines for
+// everything else come in turn: each once before one comes again. What a player says is about a word that makes up more than
+// a quarter of it. Rows with "anywhere", which comfort, hear theirs in any line, and so do all rows when a resident speaks;
+// but those with "asked", which explain the game, only where a player asks something and tells of nobody: a child in need is
+// never sent back to the game.
 std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
                      const std::string& to, Speaker speaker = Speaker::player) {
-    std::string& last = server.running<LastAnswers>().of(to.empty() ? channel : who.accid() + " " + to);
+    Talks::Talk& here = server.running<Talks>().of(to.empty() ? channel : who.accid() + " " + to);
     const Json& talk = table("talk");
     auto one = [&](const Json& lines) {
         const int many = int(lines.size()), at = who.pick(text, many);
-        return lines[lines[at].text() == last ? (at + 1) % many : at].text();
+        return lines[lines[at].text() == here.last ? (at + 1) % many : at].text();
     };
     const int64_t all = letters(text);
     auto has = [&](const Json& word) { return text.find(word.text()) != text.npos; };
@@ -68,13 +74,19 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
                    return has(word) && (anywhere || 4 * letters(word.text()) > all);
                });
     };
-    std::string line = last;
+    std::string line = here.last;
     for (const Json& row : talk["answers"]) {
         if (!hears(row)) continue;
         line = one(row["said"]);
         break;
     }
-    return last = line == last ? one(talk["otherwise"]) : line;
+    if (line == here.last) {
+        const Json& lines = talk["otherwise"];
+        const int many = int(lines.size()), at = here.next ? *here.next : who.pick(text, many);
+        line = lines[at].text();
+        here.next = (at + 1) % many;
+    }
+    return here.last = line;
 }
 
 // A face is answered with a face.
