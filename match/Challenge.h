@@ -33,8 +33,10 @@ struct Land {
 
 // A winding way to the middle. Angles count all its turns.
 struct Winding {
-    static constexpr double kTurn = 300;  // points from one turn to the next
-    double outer, inner, reached;         // angles: where it begins and ends, and how far the player has come
+    static constexpr double kTurn = 300;   // points from one turn to the next
+    static constexpr double kHeart = 110;  // points from the very middle: a head that is nearer touches the heart
+    double outer, inner, reached;          // angles: where it begins and ends, and how far the player has come
+    double door() const { return inner + 2 * kPi; }  // of the heart's chamber, where the last wall ends
     static Vec2 wall(double angle) { return towards(angle) * (kTurn * angle / (2 * kPi)); }
     static Vec2 middle(double angle) { return towards(angle) * (kTurn * angle / (2 * kPi) - kTurn / 2); }
 };

@@ -69,11 +69,12 @@ public:
     Pipe(Field& field, uint64_t seed);
     void tick() override;
     double share(const Snake& snake) const override;
-    bool won() const override;
+    bool won() const override { return touched_; }
     std::optional<Spot> spot() const override;
 
 private:
     double angleOf(Vec2 at) const;  // with all its turns
+    bool touched_ = false;          // the heart
     int told_ = 0;
 };
 

@@ -8,7 +8,7 @@ constexpr double kTurnAround = 2 * kPi;
 constexpr double kInnerTurns = 0.9, kWallStep = 12;
 constexpr double kMouth = 0.06;  // turns before the outer end, where the player begins
 constexpr double kRoom = 60;     // from the middle to where the player's head may lie
-constexpr double kDone = 98;     // percent that count as all
+constexpr double kNearly = 99;   // percent, until the heart is touched
 constexpr int kMoments[] = {25, 50, 75, 90};
 }  // namespace
 
@@ -29,21 +29,25 @@ double Pipe::angleOf(Vec2 at) const {
 
 void Pipe::tick() {
     if (!player().alive) return;
-    winding->reached = std::min(winding->reached, angleOf(player().head));
+    winding->reached = std::max(winding->door(), std::min(winding->reached, angleOf(player().head)));
+    touched_ |= player().head.length() < Winding::kHeart;
     const int now = int(share(player()));
     for (const int moment : kMoments) {
         if (told_ < moment && now >= moment) say(texts::kCame + std::to_string(told_ = moment) + "%");
     }
 }
 
+// Of the ground between the mouth and the heart's door.
 double Pipe::share(const Snake& snake) const {
     if (snake.id != player().id) return 0;
-    const double way = Winding::middle(winding->reached).length() / Winding::middle(winding->outer).length();
-    const double percent = std::clamp(100 * (1 - way * way), 0.0, 100.0);
-    return percent >= kDone ? 100 : std::floor(percent);
+    if (touched_) return 100;
+    auto inside = [](double angle) {
+        const double away = Winding::middle(angle).length();
+        return away * away;
+    };
+    const double mouth = inside(winding->outer);
+    return std::floor(std::min(kNearly, 100 * (mouth - inside(winding->reached)) / (mouth - inside(winding->door()))));
 }
-
-bool Pipe::won() const { return share(player()) >= 100; }
 
 // Where the player has come to, heading in.
 std::optional<Challenge::Spot> Pipe::spot() const {

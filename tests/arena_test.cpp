@@ -5,10 +5,13 @@
 #include "engine/draw/Pictures.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
+#include "engine/layout/Layouts.h"
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
+#include "native/arena/Controls.h"
+#include "native/arena/Marks.h"
 #include "native/arena/NativeArena.h"
 #include "native/arena/Scenery.h"
 #include "native/DesktopNative.h"
@@ -348,7 +351,7 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
             other.safeTicks = other.armour = 0;
             field.world().kill(other, me.id);
         }
-        if (end.how == "arrive") field.world().place(me, {150, 0}, 0, 0);
+        if (end.how == "arrive") field.world().place(me, {100, 0}, 0, 0);
         if (end.how == "time") field.playedTicks = match.mode().seconds * arena::kTicksPerSecond - 1;
         for (arena::Snake& snake : field.world().snakes()) {
             if (end.how == "win" || end.how == "lose")
@@ -610,6 +613,60 @@ TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
     }
 }
 
+// The black hole shows where it is, but for who sees it, or has nothing to steer.
+TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::devour), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Art art;
+    const arena::Marks marks(match, art);
+    auto drawn = [&](Size screen, const Rect& part) {
+        Canvas canvas;
+        canvas.clear(screen);
+        marks.atTheEdge(canvas, arena::Camera(match, screen));
+        Pixels shown(int(screen.width), int(screen.height));
+        canvas.paint(shown);
+        int count = 0;
+        for (int y = int(screen.height - part.y - part.height); y < int(screen.height - part.y); ++y) {
+            for (int x = int(part.x); x < int(part.x + part.width); ++x)
+                count += shown.data[size_t(y * shown.width + x)] != shown.data[0];
+        }
+        return count;
+    };
+    const Size usual{1334, 750};
+    const Rect all{0, 0, usual.width, usual.height};
+    world.place(me, {2300, 0}, 0, 0);
+    EXPECT_EQ(drawn(usual, all), 0) << "in the contest";
+    match.contestOver();
+    match.tick();
+    Atlas::finish();
+    EXPECT_GT(drawn(usual, all), 1000);
+    for (const Size screen : {usual, {1334, 1334}, {1667, 750}, {1750, 750}, {1334, 1000}}) {
+        const Ref<Node> figures = Layouts::load("fight/arena");
+        figures->setSize(screen);
+        Layouts::refresh(*figures);
+        const Ref<arena::Controls> controls = make<arena::Controls>(true);
+        controls->setSize(screen);
+        const Vec2 boost = controls->boostButton();
+        std::vector<Rect> taken;
+        for (const Vec2 at : {boost, Vec2{screen.width - boost.x, boost.y}})
+            taken.push_back({at.x - 80, at.y - 80, 160, 160});  // it is round
+        for (const char* name : {"map", "ranking"}) taken.push_back(figures->find(name)->box());
+        for (int way = 0; way < 12; ++way) {
+            world.place(me, arena::towards(way * kPi / 6 + 0.3) * 2300, 0, 0);
+            for (const Rect& figure : taken) EXPECT_EQ(drawn(screen, figure), 0) << screen.width << ", " << way;
+        }
+    }
+    world.place(me, {600, 0}, 0, 0);
+    EXPECT_EQ(drawn(usual, all), 0) << "it is in sight";
+    world.place(me, {2300, 0}, 0, 0);
+    match.die("");
+    match.tick();
+    EXPECT_EQ(drawn(usual, all), 0) << "after a fall";
+}
+
 TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
     const Json places = Files::readJson("tables/places.json");
     for (const int mode :
@@ -813,6 +870,38 @@ TEST(ArenaModes, ThePipesWallsHoldEverybody) {
         EXPECT_TRUE(match.player().alive);
         EXPECT_LT(match.scoreOf(match.player()), 20);
     }
+}
+
+// Each percent is seen on the way there; who falls beside it comes back at its door.
+TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
+    const arena::Winding& way = *match.challenge()->winding;
+    int share = 0, falls = 0, nearly = 0;
+    for (int tick = 0; tick < 200 * arena::kTicksPerSecond && match.phase() == arena::Match::Phase::playing; ++tick) {
+        me.deathless = true;
+        const bool inside = way.reached <= way.door();
+        match.steer(arena::headingOf((inside ? Vec2{} : arena::Winding::middle(way.reached - 0.3)) - me.head), false);
+        match.tick();
+        const int now = int(match.scoreOf(me));
+        EXPECT_TRUE(now == share || now == share + 1) << share << " to " << now;
+        share = now;
+        nearly += share == 99;
+        if (me.head.length() > 160 || falls == 5) continue;
+        ++falls;
+        match.die("");
+        match.tick();
+        EXPECT_EQ(match.scoreOf(me), 99);
+        match.revive();
+        EXPECT_LT((me.head - arena::Winding::middle(way.door())).length(), 70);
+    }
+    EXPECT_EQ(falls, 5);
+    EXPECT_GT(nearly, 2 * arena::kTicksPerSecond);
+    EXPECT_EQ(match.phase(), arena::Match::Phase::closing);
+    EXPECT_EQ(share, 100);
+    EXPECT_LT(me.head.length(), 110);
 }
 
 TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {

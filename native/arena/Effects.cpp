@@ -16,6 +16,8 @@ constexpr double kInEarshot = 900;
 constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7}, kTop = 5;
 constexpr int kRhythmTicks = 45, kLeastTicksBetween = 5, kTicksBetweenFeasts = 12;
 
+constexpr int kSweets = 12;                             // of each colour
+constexpr double kSweetSpeed = 2200, kSweetSize = 110;  // with its light
 constexpr Color kTriumph = Color::hex(0xFFC93C);
 constexpr Color kFoam{0xD6, 0xEE, 0xFF, 150};
 constexpr double kFoamNear = 900, kFoamBody = 420;  // points from the player; of a body, behind the head
@@ -63,6 +65,9 @@ void Effects::tick() {
         const Challenge* challenge = match_.challenge();
         if (challenge && (challenge->race || challenge->winding) && !match_.behind())
             triumph(player.head, player.radius());
+        // The heart of the pipe is full of sweets.
+        for (int look = 0; challenge && challenge->winding && look < int(art_.food.size()); ++look)
+            burst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, look);
     }
 }
 
@@ -94,11 +99,11 @@ void Effects::foam(const Snake& snake) {
                        chance_.between(4, 13), -4, chance_.between(0.5, 1)});
 }
 
-void Effects::burst(Vec2 at, Color color, int count, double speed, double size) {
+void Effects::burst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind, int look) {
     for (int i = 0; i < count && sparks_.size() < kMostSparks; ++i) {
         const Vec2 way = towards(chance_.between(-kPi, kPi)) * (speed * chance_.between(0.4, 1));
         sparks_.push_back(
-            {Spark::Kind::spark, at, way, color, size * chance_.between(0.6, 1.2), -size, chance_.between(0.3, 0.6)});
+            {kind, at, way, color, size * chance_.between(0.6, 1.2), -size, chance_.between(0.3, 0.6), 0, look});
     }
 }
 

@@ -10,11 +10,12 @@
 
 namespace arena {
 struct Spark {
-    enum class Kind : uint8_t { spark, ring, glow, foam } kind;
+    enum class Kind : uint8_t { spark, ring, glow, foam, sweet } kind;
     Vec2 at, speed;
     Color color;
     double size, growth;  // points, and points a second
     double life, age = 0;
+    int look = 0;  // of a sweet, as food has it
     double share() const { return age / life; }
 };
 
@@ -46,7 +47,8 @@ private:
     void spared(const Snake& snake);
     void foam(const Snake& snake);
     void sound(const Bite& bite);
-    void burst(Vec2 at, Color color, int count, double speed, double size);
+    void burst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind = Spark::Kind::spark,
+               int look = 0);
 
     Match& match_;
     Art& art_;

@@ -64,6 +64,7 @@ void Look::draw(Canvas& canvas) {
     marks_.inTheSky(canvas, camera_);
     canvas.setState(whole);
     scenery_.dusk(canvas, camera_);
+    marks_.atTheEdge(canvas, camera_);
 }
 
 void Look::food(Canvas& canvas) {
@@ -201,12 +202,15 @@ void Look::sparks(Canvas& canvas, bool below) {
     using Kind = Spark::Kind;
     for (const Spark& spark : effects_.sparks()) {
         if (below != (spark.kind == Kind::ring || spark.kind == Kind::foam) || spark.size <= 0) continue;
-        const FrameRef& frame = spark.kind == Kind::ring   ? art_.ring
+        const bool sweet = spark.kind == Kind::sweet;
+        const FrameRef& frame = sweet                      ? art_.food[size_t(spark.look)]
+                                : spark.kind == Kind::ring ? art_.ring
                                 : spark.kind == Kind::glow ? art_.glow
                                 : spark.kind == Kind::foam ? art_.disc
                                                            : art_.spark;
-        canvas.additive(spark.kind != Kind::foam);
-        sprite(canvas, frame, spark.at, spark.size, faded(spark.color, 1 - spark.share()));
+        const double left = 1 - spark.share();
+        canvas.additive(spark.kind != Kind::foam && !sweet);
+        sprite(canvas, frame, spark.at, spark.size, faded(spark.color, sweet ? std::min(1.0, 3 * left) : left));
     }
     canvas.additive(false);
 }

@@ -17,6 +17,21 @@ constexpr double kPupil = 0.3, kGlance = 0.07;   // how wide; how far it moves
 constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
 constexpr double kFloats = 240;  // points above its place, when a helmet appears
 
+// Where the hole peeps in while it is out of sight
+constexpr Vec2 kEdge{0.56, 0.62};                  // of the way to the side, and to the top: clear of all figures
+constexpr double kPeeps = 30, kPeepsIn = 120;      // its radius there; points out of sight until it is as large
+constexpr double kPointsAt = 1.75, kPointer = 34;  // the arrow: radii from its middle; points
+
+// The way to the heart of the pipe
+constexpr double kHeartGlow = 750, kHeartOnMap = 26;
+constexpr double kBeats = 4.2, kBeat = 0.09;  // how fast; times larger
+constexpr double kFillsUp = 0.65;             // of the last moment, until the floor's colour is in the middle
+constexpr double kSwells = 1.1;               // times larger, in that moment
+constexpr double kChevronEach = 150, kChevronWide = 64;
+constexpr double kLightEach = 900, kLightSpeed = 700;  // along the chevrons; points a second
+constexpr double kPale = 0.16, kLit = 0.5;
+constexpr Color kHeartLight{0xFF, 0x5F, 0xA8, 150};
+
 FrameRef own(const char* name) { return Pictures::find(std::string("places/") + name); }
 }  // namespace
 
@@ -30,6 +45,8 @@ Marks::Marks(const Match& match, Art& art)
       helmet_(own("helmet")),
       parachute_(own("parachute")),
       wall_(own("wall")),
+      heart_(own("heart")),
+      chevron_(own("chevron")),
       hole_(own("hole")),
       pupil_(own("pupil")) {}
 
@@ -38,6 +55,8 @@ void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
     if (challenge && challenge->land) land(canvas, {}, 1, kLandAlpha);
     if (challenge && challenge->winding) {
         winding(canvas, {}, 1, kLandAlpha);
+        chevrons(canvas, camera, age);
+        heart(canvas, {}, 2 * Winding::kHeart, kHeartGlow);
         walls(canvas, camera);
     }
     hole(canvas, age);
@@ -51,7 +70,10 @@ void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
 void Marks::onMap(Canvas& canvas, Vec2 middle, double scale) const {
     const Challenge* challenge = match_.challenge();
     if (challenge && challenge->land) land(canvas, middle, scale, kMapAlpha);
-    if (challenge && challenge->winding) winding(canvas, middle, scale, kMapAlpha);
+    if (challenge && challenge->winding) {
+        winding(canvas, middle, scale, kMapAlpha);
+        heart(canvas, middle, kHeartOnMap, 0);
+    }
     if (const double radius = match_.world().hole.radius * scale; radius > 0) {
         sprite(canvas, art_.disc, middle, 2 * radius + 3, kHoleRim);
         sprite(canvas, art_.disc, middle, 2 * radius, kHoleOnMap);
@@ -74,20 +96,49 @@ void Marks::land(Canvas& canvas, Vec2 middle, double scale, double alpha) const 
     }
 }
 
-// The floor behind the player.
+double Marks::arrived() const { return match_.challenge()->won() ? match_.ended() : 0; }
+
+// The floor behind the player. At the end its colour runs on into the middle.
 void Marks::winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const {
     const Winding& way = *match_.challenge()->winding;
     const Color color = faded(art_.color(match_.player().skin), alpha);
     std::vector<Corner> corners;
     std::vector<int> indices;
-    for (double angle = way.reached; angle < way.outer + kBendStep; angle += kBendStep) {
+    const double first = way.reached * std::max(0.0, 1 - arrived() / kFillsUp);
+    for (double angle = first; angle < way.outer + kBendStep; angle += kBendStep) {
         const double now = std::min(angle, way.outer);
         const int at = int(corners.size());
         if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
-        corners.push_back({middle + Winding::wall(now) * scale, {}, color});
-        corners.push_back({middle + (Winding::wall(now) - towards(now) * Winding::kTurn) * scale, {}, color});
+        const Vec2 wall = Winding::wall(now);
+        corners.push_back({middle + wall * scale, {}, color});
+        corners.push_back(
+            {middle + (wall - towards(now) * std::min(wall.length(), Winding::kTurn)) * scale, {}, color});
     }
     canvas.triangles(nullptr, corners, indices);
+}
+
+// They lie ahead of the player and point inwards, as a light does that runs along them.
+void Marks::chevrons(Canvas& canvas, const Camera& camera, double age) const {
+    const Winding& way = *match_.challenge()->winding;
+    if (match_.challenge()->won()) return;
+    double along = 0;
+    for (double angle = way.door(); angle < way.reached; along += kChevronEach) {
+        const Vec2 at = Winding::middle(angle);
+        if (camera.sees(at, kChevronWide)) {
+            const double light = 1 - std::fmod((along + age * kLightSpeed) / kLightEach, 1);
+            turned(canvas, chevron_, at, kChevronWide, angle - kPi / 2, faded({}, kPale + kLit * light * light));
+        }
+        angle += kChevronEach / at.length();
+    }
+}
+
+// It beats, and bursts when it is touched.
+void Marks::heart(Canvas& canvas, Vec2 middle, double wide, double glow) const {
+    const double end = arrived(), alpha = 1 - end;
+    const double beat = std::pow(std::abs(std::sin(ticks() / kTicksPerSecond * kBeats)), 3);
+    const double size = 1 + kBeat * beat + kSwells * end;
+    sprite(canvas, art_.glow, middle, glow * size, faded(kHeartLight, alpha));
+    sprite(canvas, heart_, middle, wide * size, faded({}, alpha));
 }
 
 void Marks::walls(Canvas& canvas, const Camera& camera) const {
@@ -108,16 +159,35 @@ void Marks::hole(Canvas& canvas, double age) const {
         const double share = std::fmod(age * kSucks + half, 1);
         sprite(canvas, art_.ripple, {}, 2 * (hole.radius + hole.reach * (1 - share)), faded(kPull, share));
     }
-    const double meal = (ticks() - double(hole.ate)) / kTicksPerSecond;
-    const double size = hole.radius * (meal < kGulps ? 1 + 0.1 * std::sin(kPi * meal / kGulps) : 1);
-    sprite(canvas, hole_, {}, size * kHoleWide);
+    face(canvas, {}, hole.radius);
+}
+
+void Marks::face(Canvas& canvas, Vec2 at, double radius) const {
+    const double meal = (ticks() - double(match_.world().hole.ate)) / kTicksPerSecond;
+    const double size = radius * (meal < kGulps ? 1 + 0.1 * std::sin(kPi * meal / kGulps) : 1);
+    sprite(canvas, hole_, at, size * kHoleWide);
     const Snake* nearest = &match_.player();
     for (const Snake& snake : match_.world().snakes()) {
         if (snake.alive && snake.head.length() < nearest->head.length()) nearest = &snake;
     }
     const Vec2 glance = towards(headingOf(nearest->head)) * (size * kGlance);
     for (const double side : {-1.0, 1.0})
-        sprite(canvas, pupil_, Vec2{side * kEye.x, kEye.y} * size + glance, size * kPupil);
+        sprite(canvas, pupil_, at + Vec2{side * kEye.x, kEye.y} * size + glance, size * kPupil);
+}
+
+// The hole peeps in from its side while nothing of it is seen.
+void Marks::atTheEdge(Canvas& canvas, const Camera& camera) const {
+    const Hole& hole = match_.world().hole;
+    const double away = camera.outside({}) - hole.radius * kHoleWide / 2;
+    if (hole.radius <= 0 || away <= 0 || match_.phase() != Match::Phase::playing || !match_.player().alive) return;
+    const double radius = kPeeps * std::min(1.0, away / kPeepsIn);
+    const Vec2 way = towards(headingOf(-camera.at()));
+    const Vec2 middle{camera.screen().width / 2, camera.screen().height / 2};
+    // A frame with round corners.
+    const double across = way.x / (kEdge.x * middle.x), up = way.y / (kEdge.y * middle.y);
+    const Vec2 at = middle + way * (1 / std::sqrt(std::hypot(across * across, up * up)));
+    turned(canvas, art_.arrow, at + way * (radius * kPointsAt), kPointer * radius / kPeeps, headingOf(way), kHoleRim);
+    face(canvas, at, radius);
 }
 
 // A ring fills up until its strike lands.
