@@ -3,7 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Skeleton.h"
+#include "native/arena/ArenaView.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "src/app/Panel/group/Rooms.h"
@@ -248,6 +250,35 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
     ours(Messages::JoInRoom, Json::object());
     playAll({"tap btn_accept", "wait 1"});
     house.server([&](LocalServer& server) { EXPECT_FALSE(plays(server, me())); });
+}
+
+// Also for whose program ends in the match. The practice is the first match that one plays alone, and begins when asked for.
+TEST_F(TeamPlay, WhoHasFriendsPlaysWithThemAndPractisesLater) {
+    using Lock = PD::funcLockStateEnums;
+    constexpr int kBlackHole = PD::funcEnums::DEVOUR;
+    house.server([](LocalServer& server) { server.account(me()).put("locks").set("27", int(Lock::FirstIn)); });
+    PD::setFuncState(kBlackHole, Lock::FirstIn, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+    const Json invitation{{"accid", me()}, {"gameModel", "devour"}};
+    theirs(Messages::Invitation, invitation);
+    playAll({"tap btn_accept", "wait for DevourMatchingPanel", "wait 1"});
+    theirs(Messages::Matching, {{"gameModel", "devour"}});
+    playAll({"wait for btn_leave 60", "expect no btn_skip"});
+    const Json room = lastHeard(Messages::CreateRoom)["roomId"];
+    MainScene::gotoScene(MainScene::hall);
+    SocketClient::disConnect();
+    SocketClient::connect();
+    playAll({"wait for btn_leave 60", "expect no btn_skip"});
+    EXPECT_EQ(Json(PD::user.roomId), room);
+    theirs(Messages::LeaveTeam, {{"accid", "friend"}});
+    playAll({"wait 9", "native finish", "wait 4", "tap 667,30", "wait 2", "tap btn_back",
+             "wait for DevourMatchingPanel", "wait 3", "expect state hall"});
+    EXPECT_EQ(account().at("blackHole.tasks.together"), 1);
+
+    playAll({"tap DevourMatchingPanel/btn_start", "wait for btn_skip", "expect state fight"});
+    for (const arena::Snake& snake : Stage::scene()->find<ArenaView>("ArenaView")->match().world().snakes())
+        EXPECT_NE(snake.name, "友");
+    theirs(Messages::Invitation, invitation);
+    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 25);
 }
 
 TEST_F(TeamPlay, NobodyComesAboardOnceTheMatchHasBegun) {

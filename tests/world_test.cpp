@@ -52,6 +52,12 @@ struct World : testing::Test {
             if (fits(who)) return who;
         return {};
     }
+    void befriendAll() {
+        for (Resident who{1}; who.number <= kResidents; ++who.number) {
+            server->account("me").put("follows").push(who.accid());
+            server->account(who.accid()).set("follows", Json::list({"me"}));
+        }
+    }
 };
 }  // namespace
 
@@ -433,16 +439,30 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     EXPECT_EQ(server->record("mate")["blackHole"]["tasks"]["together"], 1);
 }
 
+TEST_F(World, ResidentsAskNobodyIntoTheBlackHoleBeforeItsPractice) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    ask("devour_info");
+    befriendAll();
+    for (const bool over : {false, true}) {
+        server->account("me").set("locks", {{"27", over ? 4 : 3}});
+        me.heard.clear();
+        for (int minutes = 0; minutes < 60; ++minutes) pass(kMinute);
+        std::set<std::string> models;
+        for (const auto& [id, body] : me.heard)
+            if (id == Messages::BeInvitation) models.insert(body["gameModel"].text());
+        EXPECT_TRUE(models.contains("rank"));
+        EXPECT_EQ(models.contains("devour"), over);
+    }
+}
+
 // A friend who lives here invites by themselves, starts, and goes on after the match once the player is back.
 TEST_F(World, AResidentLeadsATeam) {
     Visitor me(*server, Channel::game);
     me.logIn("me");
     ask("devour_info");
     server->account("me").set("locks", Json::object());
-    for (Resident who{1}; who.number <= kResidents; ++who.number) {
-        server->account("me").put("follows").push(who.accid());
-        server->account(who.accid()).set("follows", Json::list({"me"}));
-    }
+    befriendAll();
     auto heard = [&](int message) {
         return std::ranges::count_if(me.heard, [&](const auto& one) { return one.first == message; });
     };

@@ -42,14 +42,14 @@ void NativeArena::enterFight(Json start) {
                            .askNumber = [this](int key) { return host_.askNumber(key); },
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
     // A room belongs to the match that it was made for. Where the server leads none, the computer fills the seats.
-    const bool led = mode->contest && room_.has("match") && room_["roomId"].text() == start["roomId"].text();
-    if (led && !start["needGuide"].flag()) {
-        auto feed = std::make_unique<arena::Feed>(*mode, room_, start["accid"].text(),
+    const Json room = mode->contest && room_["roomId"].text() == start["roomId"].text() ? room_ : Json();
+    if (room.has("match")) {
+        auto feed = std::make_unique<arena::Feed>(*mode, room, start["accid"].text(),
                                                   [this](int id, const std::string& body) { host_.send(id, body); });
         view->show(
-            std::make_unique<arena::Match>(*mode, start, game, std::move(feed), room_["match"]["began"].integer()));
+            std::make_unique<arena::Match>(*mode, start, game, std::move(feed), room["match"]["began"].integer()));
     } else {
-        const arena::Cast cast{arena::Art::skins(), names(), mode->contest ? room_["battle"] : Json()};
+        const arena::Cast cast{arena::Art::skins(), names(), room["battle"]};
         view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
     }
     panel->addChild(view);

@@ -57,6 +57,12 @@ bool isLocked(const Json& guest, const std::string& model) {
     return locks["2"].integer(open) < open || (model == "devour" && locks["27"].integer(open) == locked);
 }
 
+// The black hole's practice says more than a first match among others.
+bool learns(const Json& guest, const std::string& model) {
+    constexpr int kOver = 4;
+    return model == "devour" && guest["locks"]["27"].integer(kOver) < kOver;
+}
+
 std::string modelIn(const Call& call) { return call.params["gameModel"].text() == "devour" ? "devour" : "rank"; }
 
 // The caller as the others of a team see them.
@@ -217,7 +223,7 @@ void inviteFriend(Call& call) {
         const Json& account = call.server.record(friendly);
         const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
         if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly) ||
-            isLocked(account, model))
+            isLocked(account, model) || learns(account, model))
             continue;
         call.account.set("leads", model);
         call.params = {{"accid", friendly}, {"gameModel", model}};

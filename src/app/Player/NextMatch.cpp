@@ -1,5 +1,7 @@
 #include "src/app/Player/NextMatch.h"
 
+#include "native/Messages.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
@@ -52,6 +54,13 @@ FightGear::FightGear(const Json& row)
       settleAd(row["settleAd"].number() == 1) {}
 
 namespace PD {
+void tellMatchBegins() {
+    SocketClient::sendData({.key = Messages::BattleStartSingle,
+                            .value = {{"match", matchName}},
+                            .tip = "请求游戏状态-开始单机",
+                            .noLoad = true});
+}
+
 void setMap(std::optional<int64_t> mapID) {
     if (mapID) map.set("mapID", *mapID);
 }
@@ -107,4 +116,6 @@ void setBigFightConf(const Json& rows) {
 }
 
 bool getIsGuided_hd() { return !user.guideHd_open || getFuncState(funcEnums::DEVOUR) >= funcLockStateEnums::End; }
+
+bool guideIsDue_hd() { return !getIsGuided_hd() && user.roomId == 0; }
 }  // namespace PD

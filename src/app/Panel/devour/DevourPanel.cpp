@@ -93,9 +93,15 @@ public:
 
     void onEnter() override {
         PM.fightMode = fightMode_devour;
-        if (!PD::getIsGuided_hd() && !withTeam_)  // friends don't wait for the guide
-            return MainScene::switchLater(MainScene::fight, kGuideBegins);
         if (reconnects_) return MainScene::switchLater(MainScene::skip);
+        if (withTeam_ || escaped_ || !HoleMatching::learns()) return enter();
+        after(kGuideBegins, [this] {
+            if (withTeam_ || !HoleMatching::learn()) enter();  // friends have come
+        });
+    }
+
+private:
+    void enter() {
         PM.intoGroup = true;
         AM::reqDevourInfo(this, [this](const Reply& reply) {
             if (!reply.ok()) {
@@ -113,7 +119,6 @@ public:
         });
     }
 
-private:
     void build() {
         BaseGame::load("devour/devour.csb");
         AM::nodeAction(view(), 4);

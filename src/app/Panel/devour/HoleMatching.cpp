@@ -1,6 +1,8 @@
 #include "src/app/Panel/devour/HoleMatching.h"
 
 #include "engine/scene/Events.h"
+#include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
@@ -30,7 +32,21 @@ void HoleMatching::build(Node* screen, Para para) {
     });
 }
 
+bool HoleMatching::learns() {
+    return !PD::getIsGuided_hd() &&
+           std::ranges::all_of(PD::teamInfo.users, [](const TeamUser& one) { return one.accid == PD::user.accid; });
+}
+
+bool HoleMatching::learn() {
+    if (!learns()) return false;
+    PD::setRoomID({});  // nor does anybody of the last match come along
+    PD::setUserList(Json::list());
+    MainScene::switchLater(MainScene::fight);
+    return true;
+}
+
 void HoleMatching::request() {
+    if (learn()) return;
     asked_ = true;
     Rooms::send(Messages::Matching, Rooms::startFields(Rooms::blackHole), "[黑洞]发送匹配");
 }

@@ -17,10 +17,14 @@ public:
         std::function<void()> changed;  // the strip has come or gone
     };
     void build(Node* screen, Para para);  // its layout holds the strip, "matching"
-    void request();
+    void request();                       // or the practice begins
     void cancel() const;
     void forget() const;  // the screen goes: what it has asked for is called off, also when no answer has come
     bool running() const { return bar_.running(); }
+
+    // The first match that one plays alone is the practice. With friends there is none yet.
+    static bool learns();
+    static bool learn();  // begins it; false: it isn't due
 
 private:
     void matched(const Json& message);

@@ -89,7 +89,9 @@ void FightPanel::startArena() {
             showWifi();
             break;
         case fightMode_devour:
-            if (PD::getIsGuided_hd()) showWifi();
+            if (!PD::guideIsDue_hd()) return showWifi();
+            PD::nameMatch();
+            PD::tellMatchBegins();
             break;
         case fightMode_dj:
             preloadFeedAd(TM::AD_VIDJSXXL);

@@ -112,7 +112,7 @@ void baping(Json& start) {
 
 void devour(Json& start) {
     room(start);
-    const bool guide = !PD::getIsGuided_hd();
+    const bool guide = PD::guideIsDue_hd();
     const PlainRow* rank = GD::hd_rank[PD::getDevourRankId()];
     const Json parameters = Json::parse(PD::publicParam);
     start.set("nick", PD::user.nick)

@@ -10,6 +10,7 @@
 #include "src/app/Panel/finish/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Ads.h"
@@ -60,7 +61,8 @@ struct Entry {
 
 class FinishPanel11 : public RoomResults {
 public:
-    explicit FinishPanel11(const Json& finish) : backTeam_(PD::teamInfo.isInTeam ? 1 : 0) {
+    // Who has yet to learn comes back to the friends' room also when they have gone: the lobby begins the practice unasked.
+    explicit FinishPanel11(const Json& finish) : backTeam_(PD::teamInfo.isInTeam || !PD::getIsGuided_hd() ? 1 : 0) {
         for (const Json& row : finish["data"]) entries_.emplace_back(row, int(entries_.size()) + 1);
         for (const Entry& entry : entries_) {
             if (entry.card.accid == PD::user.accid) own_ = entry;

@@ -3,7 +3,6 @@
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
-#include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/skip/Preload.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RetryDialog.h"
@@ -60,17 +59,11 @@ const Mode kModes[] = {
      "speedAnimiPathWhite"},
 };
 
-// The server pays for a match that it has seen begin, and lets nobody call the player out of it. So it hears of it once
-// more when its connection was lost meanwhile.
-void tellBegin() {
-    SocketClient::sendData({.key = Messages::BattleStartSingle,
-                            .value = {{"match", PD::matchName}},
-                            .tip = "请求游戏状态-开始单机",
-                            .noLoad = true});
-}
+// The server hears of it once more when its connection was lost meanwhile.
 MainAssist::OnGameConnected stillPlays(100, [] {
-    const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0;
-    if (MainScene::status == MainScene::fight && alone) tellBegin();
+    const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0 ||
+                       (PM.fightMode == fightMode_devour && PD::guideIsDue_hd());
+    if (MainScene::status == MainScene::fight && alone) PD::tellMatchBegins();
 });
 
 // The melee difficulties come in any order. Where they have no number, their place is it.
@@ -104,7 +97,7 @@ public:
         if (Farewell::hurried()) read();
         else after(kRead, [this] { read(); });
         PD::nameMatch();
-        tellBegin();
+        PD::tellMatchBegins();
         if (mode_.costs) askCosts();
         else gotoFight();
     }
