@@ -921,6 +921,19 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     EXPECT_EQ(tapped("modeZd"), "GroupPanel");
 }
 
+// A touchpad's tap may begin and end between two pictures.
+TEST_F(HallTest, TheShortestTapOpensTheModeThatIsBeingIntroduced) {
+    PD::setFuncState(Func::GameTeam, State::Locked);
+    PD::setFuncState(Func::GameTeam, State::Guide);
+    AM::showNextPop();
+    ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
+    const Vec2 card = driver.node("modeZd")->worldPoint({60, 60});
+    Input::touch(0, TouchPhase::began, card);
+    Input::touch(0, TouchPhase::ended, card);
+    driver.wait(0.5);
+    EXPECT_EQ(opened(), "GroupPanel");
+}
+
 TEST_F(HallTest, AModeWithoutIntroductionLosesItsPadlockAtOnce) {
     PD::setFuncState(Func::GameDld, State::Locked, {.tip = "再玩3局解锁"});
     EXPECT_TRUE(driver.shown("lockAnimi_dld"));

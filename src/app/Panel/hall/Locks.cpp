@@ -35,6 +35,10 @@ Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.h
 
 bool foodRuns() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
 
+void introduced(int function) {
+    if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
+}
+
 void setShown(const Node& button, const char* part, bool on) {
     if (Node* found = button.find(part)) found->setVisible(on);
 }
@@ -135,10 +139,12 @@ void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
-    guide.createWidget = [button, forced] {
+    guide.createWidget = [button, forced, function = mode.function] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
         copy->setScale(button->parent()->scaleX());
+        // A short tap is over, and the card below has heard it, before the guide closes.
+        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { introduced(function); });
         return copy;
     };
     guide.closeCallback = [this, &mode](bool inWidget) { guided(mode, inWidget); };
@@ -151,7 +157,7 @@ void Locks::showGuide(const ModeButton& mode) {
 
 void Locks::guided(const ModeButton& mode, bool inWidget) {
     hall_.bg.setVisible(mode.button, true);
-    if (PD::getFuncState(mode.function) < State::FirstIn) PD::setFuncState(mode.function, State::FirstIn);
+    introduced(mode.function);
     if (!inWidget) return AM::showNextPop();
     if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_CLICK);
 }
@@ -186,7 +192,7 @@ void Locks::lockGuide() {
         AM::createGuide({.parent = Panels::layer(),
                          .pos = at,
                          .createWidget = [button] { return button->clone(); },
-                         .closeCallback = [](bool) { PD::setFuncState(Func::ActSkinHouse, State::FirstIn); },
+                         .closeCallback = [](bool) { introduced(Func::ActSkinHouse); },
                          .tipStr = LG::hallData::tip,
                          .tipPos = at + Vec2{0, kTipAbove}});
     if (guide) guide->setName(kSkinGuide);
