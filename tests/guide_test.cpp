@@ -49,6 +49,18 @@ TEST_F(Guide, ANewPlayerLearnsAllAndArrivesInTheHallWithTheReward) {
     house.server([&](LocalServer& server) { EXPECT_EQ(account(server)["user"]["is_new"], false); });
 }
 
+// First the hall with the new snake, then what the skin is worth.
+TEST_F(Guide, ANewPlayerSeesTheHallBeforeItsWindows) {
+    firstLogin();
+    onNativeEvent(TM::NativeEventKey::playerGuide, R"({"step":5})");
+    playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
+    driver.wait(1);
+    driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30}));
+    driver.wait(0.4);
+    for (const char* window : {"backPackPanel", "UpDressPanel"}) EXPECT_FALSE(driver.node(window)) << window;
+    playAll({"wait for UpDressPanel 0.5", "wait 10", "tap btn_bag", "wait for backPackPanel"});
+}
+
 TEST_F(Guide, SkippingAsksFirst) {
     firstLogin();
     playAll({"tap 667,375", "wait for Button_jumpOver", "native done", "wait for Panel_3", "native done",

@@ -28,7 +28,7 @@ namespace {
 constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
 constexpr int kSkips = 1;
 constexpr double kNewSkin = 1.35;
-constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5;
+constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5, kLooksAround = 1.6;
 
 // What each step shows, in the order of GuidePanel::Step.
 struct Hint {
@@ -84,16 +84,26 @@ std::vector<std::vector<Segment>> farewell() {
             {{words[2]}, {words[3], 22, kHighlight}, {words[4]}}};
 }
 
-// The hall opens no windows of its own until the player has seen what the new skin is worth.
+// The hall opens no windows of its own until the player has seen it, and then what the new skin is worth.
 void arriveInHall() {
-    if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = false;
     auto seen = [] {
         if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = true;
         AM::showNextPop();
         if (PD::endlessSettle_AD.close_wallpaper == 0)
             Machine::requestMsg("checkWallpaper", {}, {}, {.withAnimi = false});
     };
-    UpDressMg::showUpDress(std::exchange(PD::user.dressInfo, Json::object()), {.callback = seen});
+    const Json gain = std::exchange(PD::user.dressInfo, Json::object());
+    const auto show = UpDressMg::afterwards(gain, seen);
+    HallPanel* hall = HallPanel::current();
+    if (hall) hall->pops.canDoPopLogic = false;
+    if (!hall || gain["add_dress"].number() <= 0) return show();
+    auto* cover = Panels::layer()->add<Panel>(Stage::size());
+    cover->setAnchor({0, 0});
+    cover->setTouchEnabled(true);
+    cover->after(kLooksAround, [cover, show] {
+        cover->remove();
+        show();
+    });
 }
 }  // namespace
 
