@@ -56,3 +56,20 @@ TEST_F(Results, SoundLikeWhatTheMatchHasBrought) {
                           {"FinishPanel8", {{"area", 40}}, {}}})
         EXPECT_EQ(heard(c.panel, c.finish, c.seconds), c.sounds) << c.panel << c.finish.dump() << c.seconds;
 }
+
+TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
+    auto shown = [this](int matches) {
+        PD::user.endlessPlayCount = matches;
+        EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
+        driver.wait(0.5);
+        EXPECT_TRUE(driver.shown("seat_1"));
+        const std::string theme = driver.text("text_theme");
+        root->removeChildren();
+        return theme;
+    };
+    std::set<std::string> themes;
+    for (int matches = 0; matches < 10; ++matches) themes.insert(shown(matches));
+    EXPECT_EQ(themes.size(), 10u);
+    EXPECT_EQ(shown(12), "皮肤屋 · 星际漫游");
+    EXPECT_EQ(shown(-1), shown(0));
+}

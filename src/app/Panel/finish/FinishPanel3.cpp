@@ -31,6 +31,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/ui_extends/SnakeLine.h"
 
 namespace {
 const ResultsRow kEndless{.dayKey = "settleAd_today",
@@ -51,6 +52,8 @@ const ResultsRow kEndless{.dayKey = "settleAd_today",
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
 constexpr double kCalm = 2;  // the claim's label breathes slowly
+// The billboard's snakes wind upwards.
+constexpr double kTall[] = {190, 260, 310, 245, 165}, kSway = 12, kWave = 120, kLineStep = 8, kBody = 26, kHead = 40;
 
 // A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
 double lengthened(double length) {
@@ -103,6 +106,7 @@ private:
                                   .pendantID = PD::user.pendantID,
                                   .write = [](double length) { return AM::formatValue(length); }});
         setText("text_kill", finish_["kill"].text("0"));
+        showPoster();
         showRect(true);
         Timelines::play(view(), kLayout, "animation0", false, [this] {
             entered_ = true;
@@ -113,6 +117,27 @@ private:
         wireMoreFun();
         askFeedAd();
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
+    }
+
+    // Where no advert lies over the billboard, it shows snakes of the skin house: after each match those of another theme.
+    void showPoster() {
+        std::map<int64_t, std::vector<int64_t>> themes;
+        for (const Item& one : GD::items.rows())
+            if (GD::skinTheme[one.theme] && GD::skinClient[one.id]) themes[one.theme].push_back(one.id);
+        if (themes.empty()) return;
+        const int match = std::max(0, PD::user.endlessPlayCount);  // -1: the hall has not told it yet
+        const auto& [theme, skins] = *std::next(themes.begin(), match % int(themes.size()));
+        setText("text_theme", AM::fill(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
+        for (size_t i = 0; i < std::size(kTall); ++i) {
+            auto seat = node("seat_" + std::to_string(i + 1));
+            seat->setVisible(i < skins.size());
+            if (!seat->visible()) continue;
+            std::vector<Vec2> line;
+            for (double y = 0; y <= kTall[i]; y += kLineStep)
+                line.push_back({seat->width() / 2 + kSway * std::sin(2 * kPi * (y - kTall[i]) / kWave), y});
+            seatSnake(seat, {.skinID = skins[i], .radius = kBody, .headRadius = kHead}, line);
+        }
+        Layouts::refresh(*node("poster"));
     }
 
     void onClaim(const std::string& button, ClaimKind kind) {
