@@ -1,6 +1,7 @@
 // From the hall into a match and out again.
 #include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
+#include "engine/sound/Sound.h"
 #include "harness.h"
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
@@ -229,6 +230,19 @@ TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     int results = 0;
     for (const auto& child : fight->children()) results += child->name() == "FinishPanel3";
     EXPECT_EQ(results, 1);
+}
+
+TEST_F(Match, UnderTheResultsAQuietPieceGoesOnUntilTheHallBeginsItsOwn) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    EXPECT_EQ(Sound::music(), "sound/bgfight.mp3");
+    finish();
+    driver.wait(2);
+    EXPECT_EQ(Sound::music(), "sound/music/rest.mp3");
+    MainScene::gotoScene(MainScene::hall);
+    EXPECT_EQ(Sound::music(), "sound/music/rest.mp3");
+    driver.wait(0.1);
+    EXPECT_EQ(Sound::music(), "sound/bg.mp3");
 }
 
 TEST_F(Match, TheServersWindowsWaitForTheirScreen) {

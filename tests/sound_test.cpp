@@ -93,6 +93,10 @@ protected:
         Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/8 A3", "loop": true})");
         Files::write(own_.path + "sounds/halves.json",  // low, then high; the second voice is more on the left
                      R"({"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]})");
+        Files::write(own_.path + "sounds/tunes.json",
+                     R"([{"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]},
+                         {"loop": true, "voices": [{"notes": "-/1"}, {"notes": "A4/2 A5"}]}])");
+        Files::write(own_.path + "sounds/none.json", "[]");
         Files::write(own_.path + "sounds/slow.json",  // made in a second or more
                      R"({"loop": true, "tempo": 960, "voices": [{"notes": "-/0.01"},
                          {"notes": "C4+D4+E4+G4+A4/64", "wave": "bell"}]})");
@@ -113,6 +117,27 @@ protected:
         return all.size() > kMoment && all.find_first_not_of('\0', all.size() - kMoment) != std::string::npos;
     };
     const std::function<bool()> silent = [this] { return !audible(); };
+    // Plays a piece for a moment, and tells how high its beginning is.
+    double begins(const std::string& piece, bool loop = true) {
+        const size_t before = heard().size();
+        Sound::playMusic("sound/" + piece + ".mp3", loop);
+        std::string sound;
+        constexpr size_t kHalfASecond = kRate * 2;
+        EXPECT_TRUE(waitUntil([&] {
+            const std::string all = heard();
+            const size_t start = all.find_first_not_of('\0', before);
+            if (start == std::string::npos || all.size() < start + kHalfASecond) return false;
+            sound = all.substr(start / 4 * 4, kHalfASecond);
+            return true;
+        }));
+        std::vector<int> left, right;
+        for (size_t i = 0; i + 3 < sound.size(); i += 2)
+            (i % 4 ? right : left).push_back(int16_t(uint8_t(sound[i]) | uint8_t(sound[i + 1]) << 8));
+        EXPECT_GT(loudest(left, 0.1, 0.4), 1.2 * loudest(right, 0.1, 0.4));
+        Sound::stopMusic();
+        EXPECT_TRUE(waitUntil(silent));
+        return pitch(left, 0.1, 0.4);
+    }
 
 private:
     OwnFolder own_;
@@ -166,29 +191,21 @@ TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
 
 // Nobody stays in the hall for as long as its piece.
 TEST_F(Loudspeaker, ALoopBeginsByTurnsAtItsStartAndInItsMiddle) {
-    auto begins = [this](bool loop) {
-        const size_t before = heard().size();
-        Sound::playMusic("sound/halves.mp3", loop);
-        std::string sound;
-        constexpr size_t kHalfASecond = kRate * 2;
-        EXPECT_TRUE(waitUntil([&] {
-            const std::string all = heard();
-            const size_t start = all.find_first_not_of('\0', before);
-            if (start == std::string::npos || all.size() < start + kHalfASecond) return false;
-            sound = all.substr(start / 4 * 4, kHalfASecond);
-            return true;
-        }));
-        std::vector<int> left, right;
-        for (size_t i = 0; i + 3 < sound.size(); i += 2)
-            (i % 4 ? right : left).push_back(int16_t(uint8_t(sound[i]) | uint8_t(sound[i + 1]) << 8));
-        EXPECT_GT(loudest(left, 0.1, 0.4), 1.2 * loudest(right, 0.1, 0.4));
-        Sound::stopMusic();
-        EXPECT_TRUE(waitUntil(silent));
-        return pitch(left, 0.1, 0.4);
-    };
-    EXPECT_NEAR(begins(true), 262, 10);
-    EXPECT_NEAR(begins(true), 1047, 20);
-    EXPECT_NEAR(begins(false), 262, 10);
+    EXPECT_NEAR(begins("halves"), 262, 10);
+    EXPECT_NEAR(begins("halves"), 1047, 20);
+    EXPECT_NEAR(begins("halves", false), 262, 10);
+}
+
+TEST_F(Loudspeaker, EachTimeAnotherTuneOfAListIsHeard) {
+    EXPECT_NEAR(begins("tunes"), 262, 10);
+    EXPECT_NEAR(begins("tunes"), 440, 10);
+    EXPECT_NEAR(begins("tunes", false), 262, 10);
+    Sound::playMusic("sound/tunes.mp3");  // nobody has heard it
+    Sound::stopMusic();
+    EXPECT_NEAR(begins("tunes"), 1047, 20);
+    EXPECT_NEAR(begins("tunes"), 880, 20);
+    Sound::playMusic("sound/none.mp3");
+    EXPECT_FALSE(waitUntil(audible, 0.3));
 }
 
 // The place changes often, and each piece begins where another may still fade.

@@ -5,7 +5,7 @@
 
 #include <filesystem>
 #include <future>
-#include <set>
+#include <map>
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
@@ -77,7 +77,9 @@ public:
             return;
         }
         Json notes = Files::readJson(declaration(name_));
-        const bool halfway = turns_ != 0 && notes["loop"].flag() && halfway_.count(name_);
+        const int begun = begun_[name_], all = notes.isList() ? std::max(1, int(notes.size())) : 1;
+        if (notes.isList()) notes = Json(notes[begun % all]);
+        const bool halfway = turns_ != 0 && notes["loop"].flag() && begun / all % 2;
         making_ =
             std::async(std::launch::async, [look = weak_from_this(), name = name_, notes = std::move(notes), halfway] {
                 std::vector<int16_t> samples = synthesise(notes, kRate, name);
@@ -108,7 +110,7 @@ public:
 private:
     void play(std::vector<int16_t> samples) {
         if (over_) return;
-        if (turns_ != 0 && !halfway_.erase(name_)) halfway_.insert(name_);
+        if (turns_ != 0) ++begun_[name_];
         notes_ = std::make_unique<Clip>(std::move(samples));
         if (!notes_->chunk()) return;
         Mix_HaltChannel(channel_);  // it may still fade, and would stay as low as it is by then
@@ -116,8 +118,9 @@ private:
         Mix_PlayChannel(channel_, notes_->chunk(), turns_);
     }
 
-    // Loops that begin at their middle next time, so that their second half is heard, too, where nobody stays for long.
-    static inline std::set<std::string> halfway_;
+    // How often each loop has begun. Each time a list's next tune is heard, and when all have been, they begin in their
+    // middle, so that their second half is heard, too, where nobody stays for long.
+    static inline std::map<std::string, int> begun_;
 
     std::string name_;
     int turns_;  // as the mixer counts them; -1: for ever

@@ -12,7 +12,6 @@
 #include "src/app/Player/ShareButton.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
-#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/Items.h"
@@ -55,7 +54,6 @@ private:
 
     void build() override {
         load(kLayout);
-        AM::placeMusic(this, "survival");
         wireExits();
         AM::setPos(node("btn_close"), {1, 1});
         PD::showShareByType({.inviteBtn = node("node_share"),

@@ -88,6 +88,7 @@ void ResultsPanel::askFullAd() {
 }
 
 void ResultsPanel::open() {
+    AM::placeMusic(this, "rest");
     if (!row_.preloadsFirst) AM::preloadAd(row_.doubleAd);
     build();
     dot(Moment::shown);

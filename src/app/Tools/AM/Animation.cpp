@@ -44,9 +44,9 @@ private:
 };
 
 void PlaceMusic::onExit() {
-    const bool heard = open.back() == this;
+    const bool heard = open.back() == this, hallComes = MainScene::status == MainScene::hall && !MainScene::panel();
     std::erase(open, this);
-    if (heard) playOn(true, true);
+    if (heard && !hallComes) playOn(true, true);  // the hall begins its own
 }
 
 void PlaceMusic::playOn(bool isLoop, bool change) {
