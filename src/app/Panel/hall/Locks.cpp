@@ -188,12 +188,11 @@ void Locks::checkSkinHouseGuide() {
 void Locks::lockGuide() {
     Node* button = lockBtnEnums_[Func::ActSkinHouse];
     const Vec2 at = middle(*button);
-    GameGuidePanel* guide =
-        AM::createGuide({.parent = Panels::layer(),
-                         .pos = at,
-                         .createWidget = [button] { return button->clone(); },
-                         .closeCallback = [](bool) { introduced(Func::ActSkinHouse); },
-                         .tipStr = LG::hallData::tip,
-                         .tipPos = at + Vec2{0, kTipAbove}});
+    GameGuidePanel* guide = AM::createGuide({.parent = Panels::layer(),
+                                             .pos = at,
+                                             .createWidget = [button] { return button->clone(); },
+                                             .closeCallback = [](bool) { introduced(Func::ActSkinHouse); },
+                                             .tipStr = LG::hallData::tip,
+                                             .tipPos = at + Vec2{0, kTipAbove}});
     if (guide) guide->setName(kSkinGuide);
 }
