@@ -402,7 +402,10 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             }
             [[fallthrough]];
         case SDL_KEYUP:
-            if (int key = keyFrom(event.key.keysym.sym)) Input::key(key, event.type == SDL_KEYDOWN);
+            if (int key = keyFrom(event.key.keysym.sym)) {
+                if (key == keyReturn && event.key.repeat) return;  // held, it ends one line, not the next one, too
+                Input::key(key, event.type == SDL_KEYDOWN);
+            }
             return;
         case SDL_TEXTINPUT:
             return Input::text(event.text.text);

@@ -2,8 +2,10 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/input/Touch.h"
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
+#include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "server/Money.h"
 #include "src/app/Panel/chat/ChatLooks.h"
@@ -89,6 +91,38 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     ChatHistory::addToBlackList("friend");
     weSay("听不到");
     EXPECT_EQ(theyHeard(), "我在|收到|");
+}
+
+// Line after line by the return key, also before the server has told whether the friend can read them. What can't be sent
+// stays in the field; a key that is held sends one line.
+TEST_F(ChatWindow, TheReturnKeySendsAndTheNextLineCanBeWritten) {
+    house.server([](LocalServer& server) { server.script("get_user_version", {Script::What::delay, {}, 1, 1}); });
+    AM::chatWith(ChatHistory::getPlayerInfo("friend"));
+    driver.wait(6);
+    EXPECT_EQ(play("tap TextField_chat"), "");
+    for (const char* line : {"第一句", "第二句"}) {
+        Input::text(line);
+        driver.wait(2);
+        EXPECT_EQ(play("key return"), "");
+    }
+    driver.wait(0.5);
+    EXPECT_EQ(theyHeard(), "第一句|第二句|");
+    EXPECT_EQ(play("key return"), "");
+    EXPECT_FALSE(TextField::active());
+
+    ChatHistory::addToBlackList("friend");
+    EXPECT_EQ(play("type TextField_chat 听不到"), "");
+    EXPECT_EQ(play("key return"), "");
+    ASSERT_TRUE(TextField::active());
+    EXPECT_EQ(TextField::active()->text(), "听不到");
+
+    EXPECT_EQ(play("tap tab_2"), "");
+    EXPECT_EQ(play("tap TextField_chat"), "");
+    EXPECT_EQ(play("key return"), "");
+    Input::text("太快");
+    EXPECT_EQ(play("key return"), "");
+    EXPECT_EQ(TextField::active()->text(), "太快");
+    EXPECT_EQ(theyHeard(), "第一句|第二句|听不到|");
 }
 
 TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {

@@ -171,6 +171,31 @@ TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
     EXPECT_EQ(field->text(), "a");
 }
 
+TEST(Engine, AHeldReturnKeyEndsOneLine) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    auto field = make<TextField>();
+    Stage::run(field);
+    int lines = 0;
+    field->onEvent([&](TextField::Event event) {
+        if (event == TextField::Event::returned) ++lines, field->edit();
+    });
+    auto play = [&] {
+        for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 2;) engine.turn();
+    };
+    play();
+    field->edit();
+    for (const bool held : {false, true, true, false}) {
+        SDL_Event event{.type = SDL_KEYDOWN};
+        event.key.keysym.sym = SDLK_RETURN;
+        event.key.repeat = held;
+        SDL_PushEvent(&event);
+        play();
+    }
+    EXPECT_EQ(lines, 2);
+}
+
 TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;

@@ -29,6 +29,8 @@ void Keyboard::follow() {
     if (SDL_IsTextInputActive()) open(line);
 }
 
+bool Keyboard::onScreen() { return SDL_HasScreenKeyboardSupport(); }
+
 void Keyboard::close() {
     if (SDL_WasInit(SDL_INIT_VIDEO)) SDL_StopTextInput();
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/text/Keyboard.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -275,16 +276,19 @@ private:
     void buildBar() {
         node<TextField>("TextField_chat")->onEvent([this](TextField::Event event) {
             auto box = node<TextField>("TextField_chat");
-            if (event == TextField::Event::began) writes_ = true;
+            if (event == TextField::Event::began) beginWriting();
             if (const std::string kept = AM::fmtStrByte(box->text(), kLongest, true); kept != box->text())
                 box->setText(kept);
+            // On a phone's keyboard the key only ends the writing.
+            if (event == TextField::Event::returned && !box->text().empty() && !Keyboard::onScreen()) {
+                say();
+                box->edit();
+            }
             if (event != TextField::Event::ended) return;
             after(kStillWriting, [this] { writes_ = node<TextField>("TextField_chat")->editing(); });
         });
         onTap("chatBoxBtn", [this] { whenAllowed({}, [] {}); });
-        onTap("sendBtn", [this] {
-            whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
-        });
+        onTap("sendBtn", [this] { say(); });
         onTap("emojiBtn", [this] {
             whenAllowed({LG::chat::onlineLimit, LG::chat::blackLimit}, [this] {
                 Panels::open("Emoji", {{"server", tab_ == Group::Server}}, this);
@@ -344,6 +348,18 @@ private:
             if (tab == tab_) Panels::open("SendRedEnvelope", {{"chatGroupType", tab}}, this);
         };
         ChatHistory::redEnvelopeShopDataList.size() > 0 ? open() : AM::getRedEnvelopeShopList(alive(this, open));
+    }
+
+    // Whether a friend can read it is asked before the first line is sent: else what is written next would join that line.
+    void beginWriting() {
+        writes_ = true;
+        if (tab_ == Group::Private && partner() != ChatHistory::chatDefaultId)
+            ChatHistory::checkCanChat(partner(), [](bool) {});
+    }
+
+    void say() {
+        if (left_ >= 0) return TipMg::showTip(LG::chat::chatTooQuick);
+        whenAllowed({LG::chat::onlineMsgLimit, LG::chat::blackMsgLimit}, [this] { sendText(); });
     }
 
     void sendText() {
