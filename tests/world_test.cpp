@@ -7,6 +7,7 @@
 #include <set>
 
 #include "server/Economy.h"
+#include "server/features/Chat.h"
 #include "server/features/Matches.h"
 #include "server/features/Teams.h"
 #include "server/Tables.h"
@@ -306,6 +307,30 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
         });
     }
     EXPECT_TRUE(answered);
+}
+
+// Residents leave as many shares of an envelope as there are others to take them, for as long as a match lasts.
+TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    server->account("me").set("familyId", "1");
+    const auto takenAfter = [&](const std::string& channel, int shares, std::initializer_list<int> seconds) {
+        const std::string id = channel + " " + std::to_string(now);
+        giveEnvelope(*server, {.id = id, .sender = "me", .diamonds = 60, .shares = shares, .channel = channel});
+        std::vector<size_t> taken;
+        int64_t passed = 0;
+        for (int until : seconds) {
+            pass((until - passed) * 1000);
+            passed = until;
+            taken.push_back(server->sharedRecord("envelope " + id)["taken"].size());
+        }
+        return taken;
+    };
+    EXPECT_EQ(takenAfter(kServerChannel, 5, {330}), std::vector<size_t>{5});
+    Visitor friends(*server, Channel::game);
+    friends.logIn("friend");
+    EXPECT_EQ(takenAfter(kServerChannel, 5, {70, 330, 510}), (std::vector<size_t>{4, 4, 5}));
+    EXPECT_EQ(takenAfter(familyChannel("1"), 2, {70}), std::vector<size_t>{2});  // which the other one can't see
 }
 
 // The chat's red dot, which broadcasts and private lines light, tells players of each other's messages. Who is alone has the

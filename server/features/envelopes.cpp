@@ -19,6 +19,7 @@ constexpr size_t kLongestWish = 100, kLongestId = 64;  // in bytes
 constexpr int64_t kSecond = 1000, kLasts = 24 * 3600;
 constexpr int kFast = 5, kSoon = 15,
               kLate = 300;         // the first residents take a share every so many seconds, the others later
+constexpr int kMatch = 400;        // or so many, that a player who is in a match finds one; with the way in and out
 constexpr int64_t kGrabbers = 12;  // of them at most
 constexpr int kNoticed = 30;       // envelopes a minute, of all; players can take the others
 constexpr int kEmptied = 4;        // one of so many that residents send; of the others they leave players a share
@@ -266,6 +267,16 @@ void giveToFriend(Call& call) {
         give(call.server, call.accid, "friend", kFriendsChannel, player);
 }
 
+// For how many players a share waits: for all who can take one but the sender or, where that is a resident, but one. Nothing
+// waits for who is alone.
+int64_t othersFor(LocalServer& server, const RedEnvelope& envelope) {
+    const std::vector<std::string> players = server.here();
+    const int64_t others = std::ranges::count_if(players, [&](const std::string& one) {
+        return one != envelope.sender && onChannel(server, one, envelope.channel);
+    });
+    return others - (others > 0 && Resident::byId(envelope.sender));
+}
+
 UserInfoPart limits("redEnvelopes", [](Call&) {
     return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
                 {"massDressUpLv", kSpeakLevel},
@@ -310,12 +321,14 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptied != 0;
     const int64_t most = std::min(record["shares"].integer() - leaveOne, kGrabbers);
+    const int64_t others = othersFor(server, envelope);
     for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();
         if (!who.online(server.now()) || accid == envelope.sender || !onChannel(server, accid, envelope.channel))
             continue;
-        grabs(accid, after += ++count <= kFast ? kSoon : kLate);
+        const bool soon = ++count <= kFast && record["shares"].integer() - count >= others;
+        grabs(accid, after += soon ? kSoon : others > 0 ? kMatch : kLate);
     }
 }
 
