@@ -2,6 +2,7 @@
 // points end, and nobody's address is where it doesn't belong.
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
+#include "server/Money.h"
 #include "server/World.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
@@ -42,15 +43,15 @@ TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
     give(100);
     open(3);
     const double diamonds = PD::user.diamond;
-    tap("item_6");
+    tap("item_8");
     tap("Button_cancel");
     driver.wait(1);
     EXPECT_EQ(PD::user.diamond, diamonds);
     EXPECT_EQ(play("delay carnival_orderExchange 1"), "");
-    tap("item_6");
+    tap("item_8");
     tap("Button_confirm");
     driver.wait(0.5);
-    EXPECT_FALSE(driver.tap("item_8"));  // no other way to pay meanwhile
+    EXPECT_FALSE(driver.tap("item_7"));  // no other way to pay meanwhile
     MainScene::root()->find("snakeCarnivalShop")->parent()->parent()->parent()->remove();
     driver.wait(2);
     EXPECT_EQ(PD::user.diamond, diamonds - 60);
@@ -58,12 +59,28 @@ TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
     EXPECT_EQ(account()["bag"]["45009"].integer(), 100);
 }
 
+TEST_F(CarnivalTest, ASkinIsOfferedToWhoLacksIt) {
+    give(1000);
+    house.server([](LocalServer& server) { giveSkin(server.account(PD::user.accid), 14); });
+    open(3);
+    const std::string before = driver.text("snakeCarnivalShop");
+    EXPECT_TRUE(House::fits("*泡澡小鸭皮肤*180*", before)) << before;
+    EXPECT_FALSE(House::fits("*西瓜冰沙皮肤*", before));
+    tap("item_6");
+    tap("Button_confirm");
+    driver.wait(1);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(213));
+    EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
+    EXPECT_NE(ask("carnival_orderExchange", {{"propId", 213}})["code"].integer(), 0);
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 820);
+}
+
 TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
     give(29);
     open(3);
     EXPECT_EQ(play("drag item_5 0 400"), "");
     driver.wait(1);
-    tap("item_9");
+    tap("item_11");
     tap("Button_confirm");
     EXPECT_EQ(play("expect text TipPanel 欢乐币不足"), "");
     driver.wait(2);
@@ -166,7 +183,7 @@ TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     house.server(
         [](LocalServer& server) { server.script("carnival_orderExchange", {.what = Script::What::fail, .times = 1}); });
     give(130);  // the request has arrived, its answer is lost
-    tap("item_8");
+    tap("item_6");
     tap("Button_confirm");
     driver.wait(1);
     EXPECT_EQ(play("expect text Text_myHpGold 130"), "");

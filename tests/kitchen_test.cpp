@@ -133,7 +133,7 @@ TEST_F(FarmWindows, OnlyAnEndlessMatchCountsForItsOrder) {
 }
 
 TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
-    farm().set("foodValue", 80'000);
+    farm().set("foodValue", 40'000);
     const int64_t diamonds = server.account("100001")["wallet"]["diamonds"].integer();
     EXPECT_EQ(ask("pig_exchange", {{"id", 1}})["data"]["costFoodValue"].integer(), 1000);
     EXPECT_TRUE(refused("pig_exchange", {{"id", 1}}));
@@ -149,7 +149,7 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
     constexpr int kForComing = 10;  // yesterday, and not claimed
-    EXPECT_EQ(foodValue(), 80'000 - 2 * 1000 - 12'000 + kForComing);
+    EXPECT_EQ(foodValue(), 40'000 - 2 * 1000 - 3000 + kForComing);
 }
 
 TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {

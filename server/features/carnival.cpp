@@ -13,6 +13,7 @@
 #include "server/features/Letters.h"
 #include "server/features/Parcels.h"
 #include "server/features/UserInfo.h"
+#include "server/Owned.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -229,6 +230,7 @@ struct Good {
         for (auto [field, type] : {std::pair{"diamonds", diamonds}, {"gold", gold}, {"coins", coins}})
             if (row.has(field)) buyType = type, price = row[field].integer();
         name = sent ? row["name"].text() : itemName(id);
+        if (Skins::kindOf(id) == Skins::snake) name += "皮肤";  // else one takes it for a toy
     }
     std::string picture() const { return pictureOf(row["picture"].text()); }
     Goods cost() const {
@@ -251,12 +253,12 @@ const std::vector<Good>& goods() {
     return all;
 }
 
-// Without what can't be had once more this month.
+// Without what can't be had once more.
 Json shop(Call& call) {
     const Json& bought = carnivalOf(call)["bought"];
     Json list = Json::list();
     for (const Good& good : goods())
-        if (!bought.holds(good.id))
+        if (!bought.holds(good.id) && !hasAlready(call.account, good.id))
             list.push({{"propId", good.id},
                        {"name", good.name},
                        {"picUrl", good.picture()},
@@ -286,6 +288,7 @@ Json exchange(Call& call) {
     if (phaseOf(call) == closed) return refused(301, "活动还没开始");
     auto good = std::ranges::find(goods(), call.params["propId"].integer(), &Good::id);
     if (good == goods().end()) return refused(404, "没有找到这件好物");
+    if (hasAlready(call.account, good->id)) return refused(303, "已经拥有啦");
     Json order;
     if (good->sent) {
         if (carnival["bought"].holds(good->id)) return refused(303, "这件好物本期已经兑换过啦");

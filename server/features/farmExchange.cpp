@@ -17,7 +17,8 @@ struct Offer {
 
 std::vector<Offer> offers(Call& call) {
     const Json& farm = farmOf(call);
-    const int64_t perWorth = Economy::amount("farm.exchange.perWorth");
+    const int64_t perWorth = Economy::amount("farm.exchange.perWorth"),
+                  perSkinWorth = Economy::amount("farm.exchange.perSkinWorth");
     std::vector<Offer> all;
     for (const Json& pack : Economy::at("farm.exchange.diamonds")) {
         const int64_t num = pack["num"].integer();
@@ -27,7 +28,7 @@ std::vector<Offer> offers(Call& call) {
     }
     for (const Json& skin : Economy::at("farm.exchange.skins")) {
         const int item = int(skin.integer());
-        all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perWorth, 1,
+        all.push_back({item, item, 1, Economy::ofQuality("price.skin", qualityOf(item)) * perSkinWorth, 1,
                        farm["exchanged"].holds(item) || hasAlready(call.account, item)});
     }
     return all;

@@ -191,8 +191,10 @@ private:
             if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
             else AM::showCommonAward({{"prop", Json::list({Json{{"id", good.id}, {"num", 1}}})}});
         };
-        auto show = [this, sent](const Reply& reply) {
-            if (sent) SnakeCarnival::of(this)->fill(SnakeCarnival::shop);  // once a month each
+        const Item* item = GD::items[good.id.integer()];
+        const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
+        auto show = [this, sent, once](const Reply& reply) {
+            if (once) SnakeCarnival::of(this)->fill(SnakeCarnival::shop);
             if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
             TipMg::showTip(reply.message());
             if (!reply.unanswered()) return;  // else it may have been exchanged all the same
