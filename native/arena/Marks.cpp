@@ -9,7 +9,7 @@ constexpr double kFallsFrom = 900, kFallsFor = 0.45;  // points above its place;
 constexpr double kComesAslant = 0.5;                  // points aside for each point above
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
 constexpr double kWallWide = 48, kWallEach = 24;
-constexpr double kBendStep = 0.09;               // of a turn's angle that is drawn straight
+constexpr double kBendStep = 2 * kPi / 70;       // a turn's angle that is drawn straight: turns meet in their corners
 constexpr double kHoleWide = 2.4, kGulps = 0.6;  // of its picture, for a hole of radius 1; seconds
 constexpr double kSucks = 0.4;                   // rings a second that close in on it
 constexpr Vec2 kEye{0.36, 0.3};                  // from its middle, in radii
@@ -105,8 +105,8 @@ void Marks::winding(Canvas& canvas, Vec2 middle, double scale, double alpha) con
     std::vector<Corner> corners;
     std::vector<int> indices;
     const double first = way.reached * std::max(0.0, 1 - arrived() / kFillsUp);
-    for (double angle = first; angle < way.outer + kBendStep; angle += kBendStep) {
-        const double now = std::min(angle, way.outer);
+    for (int step = int(first / kBendStep); (step - 1) * kBendStep < way.outer; ++step) {
+        const double now = std::clamp(step * kBendStep, first, way.outer);
         const int at = int(corners.size());
         if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
         const Vec2 wall = Winding::wall(now);
