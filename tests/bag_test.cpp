@@ -334,12 +334,12 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
 }
 
 TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
-    constexpr int kChest = 44101, kSkin = 10, kPieces = 1010;
+    constexpr int kChest = 44101, kSkin = 11, kPieces = 1011;
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).put("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
         server.account(PD::user.accid).put("skins").set("owned", Json::list({1, kSkin}));
     });
-    Machine::requestMsg("openBox", {{"box_id", kChest}, {"num", 1}, {"reward", R"([{"id":10,"num":1}])"}});
+    Machine::requestMsg("openBox", {{"box_id", kChest}, {"num", 1}, {"reward", R"([{"id":11,"num":1}])"}});
     driver.wait(1);
     EXPECT_GT(BD::GetBackpackCountByItemId(kPieces), 0);
 }

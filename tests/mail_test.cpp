@@ -209,4 +209,27 @@ TEST_F(MailTest, ChestsAreTakenOutOfSeveralMails) {
     for (const char* parm : {"44102,0", "44102,2"})
         EXPECT_NE((sent[0]["parm"].text() + " " + sent[1]["parm"].text()).find(parm), std::string::npos);
 }
+
+// A letter keeps what its chest held when it came.
+TEST_F(MailTest, ChestsWithOtherChoicesAreOpenedOneAfterTheOther) {
+    auto chest = [](const char* holds) { return Json::list({{{"id", 44101}, {"num", 1}, {"parm", holds}}}); };
+    fill(
+        {letter("new", 1, 1, 0, chest("16,1;11,1;219,1;229,1")), letter("old", 1, 1, 0, chest("10,1;13,1;16,1;11,1"))});
+    for (const auto& [key, skin] : {std::pair{"new", 16}, {"old", 10}}) {
+        SCOPED_TRACE(key);
+        EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44101})"), "");
+        driver.wait(0.5);
+        tap("cell1/addBtn");
+        EXPECT_FALSE(driver.tap("cell1/addBtn"));  // the other letter's chest is not among them
+        house.sent();
+        tap("btnOk");
+        driver.wait(0.5);
+        EXPECT_EQ(Json::parse(asked("receive_box_rewards_all"))["mailAll"].dump(),
+                  R"([{"mail_Key":")" + std::string(key) + R"(","parm":"44101,0"}])");
+        house.server([&, id = skin](LocalServer& server) {
+            EXPECT_TRUE(server.account(PD::user.accid)["skins"]["owned"].holds(id));
+        });
+        MainScene::closeWindows();
+    }
+}
 }  // namespace

@@ -28,30 +28,30 @@ struct Owned : AskedServer {
 struct Way {
     const char* link;
     Json params;
+    int skin = 11;
 };
 
 TEST_F(Owned, WhatWasLentStaysOnceItIsWonAndCountsThen) {
-    constexpr int kSkin = 10;
     const Way ways[] = {
-        {"openBox", {{"box_id", 44101}, {"num", 1}, {"reward", R"([{"id": 10, "num": 1}])"}}},
-        {"skinUpgrade", {{"skinId", kSkin}}},
-        {"pay", {{"productId", 201}, {"prop_id", kSkin}}},  // the first recharge
-        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44101,0"}}},
+        {"openBox", {{"box_id", 44101}, {"num", 1}, {"reward", R"([{"id": 11, "num": 1}])"}}},
+        {"skinUpgrade", {{"skinId", 11}}},
+        {"pay", {{"productId", 201}, {"prop_id", 10}}, 10},  // the first recharge
+        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44101,1"}}},
     };
     for (const Way& way : ways) {
         SCOPED_TRACE(way.link);
         server.forget("100001");
         account().set("allEvents", true);
-        account().put("bag").set("1010", 40);
+        account().put("bag").set("1011", 40);
         ask("mail_index");
-        lend(kSkin);
-        EXPECT_FALSE(hasAlready(account(), kSkin));
+        lend(way.skin);
+        EXPECT_FALSE(hasAlready(account(), way.skin));
         const int64_t before = dress();
         EXPECT_EQ(ask(way.link, way.params)["code"], 0);
-        EXPECT_GE(dress(), before + dressOf(kSkin));
+        EXPECT_GE(dress(), before + dressOf(way.skin));
         now += 30 * kDay;
-        EXPECT_TRUE(hasAlready(account(), kSkin));
-        EXPECT_TRUE(listed("fight_list").find("id", kSkin));
+        EXPECT_TRUE(hasAlready(account(), way.skin));
+        EXPECT_TRUE(listed("fight_list").find("id", way.skin));
     }
 }
 

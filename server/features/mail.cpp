@@ -207,13 +207,15 @@ Json takeAll(Call& call, const Json& wishes, bool whole) {
     return ok(reward(call, won));
 }
 
+// One window picks for all of them by place, so only those that hold the same are told at a time, from the newest on.
 Json holding(Call& call) {
     Json found = Json::list();
     for (const Json& mail : mails(call)) {
         Json props = Json::list();
         for (const Json& prop : mail["prop"])
             if (prop["id"].integer() == call.params["boxId"].integer()) props.push(prop);
-        if (!props.empty() && mail["view_status"].integer() != claimed)
+        if (props.empty() || mail["view_status"].integer() == claimed) continue;
+        if (found.empty() || found[0]["prop"][0]["parm"] == props[0]["parm"])
             found.push({{"key", mail["key"]}, {"prop", props}});
     }
     return ok({{"mail", found}});
