@@ -202,6 +202,29 @@ TEST_F(Owned, ASlotGivesTheDressValueOfItsBestOnce) {
     EXPECT_EQ(dress() - before, best - first);
 }
 
+// What the list of attributes promises: from the least to the most of each, and the best of them, too.
+TEST_F(Owned, RecastingBringsAllThatItsListTells) {
+    constexpr int kRolls = 20'000;
+    account().put("skins").put("owned").push(3);
+    account().put("bag").set("45025", kRolls);
+    std::map<std::string, std::pair<int64_t, int64_t>> found;
+    std::map<int64_t, int> qualities;
+    for (int i = 0; i < kRolls; ++i) {
+        const Json offer = ask("upgradeEntry", {{"skinId", 3}, {"res", 1}})["data"];
+        const int64_t value = offer["upgradePicture"].integer();
+        auto& [least, most] = found.try_emplace(offer["upgradeId"].text(), value, value).first->second;
+        least = std::min(least, value);
+        most = std::max(most, value);
+        ++qualities[offer["upgradeId"].integer() / 100];
+    }
+    for (const auto& [id, row] : table("skinRecasting").members()) {
+        const std::vector<int64_t> ends = numbersIn(row["values"].text());
+        EXPECT_EQ(found[id], std::pair(ends.front(), ends.back())) << id;
+    }
+    for (const auto& [quality, percent] : {std::pair{1, 50}, {2, 30}, {3, 15}, {4, 5}})
+        EXPECT_NEAR(qualities[quality] * 100.0 / kRolls, percent, 1) << quality;
+}
+
 TEST_F(Owned, ASetCountsWhatIsThereForGood) {
     account().put("skins").set("owned", Json::list({1, 3}));
     lend(8);

@@ -5,6 +5,7 @@
 
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
 #include "server/Requests.h"
@@ -14,7 +15,7 @@ namespace {
 constexpr int kClosed = 1, kTooFew = 2, kNothing = 3, kDone = 4;
 constexpr int kStone = 45025;
 const int64_t kAdvertsADay = Economy::amount("recast.advertsADay");
-constexpr int kQualities = 4, kKinds = 5;
+constexpr int kQualities = 4, kKinds = 5, kSteps = 10;
 constexpr int kChances[] = {50, 80, 95, 100};  // of the qualities, summed up
 constexpr const char* kWays = "1,3";           // an advert, the revive card shop
 
@@ -28,9 +29,9 @@ std::vector<int> slotsOf(int skin) {
     return levels;
 }
 
-int between(int64_t id, int64_t share) {  // a value of this attribute; share: 0 to 99
+int between(int64_t id, int64_t step) {  // a value of this attribute: the lowest at 0, the highest at kSteps
     const std::vector<int64_t> ends = numbersIn(attribute(id)["values"].text());
-    return int(ends.front() + (ends.back() - ends.front()) * share / 99);
+    return int(ends.front() + ((ends.back() - ends.front()) * step + kSteps / 2) / kSteps);
 }
 
 const Json& entryOf(const Json& account, int skin, const std::string& slot) {
@@ -84,11 +85,9 @@ Json roll(Call& call) {
     const int64_t price =
         Economy::ofQuality("recast.cost", int(attribute(one.entry["id"].integer())["type"].integer()));
     if (!charge(call.account, {.props = {{kStone, price}}}).empty()) return refused(kTooFew, "洗练石不足");
-    // Looks like chance, and is the same each time.
-    const int64_t turn = call.account.put("skins").add("rolls", 1)["rolls"].integer(), luck = turn * 37 % 100;
-    const int64_t quality = 1 + (std::ranges::upper_bound(kChances, luck) - std::begin(kChances));
-    const int64_t id = 100 * quality + 1 + (turn * 3 + one.skin) % kKinds;
-    one.entry.set("upgradeId", id).set("upgradePicture", between(id, turn * 61 % 100));
+    const int64_t quality = 1 + (std::ranges::upper_bound(kChances, luck(call, 100)) - std::begin(kChances));
+    const int64_t id = 100 * quality + 1 + luck(call, kKinds);
+    one.entry.set("upgradeId", id).set("upgradePicture", between(id, luck(call, kSteps + 1)));
     keep(call, one, one.entry);
     return ok(one.entry);
 }
