@@ -139,6 +139,31 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
     }
 }
 
+// The days cost as much as ever to who buys them once, and less to who subscribes.
+TEST_F(OffersTest, AFormerPriceIsToldOnlyWhereOneSaves) {
+    struct {
+        const char *panel, *button, *price, *former;
+        bool saves;
+    } cases[] = {{"VipFreeAdPanel", "Button_buy7Day", "Text_cost", "Text_yuanjia", true},
+                 {"VipFreeAdPanel", "Button_buy7Day_add", "Text_cost", "Text_yuanjia", false},
+                 {"VipFreeAdPanel", "Button_buy30Day", "Text_cost", "Text_yuanjia", true},
+                 {"VipFreeAdPanel", "Button_buy30Day_add", "Text_cost", "Text_yuanjia", false},
+                 {"NewPeopleRewardPanel", "left_bag/canBuyBtn", "buyMoney", "buyMoney1", false},
+                 {"BuyPassPort", "buyBtn", "price", "oriPrice", false}};
+    PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 3;
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.button);
+        open(one.panel);
+        const std::string button = one.button + std::string("/");
+        EXPECT_TRUE(driver.shown(button + one.price));
+        EXPECT_EQ(driver.shown(button + one.former), one.saves);
+        if (one.saves)
+            EXPECT_EQ(driver.text(button + one.former),
+                      one.button == std::string("Button_buy7Day") ? "原价12元" : "原价30元");
+        MainScene::closeWindows();
+    }
+}
+
 TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
     enum { afterAd = 2, whileReviving };
     struct {

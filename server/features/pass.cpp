@@ -462,7 +462,7 @@ Feature pass("pass", [](Replies& on) {
         return Json::list({Json{{"id", kKing},
                                 {"name", "王者通行证"},
                                 {"price", kKingPrice},
-                                {"oriPrice", Economy::amount("pass.king.before")},
+                                {"oriPrice", Economy::at("pass.king")["before"].integer()},
                                 {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });

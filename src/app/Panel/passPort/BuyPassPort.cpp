@@ -112,6 +112,7 @@ private:
         if (goods_.id == 0) return;
         setText("price", "￥" + product["price"].text());
         setText("oriPrice", "￥" + product["oriPrice"].text());
+        setVisible("oriPrice", product["oriPrice"].number() > product["price"].number());
     }
 
     void buy() {

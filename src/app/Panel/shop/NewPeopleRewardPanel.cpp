@@ -109,6 +109,7 @@ private:
         for (const char* button : {"canBuyBtn", "notBuyBtn"}) {
             in.setText(button + std::string("/buyMoney"), "￥" + pack["price"].text());
             in.setText(button + std::string("/buyMoney1"), "￥" + pack["oriPrice"].text());
+            in.setVisible(button + std::string("/buyMoney1"), pack["oriPrice"].number() > pack["price"].number());
         }
         in.setVisible("canBuyBtn", !sold);
         in.setVisible("notBuyBtn", sold);

@@ -350,7 +350,7 @@ private:
         button.setText("Text_cost", pack["price"].text() + (kPlaces[position].subscribes ? LG::vipData::moneyDingyue
                                                                                          : LG::vipData::moneyBuy));
         button.setText("Text_yuanjia", AM::fill(LG::yuanjia, {pack["oriPrice"]}));
-        button.setVisible("Image_4", before > price);
+        for (const char* part : {"Text_yuanjia", "Image_4"}) button.setVisible(part, before > price);
         if (before > price)
             button.setText("Text_zhekou",
                            Json(std::round(price / before * 100) / 10).text() + LG::vipFreeTip::discount);
@@ -369,6 +369,8 @@ private:
             for (auto button : {subscription, once}) {
                 button->setSize({pair == monthly ? kMonthWidth : narrow ? kNarrow : kWeekWidth, button->height()});
                 Layouts::refresh(*button);
+                const ByName in(button);
+                if (!in.node("Text_yuanjia")->visible()) in.node("Text_cost")->setY(button->height() / 2);
                 if (narrow) squeeze(button, button == once ? LG::vipData::once : LG::vipData::renews);
             }
             const bool terms = PM.onChannel("huawei") && shown.subscription;
