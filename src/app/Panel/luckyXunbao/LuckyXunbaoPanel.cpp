@@ -188,6 +188,7 @@ private:
         inRow_ = int(great_.size()) <= kLargest;
         setVisible("smallPanel", !inRow_);
         setVisible("bigPanel", inRow_);
+        setVisible("Node_allTipBg", !allWon_);
         setText("Node_allTipBg/text", AM::fill(LG::luckyXunbao::reChouWillGet, {int(great_.size())}));
         if (fades) {
             auto sail = node(inRow_ ? "bigPanel" : "smallPanel");

@@ -6,7 +6,7 @@
 namespace LG::txzData {
 inline constexpr Words score = "积分 ";
 inline constexpr Words level = "级";
-inline constexpr Words limited = "限定奖励";
+inline constexpr Words limited = "赛季大奖";
 inline constexpr Words levelCanGet = "级可领";
 inline constexpr Words levelAlreadyGet = "级已领";
 inline constexpr Words haveNoAward = "现在还没有可以领取的奖励";

@@ -9,12 +9,12 @@ inline constexpr Words activeOver = "许愿已结束";
 inline constexpr Words activeOverAndExchange = "积分赛已结束，快去兑换好物吧";
 inline constexpr Words scExchangeNotice[] = {"恭喜 ", " 兑换了 "};
 inline constexpr Words scActiveTime[] = {"第", "期 ("};
-inline constexpr Words scRankTip[] = {"上榜就有欢乐币，名次越高越多\n", "第1名独得本期大奖", "！"};
+inline constexpr Words scRankTip[] = {"上榜就有欢乐币，名次越高越多\n", "第1名赢得本期大奖", "！"};
 inline constexpr Words scHelpTip[] = {
     "做任务攒积分，积分越多排名越高。\n积分赛结束后，上榜的人按名次获得欢乐币，登录就到账。\n\n",
     "欢乐币可以在商店兑换好物，没花完的下一期还能用。\n\n",
     "实物奖品要填写收货信息，审核后寄出，进度在订单里看。每期每种实物限兑1件。\n\n"
-    "每天还能许愿，许愿多的好物，下一期更可能来到商店。",
+    "每天还能许愿，看看大家最想要什么。",
     "每日任务：完成后领取积分，每天0点刷新。\n\n"
     "冲榜任务：登上前一天的榜单，积分自动到账，不用领取。\n\n"
     "积分只用来排名，不能兑换好物。积分赛结束后，积分不再增加。"};

@@ -11,7 +11,8 @@ inline constexpr Words choudao = "抽到了", jiangli = " 奖励！";
 inline constexpr Words duihuanbuzu = "兑换次数不足";
 inline constexpr Words times = "次", unknown = "神秘奖品";
 inline const std::vector<RulesPart> niChangTurntableTip{
-    {"怎么抽", "每次抽奖消耗龙币。抽中的奖品不会再次出现，抽完一圈，全部奖品都归你。"},
+    {"怎么抽",
+     "每次抽奖消耗龙币。奖品按固定顺序送出，越往后越珍贵。抽中的奖品不会再次出现，抽完一圈，全部奖品都归你。"},
     {"抽奖消耗", "每次抽奖消耗的龙币依次为："},
     {"龙币", "用钻石可以兑换龙币，每日特惠里还能免费领取和购买。"},
     {"活动结束", "剩余的龙币会换成金币，用邮件寄给你。"}};
