@@ -54,6 +54,7 @@ Engine* current = nullptr;
 // SDL makes it, with all that leads there, and leaves it to root when root starts the game.
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
+    if (data && !*data) ::unsetenv("XDG_DATA_HOME"), data = nullptr;  // empty means unset
     if (::geteuid() == 0 && (data || home)) Owner::makeFolder(data ? data : std::string(home) + "/.local/share");
     char* made = SDL_GetPrefPath("", kUserFolder);
     if (!made) return {};
