@@ -138,7 +138,7 @@ private:
         cell.setVisible("kind", labelled);
         cell.setText("kindText", item.itemType == BD::SKIN_FIGHT ? "皮肤" : "击杀");
         const bool usedUp = one.limited && one.left <= 0, gone = one.status != Commodity::normal || usedUp;
-        cell.setVisible("limit", one.limited && !usedUp);
+        cell.setVisible("limit", one.limited && !gone);
         cell.setText("limit", "可购" + std::to_string(one.left) + "次");
         cell.setText("gotText", labelled || usedUp ? "售罄" : "已获得");
         cell.setVisible("got", gone);
