@@ -82,7 +82,10 @@ int main(int count, char** words) {
     options.fightPort = port + 3;
     try {
         Network network(std::move(options));
-        std::cout << "players connect to " << hostAndPort(given["--host"], port) << std::endl;
+        std::cout << "players connect to " << hostAndPort(given["--host"], port);
+        if (given["--host"].starts_with("127."))
+            std::cout << ", only from this machine; for others: --host and an address that `hostname -I` prints";
+        std::cout << std::endl;
         int signal = 0;
         sigwait(&ends, &signal);
     } catch (const std::exception& e) {

@@ -10,6 +10,7 @@
 #include "engine/io/Storage.h"
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/ToolsMain/MainConfig.h"
 #include "tests/harness.h"
 
@@ -122,6 +123,15 @@ TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
         EXPECT_EQ(told(), "");
         EXPECT_TRUE(game.reach("login"));
     }
+}
+
+TEST_F(Welcome, ItNamesTheAddressThatWasGiven) {
+    PlayedGame game(options);
+    game.house.script(path(".ini"), {.what = Script::What::fail, .times = 9});
+    game.start();
+    SET::host = "http://192.168.1.5:9700";
+    game.driver.wait(5);
+    EXPECT_EQ(game.driver.text("TipPanel"), "连不上服务器 192.168.1.5:9700，正在重试");
 }
 
 TEST_F(Welcome, ItBlamesNoServerForAFullDisk) {

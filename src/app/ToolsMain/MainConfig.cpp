@@ -13,6 +13,7 @@
 #include "src/app/Panel/login/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Download.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/views/MainScene.h"
 
@@ -45,7 +46,11 @@ void tellFailure(bool failed) {
     Node* welcome = MainScene::panel(MainScene::welcome);
     if (!welcome) return;
     if (Node* before = welcome->child("TipPanel")) before->remove();
-    if (failed) TipMg::showTip(LG::loginStatus::noServer, {.node = welcome, .delaytime = kUntilTheNext});
+    if (!failed) return;
+    // Of another machine's, the player gave the address.
+    const std::string server = SET::host.substr(SET::host.find("//") + 2);
+    const std::string which = server.starts_with("127.") ? "" : " " + server;
+    TipMg::showTip(AM::fill(LG::loginStatus::noServer, {which}), {.node = welcome, .delaytime = kUntilTheNext});
 }
 
 // `came`: the server is there; only what it sent cannot be written or unpacked.
