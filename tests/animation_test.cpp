@@ -1,5 +1,8 @@
 // Animations by name: their clips last as long as they say, and every end is told.
 #include "engine/widgets/Animation.h"
+
+#include <filesystem>
+
 #include "engine/base/Log.h"
 #include "engine/widgets/Skeleton.h"
 #include "tests/disk.h"
@@ -129,14 +132,16 @@ TEST_F(SkeletonTest, NumberedOnesMayShareAPicture) {
 }
 
 TEST(Motions, LoopWithoutAJump) {
-    for (const char* name : {"still", "swing", "bounce", "spin", "pulse", "float", "shake", "wave", "blink"}) {
+    for (const char* name : {"still", "swing", "bounce", "roll", "spin", "pulse", "float", "shake", "wave", "blink"}) {
         Motion motion = findMotion(name);
         ASSERT_TRUE(motion) << name;
+        const double alike = name == std::string_view("spin") ? 45 : 360;  // rays: after each eighth
         for (double length : {0.5, 1.0, 3.7}) {
             Pose first = motion(0, length), last = motion(length * (1 - 1e-9), length);
             EXPECT_NEAR(first.shift.y, last.shift.y, 1e-3) << name;
             EXPECT_NEAR(first.scale.x, last.scale.x, 1e-3) << name;
-            EXPECT_NEAR(std::remainder(first.turn - last.turn, 360), 0, 1e-2) << name;
+            EXPECT_NEAR(std::remainder(first.turn - last.turn, alike), 0, 1e-2) << name;
+            EXPECT_NEAR(std::remainder(motion(length, length).turn - last.turn, 360), 0, 1e-2) << name;
         }
     }
     for (const char* name : {"pop", "rise"}) {
@@ -144,5 +149,34 @@ TEST(Motions, LoopWithoutAJump) {
         EXPECT_NEAR(last.scale.x, 1, 1e-9) << name;
         EXPECT_NEAR(last.scale.y, 1, 1e-9) << name;
         EXPECT_NEAR(last.shift.y, 0, 1e-9) << name;
+    }
+}
+
+// With each ray that passes, what lies under it gets bright and dark: more than three times a second make some people ill.
+TEST(Motions, NoRaysFlicker) {
+    constexpr double kRays = 16, kTick = 1 / 60.0;
+    const Motion burst = findMotion("burst");  // is over before much has passed
+    Files::setSearchPaths({"res"});
+    for (const auto& entry : std::filesystem::recursive_directory_iterator("res/animations")) {
+        if (!entry.is_regular_file()) continue;
+        const std::string name = std::filesystem::relative(entry.path(), "res/animations").replace_extension().string();
+        const auto animation = Animation::find(name);
+        ASSERT_TRUE(animation) << name;
+        for (const Animation::Part& part : animation->parts) {
+            if (!part.picture.ends_with("/rays")) continue;
+            for (const auto& [called, clip] : animation->clips) {
+                auto turned = [&, length = clip.seconds](double seconds) {
+                    double turn = 0;
+                    for (const Motions& some : {part.motions.empty() ? clip.motions : part.motions, part.also})
+                        for (Motion motion : some)
+                            if (motion != burst) turn += motion(seconds, length).turn;
+                    return turn;
+                };
+                double fastest = 0;
+                for (double at = 0; at + kTick < clip.seconds; at += kTick)
+                    fastest = std::max(fastest, std::abs(turned(at + kTick) - turned(at)) / kTick);
+                EXPECT_LE(fastest / 360 * kRays, 3) << name << ", " << called;
+            }
+        }
     }
 }

@@ -64,7 +64,15 @@ Pose bounce(double seconds, double length) {
     return {.shift = {0, 0.25 * 4 * flight * (1 - flight)}, .scale = stretched(0.08 * speed * speed), .pivot = -0.5};
 }
 
-Pose spin(double seconds, double length) { return {.turn = 360 * turns(seconds, length, 6)}; }
+Pose roll(double seconds, double length) { return {.turn = 360 * turns(seconds, length, 6)}; }
+
+// Rays. What they pass over gets bright and dark by turns, which must not be often: a fast flicker makes some people ill.
+// So they take six seconds for a round at least. A shorter clip ends after some eighths of it, where they look the same.
+Pose spin(double seconds, double length) {
+    constexpr double kRound = 6;
+    const double eighths = length < kRound ? std::floor(8 * length / kRound) : 8 * std::floor(length / kRound);
+    return {.turn = eighths > 0 ? 45 * eighths * seconds / length : 0};
+}
 
 Pose pulse(double seconds, double length) {
     double beat = wave(seconds, length, 1.1), after = wave(seconds - 0.12, length, 1.1);
@@ -129,9 +137,10 @@ Pose press(double seconds, double length) {
 }
 
 const std::unordered_map<std::string_view, Motion> kMotions{
-    {"still", still},   {"pop", pop},       {"rise", rise},   {"fade", fade},   {"burst", burst}, {"swing", swing},
-    {"bounce", bounce}, {"spin", spin},     {"pulse", pulse}, {"float", drift}, {"shake", shake}, {"wave", ripple},
-    {"blink", blink},   {"circle", circle}, {"press", press}, {"soar", soar},   {"fall", fall},   {"eight", eight},
+    {"still", still}, {"pop", pop},       {"rise", rise},   {"fade", fade},     {"burst", burst},
+    {"swing", swing}, {"bounce", bounce}, {"spin", spin},   {"pulse", pulse},   {"float", drift},
+    {"shake", shake}, {"wave", ripple},   {"blink", blink}, {"circle", circle}, {"press", press},
+    {"soar", soar},   {"fall", fall},     {"eight", eight}, {"roll", roll},
 };
 }  // namespace
 
