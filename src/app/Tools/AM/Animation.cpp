@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
+#include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Widgets.h"
@@ -51,7 +52,7 @@ void PlaceMusic::onExit() {
 
 void PlaceMusic::playOn(bool isLoop, bool change) {
     const std::string& piece = open.empty() ? ground : open.back()->piece_;
-    if (piece.empty() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
+    if (piece.empty() || Loop::closing() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
     if (nativeSound()) native().call(NativeCommand::playMusic, piece);
     else if (PM.isPlayMusic) Sound::playMusic(piece, isLoop);
     else Sound::stopMusic();
