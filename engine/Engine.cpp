@@ -24,6 +24,7 @@
 #include "engine/sound/Sound.h"
 #include "engine/text/Font.h"
 #include "engine/text/Keyboard.h"
+#include "engine/text/TextField.h"
 
 #ifdef __SANITIZE_ADDRESS__  // libraries that keep a little memory: without a D-Bus session, and SDL 3 below SDL 2
 extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nleak:libSDL3"; }
@@ -404,7 +405,9 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             [[fallthrough]];
         case SDL_KEYUP:
             if (int key = keyFrom(event.key.keysym.sym)) {
-                if (key == keyReturn && event.key.repeat) return;  // held, it ends one line, not the next one, too
+                // Held, it ends one line, not the next one, too; a field of several lines gets more of them.
+                const TextField* field = TextField::active();
+                if (key == keyReturn && event.key.repeat && !(field && field->multiline())) return;
                 Input::key(key, event.type == SDL_KEYDOWN);
             }
             return;

@@ -186,14 +186,18 @@ TEST(Engine, AHeldReturnKeyEndsOneLine) {
     };
     play();
     field->edit();
-    for (const bool held : {false, true, true, false}) {
-        SDL_Event event{.type = SDL_KEYDOWN};
-        event.key.keysym.sym = SDLK_RETURN;
-        event.key.repeat = held;
-        SDL_PushEvent(&event);
-        play();
+    for (const bool several : {false, true}) {
+        field->setMultiline(several);
+        for (const bool held : {false, true, true, false}) {
+            SDL_Event event{.type = SDL_KEYDOWN};
+            event.key.keysym.sym = SDLK_RETURN;
+            event.key.repeat = held;
+            SDL_PushEvent(&event);
+            play();
+        }
     }
     EXPECT_EQ(lines, 2);
+    EXPECT_EQ(field->text(), "\n\n\n\n");
 }
 
 TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {

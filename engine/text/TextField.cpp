@@ -77,6 +77,7 @@ TextField::~TextField() {
 
 TextField* TextField::active() { return current; }
 bool TextField::editing() const { return current == this; }
+bool TextField::multiline() const { return body_->view.multiline; }
 const std::string& TextField::text() const { return body_->text; }
 const std::string& TextField::placeholder() const { return body_->placeholder; }
 void TextField::setMaxLength(int characters) { body_->maxLength = characters; }

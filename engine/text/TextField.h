@@ -22,6 +22,7 @@ public:
     void setStyle(TextStyle style);
     void setAlign(Align align);
     void setMultiline(bool on);
+    bool multiline() const;
     void setReadOnly(bool on);
     void setPassword(bool on);
     void setKeyboard(Keyboard kind);
