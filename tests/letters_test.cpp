@@ -1,6 +1,8 @@
 // What was earned and not claimed when its day, round or season ended comes by letter, whoever was there or away meanwhile.
 
+#include "match/Mode.h"
 #include "server/features/Activities.h"
+#include "server/features/Matches.h"
 #include "server/World.h"
 #include "tests/asked_server.h"
 
@@ -191,6 +193,45 @@ TEST_F(Letters, BringASeasonsPlaceAndItsFinishedTasks) {
     now += 31 * kDay;  // a season without a match: nothing is told of it
     EXPECT_TRUE(ask("refresh_hall")["data"]["matchSettle"].empty());
     EXPECT_LT(account()["rank"]["stars"].integer(), stars);
+}
+
+// Who plays on over the month's end before any window tells of it: no star of the new season is taken with the old one's.
+TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
+    auto win = [this](const char* model, int mode) {
+        account().set("room", {{"id", 7}, {"model", model}});
+        const Json log{{"roomId", 7}, {"status", "1"}, {"fightModel", mode}, {"place", 1}, {"stars", 1}};
+        server.settle("100001", kMatchOver, log);
+    };
+    auto winBoth = [&] {
+        win("rank", arena::team);
+        win("devour", arena::devour);
+    };
+    auto stars = [this] {
+        return std::pair(int(account()["rank"]["stars"].integer()), int(account()["blackHole"]["stars"].integer()));
+    };
+    ask("userInfo");
+    ask("refresh_hall");
+    account().put("rank").set("stars", 19);
+    account().put("blackHole").set("stars", 19);
+    winBoth();
+    EXPECT_EQ(stars(), std::pair(20, 20));
+    now += 10 * kDay;  // into January
+    for (int won : {1, 2}) {
+        winBoth();
+        EXPECT_EQ(stars(), std::pair(10 + won, 10 + won));
+        EXPECT_EQ(letter("排位赛季奖励"), "1500 20 ");
+        EXPECT_EQ(letter("黑洞赛季奖励"), "1500 20 45001,2;");
+    }
+    const Json hall = ask("refresh_hall")["data"];
+    EXPECT_TRUE(hall["matchSettle"].empty());
+    EXPECT_TRUE(hall["blackHoleMatchSettle"].empty());
+    EXPECT_EQ(ask("receive_season_reward")["code"], 311);
+    EXPECT_EQ(ask("devour_receiveLastSeasonReward")["code"], 311);
+    EXPECT_EQ(stars(), std::pair(12, 12));
+
+    now += 90 * kDay;  // three seasons later, in a game that has stayed open
+    winBoth();
+    EXPECT_EQ(stars(), std::pair(2, 2));
 }
 
 TEST_F(Letters, AreNotSentToWhoNeverPlayed) {

@@ -403,6 +403,13 @@ TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
         EXPECT_EQ(stars(), before - 1);
     }
     EXPECT_EQ(ask("devour_info").at("activityInfo.conf.base.seeNum"), 2);
+
+    server->account("me").put("blackHole").set("stars", 46).set("season", 1);  // which has ended: it keeps its stars
+    server->account("me").set("room", {{"model", "devour"}});
+    me.send(Messages::JoInRoom);
+    ask("blackHoleEscapeSettle");
+    EXPECT_EQ(stars(), 28 - 3);
+    EXPECT_FALSE(ask("devour_info").has("lastSeasonInfo"));
 }
 
 TEST_F(World, ASeasonOfTheBlackHoleIsPaidOnce) {

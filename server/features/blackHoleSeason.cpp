@@ -125,15 +125,28 @@ Json settlement(Call& call) {
 }
 HallPart due("blackHoleMatchSettle", settlement);
 
-Json claimSeason(Call& call) {
-    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
+// Begins the next one, and tells what the tier reached has earned.
+Goods endSeason(Call& call) {
     const Json earned = rewardOf(call.account);
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
     noteSeason(call.account, "hole", holeTierOf(call.account), call.account["blackHole"]["season"].integer());
     begin(call);
-    return ok(reward(call, goods));
+    return goods;
 }
+Json claimSeason(Call& call) {
+    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    return ok(reward(call, endSeason(call)));
+}
+// Who plays on before the hall could tell of it: what this match brings or costs belongs to the new season.
+void endBeforeMatch(Call& call) {
+    if (!isDue(call)) return;
+    if (hasPlayed(call.account["blackHole"])) sendUnclaimed(call, "黑洞赛季", endSeason(call));
+    else begin(call);
+}
+const OnMatch next([](Call& call, const Played& match) {
+    if (match.mode == arena::devour) endBeforeMatch(call);
+});
 
 // --- What the lobby shows
 
@@ -223,6 +236,7 @@ void escapeHole(Call& call) {
     if (roomOf(call.server, call.accid)["model"] != "devour") return;
     Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
+    endBeforeMatch(call);
     Json& hole = call.account.put("blackHole");
     const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLost + kForLeaving);
     hole.set("stars", stars - lost);

@@ -2,6 +2,7 @@
 // the first star of a lower metal. `rank.season` of an account is the season that its stars belong to, `rank.from` how
 // many matches there were before it.
 
+#include "server/features/History.h"
 #include "server/features/Honours.h"
 #include "server/features/Letters.h"
 #include "server/features/Ranks.h"
@@ -19,11 +20,11 @@ bool isDue(Call& call) {
     return call.account["rank"]["season"].integer(running) < running;
 }
 
-int64_t matchesOf(const Json& account) { return account["progress"]["teamMatches"].integer(); }
+int64_t teamMatches(const Json& account) { return account["progress"]["teamMatches"].integer(); }
 bool hasPlayed(const Json& account) {
     const Json& rank = account["rank"];
     const int64_t unknown = rank["stars"].integer() > 1 ? -1 : 0;  // stars come from matches
-    return matchesOf(account) > rank["from"].integer(unknown);
+    return teamMatches(account) > rank["from"].integer(unknown);
 }
 
 void begin(Call& call) {
@@ -32,7 +33,7 @@ void begin(Call& call) {
     call.account.put("rank")
         .set("stars", stars)
         .set("season", rankedSeason(call.server.now()))
-        .set("from", matchesOf(call.account));
+        .set("from", teamMatches(call.account));
 }
 const Ending season([](Call& call) {
     if (isDue(call) && !hasPlayed(call.account)) begin(call);
@@ -55,14 +56,24 @@ Json settlement(Call& call) {
 HallPart due("matchSettle", settlement);
 HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.server.now())); });
 
-Json claim(Call& call) {
-    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
+// Begins the next one, and tells what the tier reached has earned.
+Goods endSeason(Call& call) {
     const Json earned = rewardOf(tierOf(call.account)["id"].integer());
     const int64_t place = standings(call.server, "teamStars").placeOf(call.accid);
     noteSeason(call.account, "team", tierOf(call.account).set("rank", place), call.account["rank"]["season"].integer());
     begin(call);
-    return ok(reward(call, {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()}));
+    return {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
 }
+Json claim(Call& call) {
+    if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
+    return ok(reward(call, endSeason(call)));
+}
+// Who plays on before the hall could tell of it: this match's stars belong to the new season.
+const OnMatch next([](Call& call, const Played& match) {
+    if (match.mode != arena::team || !isDue(call)) return;
+    if (hasPlayed(call.account)) sendUnclaimed(call, "排位赛季", endSeason(call));
+    else begin(call);
+});
 
 Feature seasons("seasons", [](Replies& on) {
     on.link("match_get", [](Call& call) {

@@ -167,7 +167,7 @@ void wishPool(HallPanel& hall, const Json& data) {
     const bool open = isOn(pool["status"]);
     hall.bg.setVisible("btn_limitSkinLottery", open);
     if (!open) return;
-    if (!PD::limitedSkinLotteryMainData.exists()) AM::getLimitedSkinLotteryData();
+    if (PD::secondsTo(PD::limitedSkinLotteryMainData["ends"].integer()) == 0) AM::getLimitedSkinLotteryData();
     if (namedPosterDue("LimitedSkinLottery", isOn(pool["show"])))
         queue(hall, Pop::LimitedSkinLottery, Func::ActLimitSkinLottery);
 }
