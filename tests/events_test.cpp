@@ -227,4 +227,12 @@ TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
     EXPECT_EQ(held("wallet.diamonds"), 5000 - 120 * 5);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(code("treasure_chest_lottery", {{"type", 2}}), 0);
     EXPECT_NE(code("treasure_chest_lottery", {{"type", 1}}), 0);  // two hundred boxes, and no more
+
+    for (const auto& [opened, comesTrue] : {std::pair{"180", true}, {"181", false}}) {
+        set("events.11.opened", opened);
+        set("events.11.sinceRare", "0");
+        playAll({"open ActCenterPanel", "wait 2", "tap scroll_left/tab_2/touch", "wait 2", "tap btn_box", "wait 1"});
+        EXPECT_EQ(driver.shown("box/hint"), comesTrue) << opened;
+        MainScene::root()->find("ActCenterPanel")->remove();
+    }
 }

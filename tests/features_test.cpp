@@ -4,6 +4,7 @@
 #include "engine/io/Files.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
+#include "server/features/Doings.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
@@ -47,6 +48,34 @@ TEST_F(Features, WhatIsToldOnceWaitsForALogin) {
         EXPECT_EQ(!account()["popups"].empty(), login);
         EXPECT_EQ(me["fightSkin"] == me["guideRewardSkin"], login);
     }
+}
+
+// What the draw and the carnival tell of residents happens to players, too, and as often.
+TEST_F(Features, ResidentsWinAndExchangeWhatPlayersCan) {
+    ask("userInfo");
+    account().set("allEvents", true);
+    const Json& prizes = Economy::at("tickets.playGame.prizes");
+    std::vector<double> percent(prizes.size());
+    constexpr int kHours = 300, kLines = 8, kPlayGame = 26;
+    for (int hour = 0; hour < kHours; ++hour, now += kDay / 24) {
+        Json events = ask("activity_activity_list")["data"]["temporaryActivities"];
+        const Json& draw = *events.find("actType", kPlayGame);
+        const Json lines = ask("jlottery_carousel", {{"actId", draw["activity_id"]}})["data"]["history"];
+        for (const Json& line : lines)
+            for (int i = 0; i < int(prizes.size()); ++i)
+                if (line["content"].text().ends_with(" " + itemName(prizes[i]["id"].integer()) + "x" +
+                                                     prizes[i]["num"].text()))
+                    percent[size_t(i)] += 100.0 / (kHours * kLines);
+    }
+    for (int i = 0; i < int(prizes.size()); ++i)
+        EXPECT_NEAR(percent[size_t(i)], prizes[i]["of1000"].number() / 10, 5) << prizes[i].dump();
+
+    const Json goods = ask("carnival_shopList")["data"]["list"],
+               exchanged = ask("carnival_index")["data"]["exchangeRecord"];
+    EXPECT_FALSE(exchanged.empty());
+    for (const Json& one : exchanged)
+        for (const Json& good : goods)
+            if (good["name"] == one["tradeName"]) EXPECT_EQ(good["propType"], 2) << good["name"].text();
 }
 
 // A way that leads to a blind box is one: the skin or its pieces are in it. What has another way is in none.

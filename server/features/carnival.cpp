@@ -252,6 +252,16 @@ const std::vector<Good>& goods() {
     }();
     return all;
 }
+// What residents exchange, who have no address: the game itself hands it over.
+const std::vector<const Good*>& handedOver() {
+    static const std::vector<const Good*> all = [] {
+        std::vector<const Good*> list;
+        for (const Good& good : goods())
+            if (!good.sent) list.push_back(&good);
+        return list;
+    }();
+    return all;
+}
 
 // Without what can't be had once more.
 Json shop(Call& call) {
@@ -278,7 +288,7 @@ Json notices(Call& call) {
     if (call.server.sharedRecord("carnival")["notices"].size() == 0)  // some residents were here before
         for (int number : {17, 42, 108, 233}) {
             const Resident who{number};
-            tellAll(call, who.nickname(), goods()[size_t(who.pick("carnival", int(goods().size())))].name);
+            tellAll(call, who.nickname(), handedOver()[size_t(who.pick("carnival", int(handedOver().size())))]->name);
         }
     return call.server.sharedRecord("carnival")["notices"];
 }
@@ -397,8 +407,8 @@ Feature carnival("carnival", [](Replies& on) {
     on.link("carnival_treviFountain", wishes);
     on.link("carnival_makeWish", makeWish);
     on.habit(600, [](Call& call) {  // somebody exchanges something
-        const Good& good = goods()[size_t(secondsNow(call)) % goods().size()];
-        tellAll(call, call.account["user"]["nickname"].text(), good.name);
+        const Good* good = handedOver()[size_t(secondsNow(call)) % handedOver().size()];
+        tellAll(call, call.account["user"]["nickname"].text(), good->name);
     });
 });
 }  // namespace

@@ -167,6 +167,15 @@ Json page(Call& call, const Draw& draw) {
          {"remainRaffleTimes", drawsLeft(call, draw)}});
 }
 
+// Which prize it is: `thrown` goes from 0 to 999.
+int prizeAt(const Draw& draw, int64_t thrown) {
+    const Json& prizes = draw.at("prizes");
+    int index = 0;
+    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer())
+        thrown -= prizes[index++]["of1000"].integer();
+    return index;
+}
+
 // Lines that everybody reads: players first, then residents of the last hours.
 void tellAll(Call& call, const Draw& draw, const Json& prize) {
     Json& lines = call.server.shared("tickets").put(draw.name);
@@ -180,7 +189,7 @@ Json news(Call& call, const Draw& draw) {
     const int64_t hour = call.server.now() / (60 * kMinute);
     for (int i = 0; lines.size() < kLines; ++i) {
         const Resident who{int((hour * 7 + i * 31) % kResidents) + 1};
-        const Json& prize = draw.at("prizes")[who.pick("tickets", int(draw.at("prizes").size()))];
+        const Json& prize = draw.at("prizes")[prizeAt(draw, who.pick("tickets", 1000))];
         lines.push({{"content", "恭喜 " + who.nickname() + " 抽中 " + itemName(prize["id"].integer()) + "x" +
                                     prize["num"].text()}});
     }
@@ -191,12 +200,8 @@ Json raffle(Call& call, const Draw& draw) {
     Json& mine = recordOf(call, draw);
     if (mine["free"].integer() > 0) mine.add("free", -1);
     else if (!charge(call.account, {.props = {{kFilmTicket, 1}}}).empty()) return refused(402, "电影票不足");
-    const Json& prizes = draw.at("prizes");
-    int64_t thrown = luck(call, 1000);
-    int index = 0;
-    while (index + 1 < int(prizes.size()) && thrown >= prizes[index]["of1000"].integer())
-        thrown -= prizes[index++]["of1000"].integer();
-    const Json& prize = prizes[index];
+    const int index = prizeAt(draw, luck(call, 1000));
+    const Json& prize = draw.at("prizes")[index];
     const int64_t id = prize["id"].integer(), num = prize["num"].integer();
     Json won = reward(call, {.props = {{int(id), num}}});
     if (id == draw.ticket)

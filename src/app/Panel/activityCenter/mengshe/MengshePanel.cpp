@@ -298,9 +298,10 @@ private:
         for (const Json& id : box_["nextSpecial"]["propIds"])
             if (const ActivityProp* prop = PD::getActivityPropsData(id.integer()))
                 rare += (rare.empty() ? "" : ",") + prop->name;
-        setVisible("box/hint", !box_["nextSpecial"].empty());
+        const Json& boxes = box_["nextSpecial"]["needLottery"];
+        setVisible("box/hint", !box_["nextSpecial"].empty() && boxes.integer() <= rest);
         Sweets::setIcon(node<Image>("box/hint/sweet"), box_["nextSpecial"]["propIds"][0].integer());
-        setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {box_["nextSpecial"]["needLottery"], rare}));
+        setText("box/hint/text", AM::fill(LG::actCenterTip::sure, {boxes, rare}));
     }
 
     void open(Sweets::Opening opening) {

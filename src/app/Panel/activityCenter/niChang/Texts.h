@@ -36,7 +36,7 @@ inline const std::vector<RulesPart> niChangSkinTip{
 namespace niChangShop {
 inline constexpr Words yuanjia = "原价", dayTip = "今日限购", allTip = "活动限购";
 inline const std::vector<RulesPart> niChangShopTip{
-    {"活动规则", "夜市里的好货先到先得，每日限购的商品0点补货。买到的道具直接放进背包。"}};
+    {"活动规则", "夜市里的好货每人限购，每日限购的商品0点补货。买到的道具直接放进背包。"}};
 }  // namespace niChangShop
 namespace TimeBlackShop {
 inline const std::vector<RulesPart> TimeBlackShopTip{
