@@ -34,6 +34,7 @@
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/Tools/TaskKeys.h"
@@ -902,6 +903,29 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
                                      "PigNoticePanel", "MoonNoticePanel", "luckyXunbaoNoticePanel", "LHPopPanel",
                                      "MatchSettlePanel", "rewardPanel3", "rewardPanel3", "VipFreeAdOverPanel",
                                      "VipFreeAdPanel", "ExclusiveOfferPanel", "oneYuanRecharge", "MatchSettlePanel"));
+}
+
+// Adverts and payments lie over the game, too, but nobody was elsewhere meanwhile.
+TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
+    PD::activityData2 = {Activity(Json{{"activity_id", 9}, {"actType", 26}, {"switch", true}})};
+    auto back = [&] {
+        AM::showNextPop();
+        driver.wait(0.5);
+        return opened();
+    };
+    hall().pops.checkMoneyPoster();
+    EXPECT_EQ(back(), "moneyPoster");
+    for (const char* end : {"clear", "fail AD", "fail pay", "fail settle_QPAD"}) {
+        SCOPED_TRACE(end);
+        EXPECT_EQ(play(end), "");
+        for (const char* page : {"AD", "settle_QPAD", "pay"}) {
+            Machine::requestMsg(page, {{"productId", 1}}, [](const Reply&) {});
+            driver.wait(1);
+            EXPECT_EQ(back(), "") << page;
+        }
+    }
+    driver.background(60);
+    EXPECT_EQ(back(), "moneyPoster");
 }
 
 // --- Locks

@@ -157,7 +157,7 @@ void HallPanel::listenMsg() {
     };
 
     onForeground([this](int64_t) {
-        PD::isMoneyPoster = true;
+        PD::isMoneyPoster |= !Machine::phoneShowsPage();
         pops.checkMoneyPoster();
         lookAround();
     });

@@ -102,6 +102,7 @@ struct Flight {
     }
 };
 using FlightRef = std::shared_ptr<Flight>;
+std::weak_ptr<Flight> lastPage;  // the last advert or payment that was handed to the phone
 
 // On the youyi channel a watched ad counts only once the server has acknowledged its order.
 void acknowledge(FlightRef ad, int tries, const std::string& order) {
@@ -164,6 +165,7 @@ void sendFromDesktop(FlightRef flight, const std::string& envelope) {
 
 void handOver(FlightRef flight, const std::string& envelope) {
     if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
+    if (flight->isVideo() || flight->link == "pay") lastPage = flight;
     if (shell().postMessage(envelope, [flight](const std::string& text) { answered(flight, text); })) return;
     AM::printLog("postMessage was refused: " + flight->link);
     failed(flight, "");
@@ -283,6 +285,11 @@ void watchAd(Node* screen, const std::string& placement, std::function<void(bool
         then(reply.done());
     };
     requestMsg("AD", {{"gameType", placement}}, alive(screen, answered), {.forceCallBack = true});
+}
+
+bool phoneShowsPage() {
+    const FlightRef page = lastPage.lock();
+    return page && !page->ended;
 }
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype, const std::string& actid,

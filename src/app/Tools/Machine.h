@@ -66,6 +66,8 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);
+// An advert or a payment that the game itself has opened lies over it: who comes back from there was nowhere else.
+bool phoneShowsPage();
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
