@@ -952,6 +952,45 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
     Pictures::reset();
 }
 
+// Whatever lies beyond it is painted, on wide screens too, where one sees across a small field.
+TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "tables");
+    Files::write(folder.path + "tables/places.json",
+                 R"({"bare": {"outside": "#FFFFFF", "rim": "#FFFFFF", "rimLine": "#FFFFFF"}})");
+    Pictures::reset();
+    const arena::Scenery scenery("bare");
+    const double radius = match.world().radius(), glow = 95;
+    arena::World& world = match.alone()->world();
+    for (const Size screen : {Size{1334, 750}, {1750, 750}, {1000, 1000}}) {
+        for (int place = 0; place < 12; ++place) {
+            const Vec2 head = arena::towards(place * 0.55) * (radius * place / 12);
+            world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
+            const arena::Camera camera(match, screen);
+            Canvas canvas;
+            canvas.clear(screen);
+            canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
+            scenery.draw(canvas, camera, match.player(), radius, 0);
+            Pixels shown(int(screen.width), int(screen.height));
+            canvas.paint(shown);
+            int wrong = 0;
+            for (int y = 0; y < shown.height; ++y) {
+                for (int x = 0; x < shown.width; ++x) {
+                    const double away = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - radius;
+                    const uint32_t light = shown.row(y)[x] & 0xFF;
+                    wrong += (away > 0 && light < 0xFF) || (away < -glow && light > 0);
+                }
+            }
+            EXPECT_EQ(wrong, 0) << screen.width << " wide, at " << head.x << ", " << head.y;
+        }
+    }
+    Pictures::reset();
+}
+
 // ARENA_SEEDS=100 plays a hundred of them.
 TEST(ArenaWorld, HoldsTogetherWhateverThePlayerDoes) {
     const char* wanted = std::getenv("ARENA_SEEDS");

@@ -17,7 +17,7 @@ constexpr double kLightLags = 3;                                   // times as f
 constexpr int kLightRows = 16;                                     // bands of the light that sway apart
 constexpr double kSways = 5, kSwaySpeed = 1.5, kSwayLength = 1.1;  // points; a second; by the rows
 
-constexpr double kRimWidth = 10, kRimGlow = 90;
+constexpr double kRimWidth = 10, kRimGlow = 90, kRimPart = 60;  // the last one is drawn straight
 constexpr double kWag = 0.16, kWagSpeed = 7;
 constexpr double kNear = 190;  // points from the player's head at which a thing begins to give way
 
@@ -145,12 +145,14 @@ void Scenery::border(Canvas& canvas, const Camera& camera, double radius, double
     const double seen = camera.screen().width / camera.zoom();
     const double away = camera.at().length() + seen - radius;
     if (away < 0) return;
-    const double step = 60 / radius;
-    const double facing = headingOf(camera.at()), half = std::min(kPi, std::asin(std::min(1.0, seen / radius)) + 0.1);
+    // In equal parts, so that a whole ring closes.
+    const double facing = headingOf(camera.at()), half = seen < radius ? std::asin(seen / radius) + 0.1 : kPi;
+    const int parts = int(std::ceil(2 * half * radius / kRimPart));
     auto band = [&](double from, Color inner, double to, Color outer) {
         std::vector<Corner> corners;
         std::vector<int> indices;
-        for (double angle = facing - half; angle <= facing + half; angle += step) {
+        for (int part = 0; part <= parts; ++part) {
+            const double angle = facing + half * (2.0 * part / parts - 1);
             const int at = int(corners.size());
             if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
             corners.push_back({towards(angle) * from, {}, inner});
