@@ -53,7 +53,8 @@ Scenery::Scenery(const std::string& place) {
                     one["size"][0].number(),
                     one["size"][1].number(),
                     one["swims"].number(),
-                    one["shy"].number()};
+                    one["shy"].number(),
+                    one["beyond"].flag()};
         for (const Json& name : one["pictures"]) thing.pictures.push_back(Pictures::find(name.text()));
         if (!thing.pictures.empty()) things_.push_back(std::move(thing));
     }
@@ -65,8 +66,14 @@ void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, do
     ground(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.additive(false);
     light(canvas, camera, player.head, age);
-    for (size_t i = 0; i < things_.size(); ++i) strew(canvas, camera, things_[i], int(i), player.head, age);
+    auto things = [&](bool beyond) {
+        for (size_t i = 0; i < things_.size(); ++i) {
+            if (things_[i].beyond == beyond) strew(canvas, camera, things_[i], int(i), player.head, radius, age);
+        }
+    };
+    things(false);
     border(canvas, camera, radius, age);
+    things(true);
 }
 
 void Scenery::dusk(Canvas& canvas, const Camera& camera) const {
@@ -112,7 +119,8 @@ void Scenery::light(Canvas& canvas, const Camera& camera, Vec2 head, double age)
     canvas.triangles(light_->texture.get(), corners, indices);
 }
 
-void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double age) const {
+void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double radius,
+                    double age) const {
     const double room = thing.every / 2 + thing.most;
     const Vec2 low = camera.toWorld({0, 0}) - Vec2{room, room},
                top = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{room, room};
@@ -121,9 +129,11 @@ void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, in
         for (int column = firstColumn; column <= lastColumn; ++column) {
             auto dice = [&](int which) { return noise(column, row, kind * 8 + which); };
             if (dice(0) >= thing.share) continue;
-            Vec2 at = Vec2{column + dice(1), row + dice(2)} * thing.every;
+            const Vec2 inside = thing.beyond ? Vec2{0.5, 0.5} : Vec2{dice(1), dice(2)};
+            Vec2 at = Vec2{column + inside.x, row + inside.y} * thing.every;
             const double size = thing.least + (thing.most - thing.least) * dice(3);
-            double facing = 2 * kPi * dice(4);
+            if (thing.beyond && at.length() < radius + kRimGlow + size / 2) continue;
+            double facing = thing.beyond ? 0 : 2 * kPi * dice(4);
             if (thing.swims > 0) {
                 const double round = thing.every * (0.2 + 0.2 * dice(5));
                 facing += age * thing.swims / round;

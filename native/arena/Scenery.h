@@ -23,10 +23,12 @@ private:
         double every, share, least, most;  // points; the two last ones its width
         double swims;                      // points a second, in a round; 0: it lies still
         double shy;                        // so far it gives way to the player's head
+        bool beyond;                       // the border; upright, in the middle of its square
     };
     void ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift, Color color) const;
     void light(Canvas& canvas, const Camera& camera, Vec2 head, double age) const;
-    void strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double age) const;
+    void strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double radius,
+               double age) const;
     void border(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
