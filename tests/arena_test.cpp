@@ -8,6 +8,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/Controls.h"
@@ -801,6 +802,54 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     brawl.tick();
     EXPECT_GT(brawl.player().furyTicks, 0);
     EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
+}
+
+// By a line around it, whatever colours one can tell apart, on the map as on the field; and by a bar and a plate.
+TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
+    begin({{"fightModel", 8}, {"baping_mode", 1}});
+    arena::Match& match = view()->match();
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    me.length = 1000;
+    world.place(me, {200, 0}, 0, 0);
+    down({200, 200});
+    for (int tick = 0; tick < 1200 && match.scoreOf(me) == 0; ++tick) {
+        me.safeTicks = 9;
+        move(Vec2{200, 200} + arena::towards(tick * 0.03) * 60);
+    }
+    ticks(12);
+    const double share = match.scoreOf(me);
+    ASSERT_GT(share, 0);
+    EXPECT_EQ(view()->find<Bar>("share/bar")->percent(), share);
+
+    arena::Art art;
+    const arena::Marks marks(match, art);
+    for (int row = 1; row <= 6; ++row) {
+        const Node* line = view()->find("rank_" + std::to_string(row));
+        const bool mine = line->find("mine")->visible();
+        EXPECT_EQ(line->find("land/own")->visible(), mine);
+        if (mine) EXPECT_EQ(line->find("land/color")->tint(), marks.colorOf(me));
+    }
+    constexpr int kSide = 800;
+    Canvas canvas;
+    canvas.clear({kSide, kSide});
+    canvas.setState({{}, {0, 0, kSide, kSide}, 1, {}, false});
+    marks.onMap(canvas, {kSide / 2, kSide / 2}, 0.5);
+    Pixels shown(kSide, kSide);
+    canvas.paint(shown);
+    const arena::Land& land = *match.challenge()->land;
+    int lines = 0;
+    for (int row = 0; row < land.side; ++row) {
+        for (int column = 1; column < land.side; ++column) {
+            const int owner = land.owner[size_t(row * land.side + column)];
+            const int left = land.owner[size_t(row * land.side + column) - 1];
+            const Vec2 at = land.middle(column, row) * 0.5 + Vec2{kSide / 2 - arena::Land::kSquare / 4, kSide / 2};
+            const bool white = (shown.row(kSide - 1 - int(at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
+            EXPECT_EQ(white, (owner == me.id) != (left == me.id)) << column << ", " << row;
+            lines += white;
+        }
+    }
+    EXPECT_GT(lines, 4);
 }
 
 // However near the border the winner is, and also who closes the window by then has won.

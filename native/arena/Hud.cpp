@@ -24,7 +24,8 @@ constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
 constexpr int kLastSeconds = 10, kVeryLast = 3;       // the clock is pink; it stands above the head, too
 constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the results come
 constexpr int kLastKills = 3;
-constexpr double kHuge = 1.7, kHugeDown = 12;  // the share that has been taken, where the clock is else
+constexpr double kHuge = 1.7, kHugeDown = 12;      // the share that has been taken, where the clock is else
+constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives way
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -110,6 +111,8 @@ void Hud::onEnter() {
         clock->setScale(kHuge);
         clock->setY(clock->y() - kHugeDown);
         text("time")->setColor(kGood);
+        text("time")->setY(text("time")->y() + kAboveBar);
+        find("share")->setVisible(true);
     }
     find("btn_leave")->setVisible(match_.leavable());
     find("btn_skip")->onClick([this] { match_.skipGuide(); });
@@ -117,6 +120,11 @@ void Hud::onEnter() {
     find("btn_film")->setVisible(match_.filmable());
     find("btn_film")->onClick([this] { match_.film(); });
     find("ranking")->setVisible(!guided && !match_.mode().winding);
+    for (int row = 1; row <= kRows && match_.challenge() && match_.challenge()->land; ++row) {
+        auto line = find("rank_" + std::to_string(row)), points = line->find("points");
+        line->find("land")->setVisible(true);
+        points->setX(points->x() - kBesideLand);
+    }
     text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
     text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
     showGoal();
@@ -159,6 +167,7 @@ void Hud::count() {
     if (share > share_) jump(text("time"), kJump);
     share_ = share;
     text("time")->setText(match_.scoreText(player));
+    find<Bar>("share/bar")->setPercent(share);
 }
 
 // The clock of a timed match rounds up: 0:00 is its end. The last seconds are felt, and so are a race's last points.
@@ -265,6 +274,10 @@ void Hud::writeRanking() {
         // With less than half of the land one has won: the shares of all would add up to more than a whole.
         const bool told = mine || match_.mode().score != Score::share;
         write("points", told ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
+        if (auto land = line->find("land"); land->visible()) {
+            land->find("own")->setVisible(mine);  // a white line, as on the field
+            land->find("color")->setTint(look_.marks().colorOf(snake));
+        }
     }
 }
 

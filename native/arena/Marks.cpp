@@ -8,6 +8,7 @@ constexpr double kRingWide = 2.12;                    // of a ring's picture, fo
 constexpr double kFallsFrom = 900, kFallsFor = 0.45;  // points above its place; seconds
 constexpr double kComesAslant = 0.5;                  // points aside for each point above
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
+constexpr double kOwnLine = 4, kOwnLineOnMap = 1.5;  // points around the player's land, on the screen
 constexpr double kWallWide = 48, kWallEach = 24;
 constexpr double kBendStep = 2 * kPi / 70;       // a turn's angle that is drawn straight: turns meet in their corners
 constexpr double kHoleWide = 2.4, kGulps = 0.6;  // of its picture, for a hole of radius 1; seconds
@@ -52,7 +53,7 @@ Marks::Marks(const Match& match, Art& art)
 
 void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
     const Challenge* challenge = match_.challenge();
-    if (challenge && challenge->land) land(canvas, {}, 1, kLandAlpha);
+    if (challenge && challenge->land) land(canvas, {}, 1, kLandAlpha, kOwnLine / camera.zoom());
     if (challenge && challenge->winding) {
         winding(canvas, {}, 1, kLandAlpha);
         chevrons(canvas, camera, age);
@@ -69,7 +70,7 @@ void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
 
 void Marks::onMap(Canvas& canvas, Vec2 middle, double scale) const {
     const Challenge* challenge = match_.challenge();
-    if (challenge && challenge->land) land(canvas, middle, scale, kMapAlpha);
+    if (challenge && challenge->land) land(canvas, middle, scale, kMapAlpha, kOwnLineOnMap);
     if (challenge && challenge->winding) {
         winding(canvas, middle, scale, kMapAlpha);
         heart(canvas, middle, kHeartOnMap, 0);
@@ -81,7 +82,7 @@ void Marks::onMap(Canvas& canvas, Vec2 middle, double scale) const {
 }
 
 // In its owner's colour, as many squares of a row at a time as belong to one snake.
-void Marks::land(Canvas& canvas, Vec2 middle, double scale, double alpha) const {
+void Marks::land(Canvas& canvas, Vec2 middle, double scale, double alpha, double line) const {
     const Land& land = *match_.challenge()->land;
     const double square = Land::kSquare * scale;
     for (int row = 0; row < land.side; ++row) {
@@ -91,7 +92,29 @@ void Marks::land(Canvas& canvas, Vec2 middle, double scale, double alpha) const 
             if (owner < 0) continue;
             const Vec2 corner = middle + (land.middle(from, row) - Vec2{Land::kSquare / 2, Land::kSquare / 2}) * scale;
             canvas.fill({corner.x, corner.y, (to - from) * square, square},
-                        faded(art_.color(match_.world().snakes()[size_t(owner)].skin), alpha));
+                        faded(colorOf(match_.world().snakes()[size_t(owner)]), alpha));
+        }
+    }
+    outline(canvas, middle, scale, line);
+}
+
+// Around the player's land: not everybody can tell all colours apart.
+void Marks::outline(Canvas& canvas, Vec2 middle, double scale, double line) const {
+    const Land& land = *match_.challenge()->land;
+    auto own = [&](int column, int row) {
+        return column >= 0 && row >= 0 && column < land.side && row < land.side &&
+               land.owner[size_t(row * land.side + column)] == match_.player().id;
+    };
+    const double length = Land::kSquare * scale + line;
+    for (int row = 0; row < land.side; ++row) {
+        for (int column = 0; column < land.side; ++column) {
+            if (!own(column, row)) continue;
+            for (const Vec2 side : {Vec2{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) {
+                if (own(column + int(side.x), row + int(side.y))) continue;
+                const Vec2 at = middle + (land.middle(column, row) + side * (Land::kSquare / 2)) * scale;
+                const Size size = side.x != 0 ? Size{line, length} : Size{length, line};
+                canvas.fill({at.x - size.width / 2, at.y - size.height / 2, size.width, size.height}, {});
+            }
         }
     }
 }

@@ -12,9 +12,11 @@ public:
     void inTheSky(Canvas& canvas, const Camera& camera) const;
     void onMap(Canvas& canvas, Vec2 middle, double scale) const;
     void atTheEdge(Canvas& canvas, const Camera& camera) const;  // where to look, in points of the screen
+    Color colorOf(const Snake& snake) const { return art_.color(snake.skin); }  // of its land
 
 private:
-    void land(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
+    void land(Canvas& canvas, Vec2 middle, double scale, double alpha, double line) const;
+    void outline(Canvas& canvas, Vec2 middle, double scale, double line) const;
     void winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const;
     void chevrons(Canvas& canvas, const Camera& camera, double age) const;
     void heart(Canvas& canvas, Vec2 middle, double wide, double glow) const;
