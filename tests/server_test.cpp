@@ -512,6 +512,31 @@ TEST(Server, TeamTiersOfOldAccountsGetTheirNumbersOfToday) {
     }
 }
 
+// From the bag, and from a letter that came in those days; those of today hold what they are sold with.
+TEST(Server, AChestFromEarlierDaysHoldsWhatItHeldThen) {
+    Ground ground;
+    Folder folder;
+    folder.write("accounts.json", R"({"a": {"accid": "a", "bag": {"44101": 1}, "mails": [{"key": "old", "mail_type": 1,
+        "prop": [{"id": 44101, "num": 1, "parm": "10,1;13,1;16,1;11,1"}]}]}})");
+    for (int start = 1; start <= 2; ++start) {
+        SCOPED_TRACE(start);
+        LocalServer server(ground.options(folder.file("accounts.json")));
+        const auto opens = [&](const char* player, int chest, int skin) {
+            const Json pick = Json::list({{{"id", skin}, {"num", 1}}});
+            return link(server, "openBox", {{"box_id", chest}, {"num", 1}, {"reward", pick.dump()}},
+                        identity(player))["code"] == 0;
+        };
+        if (start == 1) {
+            EXPECT_EQ(link(server, "mail_receive_rewards", {{"mail_Key", "old"}})["code"], 0);
+            link(server, "pay", {{"productId", 201}, {"prop_id", 211}}, identity("new"));  // who pays is kept
+            for (const char* player : {"a", "new"}) server.account(player).put("bag").add("44101", 2);
+        }
+        EXPECT_TRUE(opens("a", 44103, start == 1 ? 10 : 13));
+        EXPECT_FALSE(opens("a", 44101, 10));
+        for (const char* player : {"a", "new"}) EXPECT_TRUE(opens(player, 44101, start == 1 ? 219 : 229)) << player;
+    }
+}
+
 TEST(Server, KeepsUnreadableAccountFiles) {
     Ground ground;
     Folder folder;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"
@@ -12,8 +13,9 @@
 
 namespace {
 constexpr int kGone = 404, kClaimed = 1, kUnclaimed = 2, kWrongChoice = 3;
-constexpr int kChosen = 27;      // a kind of chests
-constexpr int kFirstSent = 100;  // their numbers go on from there
+constexpr int kChosen = 27;                              // a kind of chests
+constexpr int kSkinChest = 44101, kFormerChest = 44103;  // the latter holds what the other did in earlier days
+constexpr int kFirstSent = 100;                          // their numbers go on from there
 constexpr int64_t kHour = 3600, kDay = 24 * kHour, kKept = 30 * kDay;
 enum Type { plain, withGoods };
 enum State { unread, read, claimed };
@@ -51,9 +53,19 @@ Json gift(Json mail, const Goods& goods) {
 
 Goods goodsOf(const Json& mail) {
     Goods goods{.gold = mail["gold"].integer(), .diamonds = mail["diamonds"].integer()};
-    for (const Json& prop : mail["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
+    for (const Json& prop : mail["prop"]) {
+        const bool former = prop["parm"].text() == choicesOf(kFormerChest);
+        goods.props.push_back({former ? kFormerChest : int(prop["id"].integer()), prop["num"].integer()});
+    }
     return goods;
 }
+
+// Who won a chest for what was in it then still finds that there. A record of today counts both, be it none.
+KeptBefore formerChests([](Json& account) {
+    Json& bag = account.put("bag");
+    const std::string today = std::to_string(kSkinChest), former = std::to_string(kFormerChest);
+    if (!bag.has(former)) bag.set(former, bag[today].integer()).set(today, 0);
+});
 
 bool owes(const Json& mail) {
     return mail["mail_type"].integer() == withGoods && mail["view_status"].integer() != claimed;
@@ -238,6 +250,7 @@ Json erase(Call& call, Json& mail) {
 }
 
 Feature mail("mail", [](Replies& on) {
+    on.newAccount([](Json& account) { account.put("bag").set(std::to_string(kFormerChest), 0); });
     on.link("mail_index", [](Call& call) {
         closeEnded(call);
         return ok({{"list", mails(call)}});
