@@ -454,9 +454,10 @@ int Match::rank() const {
 }
 
 const std::string& Match::shortName(const Snake& snake) {
-    constexpr int kWidth = 10;
+    // Behind the player's own, a share and the colour of the land stand in the same row.
+    const int width = mode_.score == Score::share && snake.id == player_ ? 8 : 10;
     std::string& name = shortNames_[snake.name];
-    if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", kWidth}}.dump());
+    if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", width}}.dump());
     return name;
 }
 
