@@ -1,4 +1,6 @@
 // The guides of new players, from the first login to the hall.
+#include "engine/scene/Stage.h"
+#include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
@@ -101,4 +103,19 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     EXPECT_EQ(PD::user.coin, before + 1000);
     EXPECT_EQ(house.state(), "fight");
     playAll({"tap rewardPanel3/sureBtn", "expect state hall"});
+}
+
+// Also for who steers by the mouse alone, and touches nothing.
+TEST_F(Guide, WhoDoesNotSkipTheBlackHoleGuidePlaysOn) {
+    house.server(
+        [&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1", "tap btn_skip", "wait 1"});
+    const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+    const int64_t stood = match.world().ticks();
+    playAll({"wait 1"});
+    EXPECT_EQ(match.world().ticks(), stood);
+    playAll({"tap Button_goon", "wait 1"});
+    EXPECT_GT(match.world().ticks(), stood);
 }

@@ -286,6 +286,7 @@ void Match::finish() {
 }
 
 void Match::guideStep(const std::string& word) {
+    if (word == "-2") skipAsked_ = false;
     if (guide_) guide_->hear(word);
 }
 

@@ -158,7 +158,8 @@ void skipDevourGuide(const std::string&) {
     Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", 1}});
     if (!question || !MainScene::root()) return;
     question->whenDecided([](const Json& state) {
-        if (state.integer() == kSkipped) endDevourGuide({});
+        if (state.integer() == kSkipped) return endDevourGuide({});
+        native().call(NativeCommand::guideNextStep, "-2");  // the match has waited for the answer
     });
     MainScene::root()->addChild(question, TM::tier::popup);
 }
