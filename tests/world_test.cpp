@@ -329,9 +329,11 @@ TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
     Visitor me(*server, Channel::game);
     me.logIn("me");
     server->account("me").set("familyId", "1");
-    const auto takenAfter = [&](const std::string& channel, int shares, std::initializer_list<int> seconds) {
+    const auto takenAfter = [&](const std::string& channel, int shares, std::initializer_list<int> seconds,
+                                bool own = false) {
         const std::string id = channel + " " + std::to_string(now);
         giveEnvelope(*server, {.id = id, .sender = "me", .diamonds = 60, .shares = shares, .channel = channel});
+        if (own) ask("chat_extract", {{"orderId", id}, {"sender", "me"}});
         std::vector<size_t> taken;
         int64_t passed = 0;
         for (int until : seconds) {
@@ -345,6 +347,7 @@ TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
     Visitor friends(*server, Channel::game);
     friends.logIn("friend");
     EXPECT_EQ(takenAfter(kServerChannel, 5, {70, 330, 510}), (std::vector<size_t>{4, 4, 5}));
+    EXPECT_EQ(takenAfter(kServerChannel, 5, {70, 330, 510}, true), (std::vector<size_t>{4, 4, 5}));
     EXPECT_EQ(takenAfter(familyChannel("1"), 2, {70}), std::vector<size_t>{2});  // which the other one can't see
 }
 

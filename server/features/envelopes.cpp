@@ -102,6 +102,17 @@ bool mayTake(Call& call, const Json& envelope) {
     return to.empty() ? onChannel(call.server, call.accid, envelope["channel"].text(kServerChannel)) : to == call.accid;
 }
 
+// For how many players a share waits: for all who can still take one but the sender or, where that is a resident, but one.
+// Nothing waits for who is alone.
+int64_t othersFor(LocalServer& server, const Json& envelope) {
+    const std::string sender = envelope["sender"].text(), channel = envelope["channel"].text();
+    const std::vector<std::string> players = server.here();
+    const int64_t others = std::ranges::count_if(players, [&](const std::string& one) {
+        return one != sender && onChannel(server, one, channel) && !hasTaken(envelope, one);
+    });
+    return others - (others > 0 && Resident::byId(sender));
+}
+
 // Residents who had luck thank a player for it, a friend always.
 void thank(Call& call, const Json& envelope) {
     const Resident who = Resident::byId(call.accid);
@@ -126,7 +137,10 @@ Json extract(Call& call) {
         return (*envelope)["sender"].text() == call.accid ? tell(kOwnPrivate, "等待对方领取")
                                                           : refused(kExpired, "红包已过期");
     if (hasTaken(*envelope, call.accid)) return tell(kTakenAlready, "你已经领过这个红包了");
-    if (isEmpty(*envelope)) return tell(kAllTaken, "红包已被领完");
+    const int64_t left = (*envelope)["shares"].integer() - int64_t((*envelope)["taken"].size());
+    // The sender may have taken one, too: then a resident who comes soon leaves the others theirs.
+    const bool waits = call.params["soon"].flag() && left <= othersFor(call.server, *envelope);
+    if (left <= 0 || waits) return tell(kAllTaken, "红包已被领完");
     const int64_t share = shareOf(*envelope, call.accid);
     envelope->put("taken").push({{"accid", call.accid}, {"diamonds", share}, {"time", call.server.now() / kSecond}});
     reward(call, {.diamonds = share});
@@ -267,16 +281,6 @@ void giveToFriend(Call& call) {
         give(call.server, call.accid, "friend", kFriendsChannel, player);
 }
 
-// For how many players a share waits: for all who can take one but the sender or, where that is a resident, but one. Nothing
-// waits for who is alone.
-int64_t othersFor(LocalServer& server, const RedEnvelope& envelope) {
-    const std::vector<std::string> players = server.here();
-    const int64_t others = std::ranges::count_if(players, [&](const std::string& one) {
-        return one != envelope.sender && onChannel(server, one, envelope.channel);
-    });
-    return others - (others > 0 && Resident::byId(envelope.sender));
-}
-
 UserInfoPart limits("redEnvelopes", [](Call&) {
     return Json{{"maxSplitNum", Economy::amount("envelopes.mostShares")},
                 {"massDressUpLv", kSpeakLevel},
@@ -313,22 +317,23 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
     note(server, record);
     server.shared(kRecord + envelope.id) = record;
     announce(server, envelope.channel, envelope.sender, kKind, contentOf(server, record), envelope.to);
-    auto grabs = [&](const std::string& accid, int after) {
-        server.act(accid, after, "chat_extract", {{"orderId", envelope.id}, {"sender", envelope.sender}});
+    auto grabs = [&](const std::string& accid, int after, bool soon = false) {
+        server.act(accid, after, "chat_extract",
+                   {{"orderId", envelope.id}, {"sender", envelope.sender}, {"soon", soon}});
     };
     if (!envelope.to.empty()) return Resident::byId(envelope.to) ? grabs(envelope.to, kSoon) : void();
     if (!inPace(server, "noticed envelopes", kNoticed, 60 * kSecond)) return;
     const int first = int(std::hash<std::string>{}(envelope.id) % kResidents);
     const bool leaveOne = Resident::byId(envelope.sender) && first % kEmptied != 0;
     const int64_t most = std::min(record["shares"].integer() - leaveOne, kGrabbers);
-    const int64_t others = othersFor(server, envelope);
+    const int64_t others = othersFor(server, record);
     for (int i = 1, count = 0, after = 0; i <= kResidents && count < most; ++i) {
         const Resident who{1 + (first + 37 * i) % kResidents};
         const std::string accid = who.accid();
         if (!who.online(server.now()) || accid == envelope.sender || !onChannel(server, accid, envelope.channel))
             continue;
         const bool soon = ++count <= kFast && record["shares"].integer() - count >= others;
-        grabs(accid, after += soon ? kSoon : others > 0 ? kMatch : kLate);
+        grabs(accid, after += soon ? kSoon : others > 0 ? kMatch : kLate, soon);
     }
 }
 
