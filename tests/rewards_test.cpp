@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/RewardSnake.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
@@ -166,6 +167,15 @@ TEST_F(RewardTest, TheSnakesHeadStaysOnTheScreen) {
         EXPECT_LE(snake->worldPoint(snake->head()->position()).x, Stage::size().width - kHead);
         MainScene::closeWindows();
     }
+}
+
+TEST_F(RewardTest, TheSnakesTrailNeverFlashesAcrossTheScreen) {
+    auto snake = make<RewardSnake>(PrizeLine{.first = {500, 300}, .right = 1334});  // no tick has passed
+    Image* trail = nullptr;
+    for (const Ref<Node>& part : snake->children())
+        if (auto* image = dynamic_cast<Image*>(part.get())) trail = image;
+    ASSERT_TRUE(trail);
+    EXPECT_LT(trail->scaleX(), 0.5);
 }
 
 TEST_F(RewardTest, CellsComeOneByOneAndEndWithThePanel) {

@@ -34,7 +34,9 @@ RewardSnake::RewardSnake(const PrizeLine& line)
     shape.skinID = PD::user.skinID;
     snake_ = add<SnakeLine>(shape, std::move(way));
     const double high = line.comesIn || line.leaves ? kSlimTrail : 1;
-    snake_->onTick([=, this](double) { trail->setScale((snake_->head()->x() - line_.left) / kTrailEnd, high); });
+    auto follow = [=, this](double) { trail->setScale((snake_->head()->x() - line_.left) / kTrailEnd, high); };
+    follow(0);  // else it flashes across the whole screen
+    snake_->onTick(follow);
 }
 
 void RewardSnake::swallow(int prize, double seconds) {
