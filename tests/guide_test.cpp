@@ -58,7 +58,8 @@ TEST_F(Guide, ANewPlayerSeesTheHallBeforeItsWindows) {
     playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
     driver.wait(1);
     driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30}));
-    driver.wait(0.4);
+    playAll({"key back", "wait 0.3"});
+    EXPECT_FALSE(house.engine().quitting());
     for (const char* window : {"backPackPanel", "UpDressPanel"}) EXPECT_FALSE(driver.node(window)) << window;
     playAll({"wait for UpDressPanel 0.5", "wait 10", "tap btn_bag", "wait for backPackPanel"});
 }

@@ -97,8 +97,7 @@ void arriveInHall() {
     HallPanel* hall = HallPanel::current();
     if (hall) hall->pops.canDoPopLogic = false;
     if (!hall || gain["add_dress"].number() <= 0) return show();
-    auto* cover = Panels::layer()->add<Panel>(Stage::size());
-    cover->setAnchor({0, 0});
+    auto* cover = Panels::layer()->add<BaseGame>();  // takes every touch and the back key
     cover->setTouchEnabled(true);
     cover->after(kLooksAround, [cover, show] {
         cover->remove();
