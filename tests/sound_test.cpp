@@ -181,12 +181,12 @@ TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
 
 TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
     auto threads = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
-    const auto before = threads();
     Sound::playMusic("sound/slow.mp3");
     Sound::stopMusic();
     const double faded = Clock::running() + 0.7;
     EXPECT_TRUE(waitUntil([&] { return Clock::running() > faded; }));
-    EXPECT_GT(threads(), before);  // one still makes it
+    const auto busy = threads();
+    EXPECT_TRUE(waitUntil([&] { return threads() < busy; }, 30));  // one still made it
 }
 
 // Nobody stays in the hall for as long as its piece.
