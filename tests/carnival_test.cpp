@@ -70,6 +70,7 @@ TEST_F(CarnivalTest, ASkinIsOfferedToWhoLacksIt) {
     tap("Button_confirm");
     driver.wait(1);
     EXPECT_TRUE(account()["skins"]["owned"].holds(213));
+    EXPECT_EQ(PD::user.dressVal, account()["user"]["dress_val"].number());
     EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
     EXPECT_NE(ask("carnival_orderExchange", {{"propId", 213}})["code"].integer(), 0);
     EXPECT_EQ(account()["bag"]["45009"].integer(), 820);

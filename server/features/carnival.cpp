@@ -299,7 +299,7 @@ Json exchange(Call& call) {
     auto good = std::ranges::find(goods(), call.params["propId"].integer(), &Good::id);
     if (good == goods().end()) return refused(404, "没有找到这件好物");
     if (hasAlready(call.account, good->id)) return refused(303, "已经拥有啦");
-    Json order;
+    Json order, won = Json::object();
     if (good->sent) {
         if (carnival["bought"].holds(good->id)) return refused(303, "这件好物本期已经兑换过啦");
         order = {{"tradeName", good->name}, {"picUrl", good->picture()}, {"time", secondsNow(call)}};
@@ -313,10 +313,10 @@ Json exchange(Call& call) {
         order.set("id", call.server.shared("carnival").add("orders", 1)["orders"].integer());
         carnival.put("orders").push(order);
     } else {
-        reward(call, {.props = {{good->id, 1}}});
+        won = reward(call, {.props = {{good->id, 1}}});
     }
     tellAll(call, call.account["user"]["nickname"].text(), good->name);
-    return ok({{"costCoin", good->price}});
+    return ok(won.set("costCoin", good->price));
 }
 
 // --- Wishes. The residents make theirs day by day, for one thing more than for another.

@@ -189,7 +189,7 @@ private:
             if (!reply.ok()) return;
             good.charge(reply.data()["costCoin"].number(), ::there(shop));
             if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
-            else AM::showCommonAward({{"prop", Json::list({Json{{"id", good.id}, {"num", 1}}})}});
+            else AM::showCommonAward(reply.data());
         };
         const Item* item = GD::items[good.id.integer()];
         const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
