@@ -234,6 +234,19 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
     EXPECT_EQ(stars(), std::pair(2, 2));
 }
 
+// An older server let who played on win January's stars for December.
+TEST_F(Letters, BringNoSeasonsEndThatTakesTheNextOnesStars) {
+    ask("userInfo");
+    ask("refresh_hall");
+    account().put("rank").set("stars", 23);
+    account().put("progress").set("teamMatches", 8);
+    now += 10 * kDay;  // into January
+    ask("refresh_hall");
+    set("starWelfare.season.stars", 3);
+    EXPECT_EQ(ask("receive_season_reward")["code"], 0);
+    EXPECT_EQ(account()["rank"]["stars"], 10 + 3);
+}
+
 TEST_F(Letters, AreNotSentToWhoNeverPlayed) {
     ask("userInfo");
     ask("refresh_hall");

@@ -27,11 +27,17 @@ bool hasPlayed(const Json& account) {
     return teamMatches(account) > rank["from"].integer(unknown);
 }
 
+// Of the new season's, before it has begun: an older server let who played on win them for the old one.
+int64_t wonEarly(Call& call) {
+    const Json& won = call.account["starWelfare"]["season"];
+    return won["period"].integer() == periodAt(Period::month, call.server.now()) ? won["stars"].integer() : 0;
+}
+
 void begin(Call& call) {
     paySeason(call, "rank");
     const int64_t stars = starsAfterSeason(call.account);
     call.account.put("rank")
-        .set("stars", stars)
+        .set("stars", stars + wonEarly(call))
         .set("season", rankedSeason(call.server.now()))
         .set("from", teamMatches(call.account));
 }
