@@ -173,6 +173,19 @@ TEST_F(DrawScreens, AWishThatFailsIsTakenBack) {
     EXPECT_EQ(PD::limitedSkinLotteryMainData["num"], 1);
 }
 
+// The hall loads the next pool as soon as one has ended, whatever is open.
+TEST_F(DrawScreens, AWishIsForThePoolThatIsShown) {
+    Panels::open("LimitedSkinLotteryPanel");
+    driver.wait(1);
+    const int64_t had = diamonds(), shown = PD::limitedSkinLotteryMainData["round"].integer();
+    PD::limitedSkinLotteryMainData.set("round", shown + 1);
+    house.sent();
+    tap("Button_chou1");
+    driver.wait(1.2);
+    EXPECT_EQ(play("expect sent skin_lottery_lottery*\"round\":" + std::to_string(shown) + "*"), "");
+    EXPECT_LT(diamonds(), had);
+}
+
 TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
     PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
     Panels::open("ManghePanel");

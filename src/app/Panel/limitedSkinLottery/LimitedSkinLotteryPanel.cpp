@@ -118,6 +118,7 @@ private:
         setText("Button_chou1/line/Text_cost", Json(cost_).text());
         setText("Button_chou10/line/Text_cost", Json(cost_ * 10).text());
 
+        round_ = data["round"];
         milestones_ = pool.milestones;
         wishes_ = pool.wishes;
         Next next;
@@ -319,15 +320,15 @@ private:
             }
             shown(reply);
         };
-        Machine::requestMsg("skin_lottery_lottery",
-                            {{"type", wishes == 1 ? 1 : 2}, {"round", PD::limitedSkinLotteryMainData["round"]}},
-                            answered, {.books = true});
+        Machine::requestMsg("skin_lottery_lottery", {{"type", wishes == 1 ? 1 : 2}, {"round", round_}}, answered,
+                            {.books = true});
     }
 
     double cost_ = 0;
     int wishes_ = 0, top_ = 0;             // top: the wishes at which the moon is whole
     bool wishing_ = false, runs_ = false;  // runs: the great prizes take turns
     Next next_;
+    Json round_;  // of the pool that is shown: the hall may have loaded the next one meanwhile
     std::vector<WishPool::Milestone> milestones_;
     GreatBubble skins_, special_;
     Skeleton* moon_ = nullptr;
