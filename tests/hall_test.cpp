@@ -926,6 +926,15 @@ TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
     }
     driver.background(60);
     EXPECT_EQ(back(), "moneyPoster");
+
+    // One that hasn't told of its end explains no second return.
+    EXPECT_EQ(play("clear"), "");
+    house.server([](LocalServer& server) { server.script("pay", {.what = Script::What::drop}); });
+    Machine::requestMsg("pay", {{"productId", 1}}, [](const Reply&) {}, {.withAnimi = false});
+    driver.wait(1);
+    EXPECT_EQ(back(), "");
+    driver.background(60);
+    EXPECT_EQ(back(), "moneyPoster");
 }
 
 // --- Locks

@@ -288,7 +288,7 @@ void watchAd(Node* screen, const std::string& placement, std::function<void(bool
 }
 
 bool phoneShowsPage() {
-    const FlightRef page = lastPage.lock();
+    const FlightRef page = std::exchange(lastPage, {}).lock();
     return page && !page->ended;
 }
 

@@ -66,7 +66,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
 // An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);
-// An advert or a payment that the game itself has opened lies over it: who comes back from there was nowhere else.
+// Asked at each return: it is from an advert or a payment that the game has opened. Each of these explains one return.
 bool phoneShowsPage();
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
