@@ -291,7 +291,16 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"这不是第一次了", "^(?!.*一局)"},
                                                         {"疼得厉害", "^(?!.*(运气|哪里))"},
                                                         {"他们录下来了", "^(?!.*镜头)"},
-                                                        {"妈妈你在哪", "陪着你"}};
+                                                        {"妈妈你在哪", "陪着你"},
+                                                        {"我就是个笑话", "^(?!.*(从前|妈妈|鞋))"},
+                                                        {"讲个笑话吧", "从前|妈妈|鞋"},
+                                                        {"爸爸打人好厉害", "没事吧"},
+                                                        {"好厉害！", "运气好|豆子自己"},
+                                                        {"我死了你会来吗", "抱"},
+                                                        {"爸妈一起打弟弟", "^(?!.*(好呀|走，))"},
+                                                        {"一起玩吗", "好呀|无尽"},
+                                                        {"新人求带", "欢迎"},
+                                                        {"怎么躲黑洞", "黑洞"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
