@@ -828,7 +828,9 @@ TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
         const Node* line = view()->find("rank_" + std::to_string(row));
         const bool mine = line->find("mine")->visible();
         EXPECT_EQ(line->find("land/own")->visible(), mine);
-        if (mine) EXPECT_EQ(line->find("land/color")->tint(), marks.colorOf(me));
+        if (mine) {
+            EXPECT_EQ(line->find("land/color")->tint(), marks.colorOf(me));
+        }
     }
     constexpr int kSide = 800;
     Canvas canvas;
