@@ -74,7 +74,8 @@ Json claim(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     return ok(reward(call, endSeason(call)));
 }
-// Who plays on before the hall could tell of it: this match's stars belong to the new season.
+// Who plays on before the hall could tell of it: this match's stars belong to the new season. They don't count as won early:
+// starWelfare.cpp hears of a match later, in the order of the files' names.
 const OnMatch next([](Call& call, const Played& match) {
     if (match.mode != arena::team || !isDue(call)) return;
     if (hasPlayed(call.account)) sendUnclaimed(call, "排位赛季", endSeason(call));

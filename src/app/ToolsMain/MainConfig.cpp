@@ -47,7 +47,7 @@ void tellFailure(bool failed) {
     if (!welcome) return;
     if (Node* before = welcome->child("TipPanel")) before->remove();
     if (!failed) return;
-    // Of another machine's, the player gave the address.
+    // That of another machine was typed by somebody, who can see here what is wrong with it.
     const std::string server = SET::host.substr(SET::host.find("//") + 2);
     const std::string which = server.starts_with("127.") ? "" : " " + server;
     TipMg::showTip(AM::fill(LG::loginStatus::noServer, {which}), {.node = welcome, .delaytime = kUntilTheNext});
