@@ -656,7 +656,7 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
             taken.push_back({at.x - 80, at.y - 80, 160, 160});  // it is round
         for (const char* name : {"map", "ranking"}) taken.push_back(figures->find(name)->box());
         for (int way = 0; way < 12; ++way) {
-            world.place(me, arena::towards(way * kPi / 6 + 0.3) * 2300, 0, 0);
+            world.place(me, arena::towards(way * kPi / 6 + 0.4) * 2300, 0, 0);
             for (const Rect& figure : taken) EXPECT_EQ(drawn(screen, figure), 0) << screen.width << ", " << way;
         }
     }

@@ -206,9 +206,8 @@ void Marks::atTheEdge(Canvas& canvas, const Camera& camera) const {
     const double radius = kPeeps * std::min(1.0, away / kPeepsIn);
     const Vec2 way = towards(headingOf(-camera.at()));
     const Vec2 middle{camera.screen().width / 2, camera.screen().height / 2};
-    // A frame with round corners.
-    const double across = way.x / (kEdge.x * middle.x), up = way.y / (kEdge.y * middle.y);
-    const Vec2 at = middle + way * (1 / std::sqrt(std::hypot(across * across, up * up)));
+    // On an oval: the corners are full of figures.
+    const Vec2 at = middle + way * (1 / std::hypot(way.x / (kEdge.x * middle.x), way.y / (kEdge.y * middle.y)));
     turned(canvas, art_.arrow, at + way * (radius * kPointsAt), kPointer * radius / kPeeps, headingOf(way), kHoleRim);
     face(canvas, at, radius);
 }
