@@ -112,11 +112,18 @@ TEST_F(Guide, WhoDoesNotSkipTheBlackHoleGuidePlaysOn) {
         [&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
-    playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1", "tap btn_skip", "wait 1"});
+    playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1"});
+    told();
+    playAll({"tap btn_skip", "wait 1"});
     const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
     const int64_t stood = match.world().ticks();
     playAll({"wait 1"});
     EXPECT_EQ(match.world().ticks(), stood);
     playAll({"tap Button_goon", "wait 1"});
     EXPECT_GT(match.world().ticks(), stood);
+    EXPECT_EQ(told(), (Lines{"1200620 show", "1200620 close"}));  // and the arena heard nothing
+    playAll({"tap btn_skip", "wait 1"});
+    const int64_t stands = match.world().ticks();
+    playAll({"tap Button_jumpOver", "wait 1"});
+    EXPECT_EQ(match.world().ticks(), stands);
 }

@@ -1,5 +1,8 @@
 #include "native/arena/ArenaView.h"
 
+#include <algorithm>
+
+#include "engine/input/Touch.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Stage.h"
 #include "native/arena/Controls.h"
@@ -13,6 +16,7 @@ struct ArenaView::Parts {
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
     bool ledItself = false;  // the snake did, in the last tick
+    bool covered = false;    // by the question whether to skip the guide
 };
 
 ArenaView::ArenaView() {
@@ -58,6 +62,9 @@ void ArenaView::onEnter() {
 
 void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
+    const Vec2 middle = worldPoint({width() / 2, height() / 2});
+    const bool covered = match_->skipAsked() && !std::ranges::count(Input::widgetsAt(middle), &controls);
+    if (std::exchange(parts_->covered, covered) && !covered) match_->touched();
     controls.canBoost = match_->player().canBoost();
     const bool itself = match_->leadsItself();
     if (match_->waits() || (itself && !parts_->ledItself)) controls.rest();  // it lies on what was tapped meanwhile

@@ -286,7 +286,6 @@ void Match::finish() {
 }
 
 void Match::guideStep(const std::string& word) {
-    if (word == "-2") skipAsked_ = false;
     if (guide_) guide_->hear(word);
 }
 
@@ -366,8 +365,8 @@ void Match::leaving(const std::string& word) {
     game_.notify(gotoHall, "");
 }
 
-// The game asks once more, and does not tell the answer: the match waits for the next touch. There is none below the
-// screen that ends the guide.
+// The game asks once more, and does not tell the answer: the match waits until its question has gone. The screen that ends
+// the guide lies over the match by then.
 void Match::skipGuide() {
     if (!skippable()) return;
     skipAsked_ = true;

@@ -121,6 +121,7 @@ public:
     std::vector<std::string> news;                                      // what the player should read, of the last tick
     bool guided() const { return guide_ != nullptr; }
     bool skippable() const { return devourGuide_ && phase_ == Phase::playing; }
+    bool skipAsked() const { return skipAsked_; }
     bool leavable() const { return !guide_ && !devourGuide_ && mode_.id != team; }
     bool filmable() const;
     bool filming() const { return filming_; }

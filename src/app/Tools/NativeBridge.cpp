@@ -158,8 +158,7 @@ void skipDevourGuide(const std::string&) {
     Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", 1}});
     if (!question || !MainScene::root()) return;
     question->whenDecided([](const Json& state) {
-        if (state.integer() == kSkipped) return endDevourGuide({});
-        native().call(NativeCommand::guideNextStep, "-2");  // the match has waited for the answer
+        if (state.integer() == kSkipped) endDevourGuide({});
     });
     MainScene::root()->addChild(question, TM::tier::popup);
 }
