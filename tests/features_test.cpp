@@ -75,7 +75,9 @@ TEST_F(Features, ResidentsWinAndExchangeWhatPlayersCan) {
     EXPECT_FALSE(exchanged.empty());
     for (const Json& one : exchanged)
         for (const Json& good : goods)
-            if (good["name"] == one["tradeName"]) EXPECT_EQ(good["propType"], 2) << good["name"].text();
+            if (good["name"] == one["tradeName"]) {
+                EXPECT_EQ(good["propType"], 2) << good["name"].text();
+            }
 }
 
 // A way that leads to a blind box is one: the skin or its pieces are in it. What has another way is in none.

@@ -157,9 +157,10 @@ TEST_F(OffersTest, AFormerPriceIsToldOnlyWhereOneSaves) {
         const std::string button = one.button + std::string("/");
         EXPECT_TRUE(driver.shown(button + one.price));
         EXPECT_EQ(driver.shown(button + one.former), one.saves);
-        if (one.saves)
+        if (one.saves) {
             EXPECT_EQ(driver.text(button + one.former),
                       one.button == std::string("Button_buy7Day") ? "原价12元" : "原价30元");
+        }
         MainScene::closeWindows();
     }
 }
