@@ -76,6 +76,18 @@ TEST_F(CarnivalTest, ASkinIsOfferedToWhoLacksIt) {
     EXPECT_EQ(account()["bag"]["45009"].integer(), 820);
 }
 
+TEST_F(CarnivalTest, WhatWasExchangedIsShownThoughTheAnswerTellsItsPriceAlone) {
+    give(100);
+    open(3);
+    const double diamonds = PD::user.diamond;
+    EXPECT_EQ(play(R"(reply carnival_orderExchange {"code": 0, "data": {"costCoin": 60}})"), "");
+    tap("item_8");
+    tap("Button_confirm");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.diamond, diamonds - 60);
+    EXPECT_TRUE(House::fits("*惊喜礼包*", driver.text("rewardPanel3")));
+}
+
 TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
     give(29);
     open(3);

@@ -188,8 +188,10 @@ private:
         auto book = [good, sent, shop = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
             good.charge(reply.data()["costCoin"].number(), ::there(shop));
-            if (sent) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
-            else AM::showCommonAward(reply.data());
+            if (sent) return Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+            Json won = reply.data();
+            if (!won.has("prop")) won.set("prop", Json::list({Json{{"id", good.id}, {"num", 1}}}));
+            AM::showCommonAward(won);
         };
         const Item* item = GD::items[good.id.integer()];
         const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
