@@ -103,6 +103,17 @@ TEST_F(DrawScreens, WhatWasDrawnWithoutAnAnswerIsNotOfferedAgain) {
     }
 }
 
+TEST_F(DrawScreens, APoolThatIsNoLongerToldOfCannotBeChosen) {
+    Panels::open("LuckyXunbaoPanel");
+    driver.wait(1);
+    EXPECT_EQ(play(R"(reply luck_lottery_index {"code":0,"data":{}})"), "");
+    AM::getLuckLotteryData({});
+    driver.wait(1);
+    tap("tab2");
+    EXPECT_FALSE(shown("tab2/on"));
+    EXPECT_EQ(play("clear"), "");
+}
+
 TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     Panels::open("LuckyXunbaoPanel");
     driver.wait(1);

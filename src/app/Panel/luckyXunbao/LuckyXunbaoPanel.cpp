@@ -156,7 +156,7 @@ private:
     }
 
     void tapTab(int tab) {
-        if (tab == tab_) return;
+        if (tab == tab_ || size_t(tab) >= pools().size()) return;
         if (drawing_) return TipMg::showTip(LG::luckyXunbao::tipStr);
         choose(tab);
         showPool(true);
