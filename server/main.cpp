@@ -17,7 +17,7 @@ constexpr const char* kUsage =
     "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
     "  --port      the port of the links; the three sockets take the next three (9700)\n"
     "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
-    "  --packs     a folder with resource packs\n";
+    "  --packs     a folder with resource packs (res/packs)\n";
 
 std::string ownAccounts() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
@@ -33,8 +33,10 @@ int portFrom(const std::string& text) {
 }  // namespace
 
 int main(int count, char** words) {
-    std::map<std::string, std::string> given{
-        {"--host", "127.0.0.1"}, {"--port", "9700"}, {"--accounts", ownAccounts()}, {"--packs", ""}};
+    std::map<std::string, std::string> given{{"--host", "127.0.0.1"},
+                                             {"--port", "9700"},
+                                             {"--accounts", ownAccounts()},
+                                             {"--packs", SNAKE_HOME "/res/packs"}};
     for (int i = 1; i < count; i += 2) {
         if (std::string(words[i]) == "--help") {
             std::cout << kUsage;

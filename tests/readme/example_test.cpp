@@ -1,4 +1,8 @@
 // The screen that the README shows works as it stands there, and so do the commands of both READMEs.
+#include <httplib.h>
+#include <unistd.h>
+
+#include <csignal>
 #include <cstdio>
 #include <fstream>
 #include <iterator>
@@ -48,5 +52,25 @@ TEST(Readme, ItsCommandsAreUnderstood) {
         }
         EXPECT_GE(commands, 4) << file;
     }
+}
+
+// Who starts it as the README says names no folder.
+TEST(Readme, ItsServerHandsOutThePicturesThatItNames) {
+    OwnFolder own;
+    const int port = 20000 + 4 * (getpid() % 3000);
+    const std::string start = "echo $$; exec " PROGRAMS "snake-server --port " + std::to_string(port) + " --accounts " +
+                              own.path + "server.db";
+    FILE* out = popen(start.c_str(), "r");
+    ASSERT_TRUE(out);
+    int server = 0;
+    char line[256];
+    ASSERT_EQ(fscanf(out, "%d\n", &server), 1);
+    ASSERT_TRUE(fgets(line, sizeof line, out));  // it listens
+    for (const char* file : {"/packs/carnival/cover.png", "/packs/games/index.html"}) {
+        const auto answer = httplib::Client("127.0.0.1", port).Get(file);
+        EXPECT_EQ(answer ? answer->status : 0, 200) << file;
+    }
+    kill(server, SIGTERM);
+    pclose(out);
 }
 }  // namespace
