@@ -148,7 +148,9 @@ std::string Monkey::calmCheck() {
     act("wait " + std::to_string(int(kAsksBy)));
     if (driver_.shown(kConnects)) act(std::string("tap ") + kConnects);
     act("wait " + std::to_string(int(kCalm)));
-    return house_.game.check ? house_.game.check() : "";
+    if (!house_.game.check || house_.game.check().empty()) return "";
+    act("wait 1");  // the match that runs may have ended just now, and its answer be on the way
+    return house_.game.check();
 }
 
 std::string Monkey::play(double seconds) {
