@@ -300,7 +300,12 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"爸妈一起打弟弟", "^(?!.*(好呀|走，))"},
                                                         {"一起玩吗", "好呀|无尽"},
                                                         {"新人求带", "欢迎"},
-                                                        {"怎么躲黑洞", "黑洞"}};
+                                                        {"怎么躲黑洞", "黑洞"},
+                                                        {"吃什么会死", "大人"},
+                                                        {"不回去了 今晚睡公园", "^(?!.*开心吗)"},
+                                                        {"我怎么这么丑", "^(?!.*好问题)"},
+                                                        {"被我爸抽到了脸", "^(?!.*(恭喜|喜气))"},
+                                                        {"我爸说你怎么还不死", "^(?!.*来啦)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
