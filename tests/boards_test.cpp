@@ -108,6 +108,24 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
     EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
 }
 
+TEST_F(Boards, TheReturnKeySearchesAsTheButtonDoes) {
+    open("FriendsPanel");
+    const auto enter = [this](const std::string& text) {
+        driver.type("code", text);
+        driver.key("return");
+        driver.key("return");
+        driver.wait(0.5);
+        return requests("friendSearchTarget");
+    };
+    EXPECT_THAT(enter(""), ElementsAre());
+    answer("friendSearchTarget", ok({{"info", {{"accid", "7"}, {"nickname", "小七"}}}}), 2, 1);
+    EXPECT_THAT(enter("12"), ElementsAre(HasSubstr("\"invite_code\":\"12\"")));
+    EXPECT_THAT(enter("3"), ElementsAre());  // on its way
+    driver.wait(2);
+    EXPECT_EQ(driver.text("found/cell_0/txt_nickname"), "小七");
+    EXPECT_THAT(enter("3"), ElementsAre(HasSubstr("\"invite_code\":\"123\"")));
+}
+
 // Whoever does it: a profile may lie over the list.
 TEST_F(Boards, FollowsAndTheirEndAreSeenInTheList) {
     auto names = [this] {

@@ -265,6 +265,7 @@ private:
             if (event == TextField::Event::changed)
                 if (std::string digits = digitsOf(code->text()); digits != code->text()) code->setText(digits);
             if (event == TextField::Event::ended) setVisible("clear", !code->text().empty());
+            if (event == TextField::Event::returned && !code->text().empty()) find(code->text());
         });
         onTap("clear", [this] {
             node<TextField>("code")->setText("");
