@@ -303,6 +303,20 @@ TEST_F(ChatWindow, WhoIsThereIsKnownOfAllPartners) {
     EXPECT_EQ(ChatHistory::privateChatList.front(), "friend");
 }
 
+TEST_F(ChatWindow, WhoWritesForTheFirstTimeCanBeAnsweredAtOnce) {
+    AM::openChatPanel(Group::Private);
+    driver.wait(0.5);
+    const std::string asked = "chat " + std::to_string(Messages::OnlineStatus);
+    house.sent();
+    theySay("friend_0", "我是新来的");
+    EXPECT_EQ(sent()[asked], 1);
+    EXPECT_EQ(play("tap cell_0"), "");
+    weSay("你好呀");
+    EXPECT_EQ(theyHeard(), "你好呀|");
+    theySay("friend_0", "一起玩吗");
+    EXPECT_EQ(sent()[asked], 0);
+}
+
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     for (const char* one : {"friend", "another"}) {
         ChatHistory::updateChatTargetData(Group::Private, one,

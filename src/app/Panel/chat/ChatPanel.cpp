@@ -122,7 +122,10 @@ private:
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
-        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this] { showFriends(); });
+        listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
+            showFriends();
+            if (event.value["preIndex"].integer() < 0) askOnline({ChatHistory::privateChatList.front()});  // a new one
+        });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
         });
@@ -232,8 +235,7 @@ private:
 
     // --- Friends
 
-    void askOnline() {
-        const std::vector<std::string>& all = ChatHistory::privateChatList;
+    void askOnline(const std::vector<std::string>& all = ChatHistory::privateChatList) {
         if (all.empty()) return;
         for (auto from = all.begin(); from != all.end();) {
             const auto to = from + std::min<ptrdiff_t>(kAskedAtOnce, all.end() - from);
