@@ -149,6 +149,28 @@ TEST_F(TeamPlay, EachInvitationWaitsForItsOwnAnswer) {
     EXPECT_EQ(roster(), "friend: 友 小蛇0001");
 }
 
+// Two mates ask, and before them somebody else, who still waits for an answer.
+TEST_F(TeamPlay, WhoIsAboardIsNotAskedAboardAgain) {
+    for (const char* model : {"rank", "devour"}) {
+        const auto ask = [&](const Json& team, const char* who) {
+            tell(Messages::BeInvitation,
+                 {{"teamId", team}, {"gameModel", model}, {"invitationUser", {{"accid", "third"}, {"nickname", who}}}});
+        };
+        ask("elsewhere", "三");
+        theirs(Messages::Invitation, {{"accid", me()}, {"gameModel", model}});
+        ask(lastHeard(Messages::Invitation)["teamId"], "四");
+        driver.wait(1);
+        house.sent();
+        playAll({"tap GroupInvitePanel/btn_accept", "wait 1"});
+        EXPECT_EQ(roster(), "friend: 友 小蛇0001");
+        EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
+        EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
+        ours(Messages::LeaveTeam, {{"accid", me()}});
+        EXPECT_TRUE(driver.shown("GroupInvitePanel"));
+        driver.wait(20);
+    }
+}
+
 TEST_F(TeamPlay, AnInvitationOutlivesALookAtTheHall) {
     theirs(Messages::Invitation, {{"accid", me()}});
     Machine::requestMsg("refresh_hall", {});

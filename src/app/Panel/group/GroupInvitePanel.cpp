@@ -56,6 +56,9 @@ public:
             if (MainScene::status == MainScene::login) close();
             if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, and the inviter waits for an answer
         });
+        listen(TM::UPDATE_TEAM_INFO, [this] {  // a mate's invitation has led aboard
+            if (PD::teamInfo.isInTeam && PD::teamInfo.teamId == teamId_) close();
+        });
         every(1, [this](double) {
             if (left_ <= 0) return refuse(0);
             --left_;
