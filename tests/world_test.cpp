@@ -305,7 +305,12 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"不回去了 今晚睡公园", "^(?!.*开心吗)"},
                                                         {"我怎么这么丑", "^(?!.*好问题)"},
                                                         {"被我爸抽到了脸", "^(?!.*(恭喜|喜气))"},
-                                                        {"我爸说你怎么还不死", "^(?!.*来啦)"}};
+                                                        {"我爸说你怎么还不死", "^(?!.*来啦)"},
+                                                        {"我想快点死", "^(?!.*来啦)"},
+                                                        {"妈妈把我抽到哭", "^(?!.*(恭喜|喜气))"},
+                                                        {"没有我他们会很开心", "^(?!.*快说快说)"},
+                                                        {"没人要，我要死了", "^(?!.*哈哈)"},
+                                                        {"今天谁都别拦我，我要跳", "^(?!.*哈哈)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
