@@ -11,7 +11,7 @@ quietly() {
 }
 
 install_packages() {
-    local wanted missing sudo=
+    local wanted missing output sudo=
     command -v apt-get >/dev/null || return 0  # another system: its packages have other names
     wanted=$(sort "$home/packages.txt")
     missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
@@ -22,8 +22,16 @@ install_packages() {
         sudo true || exit 1  # asks for the password, if any, before the output is hidden
     fi
     echo "Installing" $missing
-    quietly $sudo apt-get update || echo "The package lists could not be renewed; trying with the old ones." >&2
-    quietly $sudo env DEBIAN_FRONTEND=noninteractive apt-get install -y --no-install-recommends $missing || exit 1
+    # Another apt-get may be at work, such as the system's own: install waits for it, update has to be asked again.
+    until output=$($sudo env LC_ALL=C apt-get update 2>&1 </dev/null); do
+        if [[ $output != *"not get lock "*"/lists/lock"@(". It is held"|" - open (11:")* ]]; then
+            printf '%s\n' "$output" "The package lists could not be renewed; trying with the old ones." >&2
+            break
+        fi
+        sleep 1
+    done
+    quietly $sudo env DEBIAN_FRONTEND=noninteractive apt-get -o DPkg::Lock::Timeout=600 install -y --no-install-recommends \
+        $missing || exit 1
 }
 
 # By `sudo`, it is the player who builds and plays all the same: what root had built, he could not build again. Not where
@@ -59,19 +67,32 @@ show_progress() {
     printf '%s' "$clear"
 }
 
+# Whether $folder is as the CMake options want it. Only other options or another place need it configured anew; cmake itself sees
+# to changes of its files. A folder that was configured by hand is taken as it is.
+is_configured() {
+    [ -f "$folder/build.ninja" ] && { [ ! -f "$folder/options" ] || [ "$(<"$folder/options")" = "$home $*" ]; }
+}
+
 # build FOLDER "PROGRAM..." [CMAKE OPTION...]
 build() {
     local folder=$home/$1 programs=$2
     shift 2
     install_packages
-    # Configured anew only for other options or in another place; cmake itself sees to changes of its files. A folder that was
-    # configured by hand is taken as it is.
-    if [ ! -f "$folder/build.ninja" ] || { [ -f "$folder/options" ] && [ "$(<"$folder/options")" != "$home $*" ]; }; then
-        rm -rf "$folder"
-        quietly cmake -S "$home" -B "$folder" -G Ninja "$@" || exit 1
-        echo "$home $*" >"$folder/options"
-    fi
-    [ -t 1 ] && export CLICOLOR_FORCE=1
-    ninja -C "$folder" $programs 2>&1 | show_progress || { echo "The build failed." >&2; exit 1; }
-    unset CLICOLOR_FORCE
+    # What isn't ours to empty gives way to a new folder: a link, whatever it leads to, and an empty folder of root's.
+    is_configured "$@" || { [ -w "$folder" ] && [ ! -L "$folder" ]; } || rm -rf "$folder"
+    mkdir -p "$folder" || exit 1
+    # Who builds holds a lock on the folder, which is therefore emptied, not removed. It ends with the build: cmake and ninja don't
+    # get it (9<&-), as what they start may live on. Where folders can't be locked, or there is no flock, it goes on without.
+    {
+        flock -n 9 2>/dev/null
+        [ $? = 1 ] && echo "Waiting for the other build." && flock 9
+        if ! is_configured "$@"; then
+            find "$folder" -mindepth 1 -delete
+            quietly cmake -S "$home" -B "$folder" -G Ninja "$@" 9<&- || exit 1
+            echo "$home $*" >"$folder/options"
+        fi
+        [ -t 1 ] && export CLICOLOR_FORCE=1
+        ninja -C "$folder" $programs 2>&1 9<&- | show_progress || { echo "The build failed." >&2; exit 1; }
+        unset CLICOLOR_FORCE
+    } 9<"$folder" || exit 1
 }
