@@ -202,6 +202,30 @@ TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     EXPECT_EQ(play("expect text Text_myHpGold 130"), "");
 }
 
+// Else another good stands in its place, and who taps again is asked to pay for that.
+TEST_F(CarnivalTest, WhatNobodyAnsweredStaysInTheShopAndCostsNothingMore) {
+    give(4000);
+    open(3);
+    playAll({"lose carnival_orderExchange", "tap item_6", "tap Button_confirm", "wait 1", "tap item_2",
+             "tap Button_confirm", "wait 1"});
+    fillIn("123");
+    playAll({"wait 5", "clear", "expect text item_6 *泡澡小鸭皮肤*180*", "expect text item_2 *小熊玩偶*",
+             "expect text Text_myHpGold 220"});
+    const double diamonds = PD::user.diamond;
+    playAll({"tap item_8", "tap Button_confirm", "wait 1", "expect text rewardPanel3 *惊喜礼包*", "key back"});
+    if (Node* award = MainScene::root()->find("rewardPanel3")) award->remove();
+    EXPECT_EQ(PD::user.diamond, diamonds - 60);
+
+    playAll({"tap Button_tab_4", "tap Button_tab_3", "tap item_2", "tap Button_confirm", "wait 1",
+             "tap snakeCarnivalModifyAddr/Panel_shengming", "tap snakeCarnivalModifyAddr/btn_confirm",
+             "expect text TipPanel 兑换成功*", "wait 3", "expect text item_5 *泡澡小鸭皮肤*", "tap item_5",
+             "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*", "expect text Text_myHpGold 220"});
+    playAll({"wait 4", "expect text Text_myHpGold 220", "expect sums"});
+    EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 220);
+    EXPECT_EQ(account()["carnival"]["orders"].size(), 1u);
+}
+
 TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
     give(6000);
     std::string log;

@@ -1,6 +1,8 @@
 // The goods of the season, for diamonds, gold or carnival coins. Some are of this game and are there at once, others are sent
 // to an address.
 
+#include <set>
+
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -79,9 +81,16 @@ public:
         list->setSize({list->width(), list->height() + 2 * more});
     }
 
+    // A good whose exchange nobody has answered stays in its place: its next tap brings what may be paid already.
     void loadData(const Json& data) override {
-        goods_.clear();
+        const std::vector<Good> before = std::exchange(goods_, {});
         for (const Json& row : data["list"]) goods_.emplace_back(row);
+        ptrdiff_t place = 0;
+        for (const Good& good : before) {
+            const auto now = std::ranges::find(goods_, good.id, &Good::id);
+            if (now != goods_.end()) place = now - goods_.begin() + 1;
+            else if (unheard_.contains(good.id.text())) goods_.insert(goods_.begin() + place++, good);
+        }
         setVisible("empty", goods_.empty());
         auto view = node<ScrollView>("ScrollView_1");
         const Size cell = node("Image_item")->size();
@@ -156,7 +165,7 @@ private:
     }
 
     void pay(const Good& good) {
-        if (balance(good) < good.price) {
+        if (balance(good) < good.price && !unheard_.contains(good.id.text())) {
             TipMg::showTip(AM::fill(LG::carnival::notInEnough, {good.currency()}));
             after(kLeadsOn, [this, good] { leadOn(good); });
         } else if (good.propType == Good::item) {
@@ -187,7 +196,7 @@ private:
         params.set("propId", good.id);
         auto book = [good, sent, shop = Weak<Node>(this)](const Reply& reply) {
             if (!reply.ok()) return;
-            good.charge(reply.data()["costCoin"].number(), ::there(shop));
+            if (!reply["repeated"].flag()) good.charge(reply.data()["costCoin"].number(), ::there(shop));
             if (sent) return Events::dispatch(TM::UPDATE_HAPPY_ORDER);
             Json won = reply.data();
             if (!won.has("prop")) won.set("prop", Json::list({Json{{"id", good.id}, {"num", 1}}}));
@@ -195,7 +204,9 @@ private:
         };
         const Item* item = GD::items[good.id.integer()];
         const bool once = sent || (item && item->itemTpye == BD::SKIN_FIGHT);
-        auto show = [this, sent, once](const Reply& reply) {
+        unheard_.insert(good.id.text());
+        auto show = [this, good, sent, once](const Reply& reply) {
+            if (!reply.unanswered()) unheard_.erase(good.id.text());
             if (once) SnakeCarnival::of(this)->fill(SnakeCarnival::shop);
             if (reply.ok()) return sent ? TipMg::showTip(LG::carnival::changeItemSuccessTip) : void();
             TipMg::showTip(reply.message());
@@ -208,6 +219,7 @@ private:
     }
 
     std::vector<Good> goods_;
+    std::set<std::string> unheard_;  // by their ids
     OneByOne cells_;
     Weak<Node> hooped_;
     std::map<std::string, Vec2> homes_;
