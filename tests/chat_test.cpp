@@ -16,6 +16,7 @@
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
@@ -518,6 +519,96 @@ TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
              "wait 3", "expect text SendBroadcast/bugleCount x0", "clear", "tap SendBroadcast/sendBtn", "wait 1",
              "expect no BugleNoEnouth", "expect sums"});
     EXPECT_EQ(theyHeard(), "大家好|");
+}
+
+class PaidBroadcast : public ChatMoney {
+protected:
+    PaidBroadcast() {
+        house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 9); });
+        PD::setBugle(9);
+    }
+    void broadcast(const std::string& text) {
+        playAll({"open SendBroadcast", ("type TextField_mes " + text).c_str(), "tap SendBroadcast/sendBtn"});
+    }
+    std::string broadcastBy(const std::string& accid) {
+        std::string all;
+        house.server([&](LocalServer& server) {
+            for (const Json& one : server.sharedRecord("chat area_1"))
+                if (one["sendUser"]["accid"] == accid) all += one["content"][0].text() + "|";
+        });
+        return all;
+    }
+    void logIn() {
+        AM::loginAgain();
+        ASSERT_TRUE(reach("login"));
+        ASSERT_TRUE(reach("hall"));
+        driver.wait(3);
+    }
+};
+
+TEST_F(PaidBroadcast, GoesOutOnceWhateverTheLineDoes) {
+    struct {
+        const char* text;
+        double answer;  // the seconds that the server takes for it
+        bool closed, lost;
+        std::vector<double> breaks;
+        int sent;
+    } cases[] = {{"断在回答之前", 1, false, false, {0.5}, 1},
+                 {"窗口也关了", 1, true, false, {0.5}, 1},
+                 {"断了又断", 1, false, false, {0.5, 2, 3}, 1},
+                 {"送到以后才断", 0, false, false, {0.5, 3}, 1},
+                 {"半路丢了", 0, false, true, {0.5}, 2}};
+    std::string all;
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.text);
+        house.server([&](LocalServer& server) {
+            server.script("consume_prop", {Script::What::delay, {}, one.answer, 1});
+            if (one.lost) server.script("#" + std::to_string(Messages::SendChatMsg), {Script::What::drop, {}, 0, 1});
+        });
+        house.sent();
+        broadcast(one.text);
+        if (one.closed) MainScene::root()->find("SendBroadcast")->remove();
+        for (double seconds : one.breaks) {
+            driver.wait(seconds);
+            drop(Channel::chat);
+        }
+        driver.wait(40);
+        EXPECT_EQ(broadcastBy(PD::user.accid), all += one.text + std::string("|"));
+        EXPECT_EQ(sent()["chat 3003"], one.sent);
+        EXPECT_FALSE(driver.shown("SendBroadcast"));
+        EXPECT_EQ(PD::packet.bugle, atServer("bag.45011"));
+    }
+}
+
+// Also when the answer comes after the new login. Nobody else says it.
+TEST_F(PaidBroadcast, WaitsForItsPlayersNextLogin) {
+    const std::string accid = PD::user.accid, known = PD::publicParam;
+    std::string all;
+    for (const char* answer : {"1", "12"}) {
+        SCOPED_TRACE(answer);
+        EXPECT_EQ(play("delay consume_prop " + std::string(answer)), "");
+        broadcast(answer);
+        drop(Channel::chat);
+        driver.wait(1.5);
+        const Json other{{"ttaccid", "200003"}, {"accid", "200003"}, {"login_token", "token-200003"}};
+        Json phone = Json::parse(known);
+        for (const auto& [name, value] : other.members()) phone.set(name, value);
+        house.script("checkIsRelease", {.what = Script::What::reply, .body = phone});
+        logIn();
+        ASSERT_EQ(PD::user.accid, "200003");
+        const double bugles = PD::packet.bugle;
+        driver.wait(20);
+        EXPECT_EQ(PD::packet.bugle, bugles);
+        EXPECT_EQ(broadcastBy("200003"), "");
+        EXPECT_EQ(broadcastBy(accid), all);
+        house.clearScripts();
+        logIn();
+        ASSERT_EQ(PD::user.accid, accid);
+        EXPECT_EQ(broadcastBy(accid), all += answer + std::string("|"));
+        EXPECT_EQ(PD::packet.bugle, atServer("bag.45011"));
+        driver.wait(30);
+        EXPECT_EQ(broadcastBy(accid), all);
+    }
 }
 
 TEST_F(ChatMoney, AShareOfARedEnvelopeIsTakenOnce) {

@@ -44,8 +44,10 @@ Json contentOf(const ChatEntry& entry) {
 }  // namespace
 
 namespace ChatHistory {
+bool lineIsUp() { return SocketChatClient::checkSocket() && !chatId.empty(); }
+
 bool connected() {
-    if (SocketChatClient::checkSocket() && !chatId.empty()) return true;
+    if (lineIsUp()) return true;
     TipMg::showTip(LG::chat::notConnected);
     return false;
 }

@@ -7,6 +7,7 @@
 #include "src/app/Player/ChatEntry.h"
 
 namespace ChatHistory {
+bool lineIsUp();
 bool connected();  // else nothing can be said, and the player reads so
 // The server sends it back to all who hear it, the player included: only then it shows.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);

@@ -1,6 +1,8 @@
 // A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
 // taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
 
+#include <algorithm>
+
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -12,8 +14,11 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 #include "src/ui_extends/LimitedField.h"
@@ -23,7 +28,37 @@ using Group = ChatHistory::chatGroupType;
 constexpr int kBugle = 45011, kMuted = -3103;
 constexpr int kLongest = 120;  // a Chinese character counts 2
 constexpr double kGuard = 0.5, kShopOpens = 0.5, kGivesUp = 0.2;
+constexpr double kLineComesBack = 1, kLineProves = 10;  // a dead one has been noticed by then
 enum Currency { diamonds = 1, coins };
+
+int lines = 0;  // to the chat server so far
+MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
+
+// Its bugle is taken. So it waits for the line, also over a new login, but nobody else says it. When the line breaks with
+// it, it goes out once more, unless the server has it among the latest.
+struct Broadcast {
+    std::string player, text;
+    int64_t paid = PD::getServerTime_Sec();
+    int line = 0;  // that it went out on
+
+    void goOut() {
+        if (PD::user.accid == player && ChatHistory::lineIsUp()) {
+            if (line == lines || (line && isKnown())) return;
+            ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
+                                  {.msgType = ChatHistory::chatMsgType::Text, .content = text});
+            line = lines;
+        }
+        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
+    }
+
+private:
+    bool isKnown() const {
+        const auto& latest = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+        return std::ranges::any_of(latest, [this](const ChatEntry& one) {
+            return one.id == player && one.content == text && one.time >= paid;
+        });
+    }
+};
 
 class SendBroadcast : public BaseGame {
 public:
@@ -63,7 +98,10 @@ private:
         const std::string text = node<TextField>("TextField_mes")->text();
         node("sendBtn")->setEnabled(false);
         Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
-                            [here = Weak<SendBroadcast>(this), text](const Reply& reply) {
+                            [here = Weak<SendBroadcast>(this), text, player = PD::user.accid,
+                             login = PD::loginNumber](const Reply& reply) {
+                                if (reply.ok()) Broadcast{player, text}.goOut();
+                                if (login != PD::loginNumber) return;  // the bugles came afresh
                                 SendBroadcast* open = here && here->there() ? here.get() : nullptr;
                                 if (open) open->node("sendBtn")->setEnabled(true);
                                 if (open) open->taken_ = reply.unanswered();
@@ -71,11 +109,9 @@ private:
                                 if (!reply.ok()) return TipMg::showTip(reply.message());
                                 PD::setBugle(-1, true);
                                 Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
-                                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
-                                                      {.msgType = ChatHistory::chatMsgType::Text, .content = text});
                                 if (open) open->close();
                             },
-                            {.books = true});
+                            {.books = true, .anyLogin = true});
     }
 
     bool taken_ = false;  // a bugle may be, and the text hasn't gone out
