@@ -14,6 +14,7 @@
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Tools/TagMg.h"
+#include "tests/asked_server.h"
 #include "tests/ground.h"
 #include "tests/logged_in.h"
 
@@ -382,5 +383,74 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
     driver.wait(30);
     EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
     house.server([&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
+}
+
+// --- What is left of a bought one
+
+struct BoughtEnvelopes : AskedServer {
+    static constexpr int64_t kMoment = 1000, kHeld = 60;  // diamonds in each
+    BoughtEnvelopes() {                                   // residents never come to take a share
+        server.options().later = [](double, const std::function<void()>&) {};
+    }
+    void buy(const std::string& id, const std::string& to = {}) {
+        const Json wanted{
+            {"chatId", to.empty() ? kServerChannel : kFriendsChannel}, {"bagSplitNum", 3}, {"recAccid", to}};
+        EXPECT_EQ(ask("pay", {{"productId", 1501}, {"orderId", id}, {"expandData", wanted}})["code"], 0) << id;
+    }
+    int64_t take(const std::string& id, const std::string& who = "100002") {
+        return ask("chat_extract", {{"orderId", id}}, who)["data"]["diamonds"].integer();
+    }
+    // Claims what came back. -1: in more than one letter.
+    int64_t back() {
+        int64_t diamonds = 0;
+        const Json list = ask("mail_index")["data"]["list"];
+        for (const Json& mail : list) {
+            if (mail["title"] != "红包退回" || mail["view_status"] == 2) continue;
+            if (diamonds) return -1;
+            diamonds = ask("mail_receive_rewards", {{"mail_Key", mail["key"]}})["data"]["diamonds"].integer();
+        }
+        return diamonds;
+    }
+};
+
+TEST_F(BoughtEnvelopes, BringBackOnceWhatNobodyTook) {
+    ask("userInfo", {}, "100002");
+    buy("shared");
+    buy("for a friend", "100002");
+    buy("of an older server");
+    server.shared("envelope of an older server").erase("bought");
+    EXPECT_EQ(ask("vvip_red_package", {{"splitNum", 5}})["code"], 0);  // has cost nothing
+    const int64_t taken = take("shared");
+    EXPECT_GT(taken, 0);
+    now += kDay;
+    EXPECT_EQ(back(), 0);
+    now += kMoment;
+    EXPECT_EQ(take("for a friend"), 0);
+    const int64_t before = wallet("diamonds");
+    EXPECT_EQ(back(), 2 * kHeld - taken);
+    EXPECT_EQ(back(), 0);
+    EXPECT_EQ(wallet("diamonds"), before + 2 * kHeld - taken);
+    EXPECT_TRUE(account()["envelopesSent"].empty());
+
+    now -= kDay;  // a clock that is set back opens none again
+    for (const char* id : {"shared", "for a friend"}) EXPECT_EQ(take(id), 0) << id;
+    now += 2 * kDay;
+    EXPECT_EQ(back(), 0);
+}
+
+TEST_F(BoughtEnvelopes, EndInTheirTurnThoughTheClockWasAhead) {
+    now += 2 * kDay;
+    buy("ahead");
+    now -= 2 * kDay;
+    buy("today");
+    now += kDay + kMoment;
+    buy("tomorrow");  // the next one finds that it is over
+    EXPECT_EQ(back(), kHeld);
+    const int64_t taken = take("ahead");
+    EXPECT_GT(taken, 0);
+    now += kDay + kMoment;
+    EXPECT_EQ(back(), kHeld);
+    now += kDay;
+    EXPECT_EQ(back(), kHeld - taken);
 }
 }  // namespace

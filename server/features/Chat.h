@@ -49,6 +49,7 @@ struct RedEnvelope {
     int64_t diamonds = 0, shares = 1;
     std::string wish;
     std::string channel = kServerChannel, to;  // `to`: the one who may take it, among friends
+    bool bought = false;                       // with money: what nobody takes of it comes back
 };
 void giveEnvelope(LocalServer& server, const RedEnvelope& envelope);
 void giveEnvelope(LocalServer& server, const std::string& resident);  // to the whole server

@@ -1,11 +1,14 @@
 // Red envelopes in the chat: diamonds in a number of shares, for those who come first. Players buy them, residents send them
-// now and then, and grab some themselves. A share is taken once, and an envelope never gives more than was in it.
+// now and then, and grab some themselves. A share is taken once, and an envelope never gives more than was in it. What is left
+// of a bought one after a day comes back to its sender.
 
 #include <algorithm>
 
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Families.h"
+#include "server/features/Letters.h"
+#include "server/features/Mail.h"
 #include "server/features/Paces.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
@@ -40,15 +43,34 @@ Json* envelopeById(LocalServer& server, const std::string& id) {
 bool isOver(LocalServer& server, const Json& envelope) {
     return server.now() / kSecond - envelope["time"].integer() > kLasts;
 }
+int64_t leftIn(const Json& envelope) {
+    int64_t left = envelope["diamonds"].integer();
+    for (const Json& one : envelope["taken"]) left -= one["diamonds"].integer();
+    return left;
+}
+
+// One that was sent while the clock was ahead stands first and ends last.
+void endSent(Call& call) {
+    int64_t left = 0;
+    const Json all = call.account[kSent];
+    for (const Json& one : all) {
+        if (!isOver(call.server, one)) continue;
+        const std::string id = one["id"].text();
+        if (const Json& envelope = lookAt(call.server, id); envelope["bought"].flag()) left += leftIn(envelope);
+        call.server.shared(kRecord + id) = Json();
+        Json& sent = call.account.put(kSent);
+        sent.erase(sent.find("id", id));
+    }
+    if (left > 0) addToMail(call, "红包退回", "你的红包一天里没有领完，剩下的钻石还给你。", {.diamonds = left});
+}
+const Ending day(endSent);
+
 void note(LocalServer& server, const Json& envelope) {
     const std::string sender = envelope["sender"].text(), to = envelope["to"].text();
     const Json entry{{"id", envelope["id"]}, {"sender", sender}, {"time", envelope["time"]}};
-    Json& sent = server.account(sender).put(kSent);
-    while (!sent.empty() && isOver(server, sent[0])) {
-        server.shared(kRecord + sent[0]["id"].text()) = Json();
-        sent.erase(0);
-    }
-    sent.push(entry);
+    Call theirs = callOf(server, sender);
+    endSent(theirs);
+    theirs.account.put(kSent).push(entry);
     if (to.empty() || Resident::byId(to)) return;
     Json& got = server.account(to).put(kGot);
     while (!got.empty() && isOver(server, got[0])) got.erase(0);
@@ -89,9 +111,7 @@ Json about(Call& call, const Json& envelope) {
 
 // The last share is what is left; each other one leaves at least a diamond for those who follow.
 int64_t shareOf(const Json& envelope, const std::string& accid) {
-    int64_t left = envelope["diamonds"].integer();
-    for (const Json& one : envelope["taken"]) left -= one["diamonds"].integer();
-    const int64_t shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
+    const int64_t left = leftIn(envelope), shares = envelope["shares"].integer() - int64_t(envelope["taken"].size());
     if (shares <= 1) return left;
     const int64_t luck = int64_t(std::hash<std::string>{}(envelope["id"].text() + accid) % 1000);
     return std::clamp<int64_t>(1 + luck % (2 * left / shares), 1, left - (shares - 1));
@@ -240,7 +260,8 @@ void sellEnvelopes() {
                                     .shares = channel == kFriendsChannel ? 1 : wanted["bagSplitNum"].integer(),
                                     .wish = wanted["bagCustomText"].text(),
                                     .channel = channel,
-                                    .to = channel == kFriendsChannel ? wanted["recAccid"].text() : ""});
+                                    .to = channel == kFriendsChannel ? wanted["recAccid"].text() : "",
+                                    .bought = true});
                   },
               .refuse = whyNot});
 }
@@ -311,6 +332,7 @@ void giveEnvelope(LocalServer& server, const RedEnvelope& envelope) {
         {"wish", wish.empty() ? lineFrom(server, "wishes.world") : wish},
         {"channel", envelope.channel},
         {"to", envelope.to},
+        {"bought", envelope.bought},
         {"time", server.now() / kSecond},
         {"taken", Json::list()}};
     takeOver(server);
