@@ -157,7 +157,7 @@ void HallPanel::listenMsg() {
     };
 
     onForeground([this](int64_t) {
-        PD::isMoneyPoster |= !Machine::phoneShowsPage();
+        PD::isMoneyPoster |= !Machine::takePhonePage();
         pops.checkMoneyPoster();
         lookAround();
     });

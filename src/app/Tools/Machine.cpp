@@ -287,7 +287,7 @@ void watchAd(Node* screen, const std::string& placement, std::function<void(bool
     requestMsg("AD", {{"gameType", placement}}, alive(screen, answered), {.forceCallBack = true});
 }
 
-bool phoneShowsPage() {
+bool takePhonePage() {
     const FlightRef page = std::exchange(lastPage, {}).lock();
     return page && !page->ended;
 }

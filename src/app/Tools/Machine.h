@@ -67,7 +67,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
 // gone, nobody is called.
 void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);
 // Asked at each return: it is from an advert or a payment that the game has opened. Each of these explains one return.
-bool phoneShowsPage();
+bool takePhonePage();
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
