@@ -11,8 +11,8 @@
 
 class Poster {
 public:
-    // Of those who waited longest the smallest place comes first; place 0 has each day while it is due. `lock`: the function
-    // that must be open, 0 for none.
+    // Of those who waited longest the smallest place comes first, so each has one of its own; place 0 has each day while it
+    // is due. `lock`: the function that must be open, 0 for none.
     Poster(const char* name, int place, int lock, bool (*due)(Call& call));
     Poster(const Poster&) = delete;
     bool today(Call& call) const;  // it is this one's day
