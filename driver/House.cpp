@@ -19,7 +19,6 @@ constexpr double kWay = 0.02;  // seconds of the game that a message takes to th
 constexpr size_t kMostNotes = 10000;
 
 // The ports that the server in process answers to. Nothing listens there; they only tell the connections apart.
-constexpr int kServerPort = 9700;  // of `snake-server`, unless told otherwise
 constexpr int kHttpPort = 7000, kGamePort = 7001, kChatPort = 7002, kFightPort = 7003;
 
 class LocalWire : public Wire {

@@ -32,7 +32,6 @@ extern "C" const char* __lsan_default_suppressions() { return "leak:libdbus\nlea
 
 namespace {
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
-constexpr const char* kUserFolder = "snake-battle";
 constexpr const char* kSettingsFile = "settings.json";
 constexpr double kPatience = 0.006;  // seconds that a frame waits for its pictures, twice
 constexpr double kMostFrames = Clock::kTicksPerSecond;
@@ -57,7 +56,7 @@ std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     if (data && !*data) ::unsetenv("XDG_DATA_HOME"), data = nullptr;  // empty means unset
     if (::geteuid() == 0 && (data || home)) Owner::makeFolder(data ? data : std::string(home) + "/.local/share");
-    char* made = SDL_GetPrefPath("", kUserFolder);
+    char* made = SDL_GetPrefPath("", Owner::kFolder);
     if (!made) return {};
     const std::string folder = made;
     SDL_free(made);

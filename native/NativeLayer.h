@@ -52,6 +52,8 @@ enum : int {
 };
 }  // namespace NativeCommand
 
+inline constexpr const char* kComputerAccount = "AI";  // of all computer players, as a match tells of them
+
 // What the game answers to.
 struct NativeCallbacks {
     std::function<void(int key, const std::string& value)> onNativeEvent;

@@ -11,6 +11,8 @@ bool playersReach(const std::string& host);
 
 std::string hostAndPort(const std::string& host, int port);  // 192.168.1.5:9700, [fd00::5]:9700
 
+inline constexpr int kServerPort = 9700;  // of `snake-server`, unless told otherwise
+
 class Network {
 public:
     explicit Network(ServerOptions options);

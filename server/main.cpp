@@ -9,20 +9,24 @@
 #include <map>
 #include <string>
 
+#include "engine/base/Owner.h"
 #include "server/Network.h"
 
 namespace {
-constexpr const char* kUsage =
+const std::string kPort = std::to_string(kServerPort);
+const std::string kUsage =
     "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
     "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
-    "  --port      the port of the links; the three sockets take the next three (9700)\n"
+    "  --port      the port of the links; the three sockets take the next three (" +
+    kPort +
+    ")\n"
     "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
     "  --packs     a folder with resource packs (res/packs)\n";
 
 std::string ownAccounts() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
     const std::string folder = data && *data ? data : std::string(home ? home : ".") + "/.local/share";
-    return folder + "/snake-battle/server.db";
+    return folder + "/" + Owner::kFolder + "/server.db";
 }
 
 int portFrom(const std::string& text) {
@@ -34,7 +38,7 @@ int portFrom(const std::string& text) {
 
 int main(int count, char** words) {
     std::map<std::string, std::string> given{{"--host", "127.0.0.1"},
-                                             {"--port", "9700"},
+                                             {"--port", kPort},
                                              {"--accounts", ownAccounts()},
                                              {"--packs", SNAKE_HOME "/res/packs"}};
     for (int i = 1; i < count; i += 2) {

@@ -214,7 +214,6 @@ TEST_F(Hub, AGarbledLoginReplyIsTriedAgain) {
 }
 
 TEST_F(Hub, AReconnectInTheHallResumesWhatTheServerReports) {
-    makeLoadingScreens();
     struct Case {
         const char* reply;
         const char* state;

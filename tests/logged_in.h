@@ -19,13 +19,6 @@ protected:
         house.sent();
     }
 
-    // Stand-ins for the loading screens of the room modes, where there are none yet.
-    static void makeLoadingScreens() {
-        for (FightMode mode : {fightMode_team, fightMode_devour}) {
-            const std::string name = "SkipPanel_" + std::to_string(mode);
-            if (!Panels::has(name)) Panels::Entry(name.c_str(), [](const Json&) { return make<BaseGame>(); });
-        }
-    }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     Json account() {  // what the server keeps of the player, as of now
         Json held;

@@ -12,7 +12,6 @@ protected:
         house.server([](LocalServer& server) {
             PM.serverPortFight = {server.options().host, server.options().fightPort};
         });
-        makeLoadingScreens();
     }
     // What the match's server answers to the login.
     void room(const char* reply) { house.script("#9201", {.body = Json::parse(reply)}); }

@@ -5,6 +5,7 @@
 #include <string>
 
 namespace Owner {
+inline constexpr const char* kFolder = "snake-battle";  // of the game and its server, among the user's data
 // Of what root has just made; a link itself, not what it leads to. What is another's already stays his.
 void takeFromFolder(const std::string& path);
 bool makeFolder(const std::string& path);  // with its parents; also yes when it is there

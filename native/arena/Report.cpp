@@ -6,10 +6,10 @@
 #include "engine/io/Storage.h"
 #include "native/arena/Match.h"
 #include "native/arena/Texts.h"
+#include "native/NativeLayer.h"
 
 namespace arena {
 namespace {
-constexpr const char* kComputer = "AI";  // the account of a computer player
 constexpr int kTopThree = 3;
 
 constexpr int kFirstRank = 30101;
@@ -117,7 +117,7 @@ Json Match::result() const {
 Json Match::person(const Snake& snake) const {
     const Json& player = field().seatOf(snake.id);
     const bool own = snake.id == player_;
-    return {{"accid", player["accid"].text(own ? start_["accid"].text() : kComputer)},
+    return {{"accid", player["accid"].text(own ? start_["accid"].text() : kComputerAccount)},
             {"nickname", snake.name},
             {"headUrl", player["headUrl"].text(own ? start_["headUrl"].text() : "")},
             {"kill", snake.kills}};

@@ -4,6 +4,7 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/finish/RoomResults.h"
 #include "src/app/Panel/finish/Stars.h"
@@ -37,7 +38,6 @@ constexpr double kFades = 0.14, kBlockEach = 0.14, kBlocks = 4, kReady = 0.42;
 constexpr double kTierFades = 0.2, kTabGap = 0.2;
 const std::string kPictures = "finish/finish1/";
 constexpr const char* kEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
-constexpr const char* kComputer = "AI";
 
 struct Row {
     Row(const Json& result, int number, double all)
@@ -47,7 +47,7 @@ struct Row {
           kill(result["kill"].integer()),
           share(std::floor(10000 * length / all + 0.0001) / 100),
           mvp(result["selfIsMvp"].flag()),
-          human(card.accid != kComputer) {
+          human(card.accid != kComputerAccount) {
         card.picFrameId = Json::parse(result["extraInfo"].text())["picFrameId"].integer();
         card.dressLv = FightTool::getUserDressLv(int(result["index"].integer()));
         if (!human) card.accid.clear();

@@ -4,6 +4,7 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/devour/EscapePenalty.h"
 #include "src/app/Panel/finish/RoomResults.h"
@@ -160,7 +161,7 @@ private:
         AM::showPlace(cell, entry.index);
         cell.node<Text>("txt_rank")->setColor(own ? kOwn : kOthers);
         AM::PlayerCard card = entry.card;
-        if (card.accid == "AI") card.accid.clear();
+        if (card.accid == kComputerAccount) card.accid.clear();
         card.picFrameId = entry.extra["picFrameId"].integer();
         AM::showHead(cell.node("head"), card);
         cell.setVisible("mvp", entry.mvp);

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Action.h"
 #include "native/Messages.h"
+#include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/finish/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
@@ -18,7 +19,6 @@ constexpr double kMayGoOn = 0.5, kPatience = 15;  // seconds
 constexpr size_t kPlaces = 3;
 constexpr double kHead = 60, kSnake = 1.8, kSmallSnake = 1.5, kSnakeDown = -16;
 constexpr Vec2 kFrom[] = {{}, {460, 380}, {874, 380}};  // where the second and the third come down
-constexpr const char* kComputer = "AI";
 }  // namespace
 
 Winner::Winner(const Json& result, const Json& looks)
@@ -27,7 +27,7 @@ Winner::Winner(const Json& result, const Json& looks)
       headUrl(result["headUrl"].text()),
       frame(looks["picFrameId"].integer(PM.defaultPicFrameId)),
       pendant(looks["pendant_id"].integer()) {
-    if (accid == kComputer) accid.clear();  // has no profile
+    if (accid == kComputerAccount) accid.clear();  // has no profile
 }
 
 void RoomResults::showPodium(const char* layout, const std::vector<Winner>& best, std::function<void()> next) {

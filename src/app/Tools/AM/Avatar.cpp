@@ -6,6 +6,7 @@
 #include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -24,7 +25,6 @@ constexpr const char *kPicture = "head_image_add", *kTouch = "head_click_image";
 constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head_stencil.png",
                      *kTouchPicture = "common/bg_2.png";
 constexpr int kPictureOrder = 1, kTouchOrder = 20;
-constexpr const char* kAi = "AI";
 
 // The file that serves a link, below the writable path.
 std::string cacheName(const std::string& link) { return md5(link) + ".png"; }
@@ -167,7 +167,7 @@ bool loadImage(Image* node, const std::string& figure_url, std::optional<Size> c
 }
 
 void openUserInfoPanel(const std::string& accid, bool showFamilyBtn) {
-    if (accid == kAi || !MainScene::root()) return;
+    if (accid == kComputerAccount || !MainScene::root()) return;
     const std::string who = accid.empty() ? PD::user.accid : accid;
     const bool own = who == PD::user.accid;
     std::erase_if(profiles, [own](const OpenProfile& open) {
