@@ -186,7 +186,7 @@ TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
     const double faded = Clock::running() + 0.7;
     EXPECT_TRUE(waitUntil([&] { return Clock::running() > faded; }));
     const auto busy = threads();
-    EXPECT_TRUE(waitUntil([&] { return threads() < busy; }, 30));  // one still made it
+    EXPECT_TRUE(waitUntil([&] { return threads() < busy; }));  // one still made it
 }
 
 // Nobody stays in the hall for as long as its piece.

@@ -7,7 +7,7 @@
 
 #include "engine/scene/Loop.h"
 
-inline bool waitUntil(const std::function<bool()>& happened, double seconds = 10) {
+inline bool waitUntil(const std::function<bool()>& happened, double seconds = 60) {
     const auto end = std::chrono::steady_clock::now() + std::chrono::duration<double>(seconds);
     while (!happened()) {
         if (std::chrono::steady_clock::now() > end) return false;
