@@ -56,11 +56,14 @@ private:
     void touches(Snake& snake);
     void take(const Snake& snake, double along);
     void flood();
+    void teach();
 
     int squares_ = 0;           // inside the border
     std::vector<int> pauses_;   // ticks, by snake, until it can close the next circle
     std::vector<int> circles_;  // ticks, by snake, until a rival draws one
     double flood_ = 0;          // 0..1: how far the rest has taken the player's colour; above: all
+    bool knows_ = false;        // the player, how land is won
+    double teachAt_ = 10;       // seconds
 };
 
 // Pipe: a winding way between walls, to its heart.

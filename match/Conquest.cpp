@@ -12,6 +12,7 @@ constexpr double kCircleEach[] = {8, 16};  // seconds between two circles of a r
 constexpr double kFloods = 1.0 / (1.6 * kTicksPerSecond);
 constexpr double kStep = 20;          // points between two corners of a circle
 constexpr int kMoments[] = {50, 90};  // percent
+constexpr double kTeachEach = 20;     // seconds
 }  // namespace
 
 Conquest::Conquest(Field& field, uint64_t seed) : Challenge(field, seed) {
@@ -42,7 +43,7 @@ void Conquest::tick() {
         if (pause > 0) --pause;
         else if ((world().ticks() + snake.id) % kLookTicks == 0) touches(snake);
     }
-    if (share(player()) < 100) return;
+    if (share(player()) < 100) return teach();
     flood_ = kFloods;
     for (Snake& snake : world().snakes()) snake.deathless = true;
 }
@@ -86,10 +87,17 @@ void Conquest::take(const Snake& snake, double along) {
     }
     if (snake.id != player().id) return;
     const int now = int(share(player()));
-    if (now > before) say(texts::kTook + std::to_string(now - before) + "%");
+    if (now > before) knows_ = true, say(texts::kTook + std::to_string(now - before) + "%");
     for (const int moment : kMoments) {
         if (before < moment && now >= moment) say(texts::kHave + std::to_string(moment) + "%！");
     }
+}
+
+// Until a circle has won a percent.
+void Conquest::teach() {
+    if (knows_ || !player().alive || seconds() < teachAt_) return;
+    teachAt_ = seconds() + kTeachEach;
+    say(texts::kCircle);
 }
 
 double Conquest::share(const Snake& snake) const {

@@ -246,6 +246,41 @@ TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
         EXPECT_TRUE(read.contains(lesson)) << lesson;
 }
 
+// Nobody reads it while dead, and a turn that wins nothing, as here beyond the land, is no circle.
+TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    std::vector<int> read;  // after so many seconds
+    auto tick = [&] {
+        match.tick();
+        if (!std::ranges::count(match.news, arena::texts::kCircle)) return;
+        EXPECT_TRUE(me.alive);
+        read.push_back(int(match.played()));
+    };
+    auto turnAt = [&](double away, double until) {
+        me.length = 300;
+        world.place(me, {away, 0}, 0, away);
+        while (match.played() < until) {
+            me.safeTicks = 9;
+            match.steer(me.heading + 1, false);
+            tick();
+        }
+    };
+    turnAt(740, 49.98);  // falls as the next is due
+    EXPECT_EQ(match.scoreOf(me), 0);
+    match.die("");
+    for (int i = 0; i < 120; ++i) tick();
+    match.revive();
+    turnAt(740, 52);
+    EXPECT_THAT(read, ElementsAre(10, 30, 50));
+    turnAt(200, 100);
+    EXPECT_GT(match.scoreOf(me), 0);
+    EXPECT_EQ(read.size(), 3u);
+}
+
 TEST_P(ArenaRoads, TellsTheGameInOrder) {
     vipTime = GetParam().vipTime;
     begin(Json::parse(GetParam().start));
