@@ -611,6 +611,25 @@ TEST_F(PaidBroadcast, WaitsForItsPlayersNextLogin) {
     }
 }
 
+TEST_F(PaidBroadcast, IsKnownThoughTheGamesClockIsAheadAndTheLatestComeLate) {
+    PD::setServerTime((Clock::seconds() + 1) * 1000);
+    house.sent();
+    broadcast("大家好");
+    driver.wait(1);
+    drop(Channel::chat);
+    driver.wait(30);
+    EXPECT_EQ(sent()["chat 3003"], 1);
+
+    broadcast("大家晚安");
+    driver.wait(7);
+    house.server([](LocalServer& server) {
+        server.script("#" + std::to_string(Messages::JoinChatChannel), {Script::What::delay, {}, 4, 1});
+    });
+    logIn();
+    driver.wait(30);
+    EXPECT_EQ(sent()["chat 3003"], 1);
+}
+
 TEST_F(ChatMoney, AShareOfARedEnvelopeIsTakenOnce) {
     const auto& entries = ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries;
     auto isEnvelope = [](const ChatEntry& one) { return one.msgType == ChatHistory::chatMsgType::RedEnvelope; };

@@ -34,27 +34,34 @@ enum Currency { diamonds = 1, coins };
 int lines = 0;  // to the chat server so far
 MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
 
+const std::vector<ChatEntry>& latest() {
+    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+}
+
 // Its bugle is taken. So it waits for the line, also over a new login, but nobody else says it. When the line breaks with
 // it, it goes out once more, unless the server has it among the latest.
 struct Broadcast {
     std::string player, text;
-    int64_t paid = PD::getServerTime_Sec();
-    int line = 0;  // that it went out on
+    int64_t paid = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
+    int line = 0;                                                // that it went out on
+    int up = 0;                                                  // that was there the last time
 
     void goOut() {
         if (PD::user.accid == player && ChatHistory::lineIsUp()) {
             if (line == lines || (line && isKnown())) return;
-            ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
-                                  {.msgType = ChatHistory::chatMsgType::Text, .content = text});
-            line = lines;
+            if (!line || up == lines) {  // else the latest are still on their way
+                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
+                                      {.msgType = ChatHistory::chatMsgType::Text, .content = text});
+                line = lines;
+            }
+            up = lines;
         }
         SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
     }
 
 private:
     bool isKnown() const {
-        const auto& latest = ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
-        return std::ranges::any_of(latest, [this](const ChatEntry& one) {
+        return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
             return one.id == player && one.content == text && one.time >= paid;
         });
     }
