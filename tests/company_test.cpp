@@ -163,6 +163,7 @@ TEST_F(TeamPlay, WhoIsAboardIsNotAskedAboardAgain) {
         house.sent();
         playAll({"tap GroupInvitePanel/btn_accept", "wait 1"});
         EXPECT_EQ(roster(), "friend: 友 小蛇0001");
+        ask(PD::teamInfo.teamId, "五");  // too late
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
         EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
         ours(Messages::LeaveTeam, {{"accid", me()}});

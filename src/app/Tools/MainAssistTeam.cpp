@@ -28,7 +28,8 @@ void invited(const Json& message) {
     if (PD::getFuncState(PD::funcEnums::GameTeam) < PD::funcLockStateEnums::FirstIn ||
         (toBlackHole && PD::getFuncState(PD::funcEnums::DEVOUR) == PD::funcLockStateEnums::Locked))
         return AM::printLog("由于组队模式没有开启，忽略此消息");
-    if (MainScene::status != MainScene::hall) return;
+    const bool aboard = PD::teamInfo.isInTeam && PD::teamInfo.teamId == message["teamId"];  // another mate was faster
+    if (MainScene::status != MainScene::hall || aboard) return;
     Json inviter = message["invitationUser"];
     inviter.set("picFrameId", TeamUser(inviter).picFrameId);
     Ref<BaseGame> question =
