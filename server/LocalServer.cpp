@@ -122,7 +122,8 @@ struct LocalServer::Body {
                                              [this](Json& record) {
                                                  for (auto& fill : fresh) fill(record);
                                                  if (Resident who = Resident::byId(record["accid"].text()))
-                                                     for (auto& fill : lived) fill(record, who);
+                                                     for (const auto* fills : {&lived, &livedAfter})
+                                                         for (auto& fill : *fills) fill(record, who);
                                                  else if (options.veterans) makeVeteran(record);
                                              },
                                          .lists =
@@ -136,6 +137,7 @@ struct LocalServer::Body {
                    [this](int id, MessageReply reply) { take(messages, id, std::move(reply)); },
                    [this](std::function<void(Json&)> fill) { fresh.push_back(std::move(fill)); },
                    [this](std::function<void(Json&, const Resident&)> fill) { lived.push_back(std::move(fill)); },
+                   [this](std::function<void(Json&, const Resident&)> fill) { livedAfter.push_back(std::move(fill)); },
                    [this](int id, MessageReply hear) { heard.emplace(id, std::move(hear)); },
                    [this](double seconds, MessageReply act) {
                        habits.push_back({seconds, std::move(act)});
@@ -604,7 +606,7 @@ struct LocalServer::Body {
     std::map<std::string, LinkReply> links;
     std::map<int, MessageReply> messages;
     std::vector<std::function<void(Json&)>> fresh;
-    std::vector<std::function<void(Json&, const Resident&)>> lived;
+    std::vector<std::function<void(Json&, const Resident&)>> lived, livedAfter;
     std::multimap<int, MessageReply> heard;
     struct Habit {
         double seconds;

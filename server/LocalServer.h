@@ -80,6 +80,8 @@ struct Replies {
         newAccount;  // fills in this feature's part of a fresh record
     // ... and of a resident's, after that. It must not depend on the time.
     std::function<void(std::function<void(Json& account, const Resident& who)>)> resident;
+    // ... and what follows from the rest of the record, once all features have told theirs.
+    std::function<void(std::function<void(Json& account, const Resident& who)>)> residentAfter;
     std::function<void(int messageId, std::function<void(Call&)>)> hears;
     std::function<void(double seconds, std::function<void(Call&)>)> habit;  // only while a player is there
     std::function<void(std::function<void(Call&)>)> gone;  // a player's connection to the game server is lost

@@ -83,6 +83,19 @@ TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
 }
 
 TEST_F(World, EachBoardHasALeaderOfItsOwn) {
+TEST_F(World, ResidentsHaveTheTitlesAndGongsOfAllThatTheyHaveDone) {
+    int important = 0;
+    for (Resident who{1}; who.number <= kResidents; ++who.number) {
+        const Json& account = server->record(who.accid());
+        const bool struck = account["titles"]["until"].has("49004");
+        important += struck;
+        EXPECT_EQ(struck, vipLevel(account) >= 3) << who.number;
+        EXPECT_EQ(account["titles"]["until"].has("42002"), account["endless"]["best"].integer() >= 3000) << who.number;
+        EXPECT_GT(account["honours"]["endless"]["third"].integer(), 0) << who.number;
+    }
+    EXPECT_GT(important, 0);
+}
+
     std::map<std::string, int> led;
     for (const char* board :
          {"endless", "survival", "charm", "guard", "dress", "teamStars", "blackHole", "petMetres", "melee0", "baping"})

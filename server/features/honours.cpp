@@ -172,9 +172,8 @@ KeptBefore teamTiers([](Json& account) {
     }
 });
 
-// Features fill a record in the order of their names: this one goes by what "residents" has told.
-Feature honours("tallies", [](Replies& on) {
-    on.resident(haveHistory);
+Feature honours("honours", [](Replies& on) {
+    on.residentAfter(haveHistory);
     on.link("team_pattern", of(team));
     on.link("devour_pattern", of(hole));
     on.link("endless_pattern", of(endless));

@@ -189,7 +189,7 @@ void strike(Call& call) {
 }
 
 Feature titles("titles", [](Replies& on) {
-    on.resident([](Json& account, const Resident& who) {
+    on.residentAfter([](Json& account, const Resident& who) {
         collectDeeds(account, kTitles);
         std::vector<const Ware*> up;
         for (const Ware& title : kTitles)
