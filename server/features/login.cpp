@@ -36,7 +36,6 @@ void freshPlayer(Json& account) {
                          {"dress_val", dressOf(kSkin) + dressOf(kKillSkin)},
                          {"charm_value", 0}});
     account.set("wallet", {{"gold", 0}, {"diamonds", 0}, {"coin", 0}});
-    account.set("bag", Json::object());
     Goods start = Economy::goods("start.props");
     start.gold = Economy::amount("start.gold");
     start.diamonds = Economy::amount("start.diamonds");
