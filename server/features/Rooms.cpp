@@ -11,6 +11,7 @@
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
+#include "server/features/Seasons.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -320,13 +321,15 @@ Json settle(Call& call) {
     if (call.params["status"].text() != "1") return ok();
     remember(call, room);
     const Json& log = call.params;
+    const bool hole = room["model"] == "devour";
+    hole ? endHoleSeason(call) : endRankedSeason(call);
     countMatch(call, {.mode = arena::ModeId(log["fightModel"].integer()),
                       .seconds = log["gameTime"].integer(),
                       .length = log["len"].integer(),
                       .kills = log["kill"].integer(),
                       .place = log["place"].integer(),
                       .stars = log["stars"].integer()});
-    room["model"] == "devour" ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
+    hole ? settleHole(call, room["together"].flag()) : settleTeamMatch(call);
     return ok();
 }
 

@@ -10,6 +10,7 @@
 #include "server/features/Matches.h"
 #include "server/features/Ranks.h"
 #include "server/features/Rooms.h"
+#include "server/features/Seasons.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
@@ -138,15 +139,6 @@ Json claimSeason(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     return ok(reward(call, endSeason(call)));
 }
-// Who plays on before the hall could tell of it: what this match brings or costs belongs to the new season.
-void endBeforeMatch(Call& call) {
-    if (!isDue(call)) return;
-    if (hasPlayed(call.account["blackHole"])) sendUnclaimed(call, "黑洞赛季", endSeason(call));
-    else begin(call);
-}
-const OnMatch next([](Call& call, const Played& match) {
-    if (match.mode == arena::devour) endBeforeMatch(call);
-});
 
 // --- What the lobby shows
 
@@ -216,6 +208,12 @@ Feature season("blackHoleSeason", [](Replies& on) {
 });
 }  // namespace
 
+void endHoleSeason(Call& call) {
+    if (!isDue(call)) return;
+    if (hasPlayed(call.account["blackHole"])) sendUnclaimed(call, "黑洞赛季", endSeason(call));
+    else begin(call);
+}
+
 void settleHole(Call& call, bool together) {
     const int64_t place = std::max<int64_t>(1, call.params["place"].integer(1));
     Json& hole = call.account.put("blackHole");
@@ -236,7 +234,7 @@ void escapeHole(Call& call) {
     if (roomOf(call.server, call.accid)["model"] != "devour") return;
     Matches::of(call.server).leave(call.accid);
     call.account.erase("room");
-    endBeforeMatch(call);
+    endHoleSeason(call);
     Json& hole = call.account.put("blackHole");
     const int64_t stars = hole["stars"].integer(), lost = std::min<int64_t>(stars, kLost + kForLeaving);
     hole.set("stars", stars - lost);

@@ -2,7 +2,8 @@
 // the first star of a lower metal. `rank.season` of an account is the season that its stars belong to, `rank.from` how
 // many matches there were before it.
 
-#include "server/features/History.h"
+#include "server/features/Seasons.h"
+
 #include "server/features/Honours.h"
 #include "server/features/Letters.h"
 #include "server/features/Ranks.h"
@@ -74,13 +75,6 @@ Json claim(Call& call) {
     if (!isDue(call)) return refused(kNothingDue, "赛季奖励已经领过啦");
     return ok(reward(call, endSeason(call)));
 }
-// Who plays on before the hall could tell of it: this match's stars belong to the new season. They don't count as won early:
-// starWelfare.cpp hears of a match later, in the order of the files' names.
-const OnMatch next([](Call& call, const Played& match) {
-    if (match.mode != arena::team || !isDue(call)) return;
-    if (hasPlayed(call.account)) sendUnclaimed(call, "排位赛季", endSeason(call));
-    else begin(call);
-});
 
 Feature seasons("seasons", [](Replies& on) {
     on.link("match_get", [](Call& call) {
@@ -96,3 +90,9 @@ Feature seasons("seasons", [](Replies& on) {
     on.link("receive_season_reward", claim);
 });
 }  // namespace
+
+void endRankedSeason(Call& call) {
+    if (!isDue(call)) return;
+    if (hasPlayed(call.account)) sendUnclaimed(call, "排位赛季", endSeason(call));
+    else begin(call);
+}
