@@ -20,6 +20,7 @@ std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period =
 std::vector<FamilyPlace> familiesByActivity(LocalServer& server, Period period, int64_t at);
 Json familyCard(LocalServer& server, const std::string& id);  // familyIndex, familyName, styles
 std::string familyOf(const Json& account);                    // "": none
+void inviteToFamilies(Call& call);                            // by a window in the hall, where it is the day for it
 void tellWhoWasAway(Call& call);                 // when the game comes back: a family has let the player in
 enum class FamilyPart { all, lasting, season };  // lasting: of the level and the totems
 Json familyAdds(Call& call, FamilyPart part = FamilyPart::all);  // what it adds in the caller's matches: {id, val}

@@ -353,12 +353,6 @@ void beginAlone(Call& call) {
 }
 void endAlone(Call& call) { call.account.erase("playsAlone"); }
 
-HallPart back("playsAlone", [](Call& call) {  // not every mode tells that its match is over
-    endAlone(call);
-    call.account.erase("leftHall");
-    return Json(false);
-});
-
 Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::BattleStartSingle, [](Call& call) {
         Alone::open(call, "");
@@ -401,6 +395,11 @@ bool plays(LocalServer& server, const std::string& accid) {
 }
 
 bool isAway(LocalServer& server, const std::string& accid) {
+void backInHall(Call& call) {
+    endAlone(call);  // not every mode tells that its match is over
+    call.account.erase("leftHall");
+}
+
     return plays(server, accid) || server.record(accid)["leftHall"].flag();
 }
 

@@ -14,3 +14,4 @@ bool plays(LocalServer& server, const std::string& accid);  // in a room or alon
 void leaveMatch(Call& call);                                // the running one, if there is one
 // Its game has left the hall, for a match or still for its results: no invitation shows there.
 bool isAway(LocalServer& server, const std::string& accid);
+void backInHall(Call& call);

@@ -10,7 +10,6 @@
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"
 #include "server/features/Posters.h"
-#include "server/features/UserInfo.h"
 #include "server/Tables.h"
 #include "server/World.h"
 
@@ -614,17 +613,6 @@ const Poster poster("family", 9, kFamilies, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (runs(call.server.now()) && keptOut(call).empty());
 });
 
-UserInfoPart invitation("familyPoster", [](Call& call) {
-    enum Window { joins = 2601, event };
-    if (!isLogin(call) || !poster.once(call)) return Json();
-    const int window = call.account["family"]["joined"].flag() ? event : joins;
-    call.account.put("popups").push({{"sceneId", 1},
-                                     {"moduleId", window},
-                                     {"id", window},
-                                     {"popupUniqId", "family " + std::to_string(gameDay(call.server.now()))}});
-    return Json();
-});
-
 // The game books no price of the event by itself.
 std::function<void(Call&)> paid(Json (*reply)(Call&)) {
     return [answer = answering(reply)](Call& call) {
@@ -659,6 +647,16 @@ Feature event("familyEvent", [](Replies& on) {
     on.message(FAMILY_TASK_INCR_ACCEPT_TIMES, paid(buyAccept));
 });
 }  // namespace
+
+void inviteToFamilies(Call& call) {
+    enum Window { joins = 2601, event };
+    if (!poster.once(call)) return;
+    const int window = call.account["family"]["joined"].flag() ? event : joins;
+    call.account.put("popups").push({{"sceneId", 1},
+                                     {"moduleId", window},
+                                     {"id", window},
+                                     {"popupUniqId", "family " + std::to_string(gameDay(call.server.now()))}});
+}
 
 FamilyBonus totemBonus(LocalServer& server, const std::string& id) {
     FamilyBonus bonus;

@@ -2,6 +2,7 @@
 
 #include "server/features/History.h"
 #include "server/features/LengthRewards.h"
+#include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/Requests.h"
@@ -18,6 +19,7 @@ Json seasonOf(int id, int64_t now) {
 Json refresh(Call& call) {
     countLogin(call);  // a phone may be put away in the evening and taken up in the morning
     call.account.put("user").set("is_new", false);  // who stands in the hall has the first match behind them
+    backInHall(call);
     const Json& endless = call.account["endless"];
     const int64_t now = call.server.now();
     const int64_t best = endless["best"].integer(), survival = call.account["survival"]["best"].integer();

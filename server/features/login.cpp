@@ -71,6 +71,7 @@ Json userInfo(Call& call) {
     Json data = call.account["user"];
     if (begins) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
+    if (isLogin(call)) inviteToFamilies(call);
     dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());
