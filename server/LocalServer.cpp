@@ -455,12 +455,14 @@ struct LocalServer::Body {
             const Json plan = accounts.lookShared(name);
             if (!plan.exists()) return;  // it could not be booked
             const std::string who = plan["who"].text(), what = plan["what"].text();
+            const bool forgotten = !self.knows(who);
             unbooked = orRefused(what, [&] { return accounts.held(who), Json(); }).exists();
             if (!unbooked) {
                 accounts.shared(name) = Json();
                 if (what[0] == '#') ask(0, who, std::atoi(what.c_str() + 1), plan["params"]);
                 else linkReply(what, who, plan["params"]);
             }
+            if (forgotten) accounts.forget(who);  // once more: else the record that this has made would stay
             // Once, also when it failed, unless the file is to blame.
             accounts.shared(name) = unbooked ? plan : Json();
             if (unbooked) later(kBeat, [this, name] { carryOut(name); });

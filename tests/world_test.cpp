@@ -1,4 +1,5 @@
 // The residents and the boards, as several players of one server find them; the economy; the way into the game.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -82,7 +83,6 @@ TEST_F(World, ResidentsAreTheSameInAllThatCanBeAsked) {
     EXPECT_LT(near.size(), best.size() / 2);
 }
 
-TEST_F(World, EachBoardHasALeaderOfItsOwn) {
 TEST_F(World, ResidentsHaveTheTitlesAndGongsOfAllThatTheyHaveDone) {
     int important = 0;
     for (Resident who{1}; who.number <= kResidents; ++who.number) {
@@ -96,6 +96,7 @@ TEST_F(World, ResidentsHaveTheTitlesAndGongsOfAllThatTheyHaveDone) {
     EXPECT_GT(important, 0);
 }
 
+TEST_F(World, EachBoardHasALeaderOfItsOwn) {
     std::map<std::string, int> led;
     for (const char* board :
          {"endless", "survival", "charm", "guard", "dress", "teamStars", "blackHole", "petMetres", "melee0", "baping"})
@@ -527,6 +528,54 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     server->settle("mate", kMatchOver, {{"roomId", room["roomId"]}, {"status", "1"}, {"place", 9}});
     pass(1000);
     EXPECT_EQ(server->record("mate")["blackHole"]["tasks"]["together"], 1);
+}
+
+TEST_F(World, WhoWaitsForAMatchGoesOnWaitingWhenTheServerIsStartedAnew) {
+    const OwnFolder folder;
+    file = folder.path + "accounts.db";
+    enum { idle = 1, matching };
+    for (const int state : {matching, idle}) {
+        server.reset();
+        server = open();
+        {
+            Visitor me(*server, Channel::game);
+            me.logIn("me");
+            ask("userInfo");
+            me.send(Messages::Matching, {{"gameModel", "rank"}});
+        }
+        if (state == idle) server->shared("matching").put("rank").put("me").erase("until");  // by an older server
+        server.reset();
+        waiting.clear();
+        server = open();
+        pass(1000);
+        Visitor me(*server, Channel::game);
+        me.logIn("me");
+        EXPECT_EQ(me.heard.back().second["state"], state);
+        if (state == idle) me.send(Messages::Matching, {{"gameModel", "rank"}});
+        pass(12'000);
+        EXPECT_THAT(me.ids(), testing::Contains(int(Messages::CreateRoom)));
+        server->account("me").erase("room");
+    }
+    server.reset();
+}
+
+// A machine that slept, or a player whom nobody knows any more.
+TEST_F(World, ASearchThatFindsNobodyIsGivenUp) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    me.send(Messages::Matching, {{"gameModel", "rank"}});
+    now += 5 * kMinute;
+    pass(1000);
+    EXPECT_EQ(me.heard.back().first, int(Messages::CancleMatching));
+    {
+        Visitor stranger(*server, Channel::game);
+        stranger.logIn("stranger");
+        stranger.send(Messages::Matching, {{"gameModel", "rank"}});
+    }
+    server->forget("stranger");
+    pass(2 * kMinute);
+    EXPECT_FALSE(server->knows("stranger"));
+    EXPECT_TRUE(server->sharedRecord("matching")["rank"].empty());
 }
 
 TEST_F(World, ResidentsAskNobodyIntoTheBlackHoleBeforeItsPractice) {

@@ -18,7 +18,7 @@
 #include "server/World.h"
 
 namespace {
-constexpr const char* kDue = "match_ready";  // a resident's word: nobody else may say it
+constexpr const char* kDue = "match.ready";
 constexpr int kLongestWait = 60'000, kOwnerDecides = 1241;
 constexpr double kLooksAgain = 3;  // seconds
 
@@ -49,21 +49,19 @@ struct Waiting {
     std::string owner = {};
     std::vector<std::string> members = {};
 };
+// A search that has found nothing `until` then is given up. An older server's has no such end, and nobody looks after it.
+bool goesOn(LocalServer& server, const Json& party) { return server.now() < party["until"].integer(); }
 Waiting waitingOf(LocalServer& server, const std::string& accid) {
     for (const Model& model : kModels) {
         const Json& parties = server.sharedRecord("matching")[model.name];
         for (const auto& [owner, party] : parties.members()) {
-            if (!party["members"].holds(accid)) continue;
+            if (!goesOn(server, party) || !party["members"].holds(accid)) continue;
             Waiting found{&model, owner};
             for (const Json& one : party["members"]) found.members.push_back(one.text());
             return found;
         }
     }
     return {};
-}
-
-void lookAgain(LocalServer& server, double seconds, const Json& party) {
-    server.act(Resident{1}.accid(), seconds, kDue, party);
 }
 
 void wait(Call& call) {
@@ -78,10 +76,11 @@ void wait(Call& call) {
     if (already.model == &model && already.members == party) return call.answer(Messages::Matching, answer);
     for (const std::string& one : party)
         if (waits(call.server, one)) stopWaiting(call, one);
-    queue(call.server, model).set(call.accid, {{"since", now}, {"members", Json(party)}});
+    queue(call.server, model)
+        .set(call.accid, {{"since", now}, {"until", now + kLongestWait}, {"members", Json(party)}});
     tellAll(call, party, Messages::Matching, answer);
     const int varies = Resident{1}.pick(std::to_string(now), int(model.latest - model.soonest));
-    lookAgain(call.server, model.soonest + varies, {{"owner", call.accid}, {"since", now}, {"gameModel", model.name}});
+    call.server.settle(call.accid, kDue, {{"since", now}, {"gameModel", model.name}}, model.soonest + varies);
 }
 
 // A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
@@ -99,10 +98,8 @@ struct Gathering {
 Gathering gathering(Call& call, const Model& model) {
     std::vector<std::pair<int64_t, std::string>> order;
     const Json waiting = queue(call.server, model).apart();
-    for (const auto& [owner, party] : waiting.members()) {
-        const int64_t since = party["since"].integer();
-        if (call.server.now() - since < kLongestWait) order.emplace_back(since, owner);
-    }
+    for (const auto& [owner, party] : waiting.members())
+        if (goesOn(call.server, party)) order.emplace_back(party["since"].integer(), owner);
     std::ranges::sort(order);
     Gathering found;
     size_t players = 0;
@@ -214,19 +211,22 @@ void open(Call& call, const Model& model, const std::vector<std::vector<std::str
 }
 
 // Some seconds later the team plays, with all others who wait. Whoever has lost the connection is waited for.
-void ready(Call& call) {
-    if (!Resident::byId(call.accid)) return;
+Json ready(Call& call) {
     const Model& model = modelOf(call.params["gameModel"].text());
-    const std::string owner = call.params["owner"].text();
-    auto stillWaits = [&] { return queue(call.server, model)[owner]["since"] == call.params["since"]; };
-    if (!stillWaits()) return;
+    auto stillWaits = [&] { return queue(call.server, model)[call.accid]["since"] == call.params["since"]; };
+    if (!stillWaits()) return ok();
     const Gathering all = gathering(call, model);
     for (const std::string& one : all.owners) queue(call.server, model).erase(one);
     if (!all.parties.empty()) open(call, model, all.parties, all.since);
-    if (!stillWaits()) return;
-    if (call.server.now() - call.params["since"].integer() < kLongestWait)
-        lookAgain(call.server, kLooksAgain, call.params);
-    else stopWaiting(call, owner);
+    if (!stillWaits()) return ok();
+    const Json party = queue(call.server, model)[call.accid];
+    if (goesOn(call.server, party)) {
+        call.server.settle(call.accid, kDue, call.params, kLooksAgain);
+        return ok();
+    }
+    queue(call.server, model).erase(call.accid);
+    for (const Json& one : party["members"]) call.push(one.text(), Messages::CancleMatching, {{"accid", ""}});
+    return ok();
 }
 
 // Who comes without a room, after a lost connection or alone, gets the one there is, or a new one.
@@ -366,10 +366,7 @@ Feature rooms("rooms", [](Replies& on) {
     on.message(Messages::BattleResurrection, [](Call& call) {  // the black hole's are granted by a link
         if (roomOf(call.server, call.accid)["model"] == "rank") Matches::of(call.server).revive(call.accid, true);
     });
-    on.link(kDue, [](Call& call) {
-        ready(call);
-        return ok();
-    });
+    on.link(kDue, ready);
     on.link("gameConfig", [](Call&) { return ok({{"settings", Json::object()}}); });  // those that the game brings hold
     on.link("recent_list", [](Call& call) { return lately(call, modelOf("rank")); });
     on.link("devour_recent_list", [](Call& call) { return lately(call, modelOf("devour")); });
@@ -395,12 +392,12 @@ bool plays(LocalServer& server, const std::string& accid) {
 }
 
 bool isAway(LocalServer& server, const std::string& accid) {
+    return plays(server, accid) || server.record(accid)["leftHall"].flag();
+}
+
 void backInHall(Call& call) {
     endAlone(call);  // not every mode tells that its match is over
     call.account.erase("leftHall");
-}
-
-    return plays(server, accid) || server.record(accid)["leftHall"].flag();
 }
 
 void leaveMatch(Call& call) {
