@@ -94,8 +94,7 @@ struct House::Body {
         about.packFolder = options.engine.searchPaths.empty() ? "" : options.engine.searchPaths.front() + "/packs";
         about.veterans = options.engine.headless || options.scripted;
         about.log = [](const std::string& line) {
-            const bool fromGame = line.starts_with("the game of ");  // which has told it already
-            (fromGame ? Log::info : Log::warn)("server: " + line);
+            (line.starts_with(kFromGame) ? Log::info : Log::warn)("server: " + line);
         };
         return about;
     }

@@ -107,6 +107,9 @@ struct Script {
     int times = -1;  // how often; -1: until cleared
 };
 
+// So begins a line of the log that only repeats what a player's game has already told in its own.
+inline constexpr std::string_view kFromGame = "the game of ";
+
 struct ServerOptions {
     std::string accountFile;             // "": in memory only
     bool beginsAnew = true;              // when nothing of that file can be read; else there is no server

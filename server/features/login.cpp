@@ -214,7 +214,7 @@ Feature login("login", [](Replies& on) {
     on.link("errorlog", [](Call& call) {
         constexpr size_t kLongest = 500;
         if (auto& log = call.server.options().log; log && inPace(call, "errorlog", 10, 60'000))
-            log("the game of " + call.accid + " reports: " + call.params["message"].text().substr(0, kLongest));
+            log(std::string(kFromGame) + call.accid + " reports: " + call.params["message"].text().substr(0, kLongest));
         return ok();
     });
     for (const char* report : {"log_match", "save_ad_value", "big_fight_aiKillLog"})
