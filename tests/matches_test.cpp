@@ -5,6 +5,7 @@
 #include "native/Messages.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
+#include "server/Residents.h"
 #include "tests/visitor.h"
 
 using arena::Feed;
@@ -439,6 +440,7 @@ TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
         what();
         return std::chrono::steady_clock::now() - start;
     };
+    for (Resident who{1}; who.number <= kResidents; ++who.number) town.server.record(who.accid());  // made at leisure
     near.wait("rank");
     town.pass(12);
     near.enter();

@@ -281,8 +281,8 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     const Json asked = listOf("anna", "relation_request_list", {{"type", 1}});
     ASSERT_GT(asked.size(), 1u);
     const std::string first = asked[0]["accid"].text(), declined = asked[1]["accid"].text();
-    ASSERT_TRUE(answer("anna", first, 1));
     ASSERT_TRUE(answer("anna", declined, 2));
+    ASSERT_TRUE(answer("anna", first, 1));  // which gives back what there is no room for any more
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (who.accid() != first && who.accid() != declined) server.account(who.accid()).set("follows", Json::list());
     for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);

@@ -417,6 +417,7 @@ TEST_F(World, ResidentsLeaveTheRedDotToPlayersWhoHaveEachOther) {
     {
         Visitor other(*server, Channel::game);
         other.logIn("you");
+        pass(10'000);  // what was being typed
         EXPECT_TRUE(hears().empty());
     }
     EXPECT_TRUE(alone());
