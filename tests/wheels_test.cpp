@@ -1,12 +1,47 @@
 // Wheels and running lights stop on the prize that they were told.
 #include <gmock/gmock.h>
 
+#include <numbers>
+
+#include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
+#include "engine/widgets/Widgets.h"
 #include "src/ui_extends/PrizeWheel.h"
 #include "tests/on_stage.h"
 
 namespace {
-using Wheels = OnStage;
-}
+class Wheels : public OnStage {
+protected:
+    // White prizes on a grey wheel, the first at the top.
+    static constexpr Vec2 kMiddle{100, 100};
+    static constexpr double kRadius = 75;
+    Node* wheelOf(int prizes) {
+        root->removeChildren();
+        Pixels grey(200, 200);
+        std::ranges::fill(grey.data, 0xFF808080);
+        auto* wheel = root->add<Image>();
+        wheel->setPicture(Atlas::put(grey, {200, 200}));
+        wheel->setPosition(kMiddle);
+        for (int i = 0; i < prizes; ++i) {
+            const double angle = 2 * std::numbers::pi * i / prizes;
+            wheel->add<Panel>(Size{24, 24}, Color{})
+                ->setPosition(kMiddle + Vec2{std::sin(angle), std::cos(angle)} * kRadius);
+        }
+        return wheel;
+    }
+    // How bright it is where the first prize stood: 0 to 1.
+    double light() {
+        Stage::draw(canvas_);
+        const int x = int(kMiddle.x), y = screen_.height - int(kMiddle.y + kRadius);
+        canvas_.paint(screen_, {double(x), double(y), 1, 1});
+        return std::pow((screen_.row(y)[x] & 0xFF) / 255.0, 2.2);
+    }
+
+private:
+    Canvas canvas_;
+    Pixels screen_{int(Stage::size().width), int(Stage::size().height)};
+};
+}  // namespace
 
 TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
     Node* wheel = root->add<Node>();
@@ -24,6 +59,52 @@ TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
             EXPECT_NEAR(wheel->rotation() + prize->rotation(), 0, 0.001);
         }
     }
+}
+
+TEST_F(Wheels, NoMoreThanThreePrizesASecondPassSharply) {
+    constexpr double kSeen = 0.1;
+    for (const WheelTurn& way : {WheelTurn{}, WheelTurn{.turns = 10, .seconds = 5, .ease = Ease::inOutExponential}}) {
+        for (int prizes : {6, 8, 10}) {
+            WheelTurn turn = way;
+            turn.prize = 1, turn.prizes = prizes, turn.upright = true;
+            turnWheel(wheelOf(prizes), turn);
+            std::vector<int> passed;  // the ticks in which it became bright again
+            double edge = 1;
+            bool bright = true;
+            for (int tick = 0; tick < turn.seconds * 60 + 2; ++tick) {
+                ticks(1);
+                const double now = light();
+                if (bright ? now > edge : now < edge) edge = now;
+                if (std::abs(now - edge) < kSeen) continue;
+                edge = now;
+                bright = !bright;
+                if (bright) passed.push_back(tick);
+            }
+            EXPECT_GE(passed.size(), 1u);  // the last
+            for (size_t i = 3; i < passed.size(); ++i) ASSERT_GE(passed[i] - passed[i - 3], 60) << prizes;
+        }
+    }
+}
+
+TEST_F(Wheels, AWheelStoppedHalfwayIsSharpAtOnce) {
+    Node* wheel = wheelOf(8);
+    Node* prize = wheel->children()[2];
+    prize->setOpacity(100);
+    for (int again = 0; again < 2; ++again) {
+        turnWheel(wheel, {.upright = true});
+        ticks(90);
+        EXPECT_LT(wheel->opacity(), 50);
+        EXPECT_GT(light(), 0.2);  // there is the ring
+        wheel->stopActions();
+        ticks(1);
+        EXPECT_EQ(wheel->opacity(), 255);
+        EXPECT_EQ(wheel->children().size(), 8u);
+        EXPECT_EQ(prize->opacity(), 100);
+    }
+    turnWheel(wheel, {.upright = true});
+    ticks(90);
+    root->removeChildren();  // its screen is closed
+    ticks(2);
 }
 
 TEST_F(Wheels, TheLightEndsOnItsLastPlace) {
