@@ -10,8 +10,19 @@ quietly() {
     output=$("$@" 2>&1 </dev/null) || { echo "$output" >&2; return 1; }
 }
 
+# Another apt-get may be at work, such as the system's own. This one can wait for dpkg's lock; for the other locks, or when the
+# cache that it wrote was taken away, it has to be asked again.
+ask_apt() {
+    local output
+    until output=$($sudo env LC_ALL=C DEBIAN_FRONTEND=noninteractive apt-get "$@" 2>&1 </dev/null); do
+        [[ $output == *"not get lock "*/@(lists|archives)/lock@(". It is held"|" - open (11:")* ||
+            $output == *"pkgcache.bin - rename (2:"* ]] || { echo "$output" >&2; return 1; }
+        sleep 1
+    done
+}
+
 install_packages() {
-    local wanted missing output sudo=
+    local wanted missing sudo=
     command -v apt-get >/dev/null || return 0  # another system: its packages have other names
     wanted=$(sort "$home/packages.txt")
     missing=$(comm -23 <(echo "$wanted") <(dpkg-query -W -f '${db:Status-Abbrev} ${Package}\n' $wanted 2>/dev/null | sed -n 's/^ii *//p' | sort -u))
@@ -22,16 +33,10 @@ install_packages() {
         sudo true || exit 1  # asks for the password, if any, before the output is hidden
     fi
     echo "Installing" $missing
-    # Another apt-get may be at work, such as the system's own: install waits for it, update has to be asked again.
-    until output=$($sudo env LC_ALL=C apt-get update 2>&1 </dev/null); do
-        if [[ $output != *"not get lock "*"/lists/lock"@(". It is held"|" - open (11:")* ]]; then
-            printf '%s\n' "$output" "The package lists could not be renewed; trying with the old ones." >&2
-            break
-        fi
-        sleep 1
-    done
-    quietly $sudo env DEBIAN_FRONTEND=noninteractive apt-get -o DPkg::Lock::Timeout=600 install -y --no-install-recommends \
-        $missing || exit 1
+    # Only install writes apt's cache: of two updates, one would take away the other's.
+    ask_apt -o pkgCacheFile::Generate=false update ||
+        echo "The package lists could not be renewed; trying with the old ones." >&2
+    ask_apt -o DPkg::Lock::Timeout=600 install -y --no-install-recommends $missing || exit 1
 }
 
 # By `sudo`, it is the player who builds and plays all the same: what root had built, he could not build again. Not where
@@ -59,7 +64,7 @@ show_progress() {
             fi
         elif [[ $line == ?($'\e['*m)"FAILED: "* ]]; then
             read -r line  # the command line that follows helps nobody
-        elif [[ $line != "ninja: "@(Entering|no work|build stopped)* && $line != "-- "* ]]; then
+        elif [[ $line != "ninja: "@(Entering|no work|build stopped: subcommand)* && $line != "-- "* ]]; then
             printf '%s%s\n' "$clear" "${line//..\//}"  # names as they are in the sources' folder
             clear=
         fi
