@@ -12,7 +12,7 @@
 namespace {
 class Wheels : public OnStage {
 protected:
-    // White prizes on a grey wheel, the first at the top.
+    // White prizes, a dark line on each, on a grey wheel; the first at the top.
     static constexpr Vec2 kMiddle{100, 100};
     static constexpr double kRadius = 75;
     Node* wheelOf(int prizes) {
@@ -24,8 +24,9 @@ protected:
         wheel->setPosition(kMiddle);
         for (int i = 0; i < prizes; ++i) {
             const double angle = 2 * std::numbers::pi * i / prizes;
-            wheel->add<Panel>(Size{24, 24}, Color{})
-                ->setPosition(kMiddle + Vec2{std::sin(angle), std::cos(angle)} * kRadius);
+            Node* prize = wheel->add<Panel>(Size{24, 24}, Color{});
+            prize->setPosition(kMiddle + Vec2{std::sin(angle), std::cos(angle)} * kRadius);
+            prize->add<Panel>(Size{8, 24}, Color{0, 0, 0})->setPosition({12, 12});
         }
         return wheel;
     }
@@ -61,7 +62,7 @@ TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
     }
 }
 
-TEST_F(Wheels, NoMoreThanThreePrizesASecondPassSharply) {
+TEST_F(Wheels, AWheelFlashesNoMoreThanThreeTimesASecond) {
     constexpr double kSeen = 0.1;
     for (const WheelTurn& way : {WheelTurn{}, WheelTurn{.turns = 10, .seconds = 5, .ease = Ease::inOutExponential}}) {
         for (int prizes : {6, 8, 10}) {
@@ -69,8 +70,8 @@ TEST_F(Wheels, NoMoreThanThreePrizesASecondPassSharply) {
             turn.prize = 1, turn.prizes = prizes, turn.upright = true;
             turnWheel(wheelOf(prizes), turn);
             std::vector<int> passed;  // the ticks in which it became bright again
-            double edge = 1;
-            bool bright = true;
+            double edge = 0;
+            bool bright = false;
             for (int tick = 0; tick < turn.seconds * 60 + 2; ++tick) {
                 ticks(1);
                 const double now = light();

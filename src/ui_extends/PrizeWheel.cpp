@@ -74,10 +74,10 @@ public:
     }
 
 private:
-    static constexpr double kSharp = 4, kQuick = 10;  // prizes a second
-    static constexpr double kShimmer = 0.07;          // before a bright ground, more of the wheel would flicker, too
+    static constexpr double kSharp = 2, kQuick = 4;  // prizes a second; each brings several bright and dark parts
+    static constexpr double kShimmer = 0.07;         // before a bright ground, more of the wheel would flicker, too
     static constexpr double kSooner = 3;  // the ring is there at a third of the way: nobody sees through both
-    static constexpr int kCopies = 13;    // nothing in common with the number of prizes: none lies on another
+    static constexpr int kCopies = 29;    // a prime: no prize lies on another. Fewer of them would flicker themselves
 
     void follow(double seconds) {
         Node* wheel = parent();
