@@ -316,6 +316,11 @@ TEST_F(ChatWindow, WhoWritesForTheFirstTimeCanBeAnsweredAtOnce) {
     EXPECT_EQ(theyHeard(), "你好呀|");
     theySay("friend_0", "一起玩吗");
     EXPECT_EQ(sent()[asked], 0);
+    ChatHistory::updateOnlineState("friend", false);  // as it was before they came back
+    theySay("friend_0", "我又来了");
+    EXPECT_EQ(sent()[asked], 1);
+    weSay("欢迎回来");
+    EXPECT_EQ(theyHeard(), "你好呀|欢迎回来|");
 }
 
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {

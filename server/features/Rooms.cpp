@@ -14,7 +14,6 @@
 #include "server/features/Seasons.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
-#include "server/features/UserInfo.h"
 #include "server/World.h"
 
 namespace {
@@ -82,12 +81,6 @@ void wait(Call& call) {
     const int varies = Resident{1}.pick(std::to_string(now), int(model.latest - model.soonest));
     call.server.settle(call.accid, kDue, {{"since", now}, {"gameModel", model.name}}, model.soonest + varies);
 }
-
-// A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
-UserInfoPart begun("isMatching", [](Call& call) {
-    if (isLogin(call) && waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
-    return Json(waits(call.server, call.accid));
-});
 
 // Those who wait: the party that has waited for longest is the first. Who has gone meanwhile is left out.
 struct Gathering {
@@ -385,6 +378,10 @@ void stopWaiting(Call& call, const std::string& accid) {
     if (party.model) queue(call.server, *party.model).erase(party.owner);
     else party.members = {accid};  // whose game believes so
     tellAll(call, party.members, Messages::CancleMatching, {{"accid", call.accid}});
+}
+
+void endHoleSearch(Call& call) {
+    if (waitingOf(call.server, call.accid).model == &modelOf("devour")) stopWaiting(call, call.accid);
 }
 
 bool plays(LocalServer& server, const std::string& accid) {

@@ -9,6 +9,8 @@ Json roomOf(LocalServer& server, const std::string& accid);
 // Who waits to be matched. A team waits together, and stays together however its members change meanwhile.
 bool waits(LocalServer& server, const std::string& accid);
 void stopWaiting(Call& call, const std::string& accid);  // with all who wait together; they read that the caller did it
+// A program that has just begun comes back to the ranked room by itself, but to no lobby of the black hole.
+void endHoleSearch(Call& call);
 
 bool plays(LocalServer& server, const std::string& accid);  // in a room or alone
 void leaveMatch(Call& call);                                // the running one, if there is one

@@ -6,6 +6,7 @@
 #include "server/features/Families.h"
 #include "server/features/History.h"
 #include "server/features/Paces.h"
+#include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
 #include "server/features/Wardrobe.h"
@@ -71,7 +72,7 @@ Json userInfo(Call& call) {
     Json data = call.account["user"];
     if (begins) welcome(call, data);
     const Json &wallet = call.account["wallet"], &skins = call.account["skins"];
-    if (isLogin(call)) inviteToFamilies(call);
+    if (isLogin(call)) inviteToFamilies(call), endHoleSearch(call);
     dressGain(call);       // told with the whole record
     addParts(call, data);  // some pay what was won since the last login
     data.set("gold", wallet["gold"].integer());

@@ -124,7 +124,10 @@ private:
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
             showFriends();
-            if (event.value["preIndex"].integer() < 0) askOnline({ChatHistory::privateChatList.front()});  // a new one
+            // Who has come to the top may be online only since a moment ago.
+            if (!event.value.has("preIndex")) return;
+            const std::string first = ChatHistory::privateChatList.front();
+            if (event.value["preIndex"].integer() < 0 || !ChatHistory::checkOnline(first)) askOnline({first});
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
