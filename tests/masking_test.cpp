@@ -22,6 +22,7 @@ TEST(Masking, HidesOnlyTheSecretValues) {
         {R"([{"name":"lt","info":"abc"},{"info":"def","name":"tsid"},{"name":"os","info":"iOS"}])",
          R"([{"name":"lt","info":"***"},{"info":"***","name":"tsid"},{"name":"os","info":"iOS"}])"},
         {"\tlogin_token = \"abc\"\n\tos = \"iOS\"", "\tlogin_token = \"***\"\n\tos = \"iOS\""},
+        {R"({"nickname":"lt\"info"})", R"({"nickname":"lt\"info"})"},
         {R"({"diamond":30,"token":5,"lt":null})", R"({"diamond":30,"token":5,"lt":null})"},
         {R"({"lt_time":"5","result":"ok"})", R"({"lt_time":"5","result":"ok"})"},
         {R"({"lt":"abcdef)", R"({"lt":"***)"},

@@ -66,8 +66,8 @@ private:
         return i;
     }
 
-    // Hides what belongs to the name at [begin, end); where to read on.
-    size_t hide(size_t begin, size_t end, bool anyKind) {
+    // Hides what belongs to the name at [begin, end); where to read on. A partner has none of its own.
+    size_t hide(size_t begin, size_t end, bool anyKind, bool isPartner = false) {
         if (starts(end, "%22%3A%22") || starts(end, "%22%3a%22")) {
             const size_t value = end + std::string_view("%22%3A%22").size();
             return hideRange(value, text_.find("%22", value));
@@ -79,7 +79,7 @@ private:
         if (at(next) == ']') ++next;
         next = afterBlanks(next);
         if (at(next) == ':' || at(next) == '=') return hideValue(afterBlanks(next + 1), at(next) == '=', anyKind);
-        if (quoted) hidePartner(begin, end, anyKind);
+        if (quoted && !isPartner) hidePartner(begin, end, anyKind);
         return end;
     }
 
@@ -102,7 +102,7 @@ private:
         if (from == text_.npos || to == text_.npos) return;
         for (const std::string_view partner : {"info", "value"}) {
             const size_t at = text_.find(partner, from);
-            if (at < to && !kWord[uint8_t(this->at(at + partner.size()))]) hide(at, at + partner.size(), anyKind);
+            if (at < to && !kWord[uint8_t(this->at(at + partner.size()))]) hide(at, at + partner.size(), anyKind, true);
         }
     }
 
