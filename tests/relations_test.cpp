@@ -314,6 +314,14 @@ struct RelationScreens : LoggedIn {
                     {{"one", me}, {"other", partner}, {"kind", kBestie}, {"leaving", leaving}, {"warm", server.now()}});
         });
     }
+    void beAsked() {
+        house.server([this](LocalServer& server) {
+            server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
+            server.act(partner, 0.1, "apply_establish_relation",
+                       {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
+        });
+        driver.wait(1);
+    }
     double wallet(const char* what) {
         double left = 0;
         house.server([&](LocalServer& server) { left = server.account(PD::user.accid)["wallet"][what].number(); });
@@ -423,11 +431,7 @@ TEST_F(RelationScreens, EndingAtOnceCostsDiamondsThatOneHas) {
 }
 
 TEST_F(RelationScreens, RequestsAreAnsweredAndTheDotGoes) {
-    house.server([this](LocalServer& server) {
-        server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
-        server.act(partner, 0.1, "apply_establish_relation", {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
-    });
-    driver.wait(1);
+    beAsked();
     open();
     EXPECT_TRUE(driver.shown("applyBtn/redpoint"));
     tap("bar/tab2");
@@ -442,12 +446,19 @@ TEST_F(RelationScreens, RequestsAreAnsweredAndTheDotGoes) {
     EXPECT_TRUE(driver.shown("btn_gift"));
 }
 
+TEST_F(RelationScreens, ARequestIsFoundAlsoWhenItComesWhileTheWindowIsOpen) {
+    open();
+    tap("applyBtn");
+    EXPECT_TRUE(driver.shown("ApplyPanel/null_1"));
+    beAsked();
+    tap("ApplyPanel/tab2");
+    tap("ApplyPanel/tab1");
+    EXPECT_TRUE(driver.shown("btn_yes"));
+    EXPECT_FALSE(driver.shown("ApplyPanel/null_1"));
+}
+
 TEST_F(RelationScreens, AnAnswerCountsAlsoWhenItsBoxHasClosed) {
-    house.server([this](LocalServer& server) {
-        server.account(partner).put("bag").set(std::to_string(kBracelet), 1);
-        server.act(partner, 0.1, "apply_establish_relation", {{"friendType", kBestie}, {"otherAccid", PD::user.accid}});
-    });
-    driver.wait(1);
+    beAsked();
     open();
     tap("applyBtn");
     late("handle_establish_apply", 1);

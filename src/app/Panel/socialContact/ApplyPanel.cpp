@@ -50,7 +50,10 @@ void ApplyPanel::setSelectTag(int tab) {
     Machine::pageDot(kPages[tab - 1], GPD::TYPE_SHOW);
     setVisible("null_1", false);
     setVisible("null_2", false);
-    requests(tab) ? fill(tab) : AM::getRelationRequests(PD::RelationRequest(tab));
+    if (requests(tab)) fill(tab);
+    if (requests(tab) && !requests(tab)->empty()) return;
+    built_[tab - 1] = false;  // somebody may have asked since the list came
+    AM::getRelationRequests(PD::RelationRequest(tab));
 }
 
 void ApplyPanel::fill(int tab) {
