@@ -38,7 +38,7 @@
 
 namespace {
 constexpr int kPage = 1600100;
-constexpr double kHead = 120, kFactsWide = 606;
+constexpr double kHead = 120, kNameWide = 450, kFactsWide = 606;
 constexpr int kNameWidth = 12, kAddressWidth = 24;    // a Chinese character counts 2
 constexpr int kCharmLevels = 6, kManyStars = 5;       // a tier of more stars counts them
 constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
@@ -330,11 +330,13 @@ private:
         after(0, [this] { fitFacts(); });
     }
 
-    // Far places and many fans still leave room for the buttons at the right.
+    // Long names leave room for the title's sign, far places and many fans for the buttons at the right.
     void fitFacts() {
-        auto facts = node("facts");
-        Layouts::refresh(*facts);
-        facts->setScale(std::min(1.0, (kFactsWide + AM::getGapSize().width) / std::max(1.0, facts->width())));
+        for (auto [row, room] : {std::pair{"who", kNameWide}, {"facts", kFactsWide + AM::getGapSize().width}}) {
+            auto line = node(row);
+            Layouts::refresh(*line);
+            line->setScale(std::min(1.0, room / std::max(1.0, line->width())));
+        }
     }
 
     // Up to the first level there is no heart; beyond the known ones it is the last.

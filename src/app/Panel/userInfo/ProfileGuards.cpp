@@ -14,8 +14,13 @@
 
 namespace {
 constexpr int kPage = 1600100, kOnBoard = 30;
-constexpr double kClose = 150;  // points from seat to seat; closer ones have
-constexpr int kShortName = 6;
+constexpr double kClose = 150;               // points from seat to seat
+constexpr int kShortName = 8, kCutName = 6;  // in closer ones: what fits, and what is kept of more
+
+int widthOf(const std::string& name, double step) {
+    if (step >= kClose) return kGuardName;
+    return AM::fmtStrByte(name, kShortName) == AM::fmtStrByte(name, -1) ? kShortName : kCutName;
+}
 }  // namespace
 
 void showGuard(const ByName& row, const Json& guard, int nameWidth) {
@@ -50,8 +55,8 @@ void ProfileGuards::show(const Json& guards) {
     view().setVisible("noGuards", guards.size() == 0);
     if (accid_ == PD::user.accid) view().setText("noGuards", LG::userinfoTip::noOwnGuards);
     seats_.show(int(guards.size()), [&](Node* seat, int index) {
-        const int nameWidth = seats_.step() < kClose ? kShortName : kGuardName;
-        showGuard(ByName(seat), guards[size_t(index)], nameWidth);
+        const Json& guard = guards[size_t(index)];
+        showGuard(ByName(seat), guard, widthOf(guard["nickname"].text(), seats_.step()));
     });
 }
 
