@@ -244,6 +244,7 @@ private:
         const FightSkin& one = skin();
         setText("evolve/level",
                 std::to_string(one.level) + (one.grown() ? "级" : "级 → " + std::to_string(one.level + 1) + "级"));
+        setText("heading", one.grown() ? LG::skinHouse::adds : LG::skinHouse::grownThen);
         SkinHouse::showAttributes(node<ScrollView>("attributes"), attribute_, one.now, 0,
                                   one.grown() ? nullptr : &one.then);
         setVisible("maxText", one.grown());
