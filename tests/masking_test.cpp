@@ -41,3 +41,14 @@ TEST(Masking, HoldsAtEveryDepthOfNestedJson) {
         value = {{"body", value.dump()}};
     }
 }
+
+TEST(Masking, LongTextsOfStrangersTakeNoTime) {
+    constexpr int kNames = 100'000;
+    const auto began = std::chrono::steady_clock::now();
+    for (const std::string name : {"\"lt\"", "{\"lt\",\"info\":{"}) {
+        std::string line = "{\"value\":\"";
+        for (int i = 0; i < kNames; ++i) line += name;
+        Log::masked(line + "}");
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::seconds(4));
+}

@@ -26,13 +26,19 @@ public:
 
     std::string masked() {
         for (size_t at = 0; at < text_.size();) {
-            while (at < text_.size() && !kWord[uint8_t(text_[at])]) ++at;
+            for (; at < text_.size() && !kWord[uint8_t(text_[at])]; ++at) {
+                if (text_[at] == '{') partners_.clear();
+                if (text_[at] == '}') named_ = false;
+            }
             size_t begin = at;
             while (at < text_.size() && kWord[uint8_t(text_[at])]) ++at;
             if (begin > 0 && text_[begin - 1] == '%') begin = std::min(begin + 2, at);  // the digits of an escaped sign
             const std::string_view word = text_.substr(begin, at - begin);
             const bool extra = !extra_.empty() && isExtra(word);
-            if (extra || isSecret(word)) at = std::max(at, hide(begin, at, extra));
+            const bool partner = !extra && (word == "info" || word == "value");
+            if (partner && !named_) partners_.push_back(at);
+            else if (partner) at = hide(at, anyKind_, true);
+            else if (extra || isSecret(word)) at = hide(at, extra);
         }
         return withoutSecrets();
     }
@@ -66,8 +72,8 @@ private:
         return i;
     }
 
-    // Hides what belongs to the name at [begin, end); where to read on. A partner has none of its own.
-    size_t hide(size_t begin, size_t end, bool anyKind, bool isPartner = false) {
+    // Hides what belongs to the name that ends there; where to read on. A partner has none of its own.
+    size_t hide(size_t end, bool anyKind, bool isPartner = false) {
         if (starts(end, "%22%3A%22") || starts(end, "%22%3a%22")) {
             const size_t value = end + std::string_view("%22%3A%22").size();
             return hideRange(value, text_.find("%22", value));
@@ -79,8 +85,7 @@ private:
         if (at(next) == ']') ++next;
         next = afterBlanks(next);
         if (at(next) == ':' || at(next) == '=') return hideValue(afterBlanks(next + 1), at(next) == '=', anyKind);
-        if (quoted && !isPartner) hidePartner(begin, end, anyKind);
-        return end;
+        return quoted && !isPartner ? hidePartners(end, anyKind) : end;
     }
 
     size_t hideValue(size_t value, bool form, bool anyKind) {
@@ -96,14 +101,16 @@ private:
         return plain == "null" || plain == "true" || plain == "false" ? end : hideRange(value, end);
     }
 
-    // A list of {"name": "lt", "info": "..."}: the name is a value itself, and the secret stands beside it.
-    void hidePartner(size_t begin, size_t end, bool anyKind) {
-        const size_t from = text_.rfind('{', begin), to = text_.find('}', end);
-        if (from == text_.npos || to == text_.npos) return;
-        for (const std::string_view partner : {"info", "value"}) {
-            const size_t at = text_.find(partner, from);
-            if (at < to && !kWord[uint8_t(this->at(at + partner.size()))]) hide(at, at + partner.size(), anyKind, true);
+    // A list of {"name": "lt", "info": "..."}: the name is a value itself, and the secret stands beside it, before or after.
+    // Strangers may write thousands of such names, so nothing is looked for again from each.
+    size_t hidePartners(size_t end, bool anyKind) {
+        named_ = true;
+        anyKind_ = anyKind;
+        size_t hidden = 0;
+        for (const size_t partner : std::exchange(partners_, {})) {
+            if (partner >= hidden) hidden = hide(partner, anyKind, true);
         }
+        return std::max(end, hidden);
     }
 
     // The closing quote of a text that began with `level` backslashes before its quote.
@@ -148,6 +155,9 @@ private:
 
     std::string_view text_, extra_;
     std::vector<Range> hidden_;
+    std::vector<size_t> partners_;  // the ends of their names, since the last bracket that opened
+    bool named_ = false;            // as a secret, by a value since the last bracket that closed
+    bool anyKind_ = false;
 };
 }  // namespace
 
