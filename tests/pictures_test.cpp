@@ -528,7 +528,9 @@ TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
         {png.substr(0, 14), 0, 0, false},
         {"\xFF\xD8\xFF\xE0\0\x04--\xFF\xC2\0\x0B\x08\x01\0\x02\0\x03"s, 512, 256, true},
         {"\xFF\xD8\xFF\xE0\0\0"s, 0, 0, false},
-        {"GIF89a\x10\0\x08\0"s, 16, 8, true},
+        {"\xFF\xD8\xFF\x01\0\x04--\xFF\xC2\0\x0B\x08\x01\0\x02\0\x03"s, 0, 0, false},
+        {"\xFF\xD8\xFF\xD9\0\x04--\xFF\xC2\0\x0B\x08\x01\0\x02\0\x03"s, 0, 0, false},
+        {"GIF89a\x10\0\x08\0"s, 0, 0, false},
         {"RIFF\0\0\0\0WEBPVP8X\0\0\0\0\0\0\0\0\x0F\0\0\x07\0\0"s, 16, 8, true},
         {"RIFF\0\0\0\0WEBPVP8L\0\0\0\0\x2F\x0F\xC0\x01\0"s, 16, 8, true},
         {"<html>", 0, 0, false},
@@ -548,6 +550,44 @@ TEST_F(PictureFiles, AForeignPictureOfSenselessSizeIsRefusedUnread) {
                  "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x4E\x20"s + std::string(48'000, 'x'));
     EXPECT_EQ(Pictures::fromFile(folder.path + "trap.png"), nullptr);
     EXPECT_TRUE(wasTold("trap.png is too large: 20000 x 20000"));
+}
+
+TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
+    using namespace std::string_literals;
+    raster("good.png", kRed);
+    const std::string png = *Files::read(folder.path + "good.png"), text = "\0\0\0\0iTXt----"s;
+    constexpr size_t kFirstPart = 33;  // the signature and the measures
+    std::string texts;
+    for (int i = 0; i < 1000; ++i) texts += text;
+    SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, 8, 8, 32, SDL_PIXELFORMAT_ARGB8888);
+    IMG_SaveJPG(surface, (folder.path + "good.jpg").c_str(), 90);
+    SDL_FreeSurface(surface);
+    const std::string jpeg = *Files::read(folder.path + "good.jpg");
+    std::string layers = "\xFF\xFE\x07\xD2"s;
+    for (int i = 0; i < 1000; ++i) layers += "\xFF\xDA";
+    struct Case {
+        const char* name;
+        std::string bytes;
+        bool good = false;
+    };
+    const Case cases[] = {
+        {"whole.png", png, true},
+        {"cut.png", png.substr(0, kFirstPart + 8)},
+        {"beyond.png", png.substr(0, kFirstPart) + "\0\1\0\0tEXt"s + png.substr(kFirstPart)},
+        {"noted.png", png.substr(0, kFirstPart) + text + png.substr(kFirstPart), true},
+        {"texts.png", png.substr(0, kFirstPart) + texts + png.substr(kFirstPart)},
+        {"whole.jpg", jpeg, true},
+        {"layers.jpg", jpeg.substr(0, 2) + layers + jpeg.substr(2)},
+        {"drawing.jpg",
+         "\xFF\xD8\xFF\xC0\0\x0B\x08\0\x08\0\x08"s +
+             "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'><rect width='8' height='8'/></svg>"},
+    };
+    for (const Case& c : cases) {
+        Files::write(folder.path + c.name, c.bytes);
+        Pictures::fromFile(folder.path + c.name);
+        Atlas::finish();
+        EXPECT_EQ(wasTold(c.name + " is no picture that can be read"s), !c.good) << c.name;
+    }
 }
 
 TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {

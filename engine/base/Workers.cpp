@@ -1,5 +1,7 @@
 #include "engine/base/Workers.h"
 
+#include <SDL.h>
+
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -14,7 +16,12 @@ class Pool {
 public:
     Pool() {
         int count = int(std::clamp(std::thread::hardware_concurrency(), 2u, 8u)) - 1;
-        for (int i = 0; i < count; ++i) threads_.emplace_back([this] { work(); });
+        for (int i = 0; i < count; ++i) {
+            threads_.emplace_back([this] {
+                work();
+                SDL_TLSCleanup();  // that library keeps its last error for each thread
+            });
+        }
     }
     ~Pool() {
         {

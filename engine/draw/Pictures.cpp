@@ -3,6 +3,7 @@
 #include <SDL_image.h>
 
 #include <filesystem>
+#include <fstream>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -187,9 +188,50 @@ Atlas::Work drawnOut(Atlas::Work work, const Frame& drawn, const Frame& shown) {
     return work;
 }
 
+// The library doesn't notice the end of a PNG file: it would look for the rest of a cut-off one for ever. And it unpacks
+// all the texts in it, of which a few bytes fill megabytes.
+bool isSound(const std::string& png) {
+    constexpr int kSignature = 8, kHead = 8, kSum = 4, kMostTexts = 16;
+    int texts = 0;
+    std::ifstream in(png, std::ios::binary);
+    in.ignore(kSignature);
+    for (char head[kHead]; texts <= kMostTexts && in.read(head, kHead);) {
+        const std::string_view name(head + 4, 4);
+        if (name == "IEND") return true;
+        if (name == "zTXt" || name == "iTXt") ++texts;
+        int64_t length = 0;
+        for (int i = 0; i < 4; ++i) length = length << 8 | uint8_t(head[i]);
+        in.ignore(length + kSum);
+    }
+    return false;
+}
+
+// A JPEG may be drawn in any number of layers, and a small file has thousands: hours of work. Files of cameras have a dozen,
+// and by chance such a mark in what they keep beside the picture.
+bool isQuick(std::string_view jpeg) {
+    constexpr int kMostLayers = 200;
+    int layers = 0;
+    for (size_t at = 0; (at = jpeg.find("\xFF\xDA", at)) != jpeg.npos; ++at) ++layers;
+    return layers <= kMostLayers;
+}
+
+// As the kind whose measures were looked at, not as whatever the library takes the file for.
+Pixels unpacked(const std::string& path, PictureHead::Kind kind) {
+    const std::string bytes = Files::read(path).value_or("");
+    SDL_RWops* file = SDL_RWFromConstMem(bytes.data(), int(bytes.size()));
+    if (!file) return {};
+    SDL_Surface* surface = nullptr;
+    if (kind == PictureHead::Kind::png) surface = IMG_LoadPNG_RW(file);
+    if (kind == PictureHead::Kind::jpeg && isQuick(bytes)) surface = IMG_LoadJPG_RW(file);
+    if (kind == PictureHead::Kind::webp) surface = IMG_LoadWEBP_RW(file);
+    SDL_RWclose(file);
+    return Pixels::from(surface);
+}
+
 // A raster picture may be larger than the drawn one that it replaces; what stretches keeps its share.
 FrameRef raster(const std::string& path, const std::string& name) {
-    const PictureHead head = PictureHead::of(path);
+    PictureHead head = PictureHead::of(path);
+    if (head.sensible() && head.kind == PictureHead::Kind::png && !isSound(path)) head = {};
     if (!head.sensible()) {
         const std::string measures = std::to_string(head.width) + " x " + std::to_string(head.height);
         Log::warnOnce(path, path + (head.width ? " is too large: " + measures : " is no picture that can be read"));
@@ -208,8 +250,8 @@ FrameRef raster(const std::string& path, const std::string& name) {
     // Graphics cards have their limits, and players send all kinds of portraits.
     double shrink = std::min(1.0, kLargestRaster / std::max(size.width, size.height));
     int wide = std::max(1, int(size.width * shrink)), high = std::max(1, int(size.height * shrink));
-    auto draw = [path, wide, high](int, int, std::vector<std::string>& problems) {
-        Pixels pixels = Pixels::from(IMG_Load(path.c_str()));
+    auto draw = [path, wide, high, kind = head.kind](int, int, std::vector<std::string>& problems) {
+        Pixels pixels = unpacked(path, kind);
         if (pixels.empty()) problems.push_back(path + " is no picture that can be read");
         return pixels.scaled(wide, high);
     };

@@ -25,15 +25,18 @@ private:
     std::string_view all_;
 };
 
-// Segment after segment, up to the one that begins a frame.
+using Kind = PictureHead::Kind;
+
+// Segment after segment, up to the one that begins a frame. A mark without a length has no place before it: read with one,
+// it would hide the true frame.
 PictureHead jpeg(const Bytes& b) {
     for (size_t at = 2; at + 9 < b.size();) {
         int kind = b.high(at + 1, 1);
-        if (b.high(at, 1) != 0xFF) return {};
+        if (b.high(at, 1) != 0xFF || kind <= 0x01 || (kind >= 0xD0 && kind <= 0xD9)) return {};
         if (kind == 0xFF) {
             ++at;  // filling
         } else if (kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC) {
-            return {b.high(at + 7, 2), b.high(at + 5, 2)};
+            return {Kind::jpeg, b.high(at + 7, 2), b.high(at + 5, 2)};
         } else {
             at += 2 + size_t(b.high(at + 2, 2));
         }
@@ -42,9 +45,9 @@ PictureHead jpeg(const Bytes& b) {
 }
 
 PictureHead webp(const Bytes& b) {
-    if (b.say(12, "VP8X")) return {b.low(24, 3) + 1, b.low(27, 3) + 1};
-    if (b.say(12, "VP8 ")) return {b.low(26, 2) & 0x3FFF, b.low(28, 2) & 0x3FFF};
-    if (b.say(12, "VP8L")) return {(b.low(21, 4) & 0x3FFF) + 1, (b.low(21, 4) >> 14 & 0x3FFF) + 1};
+    if (b.say(12, "VP8X")) return {Kind::webp, b.low(24, 3) + 1, b.low(27, 3) + 1};
+    if (b.say(12, "VP8 ")) return {Kind::webp, b.low(26, 2) & 0x3FFF, b.low(28, 2) & 0x3FFF};
+    if (b.say(12, "VP8L")) return {Kind::webp, (b.low(21, 4) & 0x3FFF) + 1, (b.low(21, 4) >> 14 & 0x3FFF) + 1};
     return {};
 }
 }  // namespace
@@ -52,10 +55,9 @@ PictureHead webp(const Bytes& b) {
 PictureHead PictureHead::read(std::string_view bytes) {
     Bytes b(bytes);
     PictureHead head;
-    if (b.say(0, "\x89PNG") && b.say(12, "IHDR")) head = {b.high(16, 4), b.high(20, 4)};
+    if (b.say(0, "\x89PNG") && b.say(12, "IHDR")) head = {Kind::png, b.high(16, 4), b.high(20, 4)};
     else if (b.say(0, "\xFF\xD8")) head = jpeg(b);
     else if (b.say(0, "RIFF") && b.say(8, "WEBP")) head = webp(b);
-    else if (b.say(0, "GIF8")) head = {b.low(6, 2), b.low(8, 2)};
     return head.width > 0 && head.height > 0 ? head : PictureHead{};
 }
 

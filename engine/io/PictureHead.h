@@ -6,6 +6,8 @@
 #include <string_view>
 
 struct PictureHead {
+    enum class Kind { none, png, jpeg, webp };
+    Kind kind = Kind::none;     // whoever unpacks the file goes by it: read as another kind, it may say other measures
     int width = 0, height = 0;  // 0: no picture, or of a kind that the game does not read
 
     static PictureHead read(std::string_view bytes);
