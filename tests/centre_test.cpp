@@ -218,6 +218,8 @@ TEST_F(CentreTest, TheTimeShopSellsPiecesUntilTheyAreEnough) {
     open();
     tap("TimeShopPanel/cell_0/touch");
     driver.wait(1);
+    EXPECT_EQ(play("type count/number 99"), "");
+    EXPECT_EQ(play("expect text btn_buy/price 15"), "");  // before the tap that buys
     for (int i = 0; i < 5; ++i) tap("count/more");
     EXPECT_EQ(play("expect text btn_buy/price 15"), "");
     const double before = PD::user.diamond;

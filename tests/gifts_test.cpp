@@ -203,18 +203,21 @@ TEST_F(Gifts, ThePickerComesBackWhereItWas) {
     }
 }
 
-// Over the 1 that stood there; and it counts although nothing has ended the typing before the tap.
+// Over the number that stood there, wherever the finger was; and it counts although nothing has ended the typing before
+// the tap.
 TEST_F(Gifts, WhatIsTypedIsGiven) {
     setMoney(100000, 0);
     openProfile(other);
     struct Case {
         const char* typed;
         int64_t given;
+        int more = 0;  // taps before it is typed
     };
-    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}}) {
+    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}}) {
         house.server([&](LocalServer& server) { server.account(other).erase("gifts"); });
         ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
         driver.wait(1);
+        for (int i = 0; i < one.more; ++i) driver.tap("SendGiftPanel/btn_more");
         ASSERT_TRUE(driver.type("SendGiftPanel/number", one.typed)) << driver.why();
         ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
         driver.wait(1);

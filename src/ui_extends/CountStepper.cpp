@@ -20,7 +20,7 @@ void CountStepper::build(Para para) {
     bind(para_.more, 1);
 }
 
-// What is typed first takes the place of the old number: 5 after 1 is 5, not 15.
+// What is typed first takes the place of the old number, wherever the caret stands: 5 after 1 is 5, not 15.
 void CountStepper::listen() {
     using Event = TextField::Event;
     field_->onEvent([this](Event event) {
@@ -28,7 +28,12 @@ void CountStepper::listen() {
         if (event == Event::began) before_ = text;
         if (event == Event::changed) {
             const std::string before = std::exchange(before_, {});
-            if (text.size() > before.size() && text.starts_with(before)) field_->setText(text.substr(before.size()));
+            if (text.size() > before.size() && !before.empty()) {
+                const auto typed = std::ranges::mismatch(text, before).in1;
+                field_->setText({typed, typed + ptrdiff_t(text.size() - before.size())});
+                field_->keyPressed(keyEnd);
+            }
+            if (para_.changed) para_.changed(std::clamp(count(), least_, most_));  // a price follows each digit
         }
         if (event == Event::ended && !(para_.plain && text.empty())) set(count());
         if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
