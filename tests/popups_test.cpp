@@ -293,6 +293,7 @@ TEST_P(GuideTest, TakesOrPassesTheTouch) {
                        inWidget = in;
                    }};
     if (now.hasTarget) para.createWidget = [&] { return real->clone(now.force); };
+    const size_t before = root->children().size();
     AM::createGuide(std::move(para));
     ticks(1);
 
@@ -306,6 +307,9 @@ TEST_P(GuideTest, TakesOrPassesTheTouch) {
     driver.touch(point, TouchPhase::ended);
     ticks(2);
     const bool soon = closed;
+    if (soon && now.hasTarget) {
+        EXPECT_EQ(root->children().size(), before);  // nothing ducks that was never seen
+    }
     driver.wait(0.2);
     EXPECT_FALSE(atOnce && now.force);  // a forced one waits for the whole tap
     EXPECT_EQ(soon, now.closes == Closes::nextFrame);

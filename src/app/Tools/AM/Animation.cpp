@@ -168,7 +168,7 @@ void duckAway(const Node* view) {
     auto head = view && view->there() ? dynamic_cast<Image*>(view->find("peek").get()) : nullptr;
     auto window = head ? dynamic_cast<Image*>(head->parent()) : nullptr;
     Node* root = MainScene::root();
-    if (!window || !head->visible() || !root) return;
+    if (!window || !head->shown() || !root) return;
     auto* last = root->add<Node>();
     last->setSize(window->size());
     last->setAnchor({0.5, 0.5});
