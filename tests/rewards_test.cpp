@@ -29,7 +29,7 @@ protected:
     RewardTest() {
         GD::items.fill(Json::parse(R"json({
             "3": {"itemName": "熊猫(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "7": {"itemName": "鲸歌", "itemTpye": 2},
-            "4": {"itemName": "钻石", "itemTpye": 1, "quality": 4, "icon": "hall/money_2"}, "6": {"itemName": "金币", "quality": 3},
+            "4": {"itemName": "钻石", "itemTpye": 1, "quality": 4, "icon": "hall/money_2"}, "6": {"itemName": "金币", "quality": 3, "icon": "hall/money_1"},
             "1003": {"itemName": "熊猫碎片", "itemTpye": 4, "skin": 3}, "44001": {"itemName": "宝箱", "itemTpye": 10, "quality": 5},
             "44101": {"itemName": "自选宝箱", "itemTpye": 27, "pram": "4,5;6,5"},
             "3005": {"itemName": "蝴蝶结(挂件)", "itemTpye": 15, "icon": "kit/icon-gift"}})json"));
@@ -258,8 +258,9 @@ TEST_F(RewardTest, WhatTheChestHoldsIsChosenFirst) {
 
 TEST_F(RewardTest, CellsSayWhatTheyHold) {
     showGrid({row({TM::DEBRIS_TYPE, debris, 5, 0, 3, 10}), row({TM::DEBRIS_TYPE, debris, 5, 1, 3, 10}),
-              row({TM::SKIN_TYPE, otherSkin, 0}), row({TM::PROP_TYPE, 123456, 1})});
-    driver.wait(0.7);
+              row({TM::SKIN_TYPE, otherSkin, 0}), row({TM::COMMON_TYPE, TM::ID_GOLD, 500, pendant}),
+              row({TM::PROP_TYPE, 123456, 1})});
+    driver.wait(0.9);
     const auto all = cells();
     Bar* progress = nullptr;
     for (const Ref<Node>& part : all[0]->children().back()->parent()->children()) {
@@ -275,6 +276,7 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
     EXPECT_TRUE(all[0]->find("quality")->visible());
     EXPECT_EQ(all[1]->children().size(), all[0]->children().size() - 1);  // a skin that is owned needs no progress
     EXPECT_EQ(all[2]->find<Text>("name")->text(), "鲸歌");
+    EXPECT_NE(driver.text("itemPanel").find("已拥有蝴蝶结"), std::string::npos);  // which is why gold comes
 }
 
 // --- Showcases of new skins

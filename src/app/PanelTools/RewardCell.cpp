@@ -16,7 +16,7 @@
 
 namespace {
 constexpr Size kDownloaded{92, 92};  // a picture of the event's own coin may have any size
-constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20;
+constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20, kAboveSize = 20, kAboveWidth = 196;
 constexpr double kLightMadeFor = 122;  // width of a cell
 constexpr int kBehind = -1;
 constexpr int kActCoinQuality = 4, kFirstGlowing = 4, kSecondGlowing = 5;
@@ -136,8 +136,11 @@ void showIcon(Image* icon, const Look& look) {
 }
 
 void sayAbove(Node* cell, const std::string& words) {
-    auto* text = cell->add<Text>(words, 24, Color{255, 228, 109});
+    auto* text = cell->add<Text>(words, kAboveSize, Color{255, 228, 109});
     text->setOutline({47, 49, 112}, 2);
+    text->setAlign(Align::centre);
+    text->setShrink(true);
+    text->setBox({kAboveWidth, 0});  // its neighbours have something to say, too
     text->setPosition({cell->width() / 2, cell->height() + kAboveCell});
 }
 

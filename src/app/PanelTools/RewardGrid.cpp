@@ -55,7 +55,8 @@ public:
         list_->setInnerSize({list_->width(), std::max(plan_.lines, kLinesInView) * lineHeight_});
         list_->setBar(plan_.scrolls());
         list_->setBounce(plan_.scrolls());
-        list_->setClips(plan_.scrolls());
+        list_->setClips(false);
+        list_->parent()->setClips(plan_.scrolls());  // it has room for what stands above the first line
         list_->setDraggable(false);
         sample_->setVisible(false);
         if (sample_->find("glass")) addSnakes();

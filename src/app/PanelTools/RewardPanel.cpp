@@ -361,8 +361,10 @@ std::vector<RewardRow> gridRows(const std::vector<RewardRow>& rows) {
             case TM::DEBRIS_TYPE:
                 if (row[2].number() > 0) kept.push_back(columns(row, 6));
                 break;
+            case TM::COMMON_TYPE:  // with what the player owned already
+                if (row[2].number() > 0) kept.push_back(columns(row, 4));
+                break;
             case TM::PROP_TYPE:
-            case TM::COMMON_TYPE:
             case TM::LONG_ACTCOIN:
             case TM::TIME_ACTCOIN:
             case TM::CAIZUAN_ACTCOIN:

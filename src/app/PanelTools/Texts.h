@@ -4,7 +4,7 @@
 #include "src/app/Tools/Languages.h"
 
 namespace LG {
-inline constexpr Words convertTo = "转换为";
+inline constexpr Words convertTo = "转为";
 
 namespace currency {
 inline constexpr Words diamond = "钻石";

@@ -23,7 +23,7 @@ constexpr Size kPlainFrame{130, 123};  // without a frame to be seen
 constexpr const char* kNoPicture = "common/bg_2.png";
 constexpr double kLargeIcons = 0.35;                                         // of tokens whose pictures are large
 constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // of the ticket draws
-constexpr double kNameSize = 24, kProgressSize = 20, kOutside = 20;
+constexpr double kNameSize = 24, kProgressSize = 20, kConvertedSize = 20, kConvertedWidth = 170, kOutside = 20;
 constexpr Vec2 kMarkInset{10, 10}, kCountInset{15, 10};
 constexpr Color kOutline{47, 49, 112}, kConverted{255, 228, 109};
 constexpr double kLightScale = 1.3, kGuard = 0.5;
@@ -103,8 +103,11 @@ Text* addText(Node* parent, const std::string& words, double size, Vec2 at, Colo
 void showConversion(Node* front, const AM::ItemPara& para) {
     const Item* became = GD::items[para.changeId];
     if (!became) return;
-    addText(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"), kNameSize,
-            {front->width() / 2, front->height() + kOutside}, kConverted);
+    auto* text = addText(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
+                         kConvertedSize, {front->width() / 2, front->height() + kOutside}, kConverted);
+    text->setAlign(Align::centre);
+    text->setShrink(true);
+    text->setBox({kConvertedWidth, 0});  // its neighbours have something to say, too
 }
 
 void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
