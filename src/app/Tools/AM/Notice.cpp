@@ -27,6 +27,7 @@ enum NoticeType { gift = 1, online };
 enum Tags { giftBanner = 10001, onlineBanner };
 constexpr Color kNameColor{255, 234, 97};
 constexpr double kTextSize = 26, kGap = 8, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
+constexpr double kRoundEnd = 24;  // of a gift's banner: no text stands there
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 constexpr Vec2 kBanner{350, 100};
 
@@ -126,7 +127,8 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     background->setTouchEnabled(Panels::calm());  // else the button below it is what the finger means
     banner->addChild(background, -1);
     const Json& rect = row["noticeRect"];
-    auto* window = background->add<Panel>(Size{rect[2].number(), rect[3].number()});
+    const double room = background->width() - kRoundEnd - rect[0].number();
+    auto* window = background->add<Panel>(Size{std::min(rect[2].number(), room), rect[3].number()});
     window->setClips(true);
     window->setAnchor({0, 0});
     window->setPosition({rect[0].number(), (background->height() - window->height()) / 2 + rect[1].number()});
