@@ -212,7 +212,9 @@ public:
         });
         request();
     }
-    void onExit() override { Pictures::drop("clock/back"); }
+    void onExit() override {
+        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
+    }
     bool blank() override { return !refreshId_.given(); }
     void reload() override { request(); }
 

@@ -128,7 +128,9 @@ public:
         showGold();
         if (!shops_.empty()) changeTab(0, false, true);
     }
-    void onExit() override { Pictures::drop("clock/back"); }
+    void onExit() override {
+        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
+    }
     bool blank() override { return !shops_.empty() && shops_[tab_].wares.empty(); }
     void reload() override { request(blank()); }
 

@@ -110,7 +110,7 @@ public:
     }
     void onExit() override {
         dot(page, GPD::TYPE_CLOSE);
-        Pictures::drop("clock/back");
+        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
     }
     bool blank() override { return boxes_.records().empty(); }
     void reload() override { request(); }
