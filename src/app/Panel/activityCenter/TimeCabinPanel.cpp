@@ -176,9 +176,10 @@ private:
     void showWhole(const Json& stock) {
         ClockTower::preview(node("stage/snake"), ware_.item, kPreview);
         const Item* item = GD::items[ware_.item];
-        const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
-        if (!skin) node("stage/snake")->setScale(kThing);
-        setText("stage/count", skin ? "" : "x" + std::to_string(ware_.num));
+        const bool worn = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN ||
+                                   item->itemTpye == BD::PENDANT);
+        if (!worn) node("stage/snake")->setScale(kThing);
+        setText("stage/count", worn ? "" : "x" + std::to_string(ware_.num));
         setVisible("state", stock["mainStock"].integer() > 0);
     }
 
