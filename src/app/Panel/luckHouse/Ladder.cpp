@@ -7,7 +7,7 @@
 namespace {
 constexpr double kStep = 72, kClimbs = 0.2;
 constexpr Color kPlain{255, 216, 203}, kNow{76, 34, 33};
-constexpr double kNumberOnHead = 30;  // the current level stands on the snake's forehead
+constexpr double kMarkOnHead = 30;  // the current level stands on the snake's forehead
 }  // namespace
 
 void Ladder::build(Node* root, int levels, int fullMoon) {
@@ -51,7 +51,7 @@ void Ladder::paint(Node* label, int index, int level, bool arrived) const {
     view.setVisible("Image_star", full && index >= level);
     view.setVisible("Image_down", index < int(levels_.size()) && !now);  // behind the head
     label->setOrder(now ? 2 : 0);                                        // the head is between them
-    auto number = view.node<Text>("number");
-    number->setColor(now && arrived ? kNow : kPlain);
-    number->setY(label->height() / 2 + (now ? kNumberOnHead : 0));
+    view.node<Text>("number")->setColor(now && arrived ? kNow : kPlain);
+    for (const char* mark : {"number", "Image_star"})
+        view.node(mark)->setY(label->height() / 2 + (now ? kMarkOnHead : 0));
 }
