@@ -265,6 +265,27 @@ TEST_F(CentreTest, TheTimeShopShowsWhatIsSoldWhenAnAnswerGetsLost) {
     EXPECT_FALSE(driver.shown("TimeShopPanel/cell_0"));  // those were the other shop's
 }
 
+TEST_F(CentreTest, AfterALostAnswerNoOtherWareOfANightMarketComesUnderTheFinger) {
+    playAll({"account allEvents true", "account wallet.diamonds 5000"});
+    struct {
+        int market;
+        const char *link, *stall, *button;
+    } cases[] = {{19, "ni_activity_shop_buy", "cell_0", "btn_diamonds"},
+                 {19, "pay", "cell_1", "btn_money"},  // today's lamp stands at the end by now
+                 {20, "history_black_shop_buy", "cell_0", "btn_diamonds"}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.link);
+        house.server([&](LocalServer& server) { server.script(one.link, {Script::What::lose, {}, 0, -1}); });
+        open({{"selType", one.market}});
+        driver.wait(1);
+        const std::string stall = one.stall, ware = driver.text(stall + "/title");
+        tap(stall + "/" + one.button);
+        driver.wait(10);
+        EXPECT_EQ(driver.text(stall + "/title"), ware);
+        EXPECT_TRUE(driver.shown(stall + "/soldOut"));
+    }
+}
+
 TEST_F(CentreTest, BlueKeysThatWereBoughtAreShownWithoutAnotherLoad) {
     playAll({"account allEvents true", "account recharge.total 598", "account wallet.diamonds 5000",
              R"(open ActCenterPanel {"selType": 23})", "wait 2", "tap corner/blue/btn_add", "wait 1"});

@@ -87,11 +87,12 @@ public:
     }
 
     bool blank() override { return wares_.records().empty(); }
-    void reload() override { request(); }
+    void reload() override { request(!blank()); }
+    void chosenAgain() override { request(); }
     void onExit() override { Pictures::drop("wheel/back"); }
 
 private:
-    // `stays`: nobody has answered, and whoever taps again finds each ware where it was.
+    // `stays`: the player hasn't asked for it, and whoever taps again finds each ware where it was.
     void request(bool stays = false) {
         ask(market_.list, {}, [this, stays](const Json& data) {
             showId_ = data["showId"].integer();
@@ -108,9 +109,10 @@ private:
     }
 
     void show(std::vector<Ware> wares, bool stays = false) {
-        if (!stays) last_.clear();
-        for (const Ware& ware : wares)
-            if (!stays && ware.soldOut()) last_.insert(ware.place);
+        for (const Ware& ware : wares) {
+            if (!ware.soldOut()) last_.erase(ware.place);
+            else if (!stays) last_.insert(ware.place);
+        }
         std::ranges::sort(wares, {},
                           [this](const Ware& ware) { return std::pair(last_.contains(ware.place), ware.place); });
         wares_.show(std::move(wares));
