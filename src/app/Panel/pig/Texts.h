@@ -21,7 +21,7 @@ inline constexpr Words pleaseBuyFood = "再买%d道菜";
 inline constexpr Words dragFoodLevelUp = "拖到一起，变成更好的一道";
 inline constexpr Words clickGotoExchange = "美食值能换好东西，去看看";
 inline constexpr Words foodGuideTip = "开张大吉！送你%d美食值";
-inline constexpr Words foodGuideTip2 = "做出更好的菜就有美食值，攒够了来这里换皮肤和道具。";
+inline constexpr Words foodGuideTip2 = "做出更好的菜就有美食值，攒够了来这里换皮肤和钻石。";
 
 // The windows over the table
 inline constexpr Words leftTimes = "剩余时间：";
