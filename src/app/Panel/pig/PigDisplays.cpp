@@ -79,6 +79,7 @@ void PigPanel::updateFreeMark() {
 
 // While a dish is dragged, the shop buys it, and the chef's eyes follow.
 void PigPanel::look(std::optional<Vec2> at) {
+    node("pigs")->setOrder(at.has_value());  // a dragged dish is over the buttons
     setVisible("btn_shop/icon", at.has_value());
     updateFreeMark();
     Vec2 turn;

@@ -123,6 +123,7 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
     auto container = make<Node>();
     for (size_t i = 0; i < 2; ++i) {
         Node* cell = table_->cell(pair[i]);
+        table_->setItem(pair[i]);  // at rest: it may just be popping up
         drag->copies[i] = cell->clone();
         if (auto income = drag->copies[i]->child("outputShow")) income->remove();
         drag->homes[i] = PigTable::getPosByIndex(pair[i]) - PigTable::getPosByIndex(pair[0]);
