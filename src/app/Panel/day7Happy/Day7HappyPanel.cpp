@@ -293,7 +293,7 @@ private:
         card.setVisible("btn_claim", today().open && task.state == claimable);
         card.setVisible("btn_done", today().open && task.state == ClaimState::claimed);
         card.setVisible("btn_claim/ad", needsAd());
-        AM::checkAdState(card.node("btn_claim/ad"));
+        if (needsAd()) AM::checkAdState(card.node("btn_claim/ad"));
         card.onTap("btn_go", [this, key = task.key] { go(key); });
         card.onTap("btn_claim", [this, task, place] { claim(task, place); });
     }
