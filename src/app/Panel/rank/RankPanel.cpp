@@ -45,7 +45,7 @@ struct Spot {
     Vec2 at;
 };
 constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {1208, 270}},
-                         {20, {1244, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
+                         {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
 constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
 constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
