@@ -19,7 +19,7 @@ public:
     struct Para {
         Node *less = nullptr, *more = nullptr;
         Node* number = nullptr;                  // a text or a field
-        std::function<void(int count)> changed;  // not while a button is held, but when it is let go
+        std::function<void(int count)> changed;  // each digit that is typed; a held button when it is let go
         std::function<void()> stepped;           // a button was let go
         std::function<void()> full;              // more than the most was asked for
         std::function<void(bool on)> typing;     // begins, ends
