@@ -332,7 +332,13 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"我很开心", "快说快说"},
                                                         {"快点啊", "来啦"},
                                                         {"没人要，我要死了", "^(?!.*哈哈)"},
-                                                        {"今天谁都别拦我，我要跳", "^(?!.*哈哈)"}};
+                                                        {"今天谁都别拦我，我要跳", "^(?!.*哈哈)"},
+                                                        {"我妈打的好厉害", "^(?!.*(运气|豆子自己))"},
+                                                        {"他又让我去老地方", "家里人"},
+                                                        {"我妈叫我吃饭了", "等你"},
+                                                        {"他们赢了我", "再来|尾巴还在"},
+                                                        {"还有其他皮肤吗", "^(?!.*(家里人|老师|大人))"},
+                                                        {"其他人都打我", "家里人"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;

@@ -50,11 +50,19 @@ int64_t letters(const std::string& text) {
         text, [](unsigned char byte) { return (byte >= 0xE4 && byte <= 0xE9) || std::isalnum(byte); });
 }
 
+// With a blank in place of each of these words.
+std::string without(std::string text, const Json& words) {
+    for (const Json& word : words)
+        for (size_t at; (at = text.find(word.text())) != text.npos;) text.replace(at, word.text().size(), " ");
+    return text;
+}
+
 // The first row that finds one of its words answers. When none does, or that one has no other line to say, the lines for
 // everything else come in turn: each once before one comes again. What a player says is about a word that makes up more than
 // a quarter of it. Rows with "anywhere", which comfort, hear theirs in any line, and so do all rows when a resident speaks;
 // but those with "asked", which explain the game, only where a player asks something and tells of nobody: a child in need is
-// never sent back to the game.
+// never sent back to the game. What such a word stands in only by chance, as 他 in 其他, counts as a blank. A row without
+// lines of its own leaves the answer to those for everything else.
 std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
                      const std::string& to, Speaker speaker = Speaker::player) {
     Talks::Talk& here = server.running<Talks>().of(to.empty() ? channel : who.accid() + " " + to);
@@ -65,19 +73,20 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
     };
     const int64_t all = letters(text);
     auto has = [&](const Json& word) { return text.find(word.text()) != text.npos; };
+    const std::string meant = without(text, talk["chance"]);
     const bool asks = speaker == Speaker::player && std::ranges::any_of(talk["asks"], has) &&
                       std::ranges::none_of(talk["tells"], has);
     auto hears = [&](const Json& row) {
         const bool asked = row["asked"].flag(),
                    anywhere = speaker == Speaker::resident || asked || row["anywhere"].flag();
         return (asks || !asked) && std::ranges::any_of(row["heard"], [&](const Json& word) {
-                   return has(word) && (anywhere || 4 * letters(word.text()) > all);
+                   return meant.find(word.text()) != meant.npos && (anywhere || 4 * letters(word.text()) > all);
                });
     };
     std::string line = here.last;
     for (const Json& row : talk["answers"]) {
         if (!hears(row)) continue;
-        line = one(row["said"]);
+        if (!row["said"].empty()) line = one(row["said"]);
         break;
     }
     if (line == here.last) {
