@@ -13,9 +13,10 @@
 namespace {
 constexpr const char* kText = "1001";
 constexpr const char* kNewCard = "1007";
+constexpr const char* kFaceWithText = "1009";
 constexpr const char* kEnvelope = "1005";  // asked for by the game itself
 // What players may send themselves: a text, a face, an expression, a new card, a face with a text. All else is the servers' to tell.
-constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, "1009"};
+constexpr const char* kSayable[] = {kText, "1003", "1004", kNewCard, kFaceWithText};
 constexpr int kSentAgain = 3;
 constexpr size_t kKept = 50, kLongest = 400;     // messages of a channel; all of one, in bytes
 constexpr size_t kLongestCard = 500;             // of what a player adds to the own card
@@ -123,8 +124,9 @@ void said(Call& call) {
         return tellBoth(call.server, call.accid, call.params["receiveUser"]["accid"].text(), message);
     if (!onChannel(call.server, call.accid, channel)) return;
     spread(call.server, channel, message);
-    if (channel != kBroadcastChannel && kind != kNewCard && !Resident::byId(call.accid))
-        answerOn(call, channel, kind, content[0].text());
+    if (channel == kBroadcastChannel || kind == kNewCard || Resident::byId(call.accid)) return;
+    const bool both = kind == kFaceWithText;  // then the text is what counts
+    answerOn(call, channel, both ? kText : kind, content[both ? 1 : 0].text());
 }
 
 // --- Who comes to a channel

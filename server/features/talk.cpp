@@ -14,7 +14,7 @@
 namespace {
 constexpr const char* kText = "1001";
 constexpr const char* kFace = "1003";
-constexpr int kFirstFace = 101, kFaces = 24;
+constexpr const char* kFriendlyFaces[] = {"104", "106", "113", "119", "121"};
 constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
 constexpr int kAgrees = 3;             // one answer of so many on a shared channel is not the only one
 constexpr int kTakesUp = 3,
@@ -98,14 +98,14 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
     return here.last = line;
 }
 
-// A face is answered with a face.
+// A face is answered with a friendly one.
 void answer(LocalServer& server, const std::string& resident, const std::string& channel, const std::string& kind,
             const std::string& text, const std::string& to = {}, Speaker speaker = Speaker::player) {
     const Resident who = Resident::byId(resident);
     const int after = kReads + who.pick("types " + text, kTypes);
     const bool face = kind != kText;
     send(server, resident, after, channel, face ? kFace : kText,
-         face ? std::to_string(kFirstFace + who.pick("smiles " + text, kFaces))
+         face ? kFriendlyFaces[who.pick("smiles " + text, int(std::size(kFriendlyFaces)))]
               : answerTo(server, text, who, channel, to, speaker),
          to);
 }
