@@ -412,6 +412,23 @@ TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
     EXPECT_EQ(tapped.size(), 1u);
 }
 
+// And what stands below the list stays there, though the list's end comes down to it.
+TEST_F(Records, AWindowIsAsLowAsItsRowsAllow) {
+    Panel* window = root->add<Panel>(Size{300, 640});
+    Node* button = window->add<Panel>(Size{100, 60});
+    button->setPosition({150, 62});
+    host = window->add<Panel>(Size{300, 440});
+    host->setPosition({150, 332});
+    host->add<Panel>(Size{90, 110});
+    build({.window = window});
+    for (const auto& [rows, height] : {std::pair{3, 530}, {2, 420}, {1, 340}, {0, 640}, {2, 420}}) {
+        list.show(names(rows));
+        EXPECT_EQ(window->height(), height) << rows;
+        EXPECT_EQ(button->y(), 62) << rows;
+        EXPECT_EQ(host->y(), 332 + height - 640) << rows;
+    }
+}
+
 TEST_F(Records, AskForTheNextPageWhenThePlayerPulls) {
     int pages = 1;
     Node* empty = root->add<Node>();

@@ -189,16 +189,20 @@ void makeRoom(Node* card, double needed, double room) {
 void fitWindow(Node* window, const Node* list, double filled) {
     constexpr double kLowest = 340;
     static Remembered<double> heights;  // as the layouts have them
+    static Remembered<bool> below;      // what stands there stays, though the list's end comes down to it
     if (!window || !list) return;
     double& whole = heights.of(window);
-    if (whole == 0) whole = window->height();
+    if (whole == 0) {
+        whole = window->height();
+        const double end = window->ownPoint(list->worldPoint({0, 0})).y;
+        for (const Ref<Node>& child : window->children()) below.of(child) = child->box().y < end - 1;
+    }
     const double spare = std::clamp(list->height() - filled, 0.0, std::max(0.0, whole - kLowest));
-    const double by = whole - spare - window->height(), end = window->ownPoint(list->worldPoint({0, 0})).y;
+    const double by = whole - spare - window->height();
     if (by == 0) return;
     window->setSize({window->width(), window->height() + by});
-    for (const Ref<Node>& child : window->children()) {
-        if (child->box().y >= end - 1) child->setY(child->y() + by);
-    }
+    for (const Ref<Node>& child : window->children())
+        if (!below.of(child)) child->setY(child->y() + by);
 }
 
 Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff) {
