@@ -224,7 +224,7 @@ Json requests(Call& call) {
                    {"dressUpLv", card["dress_lv"]},
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
-                   {"matchRank", account["rank"]["id"].integer()},
+                   {"matchRank", tierOf(account)["id"]},
                    {"blackHoleRank", holeTierOf(account)["id"]}});
     }
     return {{"joinRequestInfos", rows}};
