@@ -1,4 +1,5 @@
 // Banners that players send each other: one at a time, and none over another.
+#include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Notices.h"
@@ -67,6 +68,28 @@ TEST_F(Banners, LeaveTheFieldFreeWhereOneTypes) {
     const Node* banner = MainScene::root()->child(10001);
     ASSERT_TRUE(banner);
     EXPECT_GT(banner->y(), Stage::size().height / 2);
+}
+
+// In the hall a name leads to its profile; over a window, also one that opens later, the finger means what lies below.
+TEST_F(Banners, LetTheFingerThroughWhereAWindowIsOpen) {
+    enum { no, before, after };
+    for (const int open : {no, before, after}) {
+        BaseGame* window = open == before ? Panels::open("ChatPanel") : nullptr;
+        AM::addNoticeMsg(gift(kCastle));
+        AM::addNoticeMsg({{"type", 2}, {"data", {{"noticeId", 49001}, {"name", "甲"}, {"accid", "1"}}}});
+        driver.wait(1);
+        if (open == after) window = Panels::open("ChatPanel");
+        driver.wait(0.5);
+        const Node *given = MainScene::root()->child(10001), *online = MainScene::root()->child(10002);
+        ASSERT_TRUE(given && online);
+        const Node* name = given->children().front()->children().front()->children().front();
+        for (const Node* one : {name, static_cast<const Node*>(online->find("Image_bg").get())}) {
+            const Node* hit = Input::nodeAt(one->worldPoint({one->width() / 2, one->height() / 2}));
+            EXPECT_EQ(hit == one, open == no) << open << " " << one->name();
+        }
+        driver.wait(8);
+        if (window) window->remove();
+    }
 }
 
 // The residents come online and give each other castles, and so it is never quiet for long.

@@ -59,6 +59,15 @@ Ref<Action> fadeThrough(double hold, std::function<void()> end = {}) {
     return Act::sequence({Act::fadeIn(kFade), Act::wait(hold), Act::fadeOut(kFade), Act::call(std::move(end))});
 }
 
+// Where a window is open, or opens now, the button below a banner is what the finger means.
+void hearInTheHall(Node* part) {
+    constexpr double kLooks = 0.1;
+    part->setTouchEnabled(Panels::calm());
+    part->every(kLooks, [part](double) {
+        if (!Panels::calm()) part->setTouchEnabled(false);
+    });
+}
+
 // The line that runs through a gift's banner.
 class GiftLine {
 public:
@@ -73,6 +82,7 @@ public:
             name->setTouchEnabled(false);
             AM::openUserInfoPanel(accid);
         });
+        hearInTheHall(name.get());
         place(name);
     }
     void addPicture(const std::string& picture) { place(make<Image>(picture)); }
@@ -124,7 +134,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     banner->setOrder(TM::tier::tip);
 
     auto background = make<Image>("spine/userinfo/gift/giftAdd/tipbg_" + id + ".png");
-    background->setTouchEnabled(Panels::calm());  // else the button below it is what the finger means
+    hearInTheHall(background.get());
     banner->addChild(background, -1);
     const Json& rect = row["noticeRect"];
     const double room = background->width() - kRoundEnd - rect[0].number();
@@ -266,6 +276,7 @@ void playPlayerOnLineTip(const Json& data, std::function<void()> callback) {
         bg->setTouchEnabled(false);
         openUserInfoPanel(accid);
     });
+    hearInTheHall(bg);
 
     banner->run(
         Act::sequence({Act::together({Act::fadeIn(kOnlineMove), Act::moveTo(kOnlineMove, rest)}), Act::call([bg] {
