@@ -562,6 +562,8 @@ TEST_F(PaidBroadcast, GoesOutOnceWhateverTheLineDoes) {
                  {"窗口也关了", 1, true, false, {0.5}, 1},
                  {"断了又断", 1, false, false, {0.5, 2, 3}, 1},
                  {"送到以后才断", 0, false, false, {0.5, 3}, 1},
+                 {"半路丢了", 0, false, true, {0.5}, 2},
+                 // The same words again.
                  {"半路丢了", 0, false, true, {0.5}, 2}};
     std::string all;
     for (const auto& one : cases) {

@@ -62,7 +62,7 @@ struct Broadcast {
 private:
     bool isKnown() const {
         return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
-            return one.id == player && one.content == text && one.time >= paid;
+            return one.id == player && one.content == text && one.time > paid;
         });
     }
 };
