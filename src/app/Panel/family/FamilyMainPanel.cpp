@@ -1,5 +1,6 @@
 // The family's house: who is in it and at home, what all have done this week, and the doors to everything else of families.
 
+#include <algorithm>
 #include <set>
 
 #include "engine/layout/Layouts.h"
@@ -39,6 +40,7 @@ constexpr double kAskAgain = 60, kGuideAfter = 0.5;
 constexpr int kInView = 4;  // rooms
 constexpr int kBoxes = 5, kFullest = 98, kEventShown = 6, kBoxClaimed = 10;
 constexpr double kNotice = 252, kNoticeBeside = 166;  // its width, alone and beside a button
+constexpr int kNoticeLines = 4;                       // so many have room on its plate; more run on as one text
 constexpr double kAbove = 713, kAlone = 697;          // the buff's first line, over another or alone
 constexpr double kLampEach = 0.12;                    // seconds from one lamp to the next
 constexpr double kTotemStep = 30, kTotemScale = 0.32, kTotemWide = 130;
@@ -210,7 +212,9 @@ private:
         setText("bg/name", family.familyName);
         setText("bg/level", "Lv." + std::to_string(family.familyGrade));
         node("notice")->setSize({node("descBtn")->visible() ? kNoticeBeside : kNotice, node("notice")->height()});
-        setText("notice", family.notice);
+        std::string notice = family.notice;
+        if (std::ranges::count(notice, '\n') >= kNoticeLines) std::ranges::replace(notice, '\n', ' ');
+        setText("notice", notice);
         showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(family.styles));
         showExperience(family);
         showBuff(family);

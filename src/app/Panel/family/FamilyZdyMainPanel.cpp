@@ -124,7 +124,7 @@ private:
                            {.callback = [this] { setText("zdyCD", kOver); }, .strFormat = "剩余%s", .formatType = 2});
         else time->setText(kOver);
         setText("familyScore", std::to_string(info.familyJf));
-        setText("familyRank", std::to_string(info.familyJfRank));
+        setText("familyRank", info.familyJfRank > 0 ? std::to_string(info.familyJfRank) : "-");
         setText("personalScore", std::to_string(info.myJf));
         setText("personalRank", info.personalJfRank > 0 ? std::to_string(info.personalJfRank) : "未上榜");
         setText("Text_remain",
