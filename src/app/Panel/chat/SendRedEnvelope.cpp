@@ -127,6 +127,8 @@ private:
         }
         shares->onEvent(
             [this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
+        for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
+            if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
     }
 
     int getSplitNum() {
