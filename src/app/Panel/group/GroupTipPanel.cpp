@@ -2,8 +2,10 @@
 
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/TagMg.h"
 #include "src/app/views/WayOut.h"
 
 namespace {
@@ -27,5 +29,6 @@ void GroupTipPanel::onEnter() {
     node("touch")->remove();
     const std::string said =
         kind == line ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
+    AM::setGlobalOrder(this, TM::tier::tip);  // over an open invitation, as other toasts
     TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kStays, kFadesAfter);
 }
