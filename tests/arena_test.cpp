@@ -839,6 +839,23 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
 }
 
+// The secret one takes the first blow that counts, and is gone in time by itself.
+TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (const auto& [hits, seen] : {std::pair{std::vector{5}, 1}, {{20}, 1}, {{20, 30}, 0}, {{45}, 0}, {{}, 1}}) {
+        arena::Match match(*arena::Mode::of(arena::survival), {{"helmetNum", 1}}, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        for (int second = 0; second < 50; ++second) {
+            if (std::ranges::count(hits, second) > 0) world.kill(me);
+            for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) me.safeTicks = 9, match.tick();
+        }
+        EXPECT_TRUE(me.alive);
+        EXPECT_EQ(match.helmets(), seen) << Json(hits).dump();
+    }
+}
+
 // By a line around it, whatever colours one can tell apart, on the map as on the field; and by a bar and a plate.
 TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
     begin({{"fightModel", 8}, {"baping_mode", 1}});

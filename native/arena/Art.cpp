@@ -71,7 +71,8 @@ Art::Art()
       bubble(own("bubble")),
       crown(own("crown")),
       alert(own("alert")),
-      lotus(Pictures::find("revive/flower")) {
+      lotus(Pictures::find("revive/flower")),
+      helmet(Pictures::find("places/helmet")) {
     for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(own("food_" + std::to_string(i)));
 }
 

@@ -35,7 +35,7 @@ public:
     static Color colorOf(int look);
     static std::vector<int> skins();  // that the table of skins knows
 
-    FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert, lotus;
+    FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert, lotus, helmet;
     std::vector<FrameRef> food;
 
 private:

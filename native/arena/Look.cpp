@@ -22,6 +22,11 @@ constexpr double kOutline = 4;  // points around the player's body and those of 
 constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of the light on a body; by its parts, and a second
 constexpr double kRipples = 0.7;                      // a second, from each head
 constexpr double kArrowAway = 3.4, kArrowSize = 26;   // radii from the head's middle; points on the screen
+
+// A helmet, by the picture of the head: how wide, how far from its middle, from one to the next above it, and a crown
+constexpr double kHelmetWide = 0.7, kHelmetUp = 0.35, kHelmetEach = 0.18, kCrownUp = 0.45;
+
+double facing(const Snake& snake) { return kUpright - kLeans * std::cos(snake.heading); }
 }  // namespace
 
 Look::Look(Match& match, Art& art, Effects& effects, Size screen)
@@ -165,10 +170,16 @@ void Look::snake(Canvas& canvas, const Snake& snake) {
 void Look::head(Canvas& canvas, const Snake& snake, Color color) {
     const SkinLook& skin = art_.skin(snake.skin);
     const double size = snake.radius() * kHeadSize * (1 + 0.12 * effects_.pulse(snake.id));
-    turned(canvas, skin.head, snake.head, size, kUpright - kLeans * std::cos(snake.heading), color);
+    turned(canvas, skin.head, snake.head, size, facing(snake), color);
     if (&snake != &match_.player()) return;
-    turned(canvas, art_.arrow, snake.head + towards(snake.heading) * (snake.radius() * kArrowAway),
-           kArrowSize / camera_.zoom(), snake.heading, color);
+    const int helmets = match_.helmets();
+    for (int i = 0; i < helmets; ++i) {
+        const Vec2 up = towards(facing(snake)) * (-size * (kHelmetUp + kHelmetEach * i));
+        turned(canvas, art_.helmet, snake.head + up, size * kHelmetWide, facing(snake) - kUpright, color);
+    }
+    const double away = snake.radius() * (kArrowAway + kHeadSize * kHelmetEach * helmets);
+    turned(canvas, art_.arrow, snake.head + towards(snake.heading) * away, kArrowSize / camera_.zoom(), snake.heading,
+           color);
 }
 
 void Look::signs(Canvas& canvas, const Snake& snake, bool leads) {
@@ -181,6 +192,9 @@ void Look::signs(Canvas& canvas, const Snake& snake, bool leads) {
     const Vec2 above = snake.head + Vec2{0, radius * 1.7 + 2 * beat};
     if (match_.hunts(snake)) {
         sprite(canvas, art_.alert, above + Vec2{0, 14 + kNameHigh / camera_.zoom()}, 30 + 3 * beat);
+    } else if (const int helmets = &snake == &match_.player() ? match_.helmets() : 0; leads && helmets > 0) {
+        const double high = radius * kHeadSize * (kCrownUp + kHelmetEach * helmets) + 2 * beat;
+        sprite(canvas, art_.crown, snake.head - towards(facing(snake)) * high, radius * 1.9);
     } else if (leads) {
         sprite(canvas, art_.crown, above, radius * 1.9);
     }

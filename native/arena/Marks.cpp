@@ -43,7 +43,6 @@ Marks::Marks(const Match& match, Art& art)
       ownRing_(own("ring-own")),
       fireball_(own("fireball")),
       bomb_(own("bomb")),
-      helmet_(own("helmet")),
       parachute_(own("parachute")),
       wall_(own("wall")),
       heart_(own("heart")),
@@ -64,7 +63,7 @@ void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
     rings(canvas, camera, age);
     if (!challenge) return;
     for (const Gift& gift : challenge->gifts) {
-        if (ticks() >= double(gift.lands)) sprite(canvas, helmet_, gift.at + Vec2{0, 4 * std::sin(age * 4)}, 74);
+        if (ticks() >= double(gift.lands)) sprite(canvas, art_.helmet, gift.at + Vec2{0, 4 * std::sin(age * 4)}, 74);
     }
 }
 

@@ -29,6 +29,6 @@ private:
 
     const Match& match_;
     Art& art_;
-    FrameRef ring_, ownRing_, fireball_, bomb_, helmet_, parachute_, wall_, heart_, chevron_, hole_, pupil_;
+    FrameRef ring_, ownRing_, fireball_, bomb_, parachute_, wall_, heart_, chevron_, hole_, pupil_;
 };
 }  // namespace arena

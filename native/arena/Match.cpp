@@ -431,6 +431,9 @@ void Match::playItself(bool on) {
     own().deathless = on;
 }
 
+// The one that everybody begins with is a secret.
+int Match::helmets() const { return mode_.id == survival ? std::max(0, player().armour - int(self().firstHelmet)) : 0; }
+
 // --- Who is ahead
 
 std::string Match::scoreText(const Snake& snake) const {

@@ -128,6 +128,7 @@ public:
     double played() const { return field().played(); }  // seconds
     double secondsLeft() const { return field().secondsLeft(); }
     int streak() const { return streak_; }
+    int helmets() const;  // on the player's head: so many blows it is known to survive
 
     double scoreOf(const Snake& snake) const { return field().scoreOf(snake); }
     std::string scoreText(const Snake& snake) const;
