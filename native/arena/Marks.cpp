@@ -1,6 +1,7 @@
 #include "native/arena/Marks.h"
 
 #include "engine/draw/Canvas.h"
+#include "engine/scene/Stage.h"
 
 namespace arena {
 namespace {
@@ -17,6 +18,9 @@ constexpr Vec2 kEye{0.36, 0.3};                  // from its middle, in radii
 constexpr double kPupil = 0.3, kGlance = 0.07;   // how wide; how far it moves
 constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
 constexpr double kFloats = 240;  // points above its place, when a helmet appears
+
+// A hole that grows is drawn finer, from this radius on: with so many times the pixels
+constexpr double kLargeHole = 200, kHoleFiner = 2, kRippleFiner = 4;
 
 // Where the hole peeps in while it is out of sight
 constexpr Vec2 kEdge{0.56, 0.62};                  // of the way to the side, and to the top: clear of all figures
@@ -48,7 +52,12 @@ Marks::Marks(const Match& match, Art& art)
       heart_(own("heart")),
       chevron_(own("chevron")),
       hole_(own("hole")),
-      pupil_(own("pupil")) {}
+      pupil_(own("pupil")) {
+    if (match.world().hole.radius <= 0) return;
+    largeHole_ = Pictures::find("places/hole", kHoleFiner * Stage::pixelsPerPoint());
+    largePupil_ = Pictures::find("places/pupil", kHoleFiner * Stage::pixelsPerPoint());
+    largeRipple_ = Pictures::find("arena/ripple", kRippleFiner * Stage::pixelsPerPoint());
+}
 
 void Marks::onGround(Canvas& canvas, const Camera& camera, double age) const {
     const Challenge* challenge = match_.challenge();
@@ -179,7 +188,7 @@ void Marks::hole(Canvas& canvas, double age) const {
     if (hole.radius <= 0) return;
     for (const double half : {0.0, 0.5}) {
         const double share = std::fmod(age * kSucks + half, 1);
-        sprite(canvas, art_.ripple, {}, 2 * (hole.radius + hole.reach * (1 - share)), faded(kPull, share));
+        sprite(canvas, largeRipple_, {}, 2 * (hole.radius + hole.reach * (1 - share)), faded(kPull, share));
     }
     face(canvas, {}, hole.radius);
 }
@@ -187,14 +196,15 @@ void Marks::hole(Canvas& canvas, double age) const {
 void Marks::face(Canvas& canvas, Vec2 at, double radius) const {
     const double meal = (ticks() - double(match_.world().hole.ate)) / kTicksPerSecond;
     const double size = radius * (meal < kGulps ? 1 + 0.1 * std::sin(kPi * meal / kGulps) : 1);
-    sprite(canvas, hole_, at, size * kHoleWide);
+    const bool large = radius >= kLargeHole;
+    sprite(canvas, large ? largeHole_ : hole_, at, size * kHoleWide);
     const Snake* nearest = &match_.player();
     for (const Snake& snake : match_.world().snakes()) {
         if (snake.alive && snake.head.length() < nearest->head.length()) nearest = &snake;
     }
     const Vec2 glance = towards(headingOf(nearest->head)) * (size * kGlance);
     for (const double side : {-1.0, 1.0})
-        sprite(canvas, pupil_, at + Vec2{side * kEye.x, kEye.y} * size + glance, size * kPupil);
+        sprite(canvas, large ? largePupil_ : pupil_, at + Vec2{side * kEye.x, kEye.y} * size + glance, size * kPupil);
 }
 
 // The hole peeps in from its side while nothing of it is seen.
