@@ -18,6 +18,7 @@ TEST(Stars, ComeAndGoOverTheBordersOfTiers) {
         {"a tier up", {30103, 3, 3}, {30104, 1, 4}, 1, {{0, darkRow, 4}, {0, gain, 1}}},
         {"the last star first", {30103, 2, 3}, {30104, 1, 4}, 2, {{0, gain, 3}, {0.5, darkRow, 4}, {0.5, gain, 1}}},
         {"a tier down", {30104, 0, 4}, {30103, 2, 3}, -1, {{0.5, litRow, 3}, {0.5, loss, 3}}},
+        {"down from the first star", {30104, 1, 4}, {30103, 3, 3}, -1, {{0.5, loss, 1}, {1, litRow, 3}}},
         {"a king no more", {30125, 0, 0}, {30124, 3, 5}, -1, {{0, litRow, 5}, {0, loss, 5}, {0.5, loss, 4}}},
         {"a king", {30124, 5, 5}, {30125, 1, 0}, 1, {}},
     };

@@ -30,5 +30,7 @@ std::vector<StarStep> starSteps(const TierStars& before, const TierStars& after,
         if (!same && star == 0) add(i, StarStep::litRow, star = after.full);
         add(i, StarStep::loss, star--);
     }
+    // The first star of a tier was lost: the one below is full.
+    if (!same && change < 0 && star == 0 && after.stars == after.full) add(1 - change, StarStep::litRow, after.full);
     return steps;
 }
