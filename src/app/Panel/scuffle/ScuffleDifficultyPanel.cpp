@@ -102,10 +102,11 @@ private:
         const int left = std::max(0, int(PD::big_fight_RewardLimit - taken));
         const std::string color = left > 0 ? "#2BFF62" : "#FF1616";
         node("txt_rewardNum")->removeChildren();
-        AM::addRichTextWithXml(node("txt_rewardNum"),
-                               "<font color='#E8FFFF'>今日还可以获得</font><font color='" + color + "'> " +
-                                   std::to_string(left) + " </font><font color='#E8FFFF'>次奖励</font>",
-                               {.size = 30}, {}, {.anchor = {1, 0.5}});
+        AM::addRichTextWithXml(
+            node("txt_rewardNum"),
+            "<outline color='#2A1B4D' size='2'><font color='#E8FFFF'>今日还可以获得</font><font color='" + color +
+                "'> " + std::to_string(left) + " </font><font color='#E8FFFF'>次奖励</font></outline>",
+            {.size = 30}, {}, {.anchor = {1, 0.5}});
     }
 
     void showCards(const Json& gears) {
