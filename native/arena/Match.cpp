@@ -457,10 +457,9 @@ int Match::rank() const {
 }
 
 const std::string& Match::shortName(const Snake& snake) {
-    // Behind the player's own, a share and the colour of the land stand in the same row.
-    const int width = mode_.score == Score::share && snake.id == player_ ? 8 : 10;
+    constexpr int kWidth = 12;  // six letters, as wide as a name may be
     std::string& name = shortNames_[snake.name];
-    if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", width}}.dump());
+    if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", kWidth}}.dump());
     return name;
 }
 
