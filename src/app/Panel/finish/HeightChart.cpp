@@ -10,6 +10,7 @@ namespace {
 constexpr double kGround = 51.5, kMarkGap = 155;  // points: where the ruler begins, and between its numbers
 constexpr double kTallest = 4, kHighest = 612;    // numbers that the snake may reach; points, for its head
 constexpr int kMarks = 4;
+constexpr double kFlagReach = 28;  // points between the middles of the record's flag and of a number that it touches
 constexpr double kMiddle = 164, kSway = 42, kWave = 262;  // of the body: it winds upwards
 constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
 constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
@@ -47,14 +48,17 @@ void climbChart(Node* chart, const Height& height) {
     if (!chart) return;
     const double scale = scaleFor(height.length);
     auto highOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
+    const bool seen = height.best > 0 && height.best <= scale * kMarks;
     for (int mark = 1; mark <= kMarks; ++mark) {
-        if (auto text = chart->find<Text>("mark_" + std::to_string(mark))) text->setText(height.write(mark * scale));
+        auto text = chart->find<Text>("mark_" + std::to_string(mark));
+        if (!text) continue;
+        text->setText(height.write(mark * scale));
+        text->setVisible(!seen || std::abs(text->y() - highOf(height.best)) > kFlagReach);
     }
     Node *best = chart->find("best").get(), *crown = chart->find("crown").get(),
          *place = chart->find("node_snake").get();
     Text* number = chart->find<Text>("text_len").get();
     if (!best || !crown || !place || !number) return;
-    const bool seen = height.best > 0 && height.best <= scale * kMarks;
     best->setVisible(seen);
     best->setY(highOf(height.best));
     if (auto text = chart->find<Text>("text_best")) text->setText(height.write(height.best));
