@@ -77,9 +77,8 @@ private:
     void showLevel(ListCell& cell, const Level& level) {
         cell.setText("title", std::to_string(level.lv) + LG::soulSnakeData::levelAward);
         const int64_t thing = (level.lv - 1) % kThings + 1;
-        cell.setPicture("thing", "soul/level-" + std::to_string(thing));
-        cell.node("thing")->setRotation(
-            double(kFirstTurn - kTurn * thing));  // on the planet it stands at its own angle
+        for (int i = 1; i <= kThings; ++i) cell.setVisible("thing_" + std::to_string(i), i == thing);
+        cell.node("land")->setRotation(double(kFirstTurn - kTurn * thing));  // as the planet turned until it is on top
         showItems(ByName(cell.node("plain")), level.reward);
         showItems(ByName(cell.node("forAd")), level.bigReward);
 
