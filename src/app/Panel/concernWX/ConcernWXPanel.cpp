@@ -1,6 +1,7 @@
 // Follow the official account: its name to copy, and the way to the messenger. The reward comes through the hall.
 
 #include "src/app/PanelTools/BaseGame.h"
+#include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Phone.h"
 #include "src/app/Tools/GamePointData.h"
@@ -17,6 +18,8 @@ public:
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         load("concernWX/concernWXPanel.csb");
         AM::nodeAction(node("bg"));
+        setVisible("waits", !PD::concernWXData.isReceive);
+        setVisible("received", PD::concernWXData.isReceive);
         onTap("copyBtn", [] {
             Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
             AM::copyToClipBoard(LG::copyGZHName);
