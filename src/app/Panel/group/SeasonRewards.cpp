@@ -119,7 +119,7 @@ private:
         setVisible("medal", !own.medal.empty());
         if (!own.medal.empty()) setPicture("medal", own.medal);
         if (own.stars > 0) showTierStars(*this, own.stars, PD::user.star);
-        setText("number", "s" + std::to_string(season_.number));
+        setText("number", AM::fill("第%d赛季", {season_.number}));
         setText("days", std::to_string(season_.daysLeft));
         row({"number", "still", "days", "day"}, 5);
         setText("reached", own.name);
