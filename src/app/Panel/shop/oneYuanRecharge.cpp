@@ -27,7 +27,7 @@
 
 namespace {
 constexpr int kPage = 1602901, kClaimed = 1602902;
-constexpr double kDay = 220, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
+constexpr double kDay = 220, kDissolves = 80, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
 constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
 enum Dot { claims = 1, buys, bought };
 
@@ -73,6 +73,7 @@ public:
         days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
                     [this](ListCell& cell, const Day& day) { showDay(cell, day); });
         days_.list()->table().setBounce(false);
+        every(0, [this](double) { dissolve(); });
         onNewDay([this] { request(); });
         request();
     }
@@ -117,6 +118,16 @@ private:
         const bool last = all - middle <= view / 2;
         days_.list()->table().setOffset({-(last ? all - view : std::max(0.0, middle - view / 2)), 0});
         days_.endRight(last);
+    }
+
+    // A wagon that leaves behind the locomotive isn't cut off in mid-air.
+    void dissolve() {
+        const TableView& table = days_.list()->table();
+        for (const Ref<TableCell>& wagon : table.cells()) {
+            const double gone = -(table.offset().x + wagon->x());
+            wagon->setVisible(gone < kDissolves);
+            wagon->setOpacity(int(255 * (1 - gone / kDissolves)));
+        }
     }
 
     void showDay(ListCell& cell, const Day& day) {
