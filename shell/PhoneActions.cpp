@@ -496,7 +496,7 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
         const bool known = code == 0 || code == kRepeated || code == kUntold;
         if (code != kUntold) {
             accounts.orders().erase(accounts.orders().find("id", order["id"]));
-            accounts.spend(order["accid"].text(), known ? 0 : -order["paid"].number());
+            accounts.spend(order["accid"].text(), code == 0 ? 0 : -order["paid"].number());
         }
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
         if (code == 0) outcome.set("orderId", order["id"]);

@@ -398,11 +398,13 @@ TEST_F(Phone, PaymentsTakeFromAPurse) {
     ASSERT_TRUE(Clock::set("2026-11-30 12:00:00"));
     buy(4, "68", "有￥100，");
     buy(99999, "30", "有￥32，");  // there is no such product
-    buy(4, "68", "只有￥32，", false);
+    buy(231, "1", "有￥32，");
+    buy(231, "1", "有￥31，");  // sold once a player
+    buy(4, "68", "只有￥31，", false);
     EXPECT_FALSE(scene->find("purse"));
     ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
-    buy(4, "68", "有￥232，");
-    buy(4, "68", "有￥164，");
+    buy(4, "68", "有￥231，");
+    buy(4, "68", "有￥163，");
 }
 
 TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
