@@ -202,6 +202,23 @@ TEST_F(OffersTest, ThePhoneHearsHowAVisitToTheAdFreeDaysEndedAndAMatchGoesOn) {
     }
 }
 
+// More days bring no second gift today.
+TEST_F(OffersTest, AdFreeDaysAreDottedWhileTheirGiftWaits) {
+    for (bool claimed : {false, true}) {
+        open("VipFreeAdPanel");
+        if (claimed) {
+            tap("Button_get");
+            driver.wait(2);
+            tap("sureBtn");
+            driver.wait(1);
+        }
+        tap("Button_buy30Day_add");
+        driver.wait(2);
+        MainScene::closeWindows();
+        EXPECT_EQ(driver.shown("btn_vipFreeAd/redpoint"), !claimed);
+    }
+}
+
 TEST_F(OffersTest, WeChatSellsDaysThatDoNotRenewThemselves) {
     PM.phoneType = Parameters::package("androidbase");
     open("VipFreeAdPanel");

@@ -41,7 +41,8 @@ public:
         listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
         listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
         listen(TM::UPDATE_TXZ_TASKLIST, [this] { showTasks(); });
-        listen(TM::UPDATE_TXZENTER_REDPOINT, [this] { setVisible("dot", PD::activityTips["6"][0].flag()); });
+        auto showDot = [this] { setVisible("dot", PD::activityTips["6"][0].flag()); };
+        listen(TM::UPDATE_TXZENTER_REDPOINT, showDot);
         listen(TM::UPDATE_TXZ_TIMEEND, [this] {
             PD::passCheckConfig.onoff = false;
             close();
@@ -51,6 +52,7 @@ public:
             if (from == "manghe" || from == "actCenter") request(false);
         });
         listen(TM::NEW_DAY, [this] { request(false); });
+        showDot();
         showKing();
         showTasks();
         after(0, [] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });

@@ -284,11 +284,12 @@ private:
             light->setOrder(-1);  // the amounts stay readable
         }
         showVip();
-        showClaimed(list_["isGetReward"].integer() == 1);
+        showClaimed();
     }
-    void showClaimed(bool claimed) {
-        node("Button_get")->setEnabled(!claimed);
-        setText("Button_get", claimed ? LG::vipFreeTip::claimed : LG::vipFreeTip::claim);
+    bool giftWaits() const { return list_["isGetReward"].integer() != 1; }
+    void showClaimed() {
+        node("Button_get")->setEnabled(giftWaits());
+        setText("Button_get", giftWaits() ? LG::vipFreeTip::claim : LG::vipFreeTip::claimed);
     }
 
     void showWeek(const std::vector<AM::Goods>& goods) {
@@ -416,12 +417,13 @@ private:
             if (step == PMG::PayStep::failed) outcome_ = notSold;
         };
         PMG::buy(this, goods,
-                 [position, pack = packs[position], revives = openType_ == whileReviving](VipFreeAdPanel* here) {
+                 [position, pack = packs[position], waits = giftWaits(),
+                  revives = openType_ == whileReviving](VipFreeAdPanel* here) {
                      if (here) here->soldDot(position);
                      if (position != weekly)
                          AM::checkEvaluateSave(position == weeklyOnce ? PD::evaluateType::recharge6
                                                                       : PD::evaluateType::recharge5);
-                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, true);
+                     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, here ? here->giftWaits() : waits);
                      const bool chest = std::ranges::any_of(contentOf(pack), isChest);
                      AM::showCommonAward(
                          pack,
@@ -455,9 +457,12 @@ private:
             Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
         };
         auto show = [this](const Reply& reply) {
-            if (reply.ok()) return showClaimed(true);
-            TipMg::showTip(reply.message());
-            request();
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                return request();
+            }
+            list_.set("isGetReward", 1);
+            showClaimed();
         };
         Machine::claim(node("Button_get"), "vip_daily_reward", {}, {.book = book, .show = show});
     }
