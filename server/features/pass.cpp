@@ -143,7 +143,7 @@ Json shown(Call& call, const Json& task) {
             {"quality", kind.quality},
             {"integral", pointsOf(call.account["pass"], kind)},
             {"content", kind.content},
-            {"complete", done},
+            {"complete", task["state"].integer() ? kind.times : done},  // it may have been finished for diamonds
             {"times", kind.times},
             {"canRefresh", otherFor(call.account, task) != nullptr},
             {"refreshCoin", kFinishCost}};
