@@ -314,5 +314,47 @@ TEST_F(PassTest, ASeasonThatBeganDuringAMatchIsThereInTheHall) {
     driver.wait(10);
     EXPECT_EQ(PD::passCheckConfig.stage, before + 1);
     EXPECT_GT(PD::passTaskList["list"].size(), 0u);
+    EXPECT_TRUE(driver.shown("PassEntrance/dot"));  // the first level pays
+}
+
+// Around a season's last midnight, the king pass is that of the season on the window, or it isn't paid for.
+TEST_F(PassTest, TheKingPassIsOfTheSeasonThatWasOffered) {
+    enum Late { nothing, cashier, answer, never };
+    struct {
+        double left;  // seconds of the season
+        Late late;
+        bool sold;
+    } cases[] = {{3, nothing, true}, {3, answer, true}, {3, never, true}, {3, cashier, false}, {-1, nothing, false}};
+    for (const auto& [left, late, sold] : cases) {
+        SCOPED_TRACE(testing::Message() << left << " s left, late: " << late);
+        Clock::advance(double(PD::passCheckConfig.endTime - PD::getServerTime_Sec()) - 60);
+        driver.wait(30);
+        MainScene::closeWindows();
+        open(PassTab::rewards);
+        AM::openBuyPassportPanel(Panels::layer()->find("PassPortPanel").get());
+        driver.wait(1);
+        const int season = PD::passCheckConfig.stage;
+        const Json skin = PD::passCheckConfig.suitRewardProp["prop"][0]["id"], before = account();
+        Clock::advance(double(PD::passCheckConfig.endTime + 1 - PD::getServerTime_Sec()) - left);
+        if (late == cashier) play("delay pay 5");
+        if (late == answer || late == never)
+            house.server([what = late == answer ? Script::What::delay : Script::What::lose](LocalServer& server) {
+                server.script("pay", {what, {}, 25, -1});  // the next season is heard of before
+            });
+        tap("BuyPassPort/buyBtn");
+        driver.wait(left > 0 && late == nothing ? 1 : 0);
+        EXPECT_EQ(PD::passCheckConfig.isBuy, sold && late == nothing);
+        driver.wait(30);
+        play("clear");
+        driver.wait(30);
+        EXPECT_EQ(PD::passCheckConfig.stage, season + 1);
+        EXPECT_FALSE(there("PassPortPanel"));
+        EXPECT_FALSE(PD::passCheckConfig.isBuy);
+        const Json after = account();
+        EXPECT_FALSE(after["pass"]["king"].flag());
+        EXPECT_EQ(after["recharge"]["total"].integer() - before["recharge"]["total"].integer(), sold ? 68 : 0);
+        EXPECT_EQ(after["skins"]["owned"].holds(skin), sold);
+        EXPECT_EQ(play("expect sums"), "");
+    }
 }
 }  // namespace

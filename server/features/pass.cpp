@@ -17,6 +17,7 @@
 
 namespace {
 constexpr int kSeasonChanged = -4000, kRefused = 301;
+constexpr const char* kNextSeason = "新赛季已开启";
 constexpr int kSeasonDays = 60, kFirstSeason = 336,  // counted from the first of all days
     kMostLevel = 200, kPoints = 100;
 constexpr int kKing = 251, kCoin = 45015;
@@ -261,7 +262,7 @@ UserInfoPart state("passCheckConfig", config);
 std::function<Json(Call&)> inSeason(Json (*answer)(Call&)) {
     return [answer](Call& call) {
         const int64_t known = call.account["pass"]["told"].integer();
-        if (known && known != seasonNow(call)) return refused(kSeasonChanged, "新赛季已开启");
+        if (known && known != seasonNow(call)) return refused(kSeasonChanged, kNextSeason);
         return answer(call);
     };
 }
@@ -457,7 +458,12 @@ Feature pass("pass", [](Replies& on) {
                       .set("level", std::min<int64_t>(kMostLevel, pass["level"].integer() + kKingLevels));
                   handOver(call, {}, skinOf(pass["season"].integer()));
               },
-          .refuse = [](Call& call) { return passOf(call)["king"].flag() ? "你已经是王者啦" : ""; }});
+          .refuse =
+              [](Call& call) {
+                  const Json &pass = passOf(call), &offered = call.params["expandData"]["stage"];
+                  if (offered.exists() && offered != pass["season"]) return kNextSeason;
+                  return pass["king"].flag() ? "你已经是王者啦" : "";
+              }});
     listGoods(5, [](Call&) {
         return Json::list({Json{{"id", kKing},
                                 {"name", "王者通行证"},

@@ -47,9 +47,11 @@ public:
             setText("suitName", item ? AM::plainName(item->itemName) : "");
         }
         auto tellTerms = [this, &pass] {
-            setText("terms", AM::fill(LG::txzData::kingTerms, {pass.upgradeLevel, pass.kExperienceAdd, daysLeft()}));
+            const int levels = std::min(pass.upgradeLevel, pass.maxLv - pass.level);
+            setText("terms", (levels > 0 ? AM::fill(LG::txzData::kingLevels, {levels}) : "") +
+                                 AM::fill(LG::txzData::kingTerms, {pass.kExperienceAdd, daysLeft()}));
         };
-        listen(TM::NEW_DAY, tellTerms);
+        for (const char* reason : {TM::NEW_DAY, TM::UPDATE_TXZ_LEVEL}) listen(reason, tellTerms);
         tellTerms();
         listen(TM::UPDATE_TXZ_KING, [this] { showBuyable(); });
         showBuyable();
@@ -117,15 +119,19 @@ private:
 
     void buy() {
         if (goods_.id == 0) return askForPrice();
+        const PassCheckConfig& offered = PD::passCheckConfig;
+        if (PD::getServerTime_Sec() > offered.endTime) return AM::getLevelrewardList();  // it tells of the next season
         Pass::dot(kPage, "1");
-        auto paid = [](BuyPassPort* here) {
-            PassCheckConfig& pass = PD::passCheckConfig;
-            pass.isBuy = true;
-            for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
-            Events::dispatch(TM::UPDATE_TXZ_KING);
-            AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });  // it brings levels, too
+        goods_.expandData = {{"stage", offered.stage}};
+        auto paid = [season = offered.stage, suit = offered.suitRewardProp](BuyPassPort* here) {
+            if (PassCheckConfig& pass = PD::passCheckConfig; pass.stage == season) {
+                pass.isBuy = true;
+                for (int level = 1; level <= pass.level; ++level) PD::unlockWzLvNode.push_back(level);
+                Events::dispatch(TM::UPDATE_TXZ_KING);
+                AM::getLevelrewardList([] { Events::dispatch(TM::UPDATE_TXZ_LEVEL); });  // it brings levels, too
+            }
             // The season's skin comes on its stage; in place of one that is owned, what the offer said.
-            Json won = pass.suitRewardProp;
+            Json won = suit;
             const Item* skin = GD::items[won["prop"][0]["id"].integer()];
             if (skin && skin->itemTpye == BD::SKIN_FIGHT) won.set("style", 2);
             AM::showCommonAward(won, {.callback = UpDressMg::askAfterPayment, .hidden = !here});

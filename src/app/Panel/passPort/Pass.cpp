@@ -62,7 +62,8 @@ bool accept(const Reply& reply) {
 }
 
 void askAfresh() {
-    AM::checkPassPortConfig([] {
+    AM::checkPassPortConfig([season = PD::passCheckConfig.stage] {
+        if (PD::passCheckConfig.stage != season) return AM::nextPassPort();  // the one on the screen is over
         Events::dispatch(TM::UPDATE_TXZ_KING);
         Events::dispatch(TM::UPDATE_TXZ_COIN);
     });

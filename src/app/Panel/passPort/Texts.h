@@ -29,6 +29,7 @@ inline constexpr Words locked = "暂未解锁";
 inline constexpr Words maxlimit = "已达上限";
 inline constexpr Words scoreNotEnough = "通行证币不足";
 inline constexpr Words havaAlready[] = {"你已经拥有", "，还要兑换吗？"};
-inline constexpr Words kingTerms = "立即升%d级  ·  任务积分+%d%  ·  本赛季还剩%d天";
+inline constexpr Words kingLevels = "立即升%d级  ·  ";
+inline constexpr Words kingTerms = "任务积分+%d%  ·  本赛季还剩%d天";
 inline constexpr Words willGet[] = {"王者通行证\n升到", "级可获得"};
 }  // namespace LG::txzData
