@@ -450,6 +450,27 @@ TEST_F(ArenaTest, TimeThatRunsOutBehindAnOfferLeadsToTheResults) {
     }
 }
 
+// It would stand half behind the offer; and who is back reads only what is new.
+TEST_F(ArenaTest, NobodyIsToldNewsBehindAnOffer) {
+    begin({{"fightModel", 11}});
+    act("12016");
+    act("die");
+    act("wait 1");
+    arena::Match& match = view()->match();
+    arena::Field& field = *match.alone();
+    const Node* said = view()->find("say");
+    field.playedTicks = (match.mode().seconds - 20) * arena::kTicksPerSecond;
+    ticks(3);
+    EXPECT_EQ(said->opacity(), 0);
+    act("12018 {\"fuhuoAttr\":{},\"fuhuoType\":6}");
+    ticks(3);
+    EXPECT_TRUE(match.player().alive);
+    EXPECT_EQ(said->opacity(), 0);
+    field.snakeOf(field.players().front()).length = 1e5;
+    ticks(3);
+    EXPECT_GT(said->opacity(), 0);
+}
+
 // Who comes back may boost length away, or be left with less of it.
 TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
     for (const auto& [mode, field] : {std::pair{arena::survival, "score"}, std::pair{arena::endless, "len"}}) {

@@ -320,10 +320,13 @@ void Hud::writeNames() {
 
 void Hud::tellNews() {
     if (match_.paused() || ended_) return;
-    if (!match_.falls() && !countsOut())  // then one name matters, or each second
+    // Who has fallen reads by whom, and then an offer lies there, even when the snake has come back by itself.
+    const bool offered = match_.phase() == Match::Phase::offered;
+    const bool busy = offered || countsOut();
+    if (!busy)
         for (const std::string& words : match_.news) say(words, {}, kNewsStay);
     for (const int snake : match_.world().spared) {
-        if (snake != match_.player().id || countsOut()) continue;
+        if (snake != match_.player().id || busy) continue;
         const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
         say(atBorder ? texts::kSparedAtBorder : texts::kSpared);
     }
@@ -342,6 +345,7 @@ void Hud::tellNews() {
         }
         if (death.killer != match_.player().id) continue;
         if (match_.mode().score == Score::kills) burst(death);
+        if (offered) continue;
         std::string words = texts::kBeat + match_.nameOf(death.snake);
         if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
         if (death.absorbed >= 1)
