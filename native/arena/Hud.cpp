@@ -26,6 +26,7 @@ constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the res
 constexpr int kLastKills = 3;
 constexpr double kHuge = 1.7, kHugeDown = 12;      // the share that has been taken, where the clock is else
 constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives way
+constexpr double kBesideWhole = 8;                 // ... and that a name does, for 100%
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -121,9 +122,10 @@ void Hud::onEnter() {
     find("btn_film")->onClick([this] { match_.film(); });
     find("ranking")->setVisible(!guided && !match_.mode().winding);
     for (int row = 1; row <= kRows && match_.challenge() && match_.challenge()->land; ++row) {
-        auto line = find("rank_" + std::to_string(row)), points = line->find("points");
+        auto line = find("rank_" + std::to_string(row)), points = line->find("points"), name = line->find("name");
         line->find("land")->setVisible(true);
         points->setX(points->x() - kBesideLand);
+        name->setSize({name->width() - kBesideWhole, 0});
     }
     text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
     text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
