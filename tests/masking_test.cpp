@@ -22,6 +22,8 @@ TEST(Masking, HidesOnlyTheSecretValues) {
         {R"([{"name":"lt","info":"abc"},{"info":"def","name":"tsid"},{"name":"os","info":"iOS"}])",
          R"([{"name":"lt","info":"***"},{"info":"***","name":"tsid"},{"name":"os","info":"iOS"}])"},
         {"\tlogin_token = \"abc\"\n\tos = \"iOS\"", "\tlogin_token = \"***\"\n\tos = \"iOS\""},
+        {R"("{\n\tname = \"lt\"\n\tinfo = \"abc\"\n}")", R"("{\n\tname = \"lt\"\n\tinfo = \"***\"\n}")"},
+        {R"({"kind":"account","also":"lt","info":138})", R"({"kind":"account","also":"lt","info":***})", "account"},
         {R"({"nickname":"lt\"info"})", R"({"nickname":"lt\"info"})"},
         {R"({"diamond":30,"token":5,"lt":null})", R"({"diamond":30,"token":5,"lt":null})"},
         {R"({"lt_time":"5","result":"ok"})", R"({"lt_time":"5","result":"ok"})"},

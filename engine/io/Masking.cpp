@@ -35,9 +35,9 @@ public:
             if (begin > 0 && text_[begin - 1] == '%') begin = std::min(begin + 2, at);  // the digits of an escaped sign
             const std::string_view word = text_.substr(begin, at - begin);
             const bool extra = !extra_.empty() && isExtra(word);
-            const bool partner = !extra && (word == "info" || word == "value");
+            const bool partner = !extra && (word.ends_with("info") || word.ends_with("value"));
             if (partner && !named_) partners_.push_back(at);
-            else if (partner) at = hide(at, anyKind_, true);
+            else if (partner) hidePartner(at);
             else if (extra || isSecret(word)) at = hide(at, extra);
         }
         return withoutSecrets();
@@ -85,7 +85,8 @@ private:
         if (at(next) == ']') ++next;
         next = afterBlanks(next);
         if (at(next) == ':' || at(next) == '=') return hideValue(afterBlanks(next + 1), at(next) == '=', anyKind);
-        return quoted && !isPartner ? hidePartners(end, anyKind) : end;
+        if (quoted && !isPartner) hidePartners(anyKind);
+        return end;
     }
 
     size_t hideValue(size_t value, bool form, bool anyKind) {
@@ -103,14 +104,13 @@ private:
 
     // A list of {"name": "lt", "info": "..."}: the name is a value itself, and the secret stands beside it, before or after.
     // Strangers may write thousands of such names, so nothing is looked for again from each.
-    size_t hidePartners(size_t end, bool anyKind) {
+    void hidePartners(bool anyKind) {
+        anyKind_ = anyKind || (named_ && anyKind_);
         named_ = true;
-        anyKind_ = anyKind;
-        size_t hidden = 0;
-        for (const size_t partner : std::exchange(partners_, {})) {
-            if (partner >= hidden) hidden = hide(partner, anyKind, true);
-        }
-        return std::max(end, hidden);
+        for (const size_t partner : std::exchange(partners_, {})) hidePartner(partner);
+    }
+    void hidePartner(size_t end) {
+        if (end >= partnersEnd_) partnersEnd_ = hide(end, anyKind_, true);
     }
 
     // The closing quote of a text that began with `level` backslashes before its quote.
@@ -158,6 +158,7 @@ private:
     std::vector<size_t> partners_;  // the ends of their names, since the last bracket that opened
     bool named_ = false;            // as a secret, by a value since the last bracket that closed
     bool anyKind_ = false;
+    size_t partnersEnd_ = 0;  // of what was hidden beside names so far
 };
 }  // namespace
 
