@@ -116,6 +116,13 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     EXPECT_EQ(tapped(here), "next+ next.");
     ticks(30);
     EXPECT_EQ(tapped(here), "next+ next. next*");
+
+    Loop::openPage([](double) {});  // under one of the phone's, the game's time stands still
+    widget("cancel", {0, 0, 100, 100}, root->add<Window>());
+    EXPECT_EQ(tapped(here), "cancel+ cancel.");
+    ticks(24);
+    EXPECT_EQ(tapped(here), "cancel+ cancel. cancel*");
+    Loop::closePage();
 }
 
 // A guide lets the touch through to the button below it; both have had the click.

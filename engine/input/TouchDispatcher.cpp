@@ -6,6 +6,7 @@
 #include "engine/base/Clock.h"
 #include "engine/input/TapWindow.h"
 #include "engine/scene/Loop.h"
+#include "engine/scene/Running.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
 
@@ -26,7 +27,7 @@ bool costs(const Node& node) {
     const auto* window = dynamic_cast<const TapWindow*>(windowAround(node));
     return window && window->costs(node);
 }
-bool within(double seconds, uint64_t tick) { return double(Clock::ticks() - tick) < seconds * Clock::kTicksPerSecond; }
+bool within(double seconds, uint64_t tick) { return double(Loop::serial() - tick) < seconds * Clock::kTicksPerSecond; }
 }  // namespace
 
 struct TouchDispatcher::Hearer {
@@ -416,7 +417,7 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
     if (!finger.clicked.empty())
-        clicks_.push_back({finger.touch.point, Clock::ticks(), std::move(finger.clicked), finger.dear, bought_});
+        clicks_.push_back({finger.touch.point, Loop::serial(), std::move(finger.clicked), finger.dear, bought_});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 

@@ -83,6 +83,7 @@ void runLayouts() {
 }
 
 void tickPage(double seconds) {
+    ++serialNow;
     runAll("input", inputs);
     if (auto run = page) guarded("page", [&] { run(seconds); });
     runLayouts();

@@ -57,6 +57,6 @@ void reset();
 }  // namespace Events
 
 namespace Loop {
-uint64_t serial();  // the tick that runs now, or ran last
+uint64_t serial();  // the tick that runs now, or ran last; a page's count, too
 void wantLayout(Node& node);
 }  // namespace Loop
