@@ -90,6 +90,8 @@ TEST_F(Crowd, OneMessageAsksForSoManyPlayers) {
     EXPECT_EQ(Json::parse(game.last()["body"].text())["userInfos"].size(), kMostListed);
     chat.send(Messages::OnlineStatus, residents(kAsked));
     EXPECT_EQ(chat.last().size(), kMostListed);
+    const Json envelopes{{"verifyList", residents(kAsked).dump()}};
+    EXPECT_EQ(ask("chat_red_envelopes_status", envelopes)["data"]["list"].size(), kMostListed);
 
     account().put("wallet").set("diamonds", 10'000);
     game.send(Messages::FAMILY_CREATE, {{"familyName", "大家庭"}, {"styles", Json::object()}});

@@ -13,8 +13,8 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
+#include "tests/ground.h"
 #include "tests/logged_in.h"
-#include "tests/visitor.h"
 
 namespace {
 // Three dishes' worth of rules; what a case is about it sets itself.
@@ -263,8 +263,32 @@ TEST_F(Farm, TheGoldOfAnAbsenceStaysWhenTheReportBeforeItComesLater) {
     const Json left = table(kSite, 900'000).set("at", now / 1000);
     now += 3600'000;
     ask("offlineGold", Json(left).set("until", now / 1000));
-    ask("setInfo", left);
+    ask("setInfo", Json(left).set("at", left["at"].text()));  // a form has no numbers
     EXPECT_EQ(ask("pig_getInfo")["data"]["gold"].integer(), 900'000 + 2000 * 3600);
+}
+
+// Short ones become long in the file, and each change writes the whole record.
+TEST(FarmRecord, KeepsNumbersWhateverIsSentAndWhateverItHeld) {
+    Json much = Json::list();
+    for (int i = 0; i < 1000; ++i) much.push(1e308);
+    Json site = Json::parse("[1,0,0,0,0,0,0,0,0,0,0]");
+    site.push(much);
+    Ground ground;
+    Folder folder;
+    const auto size = [](LocalServer& server) { return server.account("a")["farm"].dump().size(); };
+    for (const bool held : {false, true}) {
+        LocalServer server(ground.options(folder.file("accounts.db")));
+        Visitor player(server, Channel::game);
+        player.logIn("a");
+        EXPECT_LT(size(server), 2000U);
+        EXPECT_EQ(link(server, "setInfo", {{"gold", 5}, {"site", site.dump()}})["code"], 0);
+        ground.pass(3600);
+        EXPECT_GT(link(server, "offlineGold", {{"at", much}})["data"]["gold_offline"].integer(), 0);
+        EXPECT_LT(size(server), 2000U);
+        if (held) continue;
+        server.account("a").put("farm").set("leftAt", much).set("site", site);  // as earlier versions did
+        link(server, "pig_log");
+    }
 }
 
 TEST_F(Farm, TheAccountOfTheGameIsTakenAsFarAsItCanBeTrue) {

@@ -12,6 +12,7 @@
 #include "server/features/Paces.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
+#include "server/Requests.h"
 #include "server/World.h"
 
 namespace {
@@ -184,6 +185,7 @@ Json states(Call& call) {
     Json list = Json::list();
     const Json asked = Json::parse(call.params["verifyList"].text());
     for (const Json& one : asked) {
+        if (list.size() == kMostListed) break;
         const std::string id = one["itemId"].text();
         list.push({{"itemId", id}, {"state", int(stateOf(call.server, lookAt(call.server, id), call.accid))}});
     }

@@ -7,6 +7,7 @@
 #include <map>
 
 #include "engine/base/Whole.h"
+#include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
@@ -163,13 +164,27 @@ Json info(Call& call) {
     return ok(data);
 }
 
+// What stands on the plates: numbers alone are kept, whatever was sent.
+Json gradesIn(const Json& site) {
+    Json grades = Json::list();
+    for (const Json& grade : site) grades.push(grade.integer());
+    return grades;
+}
+
+// An older record may hold whatever was sent.
+KeptBefore numbersOnly([](Json& account) {
+    Json& farm = account.put("farm");
+    if (farm.has("leftAt")) farm.set("leftAt", farm["leftAt"].integer());
+    farm.set("site", gradesIn(farm["site"]));
+});
+
 // Takes over what the game has reckoned, as far as it can be true. "" or why not.
 std::string takeOver(Call& call) {
     Json& farm = farmOf(call);
     const Json& told = call.params;
     // The absence that began with this report came first: it has told the same, and was paid gold that isn't in here.
-    if (told.has("at") && told["at"] == farm["leftAt"]) return "";
-    const Json site = Json::parse(told["site"].text()), times = Json::parse(told["buy_times"].text());
+    if (told.has("at") && told["at"].integer() == farm["leftAt"].integer(-1)) return "";
+    const Json site = gradesIn(Json::parse(told["site"].text())), times = Json::parse(told["buy_times"].text());
     // What was granted while this report was being made is not in there.
     const Json heard = Json::parse(told["heard"].text());
     const auto unheard = [&](const std::string& what) {
@@ -371,7 +386,7 @@ Json openJar(Call& call) {
 Json awayGold(Call& call) {
     if (call.params.has("site")) takeOver(call);
     const int64_t gold = earnAway(call, call.params["until"].integer(seconds(call)));
-    if (gold > 0 && call.params.has("at")) farmOf(call).set("leftAt", call.params["at"]);
+    if (gold > 0 && call.params.has("at")) farmOf(call).set("leftAt", call.params["at"].integer());
     return ok({{"offline_remind", int(gold > 0)}, {"gold_offline", gold}});
 }
 Json awayGoldAgain(Call& call) {
