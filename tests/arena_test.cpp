@@ -531,21 +531,24 @@ TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
 }
 
 TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
-    arena.roomMade(R"({"battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
-        {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"extraInfo":"{\"picFrameId\":3}"},
-        {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
-    begin({{"fightModel", 1}, {"rankId", 30101}});
-    arena.play("finish");
-    ticks(3);
-    const Json result = heard.back().second;
-    std::map<std::string, int> places;  // by account: the index in the room
-    int teams = 0;
-    for (const Json& team : result["matchList"]) {
-        ++teams;
-        for (const Json& player : team) places[player["accid"].text()] = int(player["index"].integer());
+    for (const char* match : {"", R"("match":{"seed":1},)"}) {  // the latter names nobody who plays in it
+        arena.roomMade(std::string("{") + match +
+                       R"("battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
+            {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"extraInfo":"{\"picFrameId\":3}"},
+            {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
+        begin({{"fightModel", 1}, {"rankId", 30101}});
+        arena.play("finish");
+        ticks(3);
+        const Json result = heard.back().second;
+        std::map<std::string, int> places;  // by account: the index in the room
+        int teams = 0;
+        for (const Json& team : result["matchList"]) {
+            ++teams;
+            for (const Json& player : team) places[player["accid"].text()] = int(player["index"].integer());
+        }
+        EXPECT_EQ(teams, 2);
+        EXPECT_EQ(places, (std::map<std::string, int>{{"7", 4}, {"8", 5}, {"9", 6}}));
     }
-    EXPECT_EQ(teams, 2);
-    EXPECT_EQ(places, (std::map<std::string, int>{{"7", 4}, {"8", 5}, {"9", 6}}));
 }
 
 // The whole road through the game's own screens.

@@ -41,9 +41,10 @@ void NativeArena::enterFight(Json start) {
                                },
                            .askNumber = [this](int key) { return host_.askNumber(key); },
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
-    // A room belongs to the match that it was made for. Where the server leads none, the computer fills the seats.
+    // A room belongs to the match that it was made for. Where the server leads none, or names nobody who plays in it, the
+    // computer fills the seats.
     const Json room = mode->contest && room_["roomId"].text() == start["roomId"].text() ? room_ : Json();
-    if (room.has("match")) {
+    if (!room["match"]["players"].empty()) {
         auto feed = std::make_unique<arena::Feed>(*mode, room, start["accid"].text(),
                                                   [this](int id, const std::string& body) { host_.send(id, body); });
         view->show(
