@@ -26,11 +26,13 @@ struct Phone : testing::Test {
     LocalServer server{{.nowMillis = Clock::millis, .later = Loop::postAfter, .httpPort = 7000}};
     Ref<Node> scene = make<Node>();
     std::vector<std::string> heard;  // notices and answers, in order
+    std::string sent;                // the last request's body
     std::unique_ptr<DesktopShell> shell;
 
     Phone() {
         Http::setRoute([this](const HttpRequest& request, std::function<void(HttpReply)> done) {
             const std::string own = "http://127.0.0.1:7000";
+            sent = request.body;
             if (request.url.rfind(own, 0) != 0) return Loop::postAfter(0, [done] { done({}); }), true;
             server.web(request.method, request.url.substr(own.size()), request.body, [done](WebAnswer answer) {
                 Loop::postAfter(0, [=] { done({.status = answer.status, .body = answer.bytes()}); });
@@ -417,12 +419,18 @@ TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
     EXPECT_EQ(Json::parse(after(10).back())["result"].integer(-1), 0);
 }
 
+// Where somebody plays, anything will do, and none of it is sent.
 TEST_F(Phone, TheVerificationComesAsANotice) {
-    send("commonFunc");
-    link("toIdentification", {{"name", "王小明"}, {"IdCard", "11010519491231002X"}});
-    std::vector<std::string> got = after(10);
-    ASSERT_EQ(got.size(), 2u);
-    EXPECT_EQ(got[1], R"({"type":"identificationChange","data":{"status":4}})");
+    for (const auto& [pages, number] : {std::pair{false, "11010519491231002X"}, {true, "123"}}) {
+        start({.pages = pages});
+        send("commonFunc");
+        link("toIdentification", {{"name", "王小明"}, {"IdCard", number}});
+        std::vector<std::string> got = after(10);
+        ASSERT_EQ(got.size(), 2u);
+        EXPECT_EQ(got[1], R"({"type":"identificationChange","data":{"status":4}})");
+        EXPECT_EQ(sent.find("王小明") == sent.npos, pages);
+        EXPECT_EQ(sent.find('"' + std::string(number) + '"') == sent.npos, pages);
+    }
 }
 
 // The game has said before what it needs that for.

@@ -23,7 +23,7 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace LG::readNameTip {
-inline constexpr Words qingSRXM = "请输入姓名", qingSRSFZH = "请输入身份证号", errorSFZH = "身份证号不对，请检查一下";
+inline constexpr Words qingSRXM = "请输入姓名", qingSRSFZH = "随便填几位数字吧", errorSFZH = "填几位数字就行";
 }
 
 namespace {
