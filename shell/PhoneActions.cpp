@@ -494,8 +494,9 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
         const int64_t code = reply["code"].integer(kUntold);
         if (code == kUntold && tries > 1) return after(kBookingPause, [=, this] { book(order, tries - 1, answer); });
         const bool known = code == 0 || code == kRepeated || code == kUntold;
-        if (code != kUntold) {
-            accounts.orders().erase(accounts.orders().find("id", order["id"]));
+        const Json* open = accounts.orders().find("id", order["id"]);
+        if (code != kUntold && open) {  // once, however often it was asked for
+            accounts.orders().erase(open);
             accounts.spend(order["accid"].text(), code == 0 ? 0 : -order["paid"].number());
         }
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());

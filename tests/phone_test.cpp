@@ -407,6 +407,14 @@ TEST_F(Phone, PaymentsTakeFromAPurse) {
     ASSERT_TRUE(Clock::set("2027-01-01 12:00:00"));
     buy(4, "68", "有￥231，");
     buy(4, "68", "有￥163，");
+    server.script("pay", {Script::What::delay, {}, 2, 2});
+    for (const bool again : {false, true}) {  // refused twice, it is given back once
+        send("pay", {{"productId", 231}, {"price", "1"}});
+        engine.tick(3);
+        if (!again) tap("pay");
+    }
+    engine.tick(5 * 60);
+    buy(4, "68", "有￥95，");
 }
 
 TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {
