@@ -184,10 +184,13 @@ PhoneAction voiceRoom() {
     return room;
 }
 
+constexpr const char* kTracking = "isTracked";  // among the settings: the player allowed it
+
 PhoneAction tracking() {
     PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .leaves = true};
     tracking.work = [](Body& phone, const Json&, Answer answer) {
-        phone.tracked = true;
+        phone.accounts.settings().set(kTracking, true);
+        phone.accounts.save();
         answer({{"status", 200}});
     };
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,
@@ -360,8 +363,9 @@ std::map<std::string, PhoneAction> allActions() {
         {"setClientRole", voiceRoom()},
     };
     all["checkIsRelease"].work = [](Body& phone, const Json&, Answer answer) { answer(phone.publicParams()); };
+    // The game asks as it comes back from the question, whose answer is known only then.
     all["get_track_authorized_status"].work = [](Body& phone, const Json&, Answer answer) {
-        answer({{"status", phone.tracked ? 200 : -1}});
+        phone.later([&phone, answer] { answer({{"status", phone.accounts.settings()[kTracking].flag() ? 200 : -1}}); });
     };
     all["setRecording"].work = [](Body& phone, const Json& params, Answer answer) {
         phone.playClip(params, std::move(answer));

@@ -52,8 +52,7 @@ struct DesktopShell::Body {
     std::map<std::string, std::deque<PhoneScript>> scripts;
     Reply listener;  // "commonFunc"
     std::set<std::string> granted;
-    bool tracked = false;  // the player allowed it
-    std::string follows;   // the official account: the order under which the server thanks for it; "": no longer due
+    std::string follows;  // the official account: the order under which the server thanks for it; "": no longer due
     double untilConfirmed = 5;  // seconds until open orders are asked for
     bool paysAgain = false;     // a payment waits for an account to be bound
     bool offersVip = false;     // adverts have a way to days without them

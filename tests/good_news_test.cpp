@@ -168,6 +168,19 @@ TEST_F(GoodNews, AConsentIsRewardedWherePlayersAreAsked) {
     }
 }
 
+TEST_F(GoodNews, AConsentInTheWindowThatOffersItIsRewarded) {
+    start(Platform::ios);
+    game->driver.wait(5);
+    PM.tracking = {.trackingAuthorizedStatus = true};
+    const double before = PD::user.coin;
+    Panels::open("trackingPanel");
+    game->driver.wait(1);
+    EXPECT_TRUE(game->driver.tap("trackingPanel/btn_confirm")) << game->driver.why();
+    game->driver.wait(2);
+    EXPECT_EQ(asked("link track_authorized_rewards"), 1);
+    EXPECT_GT(PD::user.coin, before);
+}
+
 TEST_F(GoodNews, ARefusedPermissionIsExplained) {
     static const char* const kExplains = "limitsConfirmPanel";
     if (!Panels::has(kExplains)) Panels::Entry(kExplains, [](const Json&) { return make<BaseGame>(); });

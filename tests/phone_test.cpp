@@ -385,6 +385,25 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
+TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
+    std::string status;
+    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [&](const Event&) {
+        Json ask{{"method", "get_track_authorized_status"}};
+        shell->postMessage(ask.dump(), [&](const std::string& reply) { status = reply; });
+    });
+    for (const bool allows : {false, true}) {
+        start({.platform = Platform::ios, .pages = true});
+        send("open_tracking");
+        engine.tick(3);
+        tap(allows ? "choice_1" : "choice_2");
+        EXPECT_EQ(Json::parse(status)["status"], allows ? 200 : -1);
+    }
+    start({.platform = Platform::ios, .pages = true});
+    heard.clear();
+    send("get_track_authorized_status");
+    EXPECT_THAT(after(), ElementsAre(R"({"status":200})"));
+}
+
 // Play money: what a payment takes is gone until the next month brings more, unless the server refuses the purchase.
 TEST_F(Phone, PaymentsTakeFromAPurse) {
     start({.pages = true, .purse = true});
