@@ -67,7 +67,7 @@ void DesktopShell::Body::request(std::string url, Json params, Reply reply) {
     request.headers = {{"Content-Type", "application/json"}};
     request.silence = 3600;  // the limit here stands still while the player is away, that one does not
     int number = ++lastRequest;
-    waiting[number] = {0, kAnswerLimit, std::move(reply), linkOf(url)};
+    waiting[number] = {0, kAnswerLimit, std::move(reply), linkOf(url), accounts.current().accid};
     int http = Http::send(std::move(request), [this, number](HttpReply answer) {
         finish(number, answer.ok() ? answer.body : failed("网络异常，请稍后再试").dump());
     });
@@ -80,6 +80,8 @@ void DesktopShell::Body::finish(int number, const std::string& text) {
     const Waiting& asked = entry.mapped();
     if (asked.reply) guarded("reply", [&] { asked.reply(text); });
     if (asked.link == kIdentityCheck) identified(Json::parse(text));
+    if (asked.link == "userInfo" || asked.link == "modifyUserInfo")  // the list of accounts shows it
+        accounts.rename(asked.accid, Json::parse(text)["data"]["nickname"].text());
 }
 
 void DesktopShell::Body::lookAtClock(double seconds) {

@@ -74,6 +74,13 @@ void PhoneAccounts::spend(const std::string& accid, double yuan) {
     save();
 }
 
+void PhoneAccounts::rename(const std::string& accid, const std::string& name) {
+    const auto own = std::ranges::find(accounts_, accid, &Account::accid);
+    if (own == accounts_.end() || name.empty() || own->nickname == name) return;
+    own->nickname = name;
+    save();
+}
+
 void PhoneAccounts::choose(const std::string& accid) {
     auto same = [&](const Account& account) { return account.accid == accid; };
     auto found = std::find_if(accounts_.begin(), accounts_.end(), same);

@@ -21,9 +21,10 @@ public:
     PhoneAccounts(std::string file, std::string accid, const std::string& name = {});
 
     Account& current() { return accounts_[current_]; }
-    const std::vector<Account>& all() const { return accounts_; }  // the one that was chosen last at the end
-    void choose(const std::string& accid);                         // made when missing; "": a new one
-    double purse();                                                // of the current one
+    const std::vector<Account>& all() const { return accounts_; }    // the one that was chosen last at the end
+    void choose(const std::string& accid);                           // made when missing; "": a new one
+    void rename(const std::string& accid, const std::string& name);  // "": it keeps its own
+    double purse();                                                  // of the current one
     void spend(const std::string& accid, double yuan);
     Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
     Json& orders() { return orders_; }      // payments that the server has not confirmed yet: {accid, id, params}

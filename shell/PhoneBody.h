@@ -39,7 +39,7 @@ struct DesktopShell::Body {
         int http = 0;
         double left = 0;
         Reply reply;
-        std::string link;
+        std::string link, accid;
     };
 
     DesktopShell& self;

@@ -16,6 +16,7 @@ namespace {
 constexpr int kPageOrder = 200;  // above all of the game
 constexpr double kAdSeconds = 3;
 constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;  // the height of a question
+constexpr double kTitleEdges = 32;                                                        // of a choice, both
 
 struct Advertisement {
     const char *emoji, *title, *line;
@@ -154,6 +155,8 @@ void PhonePages::choose(const std::string& title, const std::string& text, const
                 button->setVisible(i < int(choices.size()));
                 if (!button->visible()) continue;
                 button->setTitle(choices[size_t(i)]);
+                button->title()->setBox({button->width() - kTitleEdges, kLineHeight});
+                button->title()->setShrink(true);  // an account's name may be all capitals
                 button->onClick([=, this] { close([=] { done(i); }); });
             }
             closesBy(page, "close", [=] { done(-1); });

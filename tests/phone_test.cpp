@@ -12,6 +12,7 @@
 #include "engine/scene/Schedule.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "server/LocalServer.h"
 #include "shell/DesktopShell.h"
 #include "tests/ground.h"
@@ -195,6 +196,30 @@ TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
     engine.tick(3);
     for (const char* next : {"choice_5", "choice_5", "choice_4"}) tap(next);
     EXPECT_EQ(shell->accid(), first);
+}
+
+TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
+    start({.pages = true});
+    const std::string first = shell->accid();
+    auto listed = [&](const char* choice) {
+        send("logout");
+        engine.tick(3);
+        const std::string title = scene->find<Button>(choice)->title()->text();
+        tap("choice_2");  // the account before, else a new one
+        return title;
+    };
+    link("userInfo");
+    after();
+    server.script("modifyUserInfo", {Script::What::delay, {}, 1, 1});
+    link("modifyUserInfo", {{"nickname", "小青蛇"}});
+    EXPECT_THAT(listed("choice_1"), HasSubstr("小蛇"));
+    engine.tick(90);  // the answer is for who has asked
+    EXPECT_EQ(listed("choice_2"), "小青蛇（" + first + "）");
+    server.account(first).put("user").set("nickname", "大青蛇").set("is_new", false);
+    link("userInfo");
+    engine.tick(6);
+    start({.pages = true});
+    EXPECT_EQ(listed("choice_1"), "大青蛇（" + first + "）");
 }
 
 TEST_F(Phone, PlaysAClipUntilItEndsOrIsStopped) {
