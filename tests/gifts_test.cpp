@@ -213,7 +213,7 @@ TEST_F(Gifts, WhatIsTypedIsGiven) {
         int64_t given;
         int more = 0;  // taps before it is typed
     };
-    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}}) {
+    for (const Case& one : {Case{"5", 5}, {"0", 1}, {"-3", 1}, {"7", 7, 11}, {"12", 12, 10}}) {
         house.server([&](LocalServer& server) { server.account(other).erase("gifts"); });
         ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
         driver.wait(1);

@@ -79,6 +79,7 @@ TextField* TextField::active() { return current; }
 bool TextField::editing() const { return current == this; }
 bool TextField::multiline() const { return body_->view.multiline; }
 const std::string& TextField::text() const { return body_->text; }
+size_t TextField::caret() const { return body_->caret; }
 const std::string& TextField::placeholder() const { return body_->placeholder; }
 void TextField::setMaxLength(int characters) { body_->maxLength = characters; }
 void TextField::setReadOnly(bool on) { body_->readOnly = on; }

@@ -15,6 +15,7 @@ public:
     TextField();
     const std::string& text() const;
     void setText(std::string text);
+    size_t caret() const;  // in bytes of the text; after a change behind what was typed
     const std::string& placeholder() const;
     void setPlaceholder(std::string text);                                // keeps its look
     void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: the field's own

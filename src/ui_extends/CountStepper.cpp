@@ -29,8 +29,8 @@ void CountStepper::listen() {
         if (event == Event::changed) {
             const std::string before = std::exchange(before_, {});
             if (text.size() > before.size() && !before.empty()) {
-                const auto typed = std::ranges::mismatch(text, before).in1;
-                field_->setText({typed, typed + ptrdiff_t(text.size() - before.size())});
+                const size_t typed = text.size() - before.size();
+                field_->setText(text.substr(field_->caret() - typed, typed));
                 field_->keyPressed(keyEnd);
             }
             if (para_.changed) para_.changed(std::clamp(count(), least_, most_));  // a price follows each digit
@@ -60,7 +60,7 @@ int CountStepper::count() const {
 void CountStepper::show(int count) {
     count_ = count;
     const std::string text = std::to_string(count);
-    if (field_) field_->setText(text);
+    if (field_ && field_->text() != text) field_->setText(before_ = text);
     else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
 }
 

@@ -43,6 +43,6 @@ private:
     TextField* field_ = nullptr;
     int least_ = 1, most_ = 1, count_ = 1;
     int timer_ = 0;
-    std::string before_;  // what stood in the field when typing began
+    std::string before_;  // in the field: what is typed first takes its place
     bool atEnd_ = false;
 };
