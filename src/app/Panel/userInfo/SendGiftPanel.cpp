@@ -236,7 +236,7 @@ private:
         }
         setVisible("hero", item && !show);
         setVisible("none", !gift && !page().gifts.empty());
-        if (gift) setPicture("hero", "gift-large_" + std::to_string(gift->id));
+        if (gift && !show) setPicture("hero", "gift-large_" + std::to_string(gift->id));
         for (const char* part : {"banner", "rare", "tips"}) setVisible(part, show);
         setVisible("receiver", !show);
         if (!show) return;
