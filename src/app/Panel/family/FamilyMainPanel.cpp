@@ -5,6 +5,7 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"
+#include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -211,10 +212,14 @@ private:
         c2sFamilyLevelConfig(family.familyGrade);
         setText("bg/name", family.familyName);
         setText("bg/level", "Lv." + std::to_string(family.familyGrade));
-        node("notice")->setSize({node("descBtn")->visible() ? kNoticeBeside : kNotice, node("notice")->height()});
-        std::string notice = family.notice;
-        if (std::ranges::count(notice, '\n') >= kNoticeLines) std::ranges::replace(notice, '\n', ' ');
-        setText("notice", notice);
+        auto notice = node<Text>("notice");
+        notice->setSize({node("descBtn")->visible() ? kNoticeBeside : kNotice, notice->height()});
+        notice->setText(family.notice);
+        if (notice->lineCount() > kNoticeLines) {
+            std::string words = family.notice;
+            std::ranges::replace(words, '\n', ' ');
+            notice->setText(words);
+        }
         showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(family.styles));
         showExperience(family);
         showBuff(family);
