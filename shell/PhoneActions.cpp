@@ -509,13 +509,14 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
     });
 }
 
-// Asks for what is still open, also after a restart, and tells the game once it is there.
+// Asks for what is still open, also after a restart, and tells the game what has come of it.
 void DesktopShell::Body::confirm() {
     untilConfirmed = kConfirmsEvery;
     const Json* order = openOrder();
     if (order)
         book(*order, 1, [this](const Json& outcome) {
             if (outcome["result"] == 0) self.push("paid", {{"orderId", outcome["orderId"]}});
+            else if (outcome["result"] != kUntold) self.push("notPaid");
         });
 }
 

@@ -459,6 +459,11 @@ TEST_F(Phone, PaymentsTakeFromAPurse) {
     }
     engine.tick(5 * 60);
     buy(4, "68", "有￥95，");
+    send("commonFunc");
+    server.script("pay", {Script::What::fail, {}, 0, 3});
+    buy(231, "1", "有￥27，");
+    engine.tick(25 * 60);  // who was told to wait hears that it was refused
+    EXPECT_THAT(heard, ElementsAre(R"({"type":"notPaid"})"));
 }
 
 TEST_F(Phone, AGuestBindsAnAccountBeforePaying) {

@@ -8,6 +8,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/RealName.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/CloudConfig.h"
@@ -111,6 +112,7 @@ const std::unordered_map<std::string, void (*)(const Json& data)> notices{
     {"ecpmLevel", adWasWorth},
     {"rePay", [](const Json&) { PMG::doLastPay(); }},
     {"paid", [](const Json&) { PMG::paidLate(); }},
+    {"notPaid", [](const Json&) { TipMg::showTip(LG::chargeFailed); }},  // after "正在确认支付"
     {"bindAccount", accountBound},
     {"vad", somebodySpeaks},
     {"pushJumpInfo", jumped},
