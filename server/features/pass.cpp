@@ -461,7 +461,7 @@ Feature pass("pass", [](Replies& on) {
           .refuse =
               [](Call& call) {
                   const Json &pass = passOf(call), &offered = call.params["expandData"]["stage"];
-                  if (offered.exists() && offered != pass["season"]) return kNextSeason;
+                  if (offered.given() && offered.text() != pass["season"].text()) return kNextSeason;
                   return pass["king"].flag() ? "你已经是王者啦" : "";
               }});
     listGoods(5, [](Call&) {
