@@ -191,7 +191,10 @@ void Hud::countDown() {
 }
 
 // The very last seconds stand above the player's head.
-bool Hud::countsOut() const { return secondsLeft_ > 0 && secondsLeft_ <= kVeryLast && match_.player().alive; }
+bool Hud::countsOut() const {
+    return secondsLeft_ > 0 && secondsLeft_ <= kVeryLast && match_.phase() == Match::Phase::playing &&
+           match_.player().alive;
+}
 
 // So many kills, in less time than ever before.
 void Hud::showGoal() {
