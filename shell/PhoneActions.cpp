@@ -504,7 +504,7 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
             accounts.spend(order["accid"].text(), code == 0 ? 0 : -order["paid"].number());
         }
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
-        if (code == 0) outcome.set("orderId", order["id"]);
+        if (code == 0) outcome.set("orderId", order["id"]).set("repeated", reply["repeated"].flag());
         answer(outcome);
     });
 }

@@ -314,6 +314,21 @@ TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
     EXPECT_EQ(play("expect text corner/coin/count 65"), "");
 }
 
+// The phone still has that order and asks for no money again; what it brings is in the record already.
+TEST_F(CentreTest, WhatWasPaidWithoutAnAnswerIsCountedOnceWhenItIsBoughtAgain) {
+    house.server([](LocalServer& server) {
+        server.account(PD::user.accid).set("allEvents", true);
+        server.script("pay", {Script::What::lose, {}, 0, 3});
+    });
+    open({{"selType", 20}});
+    driver.wait(1);
+    for (int i = 0; i < 2; ++i) {
+        tap("cell_3/btn_money");
+        driver.wait(6);
+        expectSame();
+    }
+}
+
 TEST_F(CentreTest, TheNightMarketStaysAtTheChosenPack) {
     auto sell = [this](std::vector<int> skins) {
         Json packs = Json::list();

@@ -94,7 +94,7 @@ Json pay(Call& call) {
     std::string order = call.params["orderId"].text();
     if (order.size() > kLongestOrder) return refused(kNoSuchProduct, "订单不存在");
     Json& orders = recharge.put("orders");
-    if (!order.empty() && orders.holds(order)) return ok({{"orderId", order}});
+    if (!order.empty() && orders.holds(order)) return ok({{"orderId", order}}).set("repeated", true);
     if (std::string why = product->refuse ? product->refuse(call) : ""; !why.empty())
         return refused(kRepeatedSubscription, why);
     orders.push(order);
