@@ -51,6 +51,26 @@ constexpr double kSettled = 0.25;         // seconds after the window's last cha
 
 Engine* current = nullptr;
 
+// The game hands over what it has not told yet.
+void sayLastWords() {
+    if (!Loop::closing()) Loop::close();
+    Http::finish(kFarewell);
+}
+
+// Who logs out of the desktop takes the display away, in the middle of a frame. Its library would end the program as if
+// that were done; but whatever is torn down now may ask the display once more.
+void onLostDisplay() {
+    using Handler = int (*)(void*);
+    using SetHandler = Handler (*)(Handler);
+    void* library = SDL_LoadObject("libX11.so.6");
+    auto set = library ? reinterpret_cast<SetHandler>(SDL_LoadFunction(library, "XSetIOErrorHandler")) : nullptr;
+    if (!set) return;
+    set([](void*) -> int {
+        if (current) sayLastWords();
+        std::_Exit(1);
+    });
+}
+
 // SDL makes it, with all that leads there, and leaves it to root when root starts the game.
 std::string userFolder() {
     const char *data = std::getenv("XDG_DATA_HOME"), *home = std::getenv("HOME");
@@ -201,6 +221,7 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     // Without a display the library may still open a window that nobody sees.
     std::string driver = SDL_GetCurrentVideoDriver();
     if (!std::getenv("SDL_VIDEODRIVER") && (driver == "offscreen" || driver == "dummy")) throw NoDisplay("no display");
+    if (driver == "x11") onLostDisplay();
     // A painted window needs no graphics card, but Wayland's can't be painted in any other way.
     if (driver != "wayland") SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
     const SDL_Rect place = placeOf(options);
@@ -502,8 +523,7 @@ bool Engine::quitting() const { return body_->quitting; }
 int Engine::run() {
     while (!quitting()) turn();
     if (body_->window) SDL_HideWindow(body_->window);  // who has closed it need not wait for the rest
-    Loop::close();                                     // the game hands over what it has not told yet
-    Http::finish(kFarewell);
+    sayLastWords();
     return body_->status;
 }
 
