@@ -286,6 +286,13 @@ TEST_F(CentreTest, AfterALostAnswerNoOtherWareOfANightMarketComesUnderTheFinger)
     }
 }
 
+TEST_F(CentreTest, AnAnswerOfANightMarketThatComesAgainCountsNothingMore) {
+    playAll({"account allEvents true", R"(open ActCenterPanel {"selType": 19})", "wait 1", "lose ni_activity_shop_buy",
+             "tap cell_3/btn_diamonds", "wait 10", "clear", "tap cell_3/btn_diamonds"});
+    driver.wait(0.3);
+    EXPECT_EQ(driver.text("cell_3/limit/count"), "1/2");
+}
+
 TEST_F(CentreTest, BlueKeysThatWereBoughtAreShownWithoutAnotherLoad) {
     playAll({"account allEvents true", "account recharge.total 598", "account wallet.diamonds 5000",
              R"(open ActCenterPanel {"selType": 23})", "wait 2", "tap corner/blue/btn_add", "wait 1"});

@@ -167,10 +167,15 @@ private:
               {.booked = booked,
                .shown =
                    [this, ware] {
+                       if (unheard_.erase(ware.place)) return request(true);  // the lost answer may have come again
                        countOne(ware);
                        showDot(ware.times + 1 < ware.limit);
                    },
-               .afresh = [this] { request(true); },
+               .afresh =
+                   [this, place = ware.place] {
+                       unheard_.insert(place);
+                       request(true);
+                   },
                .others = node("list")});
     }
 
@@ -190,7 +195,8 @@ private:
     const Market& market_;
     int64_t showId_ = 0;
     ListOf<Ware> wares_;
-    std::set<int> last_;  // places of those that stand at the end
+    std::set<int> last_;     // places of those that stand at the end
+    std::set<int> unheard_;  // places of those that may have been bought without an answer
 };
 
 Panels::Entry entries[] = {
