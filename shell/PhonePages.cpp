@@ -4,6 +4,7 @@
 #include <memory>
 
 #include "engine/base/Guard.h"
+#include "engine/input/TapWindow.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
@@ -17,6 +18,11 @@ constexpr int kPageOrder = 200;  // above all of the game
 constexpr double kAdSeconds = 3;
 constexpr double kChoiceStep = 74, kChoiceFrame = 96, kTextSpace = 40, kLineHeight = 34;  // the height of a question
 constexpr double kTitleEdges = 32;                                                        // of a choice, both
+
+// One may follow another at once, under the finger that closed it.
+struct Page : Node, TapWindow {
+    bool costs(const Node& widget) const override { return widget.pays(); }
+};
 
 struct Advertisement {
     const char *emoji, *title, *line;
@@ -65,19 +71,20 @@ void PhonePages::showNext() {
     if (waiting_.empty()) return;
     Waiting next = std::move(waiting_.front());
     waiting_.pop_front();
-    page_ = Stage::scene() ? Layouts::load(next.layout) : nullptr;
+    const Ref<Node> view = Stage::scene() ? Layouts::load(next.layout) : nullptr;
     const auto build = [&] {
-        page_->setName(next.layout.substr(next.layout.find('/') + 1));
-        page_->setSize(Stage::size());
-        page_->setPosition(Stage::centre());
-        Layouts::refresh(*page_);
-        next.build(*page_);
+        view->setName(next.layout.substr(next.layout.find('/') + 1));
+        view->setSize(Stage::size());
+        view->setPosition(Stage::centre());
+        Layouts::refresh(*view);
+        next.build(*view);
     };
-    if (!page_ || !guarded("page", build)) {
-        page_ = nullptr;
+    if (!view || !guarded("page", build)) {
         next.missing();
         return showNext();
     }
+    page_ = make<Page>();
+    page_->addChild(view);
     raise(*page_, kPageOrder);
     Stage::scene()->addChild(page_);
     Loop::openPage(

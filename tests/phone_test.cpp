@@ -66,13 +66,20 @@ struct Phone : testing::Test {
         engine.tick(ticks);
         return std::exchange(heard, {});
     }
-    void tap(const std::string& name) {
+    Vec2 middle(const std::string& name) {
         Node* node = scene->find(name);
-        ASSERT_TRUE(node) << name;
-        Vec2 middle = node->worldPoint({node->size().width / 2, node->size().height / 2});
-        Input::touch(0, TouchPhase::began, middle);
-        Input::touch(0, TouchPhase::ended, middle);
+        EXPECT_TRUE(node) << name;
+        return node ? node->worldPoint({node->size().width / 2, node->size().height / 2}) : Vec2{};
+    }
+    void tap(Vec2 point) {
+        Input::touch(0, TouchPhase::began, point);
+        Input::touch(0, TouchPhase::ended, point);
         engine.tick(3);
+    }
+    void tap(const std::string& name) {  // by somebody who has seen it
+        const Vec2 point = middle(name);
+        while (Input::tooSoon(point)) engine.tick();
+        tap(point);
     }
 };
 }  // namespace
@@ -196,6 +203,35 @@ TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
     engine.tick(3);
     for (const char* next : {"choice_5", "choice_5", "choice_4"}) tap(next);
     EXPECT_EQ(shell->accid(), first);
+}
+
+TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
+    start({.pages = true});
+    for (int page = 0; page < 2; ++page) send("openAgeBox");
+    engine.tick(3);
+    const Vec2 known = middle("choice_1");
+    tap(known);
+    tap(known);
+    EXPECT_TRUE(scene->find("choice_1"));
+    tap("choice_1");
+    EXPECT_FALSE(scene->find("choice_1"));
+
+    auto buy = [this] { send("pay", {{"productId", 4}, {"price", "68"}}); };
+    buy();
+    engine.tick(3);
+    const Vec2 pay = middle("pay");
+    tap("cancel");
+    Node* other = scene->add<Node>();  // no price stands on it
+    other->setPosition(pay);
+    other->setSize({100, 100});
+    other->onClick(buy);
+    tap(pay);
+    engine.tick(40);
+    tap(pay);
+    EXPECT_TRUE(scene->find("pay"));
+    engine.tick(20);
+    tap(pay);
+    EXPECT_FALSE(scene->find("pay"));
 }
 
 TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
