@@ -53,6 +53,16 @@ TEST_F(Avatars, WhatIsNoPictureIsFetchedAgain) {
     }
 }
 
+// However often somebody talks: unpacking a large photo takes seconds.
+TEST_F(Avatars, APlayersPictureIsUnpackedOnceForAllPlaces) {
+    Node* other = MainScene::root()->add<Node>();
+    for (Node* node : {head, other, other}) {
+        AM::addHead(node, link(44));
+        driver.wait(1);
+    }
+    EXPECT_EQ(head->child<Image>("head_image_add")->frame(), other->child<Image>("head_image_add")->frame());
+}
+
 TEST_F(Avatars, OnlyPlayersHaveAProfile) {
     AM::addHead(head, "", {.accid = "100777"});
     EXPECT_TRUE(head->child("head_click_image"));

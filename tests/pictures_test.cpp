@@ -559,12 +559,14 @@ TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
     constexpr size_t kFirstPart = 33;  // the signature and the measures
     std::string texts;
     for (int i = 0; i < 1000; ++i) texts += text;
+    std::string faults;
+    for (int i = 0; i < 20'000; ++i) faults += "\0\0\0\0tIME----"s;
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, 8, 8, 32, SDL_PIXELFORMAT_ARGB8888);
     IMG_SaveJPG(surface, (folder.path + "good.jpg").c_str(), 90);
     SDL_FreeSurface(surface);
     const std::string jpeg = *Files::read(folder.path + "good.jpg");
-    std::string layers = "\xFF\xFE\x07\xD2"s;
-    for (int i = 0; i < 1000; ++i) layers += "\xFF\xDA";
+    std::string layers = "\xFF\xFE\x0B\xBA"s;
+    for (int i = 0; i < 1000; ++i) layers += "\xFF\xDA\0"s;
     struct Case {
         const char* name;
         std::string bytes;
@@ -576,6 +578,7 @@ TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
         {"beyond.png", png.substr(0, kFirstPart) + "\0\1\0\0tEXt"s + png.substr(kFirstPart)},
         {"noted.png", png.substr(0, kFirstPart) + text + png.substr(kFirstPart), true},
         {"texts.png", png.substr(0, kFirstPart) + texts + png.substr(kFirstPart)},
+        {"faults.png", png.substr(0, kFirstPart) + faults + png.substr(kFirstPart)},
         {"whole.jpg", jpeg, true},
         {"layers.jpg", jpeg.substr(0, 2) + layers + jpeg.substr(2)},
         {"drawing.jpg",

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <mutex>
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
@@ -189,13 +190,13 @@ Atlas::Work drawnOut(Atlas::Work work, const Frame& drawn, const Frame& shown) {
 }
 
 // The library doesn't notice the end of a PNG file: it would look for the rest of a cut-off one for ever. And it unpacks
-// all the texts in it, of which a few bytes fill megabytes.
+// all the texts in it, of which a few bytes fill megabytes, and complains of each faulty part.
 bool isSound(const std::string& png) {
-    constexpr int kSignature = 8, kHead = 8, kSum = 4, kMostTexts = 16;
-    int texts = 0;
+    constexpr int kSignature = 8, kHead = 8, kSum = 4, kMostTexts = 16, kMostParts = 10'000;
+    int texts = 0, parts = 0;
     std::ifstream in(png, std::ios::binary);
     in.ignore(kSignature);
-    for (char head[kHead]; texts <= kMostTexts && in.read(head, kHead);) {
+    for (char head[kHead]; texts <= kMostTexts && parts <= kMostParts && in.read(head, kHead); ++parts) {
         const std::string_view name(head + 4, 4);
         if (name == "IEND") return true;
         if (name == "zTXt" || name == "iTXt") ++texts;
@@ -206,17 +207,20 @@ bool isSound(const std::string& png) {
     return false;
 }
 
-// A JPEG may be drawn in any number of layers, and a small file has thousands: hours of work. Files of cameras have a dozen,
-// and by chance such a mark in what they keep beside the picture.
+// A JPEG may be drawn in any number of layers, and a small file has thousands: hours of work. Honest ones have up to 18, and a
+// few more in the small pictures that cameras put beside the large one.
 bool isQuick(std::string_view jpeg) {
-    constexpr int kMostLayers = 200;
+    constexpr std::string_view kLayer("\xFF\xDA\0", 3);  // its mark, and a length below 256
+    constexpr int kMostLayers = 40;
     int layers = 0;
-    for (size_t at = 0; (at = jpeg.find("\xFF\xDA", at)) != jpeg.npos; ++at) ++layers;
+    for (size_t at = 0; (at = jpeg.find(kLayer, at)) != jpeg.npos; ++at) ++layers;
     return layers <= kMostLayers;
 }
 
 // As the kind whose measures were looked at, not as whatever the library takes the file for.
 Pixels unpacked(const std::string& path, PictureHead::Kind kind) {
+    static std::mutex turn;  // one after the other: a few large ones together would take gigabytes
+    const std::lock_guard mine(turn);
     const std::string bytes = Files::read(path).value_or("");
     SDL_RWops* file = SDL_RWFromConstMem(bytes.data(), int(bytes.size()));
     if (!file) return {};
@@ -229,7 +233,7 @@ Pixels unpacked(const std::string& path, PictureHead::Kind kind) {
 }
 
 // A raster picture may be larger than the drawn one that it replaces; what stretches keeps its share.
-FrameRef raster(const std::string& path, const std::string& name) {
+FrameRef raster(const std::string& path, const std::string& name, double largest = kLargestRaster) {
     PictureHead head = PictureHead::of(path);
     if (head.sensible() && head.kind == PictureHead::Kind::png && !isSound(path)) head = {};
     if (!head.sensible()) {
@@ -247,8 +251,8 @@ FrameRef raster(const std::string& path, const std::string& name) {
         Rect& middle = frame.middle;
         middle = {middle.x * across, middle.y * up, middle.width * across, middle.height * up};
     }
-    // Graphics cards have their limits, and players send all kinds of portraits.
-    double shrink = std::min(1.0, kLargestRaster / std::max(size.width, size.height));
+    // Graphics cards have their limits.
+    double shrink = std::min(1.0, largest / std::max(size.width, size.height));
     int wide = std::max(1, int(size.width * shrink)), high = std::max(1, int(size.height * shrink));
     auto draw = [path, wide, high, kind = head.kind](int, int, std::vector<std::string>& problems) {
         Pixels pixels = unpacked(path, kind);
@@ -454,7 +458,8 @@ void renew() {
 
 FrameRef fromFile(const std::string& path, bool fresh) {
     if (const FrameRef* frame = fresh ? nullptr : known(path)) return *frame;
-    FrameRef frame = raster(path, path);
+    constexpr double kLargest = 2048;  // pixels: players send all kinds of portraits
+    FrameRef frame = raster(path, path, kLargest);
     return frame ? keep(path, std::move(frame)) : nullptr;
 }
 

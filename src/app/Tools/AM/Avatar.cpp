@@ -1,5 +1,6 @@
 #include "src/app/Tools/AM/Avatar.h"
 
+#include <map>
 #include <vector>
 
 #include "engine/base/Log.h"
@@ -46,11 +47,16 @@ FrameRef cached(const std::string& path) {
     return frame;
 }
 
-// Long lists of players would pile up their pictures: each is kept only while it is shown.
+// Long lists of players would pile up their pictures: each is kept only while it is shown, once for all places.
 FrameRef avatar(const std::string& link) {
+    static std::map<std::string, std::weak_ptr<const Frame>> shown;
     const std::string path = cachePath("head/", link);
+    if (const auto found = shown.find(path); found != shown.end() && !found->second.expired())
+        return found->second.lock();
     FrameRef frame = link.empty() ? nullptr : cached(path);
     Pictures::drop(path);
+    std::erase_if(shown, [](const auto& one) { return one.second.expired(); });
+    if (frame) shown[path] = frame;
     return frame;
 }
 
