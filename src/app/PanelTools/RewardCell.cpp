@@ -16,7 +16,7 @@
 
 namespace {
 constexpr Size kDownloaded{92, 92};  // a picture of the event's own coin may have any size
-constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20, kAboveSize = 20, kAboveWidth = 196;
+constexpr double kNameWidth = 150, kNameLift = 20, kAboveCell = 20, kAboveWidth = 196;
 constexpr double kLightMadeFor = 122;  // width of a cell
 constexpr int kBehind = -1;
 constexpr int kActCoinQuality = 4, kFirstGlowing = 4, kSecondGlowing = 5;
@@ -135,22 +135,13 @@ void showIcon(Image* icon, const Look& look) {
     icon->setScale(icon->scaleX() * look.scale);
 }
 
-void sayAbove(Node* cell, const std::string& words) {
-    auto* text = cell->add<Text>(words, kAboveSize, Color{255, 228, 109});
-    text->setOutline({47, 49, 112}, 2);
-    text->setAlign(Align::centre);
-    text->setShrink(true);
-    text->setBox({kAboveWidth, 0});  // its neighbours have something to say, too
-    text->setPosition({cell->width() / 2, cell->height() + kAboveCell});
-}
-
 // "Already owned: became 20 pieces of ..."
 void showConversion(Node* cell, const RewardRow& row) {
     const int64_t count = row[2].integer();
     if (count <= 0) return;
     if (auto tip = AM::getNode(cell, "tip")) tip->setVisible(true);
     if (const Item* debris = AM::getDebrisDataBySkinId(row[1].integer()))
-        sayAbove(cell, LG::convertTo + debris->itemName + "×" + std::to_string(count));
+        AM::sayAbove(cell, LG::convertTip + debris->itemName + "×" + std::to_string(count), kAboveWidth);
 }
 
 Node* addProgress(Node* cell, const RewardRow& row) {
@@ -206,7 +197,7 @@ Node* fillRewardCell(Node* cell, const RewardRow& row) {
     const Item* item = GD::items[row[1].integer()];
     const Item* before = kind == TM::COMMON_TYPE ? GD::items[row[3].integer()] : nullptr;  // gold came in its place
     if (before && before->skin) before = GD::items[before->skin];
-    if (before) sayAbove(cell, LG::alreadyHave + AM::plainName(before->itemName));
+    if (before) AM::sayAbove(cell, LG::alreadyHave + AM::plainName(before->itemName), kAboveWidth);
     if (kind == TM::COMMON_TYPE && item && item->itemTpye == BD::AVATAR) PD::setNewHeadId(int(item->id));
     return kind == TM::DEBRIS_TYPE ? addProgress(cell, row) : nullptr;
 }

@@ -4,8 +4,6 @@
 #include "src/app/Tools/Languages.h"
 
 namespace LG {
-inline constexpr Words convertTo = "转为";
-
 namespace currency {
 inline constexpr Words diamond = "钻石";
 inline constexpr Words coin = "金币";

@@ -1,5 +1,6 @@
 #include "src/app/Panel/activityCenter/ClockTower.h"
 
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Player/User.h"
@@ -57,5 +58,9 @@ void preview(Node* stage, int64_t item, double scale) {
         auto* picture = stage->add<Image>();
         AM::showItemIcon(picture, *icon, kEffect);
     }
+}
+
+void dropPictures() {
+    for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
 }
 }  // namespace ClockTower

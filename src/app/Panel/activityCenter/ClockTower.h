@@ -1,5 +1,6 @@
 #pragma once
-// The market's clock tower has two shops with the same domes: the time shop and the time cabin.
+// The market's clock tower has two shops with the same domes: the time shop and the time cabin. The space-time boxes stand before
+// it, too.
 
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/ui_extends/ListOf.h"
@@ -12,4 +13,5 @@ void showWare(const ByName& cell, int64_t item, bool bought);
 void flip(Node* hourglass, Node* button = nullptr);  // dead until the sand runs again
 // A still preview of what can be worn, else the item's picture.
 void preview(Node* stage, int64_t item, double scale);
+void dropPictures();  // the backdrop's, which are large
 }  // namespace ClockTower

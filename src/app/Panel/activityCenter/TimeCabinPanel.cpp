@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -213,9 +212,7 @@ public:
         });
         request();
     }
-    void onExit() override {
-        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
-    }
+    void onExit() override { ClockTower::dropPictures(); }
     bool blank() override { return !refreshId_.given(); }
     void reload() override { request(); }
 

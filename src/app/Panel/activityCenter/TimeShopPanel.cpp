@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ClockTower.h"
 #include "src/app/Panel/activityCenter/Texts.h"
@@ -128,9 +127,7 @@ public:
         showGold();
         if (!shops_.empty()) changeTab(0, false, true);
     }
-    void onExit() override {
-        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
-    }
+    void onExit() override { ClockTower::dropPictures(); }
     bool blank() override { return !shops_.empty() && shops_[tab_].wares.empty(); }
     void reload() override { request(blank()); }
 

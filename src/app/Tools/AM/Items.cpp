@@ -103,11 +103,8 @@ Text* addText(Node* parent, const std::string& words, double size, Vec2 at, Colo
 void showConversion(Node* front, const AM::ItemPara& para) {
     const Item* became = GD::items[para.changeId];
     if (!became) return;
-    auto* text = addText(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
-                         kConvertedSize, {front->width() / 2, front->height() + kOutside}, kConverted);
-    text->setAlign(Align::centre);
-    text->setShrink(true);
-    text->setBox({kConvertedWidth, 0});  // its neighbours have something to say, too
+    AM::sayAbove(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
+                 kConvertedWidth);
 }
 
 void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
@@ -166,6 +163,13 @@ Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need) {
     back->add<Image>("common/progress_arrow.png")->setPosition({back->width(), back->height() / 2});
     addText(back, Json(now).text() + "/" + Json(need).text(), kProgressSize, middleOf(back));
     return back;
+}
+
+void sayAbove(Node* cell, const std::string& words, double width) {
+    auto* text = addText(cell, words, kConvertedSize, {cell->width() / 2, cell->height() + kOutside}, kConverted);
+    text->setAlign(Align::centre);
+    text->setShrink(true);
+    text->setBox({width, 0});
 }
 
 void setItemIcon(const ItemPara& para) {

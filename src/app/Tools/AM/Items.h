@@ -49,6 +49,8 @@ struct ItemPara {
 void setItemIcon(const ItemPara& para);
 // How far a fragment is on its way: a bar named "progressBg", which screens may hide for a while.
 Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need);
+// What became of a prize that was owned already, above its cell: smaller where it would run into what its neighbours say.
+void sayAbove(Node* cell, const std::string& words, double width);
 
 // The common cell (layout common/item).
 struct CommonItem {

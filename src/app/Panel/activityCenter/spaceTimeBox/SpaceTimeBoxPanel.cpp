@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/draw/Pictures.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
+#include "src/app/Panel/activityCenter/ClockTower.h"
 #include "src/app/Panel/activityCenter/common/BoxPopups.h"
 #include "src/app/Panel/activityCenter/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
@@ -110,7 +110,7 @@ public:
     }
     void onExit() override {
         dot(page, GPD::TYPE_CLOSE);
-        for (const char* large : {"clock/back", "clock/dial"}) Pictures::drop(large);
+        ClockTower::dropPictures();
     }
     bool blank() override { return boxes_.records().empty(); }
     void reload() override { request(); }
