@@ -21,6 +21,9 @@ protected:
         driver.wait(seconds);
         root->removeChildren();
         driver.wait(2);
+        return played();
+    }
+    Sounds played() {  // since that was last asked
         Sounds all;
         const std::string played = "native " + std::to_string(NativeCommand::playAudio) + " sound/";
         for (const std::string& line : house.sent()) {
@@ -72,4 +75,66 @@ TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
     EXPECT_EQ(themes.size(), 10u);
     EXPECT_EQ(shown(12), "皮肤屋 · 星际漫游");
     EXPECT_EQ(shown(-1), shown(0));
+}
+
+// Two windows open over the results once the server has answered. What they have hidden is shown behind the last one.
+TEST_F(Results, ARecordIsSeenOnceWhateverOpensOverIt) {
+    const Json settled{{"lengthAct", {{"status", 1}, {"loginDays", 1}, {"rewards", Json::list()}}},
+                       {"snake_feed_reward", {{"len", 900}, {"rewards", Json::list({{{"id", 6}, {"num", 1}}})}}}};
+    PD::user.endlessPlayCount = 3;
+    for (const bool late : {false, true}) {
+        SCOPED_TRACE(late);
+        house.clearScripts();
+        house.script("settleWJ", {.body = {{"code", 0}, {"data", settled}}, .seconds = late ? 3.0 : 0});
+        house.sent();
+        EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
+        ASSERT_TRUE(driver.waitFor("LengthRewardPanel", 5));
+        driver.wait(2);
+        tap("LengthRewardPanel/btn_close");
+        ASSERT_TRUE(driver.waitFor("MysteryRewardPanel", 1));
+        driver.wait(2);
+        const Sounds crowned{"arena/milestone.mp3"};
+        auto crowns = [this] {
+            Sounds all = played();
+            std::erase_if(all, [](const std::string& sound) { return !sound.starts_with("arena/"); });
+            return all;
+        };
+        EXPECT_EQ(crowns(), late ? crowned : Sounds{});
+        EXPECT_EQ(root->find("crown")->visible(), late);
+        tap("MysteryRewardPanel/btn_close");
+        driver.wait(0.2);
+        const std::string soon = driver.text("text_len");
+        driver.wait(3);
+        EXPECT_EQ(driver.text("text_len") == soon, late);
+        EXPECT_TRUE(driver.shown("crown"));
+        EXPECT_EQ(crowns(), late ? Sounds{} : crowned);
+        root->removeChildren();
+    }
+}
+
+// The only way on is the claim, from the first moment on; but the screen turns dark only when the result has been seen.
+TEST_F(Results, TheFirstOneIsSeenBeforeItsGuide) {
+    PD::user.endlessPlayCount = 0;
+    PM.advOpen = true;
+    house.script("endlessSettleCurReward", {.body = {{"code", 0}, {"data", {{"nggold", 200}, {"diamonds", 2}}}}});
+    for (const auto& [looks, dark, claim] : {std::tuple{0.5, 0, "btn_double"}, {3.0, 255, "btn_lucky"}}) {
+        SCOPED_TRACE(claim);
+        const double coins = PD::user.coin;
+        const Json reward{{"nggold", 100}, {"diamonds", 1}};
+        house.script("settleWJ",
+                     {.body = {{"code", 0}, {"data", {{"cur_reward", reward}, {"luck_reward", dark > 0}}}}});
+        EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
+        ASSERT_TRUE(driver.waitFor("GameGuidePanel", 5));
+        driver.wait(looks);
+        EXPECT_EQ(root->find("GameGuidePanel")->opacity(), dark);
+        for (const char* other : {"btn_close", "btn_again"}) EXPECT_FALSE(driver.tap(other)) << other;
+        house.sent();
+        tap(std::string("GameGuidePanel/") + claim);
+        driver.wait(1);
+        EXPECT_FALSE(there("GameGuidePanel"));
+        EXPECT_TRUE(driver.shown("btn_qr"));
+        EXPECT_EQ(PD::user.coin, coins + 200);
+        EXPECT_FALSE(house.takeSent("phone AD*"));
+        root->removeChildren();
+    }
 }

@@ -51,7 +51,8 @@ const ResultsRow kEndless{.dayKey = "settleAd_today",
                           .recordActivity = 1590003};
 constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
-constexpr double kCalm = 2;  // the claim's label breathes slowly
+constexpr double kCalm = 2;                     // the claim's label breathes slowly
+constexpr double kSeen = 2, kGuideFades = 0.3;  // seconds: the first result, before its guide turns it dark
 // The billboard's snakes wind upwards.
 constexpr double kTall[] = {190, 260, 310, 245, 165}, kSway = 12, kWave = 120, kLineStep = 8, kBody = 26, kHead = 40;
 
@@ -100,11 +101,12 @@ private:
             AM::checkAdState(node(at + "btn_double/line/icon"));
             AM::checkAdState(node(at + "btn_lucky/line/icon"));
         }
-        climbChart(node("card"), {.length = addedLen_,
-                                  .best = PD::user.topScoreInDJ,
-                                  .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
-                                  .pendantID = PD::user.pendantID,
-                                  .write = [](double length) { return AM::formatValue(length); }});
+        height_ = {.length = addedLen_,
+                   .best = PD::user.topScoreInDJ,
+                   .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                   .pendantID = PD::user.pendantID,
+                   .write = [](double length) { return AM::formatValue(length); }};
+        snake_ = climbChart(node("card"), height_);
         setText("text_kill", finish_["kill"].text("0"));
         showPoster();
         showRect(true);
@@ -283,27 +285,34 @@ private:
             Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
             return button;
         };
-        AM::createGuide({.parent = this,
-                         .forceGuide = true,
-                         .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
-                         .createWidget = copy,
-                         .closeCallback = alive(this, [this](bool inWidget) {
-                             setHideFeedAd(false);
-                             if (inWidget)
-                                 Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {},
-                                                    GPD::TYPE_CLICK);
-                         })});
+        Node* guide = AM::createGuide({.parent = this,
+                                       .forceGuide = true,
+                                       .pos = target->worldPoint({target->width() / 2, target->height() / 2}),
+                                       .createWidget = copy,
+                                       .closeCallback = alive(this, [this](bool inWidget) {
+                                           setHideFeedAd(false);
+                                           if (inWidget)
+                                               Machine::uploadDot(GPD::ID(kGuideDot), GPD::ENTRYTYPE_PAGE, {}, {}, {},
+                                                                  GPD::TYPE_CLICK);
+                                       })});
+        guide->setOpacity(0);
+        guide->run(Act::sequence({Act::wait(kSeen), Act::fadeIn(kGuideFades)}));
     }
 
     // --- What follows: the reward for playing on several days, then the mystery reward
 
+    // A snake that is still on its way begins anew once nothing lies over it.
     bool openOver(const char* panel, const Json& para, std::function<void()> closed) {
         Ref<BaseGame> opened = Panels::create(panel, para);
         if (!opened) return false;
         setHideFeedAd(true);
+        ++over_;
+        if (snake_) snake_->stopActions();
         opened->whenExited(alive(this, [this, closed = std::move(closed)] {
             setHideFeedAd(false);
             closed();
+            if (--over_ == 0 && snake_ && snake_->reached() < snake_->length())
+                snake_ = climbChart(node("card"), height_);
         }));
         addChild(opened);
         return true;
@@ -322,6 +331,9 @@ private:
     }
 
     double addedLen_;
+    Height height_;
+    SnakeLine* snake_ = nullptr;  // climbs the ruler
+    int over_ = 0;                // windows over the results
     Json data_, mystery_;
     bool entered_ = false, first_ = true, luck_ = false, lengthOpen_ = false;
 };

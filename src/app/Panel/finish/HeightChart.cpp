@@ -44,8 +44,8 @@ double scaleFor(double length) {
     }
 }
 
-void climbChart(Node* chart, const Height& height) {
-    if (!chart) return;
+SnakeLine* climbChart(Node* chart, const Height& height) {
+    if (!chart) return nullptr;
     const double scale = scaleFor(height.length);
     auto highOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
     const bool seen = height.best > 0 && height.best <= scale * kMarks;
@@ -58,11 +58,13 @@ void climbChart(Node* chart, const Height& height) {
     Node *best = chart->find("best").get(), *crown = chart->find("crown").get(),
          *place = chart->find("node_snake").get();
     Text* number = chart->find<Text>("text_len").get();
-    if (!best || !crown || !place || !number) return;
+    if (!best || !crown || !place || !number) return nullptr;
     best->setVisible(seen);
     best->setY(highOf(height.best));
     if (auto text = chart->find<Text>("text_best")) text->setText(height.write(height.best));
 
+    place->removeChildren();
+    number->setText(height.write(0));
     auto* snake = place->add<SnakeLine>(
         SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .slimFor = kSlimFor},
         lineTo(std::min(highOf(height.length), kHighest)));
@@ -77,4 +79,5 @@ void climbChart(Node* chart, const Height& height) {
                      land(crown);
                      if (Node* confetti = chart->find("confetti").get()) confetti->setVisible(true);
                  });
+    return snake;
 }

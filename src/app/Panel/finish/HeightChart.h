@@ -7,6 +7,7 @@
 #include <string>
 
 class Node;
+class SnakeLine;
 
 double scaleFor(double length);  // a round number between the marks, the smallest that has room for the length
 
@@ -15,4 +16,5 @@ struct Height {
     int64_t skinID = 0, pendantID = 0;
     std::function<std::string(double length)> write;
 };
-void climbChart(Node* chart, const Height& height);  // a node with the parts that finish2.csb has
+// `chart`: a node with the parts that finish2.csb has; null when some are missing. Called again, a snake begins anew.
+SnakeLine* climbChart(Node* chart, const Height& height);
