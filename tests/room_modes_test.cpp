@@ -7,6 +7,7 @@
 #include "native/Messages.h"
 #include "server/Tables.h"
 #include "src/app/Net/SocketClient.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/ParMg.h"
 #include "tests/fixed_match.h"
 
@@ -280,4 +281,23 @@ TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
     house.script("#" + std::to_string(Messages::BattleResurrection), {.what = Script::What::drop, .times = 1});
     playAll({"wait 13", "native auto", "wait 2", "native die", "wait for FuhuoPanel", "tap btn_revive", "wait 1",
              "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
+}
+
+// Who lies fallen hears of the end before the server has booked the match.
+TEST_F(RoomModesInTheGame, AMatchOpensWhatItShouldAlsoForWhoLiesFallenOrLeavesAtOnce) {
+    start();
+    playAll({"wait for load2", "account history {}", R"(account locks {"25": 0, "28": 0})"});
+    ASSERT_TRUE(reach("hall"));
+    for (const auto& [function, before, stays] :
+         {std::tuple{PD::funcEnums::UserCenter, "6", true}, {PD::funcEnums::CLASSICS, "13", false}}) {
+        SCOPED_TRACE(stays);
+        playAll({"account history.days 1", ("account history.matches " + std::string(before)).c_str(), "tap modeZd",
+                 "wait 2", "tap btn_start", "wait for FightPanel 60", "wait 14", "native die", "wait 1",
+                 "native finish", "wait for FinishPanel 10"});
+        EXPECT_EQ(PD::getFuncState(function), PD::funcLockStateEnums::Locked);
+        if (stays) driver.wait(1);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        EXPECT_NE(PD::getFuncState(function), PD::funcLockStateEnums::Locked);
+    }
 }

@@ -36,6 +36,7 @@ constexpr int kPlacePage = 1130007, kPodiumPage = 1130009, kTeamsPage = 1130010;
 constexpr int kStars = 5, kTeams = 3;
 constexpr double kFades = 0.14, kBlockEach = 0.14, kBlocks = 4, kReady = 0.42;
 constexpr double kTierFades = 0.2, kTabGap = 0.2;
+constexpr double kBooked = 0.5;  // seconds until the server has booked the match, which may open something
 const std::string kPictures = "finish/finish1/";
 constexpr const char* kEffect = "spine/fight/jiesuan/paiming_xingxing_up_down";
 
@@ -125,7 +126,7 @@ private:
         PD::setTeamTotalMatchTimes(PD::user.teamTotalMatchTimes + 1);
         SocketClient::sendData(
             {.key = Messages::ChangeUserParams, .value = {{"extraInfo", PD::getSelfExtraInfo()}}, .noLoad = true});
-        AM::checkFuncLockState();
+        MainScene::root()->after(kBooked, [] { AM::checkFuncLockState(); });  // also for whoever has left by then
     }
 
     static TierStars standing(int tier, int stars) { return {tier, stars, PD::getHonorInfoById(tier).star}; }
