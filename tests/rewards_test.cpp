@@ -27,6 +27,7 @@ protected:
     enum Id { skin = 3, otherSkin = 7, killSkin = 2005, pendant = 3005, debris = 1003, chest = 44001 };
 
     RewardTest() {
+        PM.isPlayEffect = true;
         GD::items.fill(Json::parse(R"json({
             "3": {"itemName": "熊猫(皮肤)", "itemTpye": 2, "quality": 4, "theme": 1}, "7": {"itemName": "鲸歌", "itemTpye": 2},
             "4": {"itemName": "钻石", "itemTpye": 1, "quality": 4, "icon": "hall/money_2"}, "6": {"itemName": "金币", "quality": 3, "icon": "hall/money_1"},
@@ -290,6 +291,7 @@ TEST_F(RewardTest, AConvertedSkinSaysWhatItBecame) {
     driver.wait(1);
     EXPECT_TRUE(house.takeSent(R"(skinThemeInfo*"skinId":3,"themeId":1)"));
     EXPECT_EQ(driver.text("LNode"), "熊猫 已经拥有该皮肤,转换为熊猫碎片×20");
+    EXPECT_FALSE(house.takeSent("sound/chuxian.mp3"));  // which is for a new one
     EXPECT_EQ(driver.text("RNode"), "集齐3个：初始长度+20 集齐4个：金币加成+2.5%");
     const auto& parts = root->find("RNode")->children();
     EXPECT_EQ(parts[1]->y() - parts[4]->y(), 140);  // the fourth head begins a line
@@ -304,18 +306,30 @@ TEST_F(RewardTest, TheFirstSkinOfAllShowsTheWay) {
     EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1}})"), "");
     int left = 0;
     AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
-    driver.wait(1);
+    driver.wait(2);
     EXPECT_EQ(lockShinId, skin);
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Guide);
+    EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
+    EXPECT_FALSE(there("FirstInGuidePanel"));  // it has its moment first
+    driver.wait(1);
     EXPECT_TRUE(there("FirstInGuidePanel"));
     setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::End);
     tap("GetSkinPanel/sureBtn");
     EXPECT_EQ(left, 1);
 
     AM::showSkinThemeInfo(root, skin);
-    driver.wait(1);
+    driver.wait(3);
     EXPECT_FALSE(there("FirstInGuidePanel"));
     EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::End);
+    tap("GetSkinPanel/sureBtn");
+
+    setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::Locked);
+    AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
+    driver.wait(1);
+    tap("GetSkinPanel/sureBtn");  // who doesn't wait for the guide goes the same way
+    driver.wait(3);
+    EXPECT_EQ(left, 2);
+    EXPECT_FALSE(there("FirstInGuidePanel"));
 }
 
 TEST_F(RewardTest, WhoeverWaitsForAShowcaseGoesOnWithoutOne) {

@@ -134,6 +134,58 @@ TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSkinHouse), PD::funcLockStateEnums::End);
 }
 
+// Whom the hall has sent, and whoever has won it after a look around, begins there once; all others where the worn one grows.
+TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
+    using Lock = PD::funcLockStateEnums;
+    constexpr int kWorn = 13;
+    change([](Json& account) { account.put("skins").set("owned", Json::list({1, kFox, kWorn})); });
+    PD::requestSkinDatas();
+    struct Case {
+        int lock;
+        int64_t won;  // 0: forgotten, as after a restart, or none
+        bool begins;
+    };
+    for (const Case& one : {Case{Lock::Guide, kFox, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kFox, true},
+                            Case{Lock::End, 0, false}, Case{Lock::Locked, 0, false}}) {
+        SCOPED_TRACE(testing::Message() << one.lock << " " << one.won);
+        change([](Json& account) { account.put("skins").set("worn", kWorn); });
+        PD::setSkinID(kWorn);
+        PD::setFuncState(PD::funcEnums::ActSkinHouse, one.lock);
+        PD::lockShinId = one.won;
+        driver.wait(2);  // the hall points at the house
+        tap("btn_change_skin");
+        driver.wait(1);
+        EXPECT_EQ(driver.shown("carousel"), one.begins);
+        EXPECT_EQ(driver.shown("GameGuidePanel"), one.begins);
+        if (one.begins) {
+            tap("GameGuidePanel/wear");
+            driver.wait(1);
+            EXPECT_EQ(account()["skins"]["worn"], Json(kFox));
+        }
+        tap("SkinShop/btn_close");
+        driver.wait(1);
+        tap("btn_change_skin");
+        driver.wait(1);
+        EXPECT_TRUE(driver.shown("developBtn"));
+        tap("SkinShop/btn_close");
+        driver.wait(1);
+    }
+}
+
+// It is made while the player is in the house, and put on there: the next visit has nothing to show.
+TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
+    PD::lockShinId = kFox;
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 8})"), "");
+    driver.wait(1);
+    tap("wear");
+    driver.wait(1);
+    tap("btn_close");
+    driver.wait(1);
+    tap("btn_change_skin");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("developBtn"));
+}
+
 TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     change([](Json& account) {
         account.put("skins").set("worn", kFox);

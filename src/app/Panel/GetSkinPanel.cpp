@@ -32,6 +32,7 @@ constexpr int kHeadsInLine = 3, kCanActivate = 2;  // a bonus that waits for a t
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
 constexpr double kSnake = 1.7, kWaits = 0.35, kComes = 0.4;
+constexpr double kSeen = 2.5;  // the skin, its name and its set have come
 
 std::string number(const Json& value) { return std::to_string(value.integer()); }
 
@@ -71,7 +72,10 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
     seatSnake(node("LNode/skin"), skinId_, kSnake);
     node("Image_1")->setTint(lightOf(skinId_));
     view()->setOpacity(0);  // the reward below it can still be seen for a moment
-    view()->run(Act::sequence({Act::wait(kWaits), Act::fadeIn(kComes)}));
+    auto chime = [isNew = !show_.changeId] {
+        if (isNew) AM::playSound("sound/chuxian.mp3");
+    };
+    view()->run(Act::sequence({Act::wait(kWaits), Act::call(chime), Act::fadeIn(kComes)}));
     AM::playAction(view(), layout, {.actionName = "comes", .autoRemove = false});
 
     const Item* debris = GD::items[show_.changeId];
@@ -96,7 +100,7 @@ void GetSkinPanel::onEnter() {
     if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
     setPicture("RNode/Image_title", "title_" + number(theme_["id"]) + ".png");
     showBonuses(showThemeSkins());
-    if (first) showWayToSkinHouse();
+    if (first) after(kSeen, [this] { showWayToSkinHouse(); });
 }
 
 int GetSkinPanel::showThemeSkins() {

@@ -10,6 +10,6 @@ inline constexpr Words coin = "金币";
 }  // namespace currency
 
 namespace getSkinData {
-inline constexpr Words tip = "点这里，去皮肤屋换上新皮肤吧！";
+inline constexpr Words tip = "先点这里收下，再去皮肤屋换上它吧！";
 }  // namespace getSkinData
 }  // namespace LG

@@ -15,7 +15,7 @@ struct OwnedSkin {
     Json data;                   // its whole row of the skin list; `showId`: the last of a range of evolved skins
 };
 inline std::map<int64_t, OwnedSkin> skinDatas;
-inline int64_t lockShinId = 0;  // the first skin, just won: the skin house begins with it
+inline int64_t lockShinId = 0;  // the first skin, just won: the skin house begins with it, once
 
 // `record`: `expirationTime`, `limitId`, `data` and `log`, a label under which the store is printed.
 void setSkinDatas(int64_t id, const Json& record);

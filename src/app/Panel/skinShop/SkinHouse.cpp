@@ -10,6 +10,7 @@
 #include "src/app/PanelTools/UpDress.h"
 #include "src/app/Player/Fashion.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -208,6 +209,7 @@ void wear(Node* button, int64_t skin, std::function<void()> worn, const char* li
                             if (!reply.ok()) return;
                             PD::skinThemeData.set("fighting", skin);
                             PD::setSkinID(skin);
+                            if (skin == PD::lockShinId) PD::lockShinId = 0;
                         },
                     .show =
                         [worn = std::move(worn)](const Reply& reply) {

@@ -25,10 +25,20 @@ namespace {
 constexpr int kTabs = 5, kFirstSkin = 1;
 constexpr int kPages[kTabs] = {1200102, 1200103, 1200104, 1200105, 1602300};
 
+bool isThemed(int64_t id) {
+    const SkinClient* skin = GD::skinClient[id];
+    return !skin || skin->isNi;
+}
+
 // An ordinary skin leads to where it evolves, a themed one to where it advances.
-int tabOfWorn() {
-    const SkinClient* worn = GD::skinClient[PD::user.skinID];
-    return worn && !worn->isNi ? SkinHouse::evolve : SkinHouse::themed;
+int tabOfWorn() { return isThemed(PD::user.skinID) ? SkinHouse::themed : SkinHouse::evolve; }
+
+// The first skin that was won. After a restart nobody remembers which one it was: one that isn't worn yet.
+int64_t newSkin() {
+    if (PD::lockShinId) return PD::lockShinId;
+    for (const auto& [id, skin] : PD::skinDatas)
+        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id)) return id;
+    return 0;
 }
 
 bool nothingToEvolve() {
@@ -43,10 +53,18 @@ public:
     explicit SkinShop(const Json& para) : tab_(int(para["tab"].integer())), first_(para["skinId"].integer()) {}
     void onEnter() override {
         using Lock = PD::funcLockStateEnums;
-        firstVisit_ = PD::getFuncState(PD::funcEnums::ActSkinHouse) < Lock::WaitEnd;
+        const int lock = PD::getFuncState(PD::funcEnums::ActSkinHouse);
+        firstVisit_ = lock < Lock::WaitEnd;
         if (firstVisit_) {
             first_ = PD::lockShinId;
             PD::setFuncState(PD::funcEnums::ActSkinHouse, Lock::End);
+        }
+        const bool sentByHall = lock == Lock::Guide || lock == Lock::FirstIn;
+        if (!tab_ && (sentByHall || PD::lockShinId)) {
+            tab_ = SkinHouse::skins;
+            first_ = newSkin();
+            PD::lockShinId = 0;
+            firstVisit_ = true;
         }
         load("skinshop/csb/skinShop.csb");
         AM::placeMusic(this, "fair");
@@ -153,10 +171,10 @@ private:
         for (int i = 0; i < kTabs; ++i) tabs_[i + 1].setVisible("dot", dots[i]);
     }
 
-    int tab_;        // 0: as the worn skin says
-    int64_t first_;  // the skin to begin with; 0: the worn one
-    bool firstVisit_ = false;
-    int others_ = 0;  // a schedule: makes them
+    int tab_;                  // 0: as the worn skin says
+    int64_t first_;            // the skin to begin with; 0: the worn one
+    bool firstVisit_ = false;  // ... or the first one with a skin that was won
+    int others_ = 0;           // a schedule: makes them
     TabRow tabs_;
     Ref<HousePage> pages_[kTabs];
 };
