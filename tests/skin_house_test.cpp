@@ -186,6 +186,19 @@ TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
     EXPECT_TRUE(driver.shown("developBtn"));
 }
 
+TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
+    change([](Json& account) { account.put("bag").set("1213", 10); });
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 216})"), "");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("skinName"), "胡桃将军");
+    tap("skin_0/tap");
+    driver.wait(1);
+    tap("make");
+    driver.wait(1);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(213));
+    EXPECT_EQ(driver.text("skinName"), "泡澡小鸭");
+}
+
 TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     change([](Json& account) {
         account.put("skins").set("worn", kFox);

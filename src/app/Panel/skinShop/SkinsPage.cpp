@@ -267,9 +267,9 @@ void SkinsPage::choose(int index, bool again) {
     int middle = 3;
     if (again && first_ && placeOf(first_) < count) middle = placeOf(first_);
     else if (again && !first_ && skin_ >= 0) middle = skin_;
+    else if (count <= 4) middle = count <= 2 ? 0 : 1;
     else if (placeOf(PD::user.skinID) < count) middle = placeOf(PD::user.skinID);
     if (again) first_ = 0;
-    if (count <= 4) middle = count <= 2 ? 0 : 1;
     middle = std::min(middle, count - 1);
 
     for (; int(cells_.size()) > count; cells_.pop_back()) cells_.back()->remove();
