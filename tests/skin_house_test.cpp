@@ -199,6 +199,22 @@ TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
     EXPECT_EQ(driver.text("skinName"), "泡澡小鸭");
 }
 
+TEST_F(SkinHouse, APetalOpensOnceNothingLiesOverIt) {
+    change([](Json& account) {
+        account.put("skins").put("owned").push(501);
+        account.put("bag").set("45023", 20);
+    });
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
+    driver.wait(1);
+    const double open = driver.node("petal_1")->scaleX();
+    tap("btn_act");
+    EXPECT_TRUE(driver.waitFor("UpDressPanel"));
+    EXPECT_TRUE(driver.waitUntil([&] { return driver.node("petal_1")->scaleX() < open; }));
+    for (const char* popup : {"UpDressPanel", "UpLevel", "UpRank"}) EXPECT_FALSE(driver.shown(popup)) << popup;
+    driver.wait(1);
+    EXPECT_EQ(driver.node("petal_1")->scaleX(), open);
+}
+
 TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     change([](Json& account) {
         account.put("skins").set("worn", kFox);

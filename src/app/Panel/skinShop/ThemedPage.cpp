@@ -400,18 +400,20 @@ private:
         if (!one.ready()) return TipMg::showTip(LG::skinHouse::propBuzu);
         const bool unlocks = state == ThemedSkin::locked;
         auto risen = std::make_shared<std::function<void()>>();
-        std::function<void()> awoken;
+        std::function<void()> seen;  // once nothing lies over the page any more
         if (state == ThemedSkin::awakens)
-            awoken = alive(this, [this, one, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
+            seen = alive(this, [this, data = themedRow(one.id)] { Panels::open("qualityUp", data, parent()); });
+        if (state == ThemedSkin::advances)
+            seen = alive(this, [this, number = one.current.petals() + 1] { openPetal(number); });
         Machine::claim(
             node("btn_act"), unlocks ? "ni_skin_upgrade" : "ni_theme_upgrade",
             unlocks ? Json{{"skinId", one.realId}, {"lv", 0}} : Json{{"themeId", one.id}, {"step", one.current.number}},
             {.book =
-                 [risen, awoken, id = one.id, unlocks](const Reply& reply) {
+                 [risen, seen, id = one.id, unlocks](const Reply& reply) {
                      if (!reply.ok()) return;
                      const Json &data = reply.data(), &step = unlocks ? data["niThemeAttr"] : data;
                      SkinHouse::nowAt(id, step["current"], step["next"]);
-                     *risen = UpDressMg::afterwards(data["dressInfo"], awoken);
+                     *risen = UpDressMg::afterwards(data["dressInfo"], seen);
                      PD::packet.stepstone -= data["cost_jinjie"].number();
                      PD::packet.awaken -= data["cost_juexing"].number();
                      PD::setCoin(-data["cost_gold"].number(), true);
@@ -431,7 +433,6 @@ private:
                      } else {
                          dot(state == ThemedSkin::awakens ? awoke : advanced);
                          TipMg::showTip(state == ThemedSkin::awakens ? LG::conJxSuccess : LG::conJjSuccess);
-                         openPetal(one.current.petals() + 1);
                          (*risen)();
                      }
                      take();
