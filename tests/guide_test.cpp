@@ -89,10 +89,12 @@ TEST_F(Guide, NoHintCoversTheEnd) {
     EXPECT_FALSE(driver.shown("Image_commonTipBg"));
 }
 
-// The server's refusal is no dead end, and the reward is booked once.
+// The server's refusal is no dead end, and the reward is booked once. Who has its skin already gains no dress value by it.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
-    house.server(
-        [&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
+    house.server([&](LocalServer& server) {
+        account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn));
+        account(server).put("skins").put("owned").push(17);
+    });
     start();
     ASSERT_TRUE(reach("hall"));
     MainScene::gotoScene(MainScene::fight);

@@ -42,7 +42,7 @@ void devourGuideEnded(const Reply& reply, int before) {
     locks[Func::DEVOUR].lockState = State::End;
     if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
     tellScreen("");                                  // no trouble any more, and the reward comes
-    AM::showCommonAward(reply.data(), {.callback = [tellScreen] { tellScreen({}); },
+    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); },
                                        .shown = PD::user.guideReward_hd[0]["id"].integer()});
 }
 
