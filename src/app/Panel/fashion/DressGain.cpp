@@ -57,7 +57,10 @@ public:
         open("fashion/csd/upLevel.csb");
         showLevel(info_["ori_dress_lv"]);
         AM::addSpine(node("badge"), "spine/fashion/js_zbdjts", {.loop = false, .autoRemove = true});
-        after(0.5, [this] { showLevel(info_["dress_lv"]); });
+        after(0.5, [this] {
+            showLevel(info_["dress_lv"]);
+            AM::playSound("sound/arena/milestone.mp3");
+        });
     }
 
 private:

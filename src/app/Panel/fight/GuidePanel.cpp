@@ -112,6 +112,7 @@ void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
     cover->setFill(kDark);
     setVisible("Panel_6", true);
     AM::nodeAction(node("Panel_6"));
+    AM::playSound("sound/chuxian.mp3");
     if (skin > 0) {
         seatSnake(node("Node_skin"), skin, kNewSkin);
         if (const Item* item = GD::items[skin])
