@@ -32,7 +32,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
     struct {
         const char *panel, *node, *first, *buys;
         int price;
-    } cases[] = {{"FirstRechange", "FirstRechangePanel", "skin_2", "btn_cz", 6},
+    } cases[] = {{"FirstRechange", "FirstRechangePanel", "skin_2/label", "btn_cz", 6},
                  {"NewPeopleRewardPanel", "NewPeopleRewardPanel", "", "left_bag/canBuyBtn", 6},
                  {"NewPeopleRewardPanel", "NewPeopleRewardPanel", "", "right_bag/canBuyBtn", 18},
                  {"ExclusiveOffer", "ExclusiveOfferPanel", "", "Button_buy", 30},

@@ -81,7 +81,8 @@ public:
             AM::addSpine(part(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
             for (const char* hidden : {"effect", "img_has"}) part(card).setVisible(hidden, false);
             setVisible(nameOf(card), false);
-            onTap(nameOf(card), [this, card] { choose(card); });
+            for (const std::string& tapped : {nameOf(card), nameOf(card) + "/label"})
+                onTap(tapped, [this, card] { choose(card); });
         }
         after(0, [this] { request(); });
     }
