@@ -42,6 +42,7 @@ constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_p
 constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
 constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
 constexpr double kSignFalls = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
+constexpr double kBackdrop = 1634, kFromCurtain = 579;  // as wide as it is drawn; from its middle to the tabs' curtain
 
 class UserInfoPanel : public ProfileWindow {
 public:
@@ -52,6 +53,7 @@ public:
         load("userinfo/userinfo/UserInfo.csb");
         AM::setPos(node("btn_close"), {1, 1});
         AM::setPos(node("titleSign"), {1, 0});
+        hangOnCurtain();
         for (int tab = kHome; tab <= int(kPages.size()); ++tab) onTap(nameOf(tab), [this, tab] { choose(tab); });
         choose(kHome);
         openCurtain();
@@ -101,6 +103,12 @@ private:
             drape->run(Act::sequence(
                 {Act::ease(Ease::in2, Act::moveBy(kCurtainSeconds, {side * half.width, 0})), Act::removeSelf()}));
         }
+    }
+
+    // The widest screens draw the backdrop out, and its curtain moves.
+    void hangOnCurtain() {
+        const double out = std::max(0.0, Stage::size().width / kBackdrop - 1) * kFromCurtain;
+        for (const char* hangs : {"scrollLeft", "exchangeCode", "familyQuit"}) AM::setPos(node(hangs), {}, {-out, 0});
     }
 
     static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
