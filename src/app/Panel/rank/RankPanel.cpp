@@ -44,7 +44,7 @@ struct Spot {
     int place;
     Vec2 at;
 };
-constexpr Spot kWay[] = {{1'000'000, {1104, 188}}, {100, {1133, 245}}, {50, {1208, 270}},
+constexpr Spot kWay[] = {{1'000'000, {1129, 180}}, {100, {1133, 245}}, {50, {1208, 270}},
                          {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
 constexpr double kHop = 0.28;
 constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
