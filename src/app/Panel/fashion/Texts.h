@@ -13,6 +13,6 @@ inline constexpr Words dressRulesTitle = "装扮值说明";
 inline constexpr Words dressRules =
     "1. 获得新的皮肤、霓裳、击杀特效、挂件和头像框，装扮值都会上升。\n"
     "2. 皮肤进化、霓裳进阶、洗练出更好的属性，装扮值也会上升。\n"
-    "3. 装扮值只升不降，每满一级就有一份等级奖励。\n"
+    "3. 装扮值只升不降，60级前每级都有等级奖励，之后多为每10级一份。\n"
     "4. 组队排位开始前，会比一比谁穿得最漂亮。";
 }  // namespace LG
