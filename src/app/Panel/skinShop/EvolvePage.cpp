@@ -98,7 +98,8 @@ public:
                       .layout = "skinshop/csb/jh_unlockCell.csb",
                       .columns = 2,
                       .gap = {21, 25},
-                      .first = 14},
+                      .first = 14,
+                      .last = 14},
                      [this](ListCell& cell, const FightSkin& one) { fill(cell, one); });
         skins_.onClick([this](const FightSkin& one, int) {
             if (one.id != chosen_) choose(one.id);
