@@ -34,7 +34,7 @@ constexpr double kSlotAway = 133, kSpins = 5, kLooksBack = 0.3, kPrizeIcon = 0.6
 constexpr int64_t kDrawGap = 8000;  // milliseconds
 constexpr size_t kYear = 5;         // "2026-"
 constexpr double kNewsSize = 24, kNewsFrom = 330, kNewsSpeed = 100;
-constexpr Color kDone{82, 82, 82}, kOpen{13, 189, 21};
+constexpr Color kDone{160, 152, 160}, kOpen{13, 189, 21};
 enum Material { consented = 1, refused, draws = 100, drawn, goes = 200, claims, swaps = 300 };
 
 struct Task {
