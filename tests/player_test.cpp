@@ -391,7 +391,7 @@ TEST_F(Player, TiersAndMedalsFallBackToWhatThereIs) {
 
     Image* medal = root->add<Image>();
     PD::setVIPIcon(medal, 12);
-    PD::setVIPIcon(medal, 12);
+    PD::setVIPIcon(medal, 2'000'000'000);
     EXPECT_EQ(medal->picture(), "vipicon_lev10.png");
     EXPECT_EQ(medal->children().size(), 1u);
     PD::setVIPIcon(medal, 0);

@@ -10,6 +10,8 @@
 #include "src/app/Tools/TagMg.h"
 
 namespace {
+constexpr int kMostPictures = 99;  // of a row; a number may come from another player
+
 std::optional<std::vector<int>> levels(const Json& list) {
     if (!list.given()) return {};
     std::vector<int> all;
@@ -40,6 +42,7 @@ int getFashionIcon(std::optional<int> lv) {
 }
 
 int highestPicture(const std::string& stem, int number) {
+    number = std::min(number, kMostPictures);
     while (number > 1 && !Pictures::frameLoaded(stem + std::to_string(number) + ".png")) --number;
     return std::max(1, number);
 }
