@@ -70,9 +70,10 @@ public:
         node("gems")->run(
             Act::sequence({Act::wait(result_.fades ? kFade : 0), Act::ease(Ease::backOut, Act::scaleTo(kCounts, 1))}));
         auto show = [this](double count) { setText("count", "x" + std::to_string(int64_t(count))); };
-        show(0);
-        node("count")->run(Act::sequence(
-            {Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, 0, double(result_.diamonds), show)}));
+        const double got = double(result_.diamonds), first = std::min(1., got);  // never "x0" where there is something
+        show(first);
+        node("count")->run(
+            Act::sequence({Act::wait(result_.fades ? kSprings : 0), Act::change(kCounts, first, got, show)}));
         setVisible("thanks", result_.sender != PD::user.accid);
         node<TextField>("field")->setPlaceholder(LG::chat::defaultBackTip);
         limitField(node<TextField>("field"), kThanks);
