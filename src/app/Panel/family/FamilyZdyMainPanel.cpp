@@ -231,9 +231,15 @@ private:
              Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, ownPoint(node("badge")->worldPoint({})))),
                             Act::scaleTo(kFloats, kSmall)}),
              Act::fadeOut(kFades), Act::removeSelf()}));
+        const Vec2 middle{lantern->width() / 2, lantern->height() / 2};
         auto icon = make<Image>(task.taskIcon + ".png");
-        icon->setPosition({lantern->width() / 2, lantern->height() / 2});
+        icon->setPosition(middle);
         lantern->addChild(icon);
+        Ref<Node> score = from.find("score")->clone();  // the next task's
+        score->setVisible(true);
+        score->setPosition(middle + score->position() - Vec2{from.width() / 2, from.height() / 2});
+        ByName(score.get()).setText("text_score", "+" + std::to_string(task.score));
+        lantern->addChild(score);
         addChild(lantern);
     }
 
