@@ -338,7 +338,9 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"我妈叫我吃饭了", "等你"},
                                                         {"他们赢了我", "再来|尾巴还在"},
                                                         {"还有其他皮肤吗", "^(?!.*(家里人|老师|大人))"},
-                                                        {"其他人都打我", "家里人"}};
+                                                        {"其他人都打我", "家里人"},
+                                                        {"送你1个生日蛋糕，要开心哦！", "谢谢你！|谢谢！"},
+                                                        {"明天我就不在了，要开心哦", "^(?!.*(谢谢你！|谢谢！))"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
