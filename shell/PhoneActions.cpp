@@ -284,10 +284,17 @@ void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> do
     const bool more = ids.size() > kAPage;
     if (more) names.resize(kAPage), names.emplace_back("更多账号");
     names.emplace_back("新账号");
+    const auto begin = [=, &phone](int choice) {
+        if (choice != 1) return chooseAccount(phone, from, done);
+        phone.accounts.choose("");
+        phone.self.setVisitor(true);  // until the account is bound
+        done(true);
+    };
     phone.pages.choose("选择账号", "", names, [=, &phone, last = int(names.size()) - 1](int choice) {
         if (more && choice == int(kAPage)) return chooseAccount(phone, from + kAPage, done);
-        if (choice >= 0) phone.accounts.choose(choice == last ? "" : ids[size_t(choice)]);
-        if (choice == last) phone.self.setVisitor(true);  // until the account is bound
+        if (choice == last)
+            return phone.pages.choose("新账号", "新账号从头开始玩，原来的账号会留着。", {"返回", "开始"}, begin);
+        if (choice >= 0) phone.accounts.choose(ids[size_t(choice)]);
         done(choice >= 0);
     });
 }

@@ -205,6 +205,25 @@ TEST_F(Phone, EachOfItsAccountsIsWithinReach) {
     EXPECT_EQ(shell->accid(), first);
 }
 
+TEST_F(Phone, OneTapLeadsToNoNewAccount) {
+    start({.pages = true});
+    const std::string first = shell->accid();
+    send("logout");
+    engine.tick(3);
+    for (const char* next : {"choice_2", "choice_1", "choice_2", "close"}) {  // a new one, back, a new one, back
+        tap(next);
+        EXPECT_EQ(shell->accid(), first);
+    }
+    tap("choice_2");
+    tap("choice_2");
+    EXPECT_NE(shell->accid(), first);
+    EXPECT_FALSE(scene->find("choice_1"));
+    send("logout");
+    engine.tick(3);
+    tap("choice_2");
+    EXPECT_EQ(shell->accid(), first);
+}
+
 TEST_F(Phone, ASecondTapIsNotForThePageThatHasComeMeanwhile) {
     start({.pages = true});
     for (int page = 0; page < 2; ++page) send("openAgeBox");
@@ -241,7 +260,8 @@ TEST_F(Phone, ItsAccountsHaveTheNamesOfTheirPlayers) {
         send("logout");
         engine.tick(3);
         const std::string title = scene->find<Button>(choice)->title()->text();
-        tap("choice_2");  // the account before, else a new one
+        tap("choice_2");                               // the account before, else a new one,
+        if (scene->find("choice_2")) tap("choice_2");  // which is asked for once more
         return title;
     };
     link("userInfo");
@@ -544,13 +564,14 @@ TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
 
 TEST_F(Phone, WhoTakesANewAccountIsAGuestOfUnknownIdentity) {
     start({.pages = true});
-    for (int status : {2, 0}) {
+    const auto status = [this] {
         link("getIdentifyInfo");
         engine.tick(6);
-        EXPECT_EQ(Json::parse(heard.back())["data"]["status"], status);
-        send("goToSetting");
-        engine.tick(3);
-        tap("account");
-        tap("choice_2");
-    }
+        return Json::parse(heard.back())["data"]["status"].integer();
+    };
+    EXPECT_EQ(status(), 2);
+    send("goToSetting");
+    engine.tick(3);
+    for (const char* next : {"account", "choice_2", "choice_2"}) tap(next);
+    EXPECT_EQ(status(), 0);
 }
