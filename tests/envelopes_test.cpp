@@ -108,6 +108,17 @@ TEST_F(Envelopes, ThoseThatWaitOpenOneAfterTheOther) {
     expectTheSameAtTheServer();
 }
 
+// It never looks as if there were nothing in it.
+TEST_F(Envelopes, AShareCountsFromItsFirstDiamond) {
+    for (const auto& [diamonds, first] : {std::pair{0, "x0"}, {1, "x1"}, {1314, "x1"}}) {
+        Panels::open("RedEnvGetShow", {{"fades", true}, {"data", {{"diamonds", diamonds}}}}, MainScene::root());
+        EXPECT_EQ(driver.text("RedEnvGetShow/count"), first);
+        driver.wait(2);
+        EXPECT_EQ(driver.text("RedEnvGetShow/count"), "x" + std::to_string(diamonds));
+        MainScene::root()->find("RedEnvGetShow")->remove();
+    }
+}
+
 // By the server's answer: what opens, what the envelope is from then on, and whether it still waits.
 TEST_F(Envelopes, EachAnswerHasItsWindow) {
     struct {

@@ -382,6 +382,22 @@ TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
     EXPECT_FALSE(PD::ownFamily());
 }
 
+TEST_F(FamilyHouse, ATaskThatIsDoneFloatsAwayWithItsPoints) {
+    const auto hangs = [this](const char* id, int score, const char* by) {
+        tell(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({{{"uniqueId", id},
+                                                           {"score", score},
+                                                           {"taskIcon", "familyevent_apple"},
+                                                           {"acceptor", {{"accid", by}}}}})}});
+        return driver.text("FamilyZdyMainPanel");
+    };
+    Panels::open("FamilyZdyMainPanel", {}, MainScene::root());
+    driver.wait(0.5);
+    hangs("t1", 160, "friend");
+    EXPECT_THAT(hangs("t2", 70, ""), testing::AllOf(testing::HasSubstr("+160"), testing::HasSubstr("+70")));
+    driver.wait(3);
+    EXPECT_THAT(driver.text("FamilyZdyMainPanel"), testing::Not(testing::HasSubstr("+160")));
+}
+
 TEST_F(FamilyHouse, APhaseOfTheEventIsAskedForWhenItBegins) {
     FamilyZdyActivityInfoVO event;
     event.startTime = PD::getServerTime_Sec() + 5;
