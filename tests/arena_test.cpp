@@ -65,6 +65,15 @@ protected:
         return all;
     }
     ArenaView* view() { return panel->find<ArenaView>("ArenaView"); }
+    void watch(int count) {
+        for (int i = 0; i < count; ++i) {
+            ticks(1);
+            const std::string& words = view()->find<Text>("say")->text();
+            if (words.empty()) continue;
+            if (read.empty() || read.back() != words) read.push_back(words), stood.push_back(0);
+            ++stood.back();
+        }
+    }
 
     DesktopNative layer{[](const std::string&, int, WireEvents) { return nullptr; }};
     NativeArena arena{layer};
@@ -72,6 +81,8 @@ protected:
     std::vector<std::pair<int, Json>> heard;
     std::function<void(int)> onNotice;
     int64_t vipTime = 0;
+    std::vector<std::string> read;  // while it was watched, and for how many ticks
+    std::vector<int> stood;
 };
 
 // Steps of a match. After each, the notices that it brings within a second, with a field or two of the last one.
@@ -469,6 +480,81 @@ TEST_F(ArenaTest, NobodyIsToldNewsBehindAnOffer) {
     field.snakeOf(field.players().front()).length = 1e5;
     ticks(3);
     EXPECT_GT(said->opacity(), 0);
+}
+
+// Of several kills the last one is told, with their number; praise comes when nothing else is said.
+TEST_F(ArenaTest, NewsIsReadBeforeTheNextKill) {
+    for (const bool falls : {false, true}) {
+        begin({{"fightModel", 11}});
+        act("12016");
+        arena::Match& match = view()->match();
+        arena::Field& field = *match.alone();
+        arena::Snake& me = field.snakeOf(field.players().front());
+        me.length = 300;  // the first of all
+        me.deathless = true;
+        field.playedTicks = (match.mode().seconds - 20) * arena::kTicksPerSecond;
+        read.clear(), stood.clear();
+        watch(5);
+        std::string last;
+        for (size_t one : {20, 21}) {
+            arena::Snake& other = field.world().snakes()[one];
+            other.safeTicks = other.armour = 0;
+            last = other.name;
+            field.world().kill(other, me.id);
+            watch(5);
+        }
+        EXPECT_THAT(read, ElementsAre(arena::texts::kLastFeast));
+        if (falls) {
+            act("die");
+            watch(5);
+            act("12018 {\"fuhuoAttr\":{},\"fuhuoType\":6}");
+            watch(120);
+            for (const std::string& words : read) EXPECT_EQ(words.find("击败"), std::string::npos) << words;
+            continue;
+        }
+        watch(200);
+        ASSERT_THAT(
+            read, ElementsAre(arena::texts::kLastFeast, testing::StartsWith("2连杀！  击败 " + last), "登上第一名！"));
+        EXPECT_NEAR(stood[0], arena::kTicksPerSecond, 1);
+        EXPECT_GT(stood[1], arena::kTicksPerSecond);
+    }
+}
+
+// Among ten, the first ten are all of them.
+TEST_F(ArenaTest, NobodyIsPraisedForBeingLast) {
+    struct Case {
+        bool few;
+        size_t place;
+        std::string praise;
+    };
+    for (const auto& [few, place, praise] :
+         {Case{true, 10, ""}, {true, 4, ""}, {true, 3, "进入前3名"}, {false, 11, ""}, {false, 10, "进入前10名"}}) {
+        begin({{"fightModel", 11}, {"needGuide", few}});
+        act("12016");
+        arena::Match& match = view()->match();
+        arena::Field& field = *match.alone();
+        size_t other = 0;
+        for (arena::Snake& snake : field.world().snakes()) {
+            snake.deathless = true;
+            if (snake.id != match.player().id) snake.length = ++other < place ? 900 : 100;
+        }
+        field.snakeOf(field.players().front()).length = 400;
+        field.playedTicks = 16 * arena::kTicksPerSecond;
+        read.clear();
+        watch(200);
+        std::erase_if(read, [](const std::string& words) { return !words.starts_with("进入"); });
+        EXPECT_EQ(read, praise.empty() ? std::vector<std::string>() : std::vector{praise}) << few << ", " << place;
+    }
+}
+
+TEST_F(ArenaTest, EachPraiseIsReadOnItsOwn) {
+    begin({{"fightModel", 3}, {"toadyBest", {{"len", 300}}}});
+    arena::Field& field = *view()->match().alone();
+    for (arena::Snake& snake : field.world().snakes()) snake.deathless = true;
+    field.snakeOf(field.players().front()).length = 4100;
+    field.playedTicks = 16 * arena::kTicksPerSecond;
+    watch(400);
+    EXPECT_THAT(read, ElementsAre("超越今日最佳！", "长度突破4000！", "登上第一名！"));
 }
 
 // Who comes back may boost length away, or be left with less of it.

@@ -18,12 +18,14 @@ constexpr double kSayLargeAt = 0.68;                  // above the player's head
 constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: figures reach down to there
 constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                     // seconds
+constexpr int kNewsTicks = kTicksPerSecond;           // so long no kill takes their place
 constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
 constexpr double kHushAfter = 0.1, kHushes = 0.3;     // ... as soon as it is about to
 constexpr double kJump = 1.15, kHighJump = 1.9;       // times as large
 constexpr int kLastSeconds = 10, kVeryLast = 3;       // the clock is pink; it stands above the head, too
 constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the results come
 constexpr int kLastKills = 3;
+constexpr int kFirstTen = 10, kFirstThree = 3;
 constexpr double kHuge = 1.7, kHugeDown = 12;      // the share that has been taken, where the clock is else
 constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives way
 constexpr double kBesideWhole = 8;                 // ... and that a name does, for 100%
@@ -238,20 +240,24 @@ void Hud::write() {
     if (match_.phase() == Match::Phase::playing && !match_.guided() && !ended_ && !countsOut()) praise();
 }
 
-// Something to reach for, all the time: the next length, today's best, the top of the ranking.
+// Something to reach for, all the time: today's best, the next length, the top of the ranking. Each waits until nothing
+// else is said.
 void Hud::praise() {
+    if (text("say")->opacity() > 0) return;
     const double length = match_.player().length;
-    const int rank = match_.rank();
+    const int rank = match_.rank(), most = int(match_.ranking().size()) > kFirstTen ? kFirstTen : kFirstThree;
     std::string words;
-    if (rank <= place_ && match_.played() > kPraiseAfter && !match_.mode().winding) {
-        words = rank == 1 ? texts::kFirst : texts::kAmong + std::to_string(rank <= 3 ? 3 : 10) + texts::kPlaces;
-        while (rank <= place_) place_ = place_ > 3 ? 3 : place_ > 1 ? 1 : 0;
+    if (today_ > 0 && length > today_) {
+        words = texts::kBest;
+        today_ = 0;
+    } else if (match_.mode().score == Score::length && length >= milestone_) {
+        for (; length >= milestone_; milestone_ *= 2) words = texts::kReached + std::to_string(int(milestone_)) + "！";
+    } else if (rank <= std::min(place_, most) && match_.played() > kPraiseAfter && !match_.mode().winding) {
+        words = rank == 1
+                    ? texts::kFirst
+                    : texts::kAmong + std::to_string(rank <= kFirstThree ? kFirstThree : kFirstTen) + texts::kPlaces;
+        while (rank <= place_) place_ = place_ > kFirstThree ? kFirstThree : place_ > 1 ? 1 : 0;
     }
-    if (match_.mode().score == Score::length && length >= milestone_) {
-        words = texts::kReached + std::to_string(int(milestone_)) + "！";
-        milestone_ *= 2;
-    }
-    if (today_ > 0 && length > today_) words = texts::kBest, today_ = 0;
     if (words.empty()) return;
     say(words);
     Sound::playEffect("sound/arena/milestone.mp3");
@@ -323,17 +329,20 @@ void Hud::writeNames() {
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }
 
+// What one should know stands for a while, then the last kill is told.
 void Hud::tellNews() {
+    if (newsTicks_ > 0) --newsTicks_;
     if (match_.paused() || ended_) return;
     // Who has fallen reads by whom, and then an offer lies there, even when the snake has come back by itself.
     const bool offered = match_.phase() == Match::Phase::offered;
     const bool busy = offered || countsOut();
     if (!busy)
-        for (const std::string& words : match_.news) say(words, {}, kNewsStay);
+        for (const std::string& words : match_.news) say(words, {}, kNewsStay), newsTicks_ = kNewsTicks;
     for (const int snake : match_.world().spared) {
         if (snake != match_.player().id || busy) continue;
         const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
         say(atBorder ? texts::kSparedAtBorder : texts::kSpared);
+        newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
         if (death.snake == match_.player().id) {
@@ -350,8 +359,7 @@ void Hud::tellNews() {
         }
         if (death.killer != match_.player().id) continue;
         if (match_.mode().score == Score::kills) burst(death);
-        if (offered) continue;
-        std::string words = texts::kBeat + match_.nameOf(death.snake);
+        std::string& words = beaten_ = texts::kBeat + match_.nameOf(death.snake);
         if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
         if (death.absorbed >= 1)
             words += "  " + match_.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
@@ -359,8 +367,9 @@ void Hud::tellNews() {
         const int missing = match_.field().target() - match_.player().kills;
         if (match_.mode().score == Score::kills && missing <= kLastKills)
             words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
-        say(words, kGood);
     }
+    if (offered || !match_.player().alive) beaten_.clear();
+    if (!beaten_.empty() && !busy && newsTicks_ == 0) say(std::exchange(beaten_, {}), kGood);
 }
 
 // What has decided the match, in a word.

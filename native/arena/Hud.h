@@ -42,5 +42,7 @@ private:
     bool falls_ = false;                      // the player, and reads who it was
     bool ended_ = false;                      // the last word is said
     int place_ = 10;                          // of the ranking, too
+    int newsTicks_ = 0;                       // until a kill may be told
+    std::string beaten_;                      // ... that waits for this
 };
 }  // namespace arena
