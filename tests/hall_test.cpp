@@ -571,6 +571,26 @@ TEST_F(HallTest, SilenceLocksTheHallOnce) {
     EXPECT_TRUE(driver.waitUntil([&] { return driver.text("modeWj/num") == "最高纪录 500"; }, 40));
 }
 
+TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
+    for (const char* record : {"3600", "0"}) {
+        reply("refresh_hall", R"({"code":0,"data":{"hall_rank_info":{"endless":)" + std::string(record) +
+                                  R"(},"endlessMaxLen":)" + record + "}}");
+        hall().refushHall();
+        driver.wait(1);
+        house.server([](LocalServer& server) { server.clearScripts(); });
+        EXPECT_EQ(play("delay refresh_hall 9"), "");
+        MainScene::gotoScene(MainScene::skip);
+        driver.wait(0.1);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 " + std::string(record));
+    }
+    Machine::requestMsg("logout");
+    ASSERT_TRUE(reach("login") && reach("hall"));
+    driver.wait(1);
+    EXPECT_EQ(driver.text("modeWj/num"), "最高纪录");
+}
+
 // What was bought or claimed without an answer is known once the record has come afresh.
 TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
     ASSERT_TRUE(driver.shown("btn_shouchong"));

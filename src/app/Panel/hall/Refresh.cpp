@@ -342,7 +342,11 @@ void storeForPlayer(const Json& data) {
 }
 }  // namespace
 
-void Refresh::refushHall() { ask(true); }
+void Refresh::refushHall() {
+    const bool told = PD::user.endlessPlayCount >= 0;  // since the login
+    if (told) hall_.button("modeWj").setText("num", best(PD::user.topScoreInDJ));
+    ask(true);
+}
 
 void Refresh::shield(bool on) {
     hall_.shield(on);
