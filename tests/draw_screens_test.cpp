@@ -199,10 +199,11 @@ TEST_F(DrawScreens, AWishIsForThePoolThatIsShown) {
 
 TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
     PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
-    Panels::open("ManghePanel");
+    const BaseGame* screen = Panels::open("ManghePanel");
     ASSERT_TRUE(driver.waitFor("FirstInGuidePanel", 2));
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActManghe), PD::funcLockStateEnums::End);
     driver.wait(1);
+    EXPECT_EQ(std::ranges::count(screen->children(), "FirstInGuidePanel", &Node::name), 1) << "it darkens the stage";
     tap("ImageFreeChou");
     ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 3));
     EXPECT_FALSE(shown("FirstInGuidePanel"));

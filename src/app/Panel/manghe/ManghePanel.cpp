@@ -263,7 +263,7 @@ private:
 
     // Over the button, which it lets through; a touch anywhere ends it.
     void guide() {
-        if (auto old = maybe(kGuide)) old->remove();
+        if (Node* old = child(kGuide)) old->remove();
         auto button = node("ImageFreeChou");
         const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
         GameGuidePanel* guide = AM::createGuide({.parent = this,
