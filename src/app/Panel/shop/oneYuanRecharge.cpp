@@ -27,7 +27,7 @@
 
 namespace {
 constexpr int kPage = 1602901, kClaimed = 1602902;
-constexpr double kDay = 220, kDissolves = 80, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
+constexpr double kDay = 220, kStaysWhole = 10, kIsGone = 18, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
 constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
 enum Dot { claims = 1, buys, bought };
 
@@ -125,8 +125,8 @@ private:
         const TableView& table = days_.list()->table();
         for (const Ref<TableCell>& wagon : table.cells()) {
             const double gone = -(table.offset().x + wagon->x());
-            wagon->setVisible(gone < kDissolves);
-            wagon->setOpacity(int(255 * (1 - gone / kDissolves)));
+            wagon->setVisible(gone < kIsGone);
+            wagon->setOpacity(int(255 * std::min(1.0, (kIsGone - gone) / (kIsGone - kStaysWhole))));
         }
     }
 
