@@ -340,7 +340,11 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"还有其他皮肤吗", "^(?!.*(家里人|老师|大人))"},
                                                         {"其他人都打我", "家里人"},
                                                         {"送你1个生日蛋糕，要开心哦！", "谢谢你！|谢谢！"},
-                                                        {"明天我就不在了，要开心哦", "^(?!.*(谢谢你！|谢谢！))"}};
+                                                        {"明天我就不在了，要开心哦", "^(?!.*(谢谢你！|谢谢！))"},
+                                                        {"我不在了，给你留朵玫瑰，要开心哦", "^(?!.*谢谢)"},
+                                                        {"给你点了1个赞！", "尾巴|谢谢"},
+                                                        {"给你点了999个赞！", "尾巴|谢谢"},
+                                                        {"奶奶，我给你点了一支香", "^(?!.*尾巴)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
