@@ -1,5 +1,6 @@
 // What the length of the snakes earns beyond a match: the chest of the day, and the event of several days.
 
+#include "engine/scene/Stage.h"
 #include "server/Money.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/HallState.h"
@@ -165,6 +166,45 @@ TEST_F(LengthEvent, ALockedWaveCanBeSeenButNotClaimed) {
     EXPECT_EQ(selected(), "3");
     EXPECT_FALSE(driver.shown("reward_11/btn_get"));
     EXPECT_FALSE(driver.shown("wave_3/dot"));
+}
+
+// After a match it comes by itself, for the gift that was reached: all of it is in view.
+TEST_F(LengthEvent, AfterAMatchItShowsTheFurthestGiftThatWaits) {
+    PM.fightMode = fightMode_dj;
+    MainScene::gotoScene(MainScene::fight);
+    struct {
+        std::vector<int> waiting;  // by their ids
+        int loginDays;
+        const char* wave;
+    } cases[] = {{{3, 16}, 5, "4"}, {{3, 10}, 5, "2"}, {{5, 16}, 3, "1"}, {{16}, 3, "3"}, {{}, 5, "5"}};
+    for (const auto& [waiting, loginDays, wave] : cases) {
+        SCOPED_TRACE(std::string(wave) + " of " + std::to_string(loginDays));
+        Json act = event(5, loginDays);
+        for (int id = 1; id <= 25; ++id)
+            act.put("rewards")
+                .item((id - 1) / 5)
+                .put("list")
+                .item((id - 1) % 5)
+                .set("status", std::ranges::count(waiting, id));
+        open(act);
+        EXPECT_EQ(selected(), wave);
+        for (int id : waiting) {
+            if ((id + 4) / 5 != std::stoi(wave)) continue;
+            auto gift = driver.node("reward_" + std::to_string(id));
+            EXPECT_GE(gift->worldPoint({}).x, 0);
+            EXPECT_LE(gift->worldPoint({gift->width(), 0}).x, Stage::size().width);
+        }
+        playAll({"tap LengthRewardPanel/btn_close"});
+    }
+}
+
+TEST_F(LengthEvent, ANewDayKeepsTheChosenWave) {
+    open(event(3, 2));
+    playAll({"tap wave_1", "wait 1"});
+    PD::setLengthActData(event(3, 3));
+    driver.wait(0.5);
+    EXPECT_EQ(selected(), "1");
+    EXPECT_FALSE(driver.shown("wave_3/lock"));
 }
 
 TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {

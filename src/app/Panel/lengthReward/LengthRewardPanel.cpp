@@ -60,7 +60,7 @@ public:
             act_["status"].integer() == 1 ? build() : close();
         });
         build();
-        moveTo(std::min(loginDays_, waves()));
+        moveTo(firstWave());
     }
 
 private:
@@ -84,6 +84,14 @@ private:
     bool unlocked(int wave) const { return loginDays_ >= wave; }
     bool claimable(const LengthReward& reward) const {
         return unlocked(reward.wave) && reward.status == LengthReward::claimable;
+    }
+
+    // In the hall the latest day. After a match it is where the furthest gift waits, which has just been reached.
+    int firstWave() const {
+        if (!HallPanel::current())
+            for (auto reward = all_.rbegin(); reward != all_.rend(); ++reward)
+                if (claimable(*reward)) return reward->wave;
+        return std::min(loginDays_, waves());
     }
 
     void build() {
@@ -113,6 +121,11 @@ private:
                             }));
             button->onClick([this, wave] { moveTo(wave); });
         }
+        markWave();
+    }
+    void markWave() {
+        for (const Ref<Node>& button : stages_->content()->children())
+            ByName(button).setVisible("on", button->name() == "wave_" + std::to_string(selectDay_));
     }
 
     void buildRewards() {
@@ -194,16 +207,27 @@ private:
     void moveTo(int wave) {
         selectDay_ = std::clamp(wave, 1, std::max(1, waves()));
         const double range = rewards_->innerSize().width - rewards_->width();
-        const double percent = range > 0 ? kRewardsAWave * (selectDay_ - 1) * kCell / range * 100 : 0;
+        const double percent = range > 0 ? startOf(selectDay_) / range * 100 : 0;
         rewards_->scrollToPercent({std::min(100.0, percent), 0}, kMoves);
         if (selectDay_ > loginDays_) TipMg::showTip(AM::fill(LG::LengthReward::mtjs, {selectDay_}));
-        for (const Ref<Node>& button : stages_->content()->children())
-            ByName(button).setVisible("on", button->name() == "wave_" + std::to_string(selectDay_));
+        markWave();
         for (const LengthReward& reward : all_) {
             if (reward.wave == selectDay_ && reward.status == LengthReward::claimable)
                 Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(reward.propId));
         }
         after(kMoved, [this] { showArrows(); });
+    }
+
+    // Five rewards are wider than many screens: the last one is brought into view when it waits, and the first doesn't.
+    double startOf(int wave) const {
+        const double start = kRewardsAWave * (wave - 1) * kCell;
+        double first = double(all_.size()) * kCell, last = 0;
+        for (size_t i = 0; i < all_.size(); ++i) {
+            if (all_[i].wave != wave || !claimable(all_[i])) continue;
+            first = std::min(first, double(i) * kCell);
+            last = double(i + 1) * kCell;
+        }
+        return std::max(start, std::min(first, last - rewards_->width()));
     }
 
     void showArrows() {
