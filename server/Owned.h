@@ -7,8 +7,9 @@
 #include "server/Money.h"
 
 namespace Skins {
-enum Kind { snake = 2, killEffect = 3, frame = 7, avatar = 11, pendant = 15, themed = 21 };  // as items number them
-enum : int { kBase = 1, kBaseEffect = 2001 };                                                // that everybody has
+// As items number them.
+enum Kind { snake = 2, killEffect = 3, skinPieces = 4, frame = 7, avatar = 11, pendant = 15, themed = 21 };
+enum : int { kBase = 1, kBaseEffect = 2001 };  // that everybody has
 
 int kindOf(int item);
 int piecesOf(int item);       // the item that makes it

@@ -128,6 +128,38 @@ TEST_F(Owned, NobodyPaysForWhatTheyHave) {
     EXPECT_EQ(account()["farm"]["foodValue"], 10'000'000);
 }
 
+TEST_F(Owned, NobodyPaysForPiecesThatMakeNothingMore) {
+    constexpr int kCarnival = 13, kThemed = 501, kTop = 10;
+    const int season = int(ask("txz_get_info")["data"]["leftRewardPropId"].integer());
+    account().put("pass").set("level", 200);
+    account().put("carnival").set("phase", 1);
+    struct {
+        const char* about;
+        bool owned;
+        int level, pieces;
+        bool sold;
+    } cases[] = {{"nothing yet", false, 1, 0, true},
+                 {"still evolves", true, kTop - 1, 0, true},
+                 {"has all pieces that it takes", true, kTop - 1, 1000, false},
+                 {"at the top", true, kTop, 0, false}};
+    for (const auto& one : cases)
+        for (int skin : {kCarnival, season, kThemed}) {
+            SCOPED_TRACE(one.about + std::to_string(skin));
+            const int pieces = Skins::piecesOf(skin);
+            account().put("bag").set("45015", 1000).set("45009", 1000).set(std::to_string(pieces), one.pieces);
+            account().put("skins").put("levels").set(std::to_string(skin), one.level);
+            if (one.owned) giveSkin(account(), skin);
+            Json goods = listed(skin == kCarnival ? "carnival_shopList" : "txz_exchange_list");
+            const Json* row = goods.find("propId", pieces);
+            if (skin == kCarnival) EXPECT_EQ(row != nullptr, one.sold);
+            else EXPECT_EQ((*row)["exchanged"] != (*row)["limit"], one.sold);
+            const Json reply = skin == kCarnival ? ask("carnival_orderExchange", {{"propId", pieces}})
+                                                 : ask("txz_exchange", {{"exchangeId", (*row)["id"]}});
+            EXPECT_EQ(reply["code"] == 0, one.sold);
+            EXPECT_EQ(has(45015) + has(45009) < 2000, one.sold);
+        }
+}
+
 TEST_F(Owned, APrizeThatCannotBePassedOverSaysWhatComes) {
     for (int item : {2002, 2006}) giveSkin(account(), item);
     EXPECT_EQ(listed("sign_index", {}, "sign")[5]["reward"][0]["type"], 1);  // gold in place of the kill effect

@@ -268,7 +268,7 @@ Json shop(Call& call) {
     const Json& bought = carnivalOf(call)["bought"];
     Json list = Json::list();
     for (const Good& good : goods())
-        if (!bought.holds(good.id) && !hasAlready(call.account, good.id))
+        if (!bought.holds(good.id) && isOfUse(call.account, good.id))
             list.push({{"propId", good.id},
                        {"name", good.name},
                        {"picUrl", good.picture()},
@@ -298,7 +298,7 @@ Json exchange(Call& call) {
     if (phaseOf(call) == closed) return refused(301, "活动还没开始");
     auto good = std::ranges::find(goods(), call.params["propId"].integer(), &Good::id);
     if (good == goods().end()) return refused(404, "没有找到这件好物");
-    if (hasAlready(call.account, good->id)) return refused(303, "已经拥有啦");
+    if (!isOfUse(call.account, good->id)) return refused(303, "已经拥有啦");
     Json order, won = Json::object();
     if (good->sent) {
         if (carnival["bought"].holds(good->id)) return refused(303, "这件好物本期已经兑换过啦");

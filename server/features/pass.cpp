@@ -398,10 +398,11 @@ std::vector<Good> allGoods(const Json& account) {
     for (const Json& row : Economy::at("pass.shop")) all.emplace_back(row, account);
     return all;
 }
-// A skin that is there reads as exchanged; of effects and pendants the game asks, since they come as gold.
+// A skin that is there reads as exchanged, and so do pieces that make nothing more of one; of effects and pendants the
+// game asks, since they come as gold.
 int64_t takenOf(Call& call, const Json& pass, const Good& good, const std::string& id) {
-    const int item = int(good.item["id"].integer());
-    if (Skins::kindOf(item) == Skins::snake && hasAlready(call.account, item)) return good.limit;
+    const int item = int(good.item["id"].integer()), kind = Skins::kindOf(item);
+    if ((kind == Skins::snake || kind == Skins::skinPieces) && !isOfUse(call.account, item)) return good.limit;
     return pass["exchanged"][id].integer();
 }
 
