@@ -7,6 +7,7 @@
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
+#include "src/app/Tools/TagMg.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
@@ -294,9 +295,13 @@ TEST_P(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
 }
 
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
+    open(1);
+    EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("carnival").set("phase", 2); });
-    Panels::open("snakeCarnival");
+    Events::dispatch(TM::NEW_DAY);
     driver.wait(1);
+    for (const char* dot : {"Button_tab_5/Image_redPoint", "btn_exchangeItem/redpoint"})
+        EXPECT_FALSE(driver.shown(dot)) << dot;
     EXPECT_TRUE(driver.shown("snakeCarnivalShop"));
     for (const char* tab : {"Button_tab_2", "Button_tab_4"}) {
         tap(tab);

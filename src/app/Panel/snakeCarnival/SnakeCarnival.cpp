@@ -171,6 +171,10 @@ void SnakeCarnival::showIndex(const Json& data) {
                                    AM::getDate(data["beginTime"].integer()) + "-" +
                                    AM::getDate(data["exchangeTime"].integer()) + ")");
     const int before = std::exchange(state_, PD::carnival.state);
+    if (state_ != Carnival::running) {  // nothing is left to wish for or to claim
+        wishes_ = awards_ = 0;
+        countDots();
+    }
     if (before != state_ && state_ == Carnival::exchanging) changeTab(shop);
 }
 
