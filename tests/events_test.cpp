@@ -1,9 +1,12 @@
 // Themed events: what the server grants, charges and refuses over their days, and that a prize is booked once whatever
 // becomes of its screen.
+#include <chrono>
+
 #include "engine/base/Clock.h"
 #include "server/Economy.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
+#include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -64,6 +67,41 @@ TEST_F(EventsTest, TheFestivalOpensNightAfterNightAndPaysEachTaskOnce) {
     EXPECT_EQ(code("zq_task_reward", later), kOver);
     set("festival.ahead", "384");  // the next year's begins afresh
     EXPECT_EQ(code("zq_task_reward", login), 0);
+}
+
+// From the third day of the eighth month to its eighteenth. The last night opens when the moon is full.
+struct Festivals : AskedServer {
+    int open() {
+        const Json nights = ask("zq_task")["data"]["list"];
+        return int(std::ranges::count(nights, Json(1), [](const Json& night) { return night["is_lock"]; }));
+    }
+};
+TEST_F(Festivals, ComeWithTheMoonOfEachYear) {
+    using namespace std::chrono;
+    constexpr int kFull[] = {1006, 925, 915,  1003, 922, 912, 1001, 919,  908, 927,  916,  1004,  // 6 October 2025 ...
+                             924,  913, 1002, 920,  910, 928, 917,  1005, 925, 915,  1004, 922,
+                             911,  930, 919,  907,  926, 916, 1005, 924,  913, 1002, 921,  909};
+    year year{2025};
+    for (int full : kFull) {
+        const auto fullMoon = sys_days{year / (full / 100) / (full % 100)};
+        std::string nights;
+        for (auto day = sys_days{year / August / 20}; day < sys_days{year / November / 1}; day += days{1}) {
+            now = day.time_since_epoch().count() * kDay;  // eight in the morning
+            const int opened = open();
+            if (opened) nights += std::to_string(opened);
+            EXPECT_EQ(opened == 6, day >= fullMoon && day <= fullMoon + days{3}) << full << " of " << int(year);
+        }
+        EXPECT_EQ(nights, "1112223344556666") << int(year);
+        ++year;
+    }
+}
+
+// An older server counted the days from another one on, and has ended it already.
+TEST_F(Festivals, AreOverOnceWhatTheyLeftHasComeByLetter) {
+    now = 1'821'225'600'000;  // 18 September 2027, the last day
+    EXPECT_EQ(open(), 6);
+    account().put("festival").set("ended", true);
+    EXPECT_EQ(ask("zq_task")["code"], kOver);
 }
 
 TEST_F(EventsTest, TheNewYearIsCelebratedOnceAYear) {

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <numbers>
 
 #include "server/Economy.h"
 #include "server/features/Doings.h"
@@ -15,26 +16,37 @@
 
 namespace {
 constexpr int kOver = -4001, kNotDue = 301;
-constexpr double kMonth = 29.530588;
-constexpr int64_t kNewMoon = 20707;                             // one of them, counted as all days are
+constexpr double kMonth = 29.530588861, kNewMoon = 10962.931;   // in China; counted as all days are
+constexpr int64_t kFirstMonth = 330;                            // the one with the number 0, counted from that moon
 constexpr int kOpens[] = {3, 6, 9, 11, 13, 15}, kLastDay = 18;  // days of the month
 
 int64_t todayOf(Call& call) { return gameDay(call.server.now()) + call.account["festival"]["ahead"].integer(); }
-int64_t monthOf(int64_t day) { return int64_t(std::floor(double(day - kNewMoon) / kMonth)); }
-int dayOfMonth(int64_t day) {
-    return int(double(day - kNewMoon) - std::floor(double(monthOf(day)) * kMonth + 0.5)) + 1;
+// A month begins on the day of its new moon, which comes up to 14 hours before or after the mean one.
+int64_t beginOf(int64_t month) {
+    const double moon = double(month + kFirstMonth);
+    auto swings = [](double degrees) { return std::sin(degrees * std::numbers::pi / 180); };
+    return int64_t(std::floor(kNewMoon + moon * kMonth + 0.1724 * swings(2.5534 + 29.1053567 * moon) -
+                              0.4072 * swings(201.5643 + 385.8169353 * moon)));
 }
-// The eighth month's moon is full between 8 September and 7 October.
+int64_t monthOf(int64_t day) {
+    int64_t month = int64_t(std::ceil((double(day) - kNewMoon) / kMonth)) - kFirstMonth;
+    while (beginOf(month) > day) --month;
+    return month;
+}
+int dayOfMonth(int64_t day) { return int(day - beginOf(monthOf(day))) + 1; }
+// The eighth month's moon is full between 7 September and 6 October.
 bool inSeason(int64_t day) {
     using namespace std::chrono;
     const year_month_day full{sys_days{days{day - dayOfMonth(day) + 15}}};
     const month_day date{full.month(), full.day()};
-    return date >= September / 8 && date <= October / 7;
+    return date >= September / 7 && date <= October / 6;
 }
 bool runs(Call& call) {
     const int64_t today = todayOf(call);
     const int day = dayOfMonth(today);
-    return inSeason(today) && day >= kOpens[0] && day <= kLastDay;
+    const Json& record = call.account["festival"];
+    const bool ended = record["ended"].flag() && record["month"] == monthOf(today);  // what was left lies in a letter
+    return !ended && inSeason(today) && day >= kOpens[0] && day <= kLastDay;
 }
 
 // --- What a night asks for, and how far the player is
