@@ -1,8 +1,10 @@
 // The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
 
 #include "server/Economy.h"
+#include "server/Money.h"
 #include "src/app/Panel/SignDataMg.h"
 #include "src/app/Player/HallState.h"
+#include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -159,6 +161,55 @@ TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
     open();
     tap("btn_close");
     EXPECT_FALSE(panel());
+}
+
+// The sixth day of the first week brings a kill effect, or gold to who has it.
+struct SignedSixTimes : AskedServer {
+    static constexpr int kEffect = 2002, kGold = 1, kEffectComes = 4;
+    static constexpr int kPlain = 0, kAgain = 1, kMultiple = 2;
+
+    void begin(bool had, Json sign) {
+        server.forget("100001");
+        ask("userInfo");
+        if (had) giveSkin(account(), kEffect);
+        account().set("sign", std::move(sign));
+    }
+    bool claim(int way) { return ask("sign_reward", {{"signt", way}})["code"] == 0; }
+    int64_t shown() { return ask("sign_index")["data"]["sign"][5]["reward"][0]["type"].integer(); }
+};
+
+TEST_F(SignedSixTimes, WhoHasItsEffectGetsTheGoldForAnAdvertToo) {
+    const Json before{{"day", 0}, {"days", 5}, {"claimed", 0}};
+    struct {
+        bool had;
+        std::vector<int> ways;
+        int64_t gold, shown;
+    } cases[] = {
+        {true, {kPlain, kAgain}, 4000, kGold}, {true, {kMultiple}, 4000, kGold}, {false, {kPlain}, 0, kEffectComes}};
+    for (const auto& one : cases) {
+        begin(one.had, before);
+        const int64_t gold = wallet("gold");
+        for (int way : one.ways) EXPECT_TRUE(claim(way));
+        for (int way : {kPlain, kAgain, kMultiple}) EXPECT_FALSE(claim(way));
+        EXPECT_EQ(wallet("gold"), gold + one.gold);
+        EXPECT_TRUE(account()["skins"]["owned"].holds(kEffect));
+        EXPECT_EQ(shown(), one.shown);
+        now += kDay;
+        EXPECT_EQ(shown(), one.shown);
+    }
+}
+
+// What an older server wrote down today: that the day was claimed, once or wholly.
+TEST_F(SignedSixTimes, AnOlderRecordOfTodayIsNotPaidAgain) {
+    for (int claimed : {1, 2}) {
+        begin(true, {{"day", gameDay(now)}, {"days", 6}, {"claimed", claimed}, {"week", {{"5", claimed}}}});
+        const int64_t gold = wallet("gold");
+        EXPECT_FALSE(claim(kPlain));
+        EXPECT_FALSE(claim(kMultiple));
+        EXPECT_EQ(claim(kAgain), claimed == 1);  // the advert's half, which was owed
+        EXPECT_FALSE(claim(kAgain));
+        EXPECT_EQ(wallet("gold"), gold + (claimed == 1 ? 2000 : 0));
+    }
 }
 
 TEST_F(SignTest, GarbageIsSurvived) {

@@ -46,8 +46,7 @@ State stateOf(Call& call) {
 Day dayOf(Call& call, const State& state, int day) {
     const Goods& goods = kWeek[size_t(day)];
     auto comes = [&](const Prop& prop) {  // or has come, this week
-        return state.week == 0 &&
-               (isOfUse(call.account, prop.id) || call.account["sign"]["week"].has(std::to_string(day)));
+        return state.week == 0 && (isOfUse(call.account, prop.id) || call.account["sign"]["effects"].holds(prop.id));
     };
     if (!goods.gold && !goods.diamonds) return {skin, int(kSkins[int(state.week % int64_t(kSkins.size()))].integer())};
     if (goods.props.empty() || !comes(goods.props[0]))
@@ -100,6 +99,7 @@ Json claim(Call& call) {
     sign.set("day", gameDay(call.server.now()));
     sign.set("claimed", int(way == plain && paysMore(day) ? once : all));
     sign.put("week").set(std::to_string(state.today), sign["claimed"]);  // each is written anew before it is over
+    if (day.kind == killSkin) sign.put("effects").push(day.value);
 
     const int64_t amount = int64_t(day.value) * (way == multiple ? kMultiple : way == again ? kMultiple - 1 : 1);
     Json won = reward(call, {.gold = day.kind == coins ? amount : 0, .diamonds = day.kind == diamonds ? amount : 0});
