@@ -108,6 +108,18 @@ TEST_F(WelfareServer, ASkinBoxGivesOneThatThePlayerLacksAndItsPiecesToWhoHasAll)
     EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
 }
 
+// After the last day the mail has been looked into before anybody logged in.
+TEST_F(WelfareServer, APrizeOfTheFirstDaysThatLiesInALetterIsNotClaimedOnceMore) {
+    ask("userInfo");
+    account().put("history").set("days", 14);
+    for (int i = 0; i < 3; ++i) play(300);
+    EXPECT_EQ(day(1)["task"][0]["state"], 2);
+    now += kDay;
+    EXPECT_EQ(ask("mail_index")["data"]["list"][0]["gold"], 1000);
+    EXPECT_NE(claim(0, "endless_play"), 0);
+    EXPECT_EQ(ask("refresh_hall")["data"]["noviceRemain"]["switch"], false);
+}
+
 TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     account().put("starWelfare");
     ask("star_index");

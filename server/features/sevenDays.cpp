@@ -48,7 +48,7 @@ Due boxOf(const Json& account, int stage) {
 }
 
 bool runs(const Json& account) {
-    if (daysOf(account) > Economy::amount("sevenDays.days")) return false;
+    if (account["sevenDays"]["ended"].flag() || daysOf(account) > Economy::amount("sevenDays.days")) return false;
     for (int stage = 0; stage < int(stages().size()); ++stage)
         if (boxOf(account, stage) != claimed) return true;
     return false;
