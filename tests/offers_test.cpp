@@ -139,6 +139,28 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
     }
 }
 
+TEST_F(OffersTest, TheAdFreeDaysShowAsManyPricesAsTheyHaveButtons) {
+    PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 3;
+    for (int packs : {0, 1, 4, 5, 100}) {
+        SCOPED_TRACE(packs);
+        Json list = Json::list();
+        for (int i = 1; i <= packs; ++i) list.push({{"id", i}, {"price", i}});
+        house.server([&](LocalServer& server) {
+            server.script("privilege_goods", {.what = Script::What::reply, .body = ok({{"list", list}}), .times = 1});
+        });
+        open("VipFreeAdPanel");
+        EXPECT_EQ(driver.text("Button_buy30Day_add/Text_cost").starts_with("4"), packs >= 4);
+        tap("Button_buy30Day_add");
+        EXPECT_EQ(house.takeSent("phone pay*"), packs >= 4);
+        MainScene::closeWindows();
+    }
+    for (const char* spoilt : {R"("no")", R"([7,null,{},"x",[]])", R"({"a":1,"b":2,"c":3,"d":4,"e":5})"}) {
+        EXPECT_EQ(play(std::string(R"(reply privilege_goods {"code":0,"data":{"list":)") + spoilt + "}}"), "");
+        open("VipFreeAdPanel");
+        tap("VipFreeAdPanel/Button_close");
+    }
+}
+
 // The days cost as much as ever to who buys them once, and less to who subscribes.
 TEST_F(OffersTest, AFormerPriceIsToldOnlyWhereOneSaves) {
     struct {

@@ -249,8 +249,8 @@ private:
                                 if (!reply.ok()) return offerRetry();
                                 list_ = reply.data();
                                 showGift();
-                                for (int position = 0; position < int(list_["list"].size()); ++position)
-                                    showPrice(position);
+                                const size_t packs = std::min(list_["list"].size(), std::size(kPlaces));
+                                for (int position = 0; position < int(packs); ++position) showPrice(position);
                                 showWeek(contentOf(list_["list"][weekly]));
                                 showMonth(contentOf(list_["list"][monthly]));
                                 setText("BitmapFontLabel_addTimes", "+" + list_["vip_video_times"].text("0"));
