@@ -358,6 +358,7 @@ TEST_F(RewardTest, ANewSkinMayBeUsedAtOnce) {
     RewardMg::showNewSkin(rows, answer);
     driver.wait(0.5);
     EXPECT_EQ(driver.text("bg/skin/name"), "熊猫");
+    EXPECT_TRUE(house.takeSent("sound/chuxian.mp3"));
     EXPECT_EQ(cells().size(), 2u);
     tap("goFightBtn");
     EXPECT_FALSE(there("RewardSkin"));

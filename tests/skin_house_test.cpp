@@ -137,15 +137,15 @@ TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
 // Whom the hall has sent, and whoever has won it after a look around, begins there once; all others where the worn one grows.
 TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
     using Lock = PD::funcLockStateEnums;
-    constexpr int kWorn = 13;
-    change([](Json& account) { account.put("skins").set("owned", Json::list({1, kFox, kWorn})); });
+    constexpr int kOlder = 17, kNew = 205, kWorn = 13;
+    change([](Json& account) { account.put("skins").set("owned", Json::list({1, kWorn, kOlder, kNew})); });
     PD::requestSkinDatas();
     struct Case {
         int lock;
         int64_t won;  // 0: forgotten, as after a restart, or none
         bool begins;
     };
-    for (const Case& one : {Case{Lock::Guide, kFox, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kFox, true},
+    for (const Case& one : {Case{Lock::Guide, kNew, true}, Case{Lock::FirstIn, 0, true}, Case{Lock::End, kNew, true},
                             Case{Lock::End, 0, false}, Case{Lock::Locked, 0, false}}) {
         SCOPED_TRACE(testing::Message() << one.lock << " " << one.won);
         change([](Json& account) { account.put("skins").set("worn", kWorn); });
@@ -160,7 +160,7 @@ TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
         if (one.begins) {
             tap("GameGuidePanel/wear");
             driver.wait(1);
-            EXPECT_EQ(account()["skins"]["worn"], Json(kFox));
+            EXPECT_EQ(account()["skins"]["worn"], Json(kNew));
         }
         tap("SkinShop/btn_close");
         driver.wait(1);

@@ -80,6 +80,7 @@ private:
         AM::hangPendant(snake->head(), PD::user.pendantID);
         const Item* item = GD::items[item_];
         if (!item) return;
+        AM::playSound("sound/chuxian.mp3");
         auto name = node<Text>("bg/skin/name");
         name->setOutline(kOutline, 2);
         name->setText(AM::plainName(item->itemName));

@@ -46,9 +46,11 @@ void setSkinDatas(int64_t id, const Json& record) {
 }
 
 void addSkinList(const Json& list, const std::string& log) {
+    int place = 0;
     for (const Json& row : list) {
-        setSkinDatas(row["id"].integer(),
-                     {{"expirationTime", row["expirationTime"]}, {"limitId", row["limitId"]}, {"data", row}});
+        const int64_t id = row["id"].integer();
+        setSkinDatas(id, {{"expirationTime", row["expirationTime"]}, {"limitId", row["limitId"]}, {"data", row}});
+        skinDatas[id].place = ++place;
     }
     if (list.size() > 0) AM::printLog(printed(), log);
 }

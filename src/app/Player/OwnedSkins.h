@@ -11,6 +11,7 @@ namespace PD {
 struct OwnedSkin {
     int64_t expirationTime = 0;  // seconds that were left when it was told; 0: for good
     int64_t overTimestamp = 0;   // when it runs out, by the local clock
+    int place = 0;               // in the skin list, from 1: what was won last stands last
     Json limitId;                // of the limited offer, for the match log
     Json data;                   // its whole row of the skin list; `showId`: the last of a range of evolved skins
 };

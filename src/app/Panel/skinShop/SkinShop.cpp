@@ -33,12 +33,15 @@ bool isThemed(int64_t id) {
 // An ordinary skin leads to where it evolves, a themed one to where it advances.
 int tabOfWorn() { return isThemed(PD::user.skinID) ? SkinHouse::themed : SkinHouse::evolve; }
 
-// The first skin that was won. After a restart nobody remembers which one it was: one that isn't worn yet.
+// The first skin that was won. After a restart nobody remembers which one it was: the newest that isn't worn.
 int64_t newSkin() {
     if (PD::lockShinId) return PD::lockShinId;
+    int64_t newest = 0;
+    int place = 0;
     for (const auto& [id, skin] : PD::skinDatas)
-        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id)) return id;
-    return 0;
+        if (id != kFirstSkin && id != PD::user.skinID && !isThemed(id) && skin.place > place)
+            newest = id, place = skin.place;
+    return newest;
 }
 
 bool nothingToEvolve() {
