@@ -188,6 +188,7 @@ TEST_F(LengthEvent, AfterAMatchItShowsTheFurthestGiftThatWaits) {
                 .set("status", std::ranges::count(waiting, id));
         open(act);
         EXPECT_EQ(selected(), wave);
+        EXPECT_EQ(driver.shown("btn_left"), selected() != "1");  // a wave is before it
         for (int id : waiting) {
             if ((id + 4) / 5 != std::stoi(wave)) continue;
             auto gift = driver.node("reward_" + std::to_string(id));

@@ -232,7 +232,7 @@ private:
 
     void showArrows() {
         const double gone = -rewards_->offset().x;
-        setVisible("btn_left", gone > kHidden);
+        setVisible("btn_left", selectDay_ > 1 && gone > kHidden);  // to the wave before
         setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - gone > kHidden);
     }
 
