@@ -27,12 +27,14 @@ protected:
 }  // namespace
 
 TEST_F(Banners, OfOneKindPlayOneAfterTheOther) {
-    for (const Json& record : {gift(kCastle), Json{{"type", 1}, {"data", gift(404)}}, Json("?"),
-                               gift(kCastle).set("senderNick", std::string(9000, 'x')), gift(kCastle)})
+    for (const Json& record :
+         {gift(kCastle), Json{{"type", 1}, {"data", gift(404)}}, Json("?"),
+          gift(kCastle).set("senderNick", std::string(9000, 'x')), gift(kCastle).set("giftNum", 1e300),
+          gift(kCastle).set("giftNum", std::string(1700, '0') + "3")})
         AM::addNoticeMsg(record);
     driver.wait(2.5);
     EXPECT_EQ(shown(), 1u);
-    EXPECT_EQ(waiting(), 3u);
+    EXPECT_EQ(waiting(), 4u);
     driver.wait(10);
     EXPECT_EQ(shown(), 0u);
     EXPECT_EQ(waiting(), 0u);

@@ -45,13 +45,15 @@ Vec2 bannerPlace() {
 
 PD::Topic queues([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
-// Other players' clients write the notices: what cannot be a name is none.
+// Other players' clients write the notices: what cannot be a name or a number of gifts is none.
 bool isNick(const Json& nick) {
     constexpr int kLongest = 24;
     return !nick.text().empty() && AM::getStrCount(nick.text()) <= kLongest;
 }
 bool isGift(const Json& data) {
-    return isNick(data["senderNick"]) && isNick(data["receiveNick"]) && data["giftNum"].number() >= 1;
+    constexpr int kMost = 999'999;
+    const double num = data["giftNum"].number();
+    return isNick(data["senderNick"]) && isNick(data["receiveNick"]) && num >= 1 && num <= kMost;
 }
 
 // Appears, stays, and goes; then `end`.
@@ -148,7 +150,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     line.addText(LG::playGiftTip::gives);
     line.addName(data["receiveNick"].text(), data["receiveAccid"].text());
     line.addGap();  // names may end in digits
-    line.addText(data["giftNum"].text() + LG::playGiftTip::pieces);
+    line.addText(std::to_string(data["giftNum"].integer()) + LG::playGiftTip::pieces);
     line.addPicture("spine/userinfo/gift/giftAdd/text_" + id + ".png");
     line.addText(LG::playGiftTip::cheer);
 
