@@ -7,6 +7,7 @@
 #include <regex>
 #include <set>
 
+#include "engine/io/Files.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Matches.h"
@@ -339,16 +340,23 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"他们赢了我", "再来|尾巴还在"},
                                                         {"还有其他皮肤吗", "^(?!.*(家里人|老师|大人))"},
                                                         {"其他人都打我", "家里人"},
-                                                        {"送你1个生日蛋糕，要开心哦！", "谢谢你！|谢谢！"},
                                                         {"明天我就不在了，要开心哦", "^(?!.*(谢谢你！|谢谢！))"},
                                                         {"我不在了，给你留朵玫瑰，要开心哦", "^(?!.*谢谢)"},
-                                                        {"给你点了1个赞！", "尾巴|谢谢"},
-                                                        {"给你点了999个赞！", "尾巴|谢谢"},
+                                                        {"奶奶，给你带了束小花，要开心哦", "^(?!.*(谢谢你！|谢谢！))"},
+                                                        {"为什么我只有0个赞", "说给我听听"},
                                                         {"奶奶，我给你点了一支香", "^(?!.*尾巴)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
     }
+    const Json gifts =
+        Json::parse(Files::read(std::filesystem::absolute("res/tables/giftData.json").string()).value_or(""));
+    EXPECT_GT(gifts.size(), 0u);
+    for (const auto& [id, gift] : gifts.members())
+        for (const char* many : {"1", "10", "999"}) {
+            const std::string said = std::regex_replace(gift["text"].text(), std::regex("%d"), many);
+            EXPECT_THAT(answerTo(said.c_str()), testing::ContainsRegex("翘起来|让路|你也要开心")) << said;
+        }
     for (const char* said : {"家族币怎么花？", "今天下雨了", "没有人跟我玩"}) {
         std::string last;
         for (int i = 0; i < 6; ++i) {

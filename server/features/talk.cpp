@@ -61,8 +61,8 @@ std::string without(std::string text, const Json& words) {
 // everything else come in turn: each once before one comes again. What a player says is about a word that makes up more than
 // a quarter of it. Rows with "anywhere", which comfort, hear theirs in any line, and so do all rows when a resident speaks;
 // but those with "asked", which explain the game, only where a player asks something and tells of nobody: a child in need is
-// never sent back to the game. What such a word stands in only by chance, as 他 in 其他, counts as a blank. A row without
-// lines of its own leaves the answer to those for everything else.
+// never sent back to the game. What such a word stands in only by chance, as 他 in 其他, counts as a blank. A 0 in a word
+// stands for any digit. A row without lines of its own leaves the answer to those for everything else.
 std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
                      const std::string& to, Speaker speaker = Speaker::player) {
     Talks::Talk& here = server.running<Talks>().of(to.empty() ? channel : who.accid() + " " + to);
@@ -73,7 +73,9 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
     };
     const int64_t all = letters(text);
     auto has = [&](const Json& word) { return text.find(word.text()) != text.npos; };
-    const std::string meant = without(text, talk["chance"]);
+    std::string meant = without(text, talk["chance"]), counted = meant;
+    for (char& c : counted) c = c >= '0' && c <= '9' ? '0' : c;
+    meant += "\n" + counted;
     const bool asks = speaker == Speaker::player && std::ranges::any_of(talk["asks"], has) &&
                       std::ranges::none_of(talk["tells"], has);
     auto hears = [&](const Json& row) {
