@@ -437,7 +437,12 @@ TEST_F(ArenaTest, NothingButAFallCoversTheLastSeconds) {
     arena::Field& field = *match.alone();
     field.playedTicks = int(match.mode().seconds - 2.5) * arena::kTicksPerSecond;
     field.snakeOf(field.players().front()).length = 600;  // worth a praise, and a lead
-    ticks(30);
+    ticks(15);
+    arena::Snake& other = field.world().snakes().back();
+    other.safeTicks = other.armour = 0;
+    field.world().kill(other, match.player().id);
+    ticks(15);
+    EXPECT_EQ(match.player().kills, 1);
     EXPECT_EQ(view()->find<Text>("word")->text(), "3");
     EXPECT_GT(view()->find("word")->opacity(), 0);
     EXPECT_EQ(view()->find("say")->opacity(), 0);
