@@ -304,6 +304,12 @@ TEST_F(RewardTest, TheFirstSkinOfAllShowsTheWay) {
     setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::Locked);
     setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Locked);
     EXPECT_EQ(play(R"(reply skinThemeInfo {"code":0,"data":{"id":1}})"), "");
+    AM::showSkinThemeInfo(root, skin, {.changeId = 1000 + skin, .changeNum = 20});  // it is worn already, say
+    driver.wait(3);
+    EXPECT_FALSE(there("FirstInGuidePanel"));
+    EXPECT_EQ(getFuncState(funcEnums::ActSkinHouse), funcLockStateEnums::Locked);
+    tap("GetSkinPanel/sureBtn");
+
     int left = 0;
     AM::showSkinThemeInfo(root, skin, {.callback = [&] { ++left; }});
     driver.wait(2);

@@ -186,6 +186,21 @@ TEST_F(SkinHouse, AFirstSkinThatIsWornNeedsNoGuide) {
     EXPECT_TRUE(driver.shown("developBtn"));
 }
 
+// One that is made of its pieces on the first visit has its moment first, too.
+TEST_F(SkinHouse, ASkinThatIsMadeIsSeenBeforeItsGuide) {
+    change([](Json& account) { account.put("bag").set("1011", Economy::ofQuality("price.pieces", 4)); });
+    PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
+    PD::lockShinId = kTiger;
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
+    driver.wait(1);
+    tap("make");
+    driver.wait(3);
+    EXPECT_FALSE(driver.shown("GameGuidePanel"));
+    tap("GetSkinPanel/sureBtn");
+    ASSERT_TRUE(driver.waitFor("GameGuidePanel/wear"));
+    EXPECT_FALSE(driver.shown("UpDressPanel"));
+}
+
 TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
     change([](Json& account) { account.put("bag").set("1213", 10); });
     EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 216})"), "");

@@ -87,7 +87,8 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
 
 void GetSkinPanel::onEnter() {
     using namespace PD;
-    const bool first = getFuncState(funcEnums::FuncGetSkin) < funcLockStateEnums::End;
+    // One that has become pieces is not the first.
+    const bool first = !show_.changeId && getFuncState(funcEnums::FuncGetSkin) < funcLockStateEnums::End;
     if (first) {
         lockShinId = skinId_;
         setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::End);

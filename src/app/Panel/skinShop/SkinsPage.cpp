@@ -428,10 +428,11 @@ void SkinsPage::showTotals() {
                                            : LG::skinHouse::buffOff);
 }
 
-// The first visit: the player is shown how to put on the skin that was just won.
+// The first visit: the player is shown how to put on the skin that was just won, once its showcase has closed.
 void SkinsPage::guide() {
     auto button = node("wear");
     if (!guides_ || !shown() || !button->shown()) return;
+    if (covered()) return void(after(Panels::kLooksAgain, [this] { guide(); }));
     guides_ = false;
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     AM::createGuide({.parent = parent(),
