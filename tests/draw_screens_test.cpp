@@ -199,6 +199,12 @@ TEST_F(DrawScreens, AWishIsForThePoolThatIsShown) {
 
 TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
     PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
+    BaseGame* other = Panels::open("ManghePanel", {{"themeID", PD::mangheData["list"][1]["id"]}});
+    driver.wait(2);
+    EXPECT_FALSE(shown("FirstInGuidePanel")) << "nothing is free there";
+    other->remove();
+
+    PD::setFuncState(PD::funcEnums::ActManghe, PD::funcLockStateEnums::FirstIn);
     const BaseGame* screen = Panels::open("ManghePanel");
     ASSERT_TRUE(driver.waitFor("FirstInGuidePanel", 2));
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActManghe), PD::funcLockStateEnums::End);

@@ -258,7 +258,7 @@ private:
         setVisible("ImageFreeChou/light", any);
         setVisible("ImageFreeChou/line/Image_ad", ad);
         if (ad) AM::checkAdState(node("ImageFreeChou/line/Image_ad"));
-        if (guides_ && box) guide();
+        if (guides_ && any) guide();
     }
 
     // Over the button, which it lets through; a touch anywhere ends it.
