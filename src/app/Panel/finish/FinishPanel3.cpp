@@ -310,8 +310,9 @@ private:
         if (snake_) snake_->stopActions();
         opened->whenExited(alive(this, [this, closed = std::move(closed)] {
             setHideFeedAd(false);
+            --over_;
             closed();
-            if (--over_ == 0 && snake_ && snake_->reached() < snake_->length())
+            if (over_ == 0 && snake_ && snake_->reached() < snake_->length())
                 snake_ = climbChart(node("card"), height_);
         }));
         addChild(opened);
@@ -319,14 +320,10 @@ private:
     }
     bool checkLengthReward() {
         if (PD::lengthActData["status"].integer() != 1) return false;
-        lengthOpen_ = openOver("LengthRewardPanel", PD::lengthActData, [this] {
-            lengthOpen_ = false;
-            checkMysteryReward();
-        });
-        return lengthOpen_;
+        return openOver("LengthRewardPanel", PD::lengthActData, [this] { checkMysteryReward(); });
     }
     void checkMysteryReward() {
-        if (lengthOpen_ || mystery_["rewards"].size() == 0) return;
+        if (over_ > 0 || mystery_["rewards"].size() == 0) return;
         openOver("MysteryRewardPanel", std::exchange(mystery_, {}), [] {});
     }
 
@@ -335,7 +332,7 @@ private:
     SnakeLine* snake_ = nullptr;  // climbs the ruler
     int over_ = 0;                // windows over the results
     Json data_, mystery_;
-    bool entered_ = false, first_ = true, luck_ = false, lengthOpen_ = false;
+    bool entered_ = false, first_ = true, luck_ = false;
 };
 
 Panels::Entry entry("FinishPanel3", [](const Json& finish) { return make<FinishPanel3>(finish); });
