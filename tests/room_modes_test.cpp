@@ -5,6 +5,7 @@
 #include "harness.h"
 #include "native/arena/ArenaView.h"
 #include "native/Messages.h"
+#include "server/features/Matches.h"
 #include "server/Tables.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/FuncLocks.h"
@@ -25,6 +26,13 @@ struct Played {
     void run(double seconds) {
         for (int i = 0; i < seconds * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::over; ++i)
             match.tick();
+    }
+    Json own() const {  // what the results say of the player
+        const Json teams = result.has("data") ? Json::list({result["data"]}) : result["matchList"];
+        for (const Json& team : teams)
+            for (const Json& row : team)
+                if (row["accid"] == "me") return row;
+        return {};
     }
     Json result;
     arena::Match match;
@@ -158,13 +166,42 @@ TEST(RoomModes, StarsLeadOverTheBordersOfTiers) {
         for (arena::Snake& snake : played.match.alone()->world().snakes())
             snake.length = snake.team == own ? 300 : (snake.team + 3 - own) % 3 < c.place ? 400 : 200;
         played.match.finish();
-        Json mine;
-        for (const Json& team : played.result["matchList"])
-            for (const Json& player : team)
-                if (player["accid"] == "me") mine = player;
+        const Json mine = played.own();
         EXPECT_EQ(mine["starChange"], c.change);
         EXPECT_EQ(mine["selfRank"]["id"], c.newTier);
         EXPECT_EQ(mine["selfRank"]["star"], c.newStars);
+    }
+    Storage::setText("GRANDING_STAR", "1");
+}
+
+TEST(RoomModes, TheResultsAddTheBookedStarsToWhatThePlayerHad) {
+    constexpr int kHad = 7;
+    Storage::setText("GRANDING_STAR", std::to_string(kHad));
+    const struct {
+        arena::ModeId id;
+        const char *model, *record, *change, *standing;
+        int longest, shortest;
+    } modes[] = {{arena::team, "rank", "rank", "starChange", "selfRank", 1, -1},
+                 {arena::devour, "devour", "blackHole", "addStar", "newSeason", 5, 0}};
+    for (const auto& mode : modes) {
+        for (const auto& [length, stars] : {std::pair(9000, mode.longest), {1, mode.shortest}}) {
+            SCOPED_TRACE(std::string(mode.model) + ", length " + std::to_string(length));
+            Played played(mode.id, {{"accid", "me"}, {"rankStar", kHad}});
+            arena::Field& field = *played.match.alone();
+            const arena::Player& me = field.players().front();
+            field.snakeOf(me).length = length;
+            played.match.tick();
+            played.match.finish();
+            const Json own = played.own();
+            EXPECT_EQ(own[mode.change], stars);
+            EXPECT_EQ(own[mode.standing]["star"], kHad + stars);
+
+            LocalServer server{{}};
+            server.account("me").set("room", {{"id", 1}, {"model", mode.model}});
+            server.account("me").put(mode.record).set("stars", kHad);
+            server.settle("me", kMatchOver, field.log(me, "1").set("roomId", 1));
+            EXPECT_EQ(server.record("me")[mode.record]["stars"], kHad + stars);
+        }
     }
     Storage::setText("GRANDING_STAR", "1");
 }

@@ -14,6 +14,7 @@
 #include "src/app/Player/Withdraw.h"
 #include "src/app/Tools/AM/Effects.h"
 #include "src/app/Tools/AM/ItemTexts.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
@@ -242,6 +243,46 @@ TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     EXPECT_EQ(PD::user.coin, before + 30);
     EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
     EXPECT_FALSE(House::fits("*王小蛇*", log) || House::fits("*13800000000*", log)) << log;
+}
+
+TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {
+    const struct {
+        const char *link, *why;
+        std::vector<const char*> lines;  // up to the tap that is refused
+    } windows[] = {
+        {"gift_bag_preview",
+         "这个礼包码用过了",
+         {"open ExchangeCodeInput", "type TextField_1 SNAKE", "tap Button_confirm"}},
+        {"checkMailBoxSkinTheme", "宝箱卡住了", {R"(open SkinSelectedChestPanel {"chestId": 44101})"}},
+        {"vvip_red_package", "今天的红包发完了", {"open SendRedEnvelope", "tap sendBtn"}},
+        {"modifyUserInfo",
+         "这个名字有人用了",
+         {"open ModifyNickNamePanel", "type TextField_1 小蛇王", "tap ModifyNickNamePanel/Button_confirm"}},
+        {"spot_guard", "今天守护过了", {R"(open UserInfoPanel {"accid": "2000007"})", "tap heartBtn"}},
+        {"sendGift",
+         "现在不能送礼物",
+         {R"(open UserInfoPanel {"accid": "2000007"})", "tap giveGiftBtn", "tap Button_send"}},
+        {"mail_delete", "这封信还要留着", {"open MailPanel", "tap cell_1", "tap btn_del"}},
+        {"set_skin", "这件皮肤在洗", {R"(open SkinShop {"tab": 1, "skinId": 2})", "tap wear"}},
+        {"manghe_choujiang", "盲盒在补货", {"open ManghePanel", "tap ButtonBuy1"}},
+        {"luck_lottery_lottery", "灯塔在换灯", {"open LuckyXunbaoPanel", "tap btn_buy_1"}},
+        {"skin_lottery_lottery", "许愿池在换水", {"open LimitedSkinLotteryPanel", "tap Button_chou1"}},
+        {"treasure_lottery", "船还没靠岸", {"open XunbaoPanel", "tap Button_chou"}},
+        {"divination_draw", "占卜屋在休息", {"open LuckHousePanel", "tap Button_zhanbu"}},
+        {"refresh_goods", "货架在整理", {R"(open ActCenterPanel {"selType": 21})", "tap refresh"}},
+    };
+    playAll({"account allEvents true", "account recharge.total 30"});
+    AM::reqvvipInfo();
+    for (const auto& [link, why, lines] : windows) {
+        SCOPED_TRACE(link);
+        script(link, {.what = What::reply, .body = refused(5, why), .times = 1});
+        for (const char* line : lines) {
+            driver.wait(1);
+            EXPECT_EQ(play(line), "") << line;
+        }
+        EXPECT_EQ(play(std::string("expect text TipPanel ") + why), "");
+        Panels::layer()->removeChildren();
+    }
 }
 
 // --- Over any screen
