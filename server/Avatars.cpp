@@ -1,13 +1,15 @@
+#include <zlib.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdint>
+#include <new>
 #include <numbers>
 
 #include "server/WebFiles.h"
 
-// Avatars, and the photos that lie on the phone. They are few, so they are drawn here, and their PNG files hold the plain pixels
-// without packing.
+// Avatars, and the photos that lie on the phone. They are few, so they are drawn here.
 
 namespace {
 constexpr int kSide = 96, kFine = 2;  // what is drawn is given in points of a side of 96; so many pixels each
@@ -89,35 +91,20 @@ private:
 
 std::string bigEndian(uint32_t value) { return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)}; }
 
-uint32_t crc32(const std::string& bytes) {
-    uint32_t crc = ~0u;
-    for (unsigned char byte : bytes) {
-        crc ^= byte;
-        for (int bit = 0; bit < 8; ++bit) crc = crc >> 1 ^ (crc & 1 ? 0xEDB88320u : 0);
-    }
-    return ~crc;
-}
+const Bytef* bytesOf(const std::string& text) { return reinterpret_cast<const Bytef*>(text.data()); }
 
 std::string chunk(const std::string& name, const std::string& data) {
-    return bigEndian(uint32_t(data.size())) + name + data + bigEndian(crc32(name + data));
+    const std::string both = name + data;
+    return bigEndian(uint32_t(data.size())) + both + bigEndian(uint32_t(crc32(0, bytesOf(both), uInt(both.size()))));
 }
 
-// A zlib stream of stored blocks.
-std::string stored(const std::string& data) {
-    constexpr size_t kBlock = 65535;
-    std::string out{"\x78\x01", 2};
-    for (size_t at = 0; at < data.size(); at += kBlock) {
-        size_t size = std::min(kBlock, data.size() - at);
-        out += char(at + size == data.size());
-        for (size_t word : {size, ~size}) out += {char(word), char(word >> 8)};
-        out.append(data, at, size);
-    }
-    uint32_t a = 1, b = 0;
-    for (unsigned char byte : data) {
-        a = (a + byte) % 65521;
-        b = (b + a) % 65521;
-    }
-    return out + bigEndian(b << 16 | a);
+std::string packed(const std::string& data) {
+    uLongf size = compressBound(data.size());
+    std::string out(size, '\0');
+    if (compress(reinterpret_cast<Bytef*>(out.data()), &size, bytesOf(data), data.size()) != Z_OK)
+        throw std::bad_alloc();
+    out.resize(size);
+    return out;
 }
 
 std::string Picture::png() const {
@@ -128,7 +115,7 @@ std::string Picture::png() const {
     }
     const std::string header =
         bigEndian(uint32_t(wide_)) + bigEndian(uint32_t(high_)) + std::string("\x08\x02\0\0\0", 5);
-    return std::string("\x89PNG\r\n\x1a\n", 8) + chunk("IHDR", header) + chunk("IDAT", stored(rows)) +
+    return std::string("\x89PNG\r\n\x1a\n", 8) + chunk("IHDR", header) + chunk("IDAT", packed(rows)) +
            chunk("IEND", "");
 }
 
