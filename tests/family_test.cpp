@@ -348,6 +348,50 @@ TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     EXPECT_EQ(FM::FamilyModel.getMyFamilyVo(), nullptr);
 }
 
+TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
+    std::vector<std::unique_ptr<Visitor>> guests;
+    house.server([&](LocalServer& server) {
+        for (const char* accid : {"first", "second", "third"}) {
+            guests.push_back(std::make_unique<Visitor>(server, Channel::game));
+            guests.back()->logIn(accid);
+        }
+    });
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    const std::string id = PD::getOwnFamilyId();
+    auto knocks = [&](int guest) {
+        const Json answer = Families::ask(*guests[size_t(guest)], FAMILY_JOIN, {{"familyIndex", id}});
+        return answer["status"] == int(FM::JoinReplyStatus::IN_REVIEW);
+    };
+    auto isIn = [&](const char* accid) {
+        bool is = false;
+        house.server([&](LocalServer& server) { is = server.record(accid)["familyId"].text() == id; });
+        return is;
+    };
+    FM::tryOpenFamily();
+    playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
+             "tap tabViewNode/cell_3", "tap pageIcon3", "tap tabViewNode/cell_4", "tap ChangeFamilyIcon/btn_ok",
+             "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close"});
+    playAll({"tap settingBtn", "tap btn_rights", "tap limit", "tap authority2", "tap rightsTab2", "tap member",
+             "tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap FamilyPosSettting/btn_close"});
+
+    EXPECT_TRUE(knocks(0) && knocks(1));
+    playAll({"tap joinBtn", "tap ignoreBtn", "wait 1", "tap btn_ignore", "wait 1"});
+    EXPECT_TRUE(knocks(2));
+    playAll({"tap btn_refresh", "tap btn_agree", "wait 1"});
+    EXPECT_FALSE(isIn("first") || isIn("second"));
+    EXPECT_TRUE(isIn("third"));
+
+    const auto read = FamilyInfoVO::decode(Families::ask(*guests[2], FAMILY_MY_FAMILY_INFO)["familyInfo"]);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->styles, (FM::StyleIds{3, 13, 23}));
+    using Pos = FM::Position;
+    EXPECT_TRUE(read->getFamilyJoinPermission(Pos::DEPUTY));
+    EXPECT_FALSE(read->getFamilyJoinPermission(Pos::ELDER));
+    EXPECT_TRUE(read->getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::MEMBER));
+}
+
 TEST_F(FamilyHouse, IsPaidForOnceAlsoWhenTheBagIsLoadedMeanwhile) {
     playAll({"account wallet.diamonds 1000", "account family.joined true"});
     play("delay #" + std::to_string(FAMILY_CREATE) + " 3");
