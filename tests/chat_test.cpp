@@ -7,6 +7,7 @@
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
 #include "server/Money.h"
 #include "src/app/Panel/chat/ChatLooks.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
@@ -15,6 +16,7 @@
 #include "src/app/Player/ChatPages.h"
 #include "src/app/Player/ChatSending.h"
 #include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/VipInfo.h"
@@ -373,6 +375,9 @@ TEST_F(ChatWindow, ExpressionsAndBubblesAreForThoseWhoHaveThem) {
     EXPECT_EQ(play("tap specialScroll/cell_0"), "");
     driver.wait(0.5);
     EXPECT_EQ(theyHeard(), "46001|");
+    const auto* face = dynamic_cast<Skeleton*>(driver.node("OwnExpressionWidget/expression/Skeleton"));
+    ASSERT_TRUE(face);
+    EXPECT_GT(face->clipSeconds(face->playing()), 0);
     EXPECT_EQ(play("tap bubbleBtn"), "");
     driver.wait(0.5);
     EXPECT_EQ(play("tap scroll_bubble/cell_5"), "");
@@ -412,6 +417,25 @@ TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(arrival), before);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));
+}
+
+TEST_F(ChatWindow, AFamilyGoesOnTalkingOnceTheLineIsBack) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    const std::string home = PD::getOwnFamilyId();
+    game->send(Messages::FAMILY_JOIN, {{"familyIndex", home}});
+    drop(Channel::chat);
+    driver.wait(0.1);
+    ASSERT_TRUE(driver.waitUntil([this] { return connected(); }));
+    house.server([this](LocalServer& server) { other = std::make_unique<Visitor>(server, Channel::chat); });
+    other->logIn("friend", {}, Messages::LoginInChat);  // it was theirs, too
+    AM::openChatPanel(Group::Family);
+    driver.wait(0.5);
+    theySay("group_" + home, "你回来啦");
+    EXPECT_THAT(shown(), HasSubstr("你回来啦"));
+    weSay("刚才断线了");
+    EXPECT_EQ(theyHeard(), "刚才断线了|");
 }
 
 TEST_F(ChatWindow, WhoHasJustJoinedAFamilyIsLedToSayHello) {
