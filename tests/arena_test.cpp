@@ -954,6 +954,49 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
 }
 
+TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (uint64_t seed = 1; seed < 5; ++seed) {
+        arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, seed);
+        match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
+        auto fireUntil = [&](double second) {
+            size_t most = 0;
+            for (; match.played() < second; match.tick()) most = std::max(most, match.world().strikes().size());
+            return most;
+        };
+        EXPECT_EQ(fireUntil(7), 0u) << seed;
+        EXPECT_GT(fireUntil(27), 0u) << seed;
+    }
+}
+
+TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (const bool byRival : {false, true}) {
+        arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        me.length = 1000;
+        world.place(me, {200, 0}, 0, 0);
+        for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.scoreOf(me) == 0; ++tick) {
+            me.safeTicks = 9;
+            match.steer(me.heading + 1, false);
+            match.tick();
+        }
+        const double land = match.scoreOf(me);
+        ASSERT_GT(land, 0);
+        me.safeTicks = me.armour = 0;
+        world.kill(me, byRival ? world.snakes().back().id : arena::kNobody);
+        match.tick();
+        ASSERT_FALSE(me.alive);
+        EXPECT_EQ(match.scoreOf(me), land);
+        match.revive();
+        match.tick();
+        EXPECT_EQ(match.scoreOf(me), land);
+    }
+}
+
 // The secret one takes the first blow that counts, and is gone in time by itself.
 TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
