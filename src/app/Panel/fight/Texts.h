@@ -19,7 +19,7 @@ inline constexpr Words weight = "本次体重:", keeps = "保留当前质量的%
 
 namespace LG::baping {                                       // screen domination and the pipe, by `baping_mode`
 inline constexpr Words mode[] = {"", "baping", "pipeline"};  // as the server calls them
-inline constexpr Words revive_1[] = {"", "别放弃，再圈一块地！", "别放弃，中心还在等你！"};
+inline constexpr Words revive_1[] = {"", "复活后，接着圈地", "复活后，接着往中心钻"};
 inline constexpr Words revive_2 = "只差 %d% 就赢了！";
 inline constexpr Words time = "用时 ";
 }  // namespace LG::baping
