@@ -29,6 +29,7 @@ constexpr int kFirstTen = 10, kFirstThree = 3;
 constexpr double kHuge = 1.7, kHugeDown = 12;      // the share that has been taken, where the clock is else
 constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives way
 constexpr double kBesideWhole = 8;                 // ... and that a name does, for 100%
+constexpr double kAloneOnPlate = 174;              // points for a figure without a name beside it
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
@@ -130,7 +131,10 @@ void Hud::onEnter() {
         name->setSize({name->width() - kBesideWhole, 0});
     }
     text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
-    text("score_name")->setVisible(match_.mode().score != Score::weight);  // its unit says it, and needs the room
+    if (match_.mode().score == Score::weight) {  // its unit says it, and needs the room
+        text("score_name")->setVisible(false);
+        text("score")->setSize({kAloneOnPlate, 0});
+    }
     showGoal();
     for (const char* one : {"say", "word"}) text(one)->setOpacity(0);
     auto place = find("map");
