@@ -99,6 +99,7 @@ struct House::Body {
         return about;
     }
     void serveInProcess();
+    void serveOnPorts();
     WireMaker wires();
     Address address() const;
     void answer(const HttpRequest& request, std::function<void(HttpReply)> done);
@@ -114,6 +115,20 @@ void House::Body::serveInProcess() {
         Loop::postAfter(kWay, [this, request, done = std::move(done)] { answer(request, done); });
         return true;
     });
+}
+
+// At the port of the last time, if nobody else has it now: all pictures are kept by their links, and would be fetched anew.
+void House::Body::serveOnPorts() {
+    constexpr const char* kPort = "serverPort";
+    ServerOptions about = serverOptions();
+    about.httpPort = int(Storage::integer(kPort));
+    try {
+        network = std::make_unique<Network>(about);
+    } catch (const std::system_error&) {
+        about.httpPort = 0;
+        network = std::make_unique<Network>(about);
+    }
+    Storage::setInteger(kPort, network->options().httpPort);
 }
 
 // Every other address than the server's own is one that cannot be reached.
@@ -157,7 +172,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     Body& all = *body_;
     if (!all.options.server.empty()) Log::info("playing against " + all.options.server);
     else if (all.options.engine.headless) all.serveInProcess();
-    else all.network = std::make_unique<Network>(all.serverOptions());
+    else all.serveOnPorts();
     all.native = std::make_unique<DesktopNative>(all.wires());
     all.native->observer = [this](std::string line) { note(std::move(line)); };
     useNative(all.native.get());

@@ -10,6 +10,8 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
+#include "server/Network.h"
+#include "tests/disk.h"
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -96,6 +98,22 @@ TEST(House, ReadsWhereAServerElsewhereIs) {
         EXPECT_EQ(house.address().host, c.host) << c.given;
         EXPECT_EQ(house.phone().options().server, c.links) << c.given;
     }
+}
+
+// Or each start would fetch and keep all portraits once more.
+TEST(House, InAWindowItsServerComesBackAtItsPort) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    const auto port = [&] { return House({.engine = {.silent = true, .writablePath = folder.path}}).address().http; };
+    const int first = port();
+    EXPECT_EQ(port(), first);
+    int second = 0;
+    {
+        Network other({.httpPort = first});
+        second = port();
+        EXPECT_NE(second, first);
+    }
+    EXPECT_EQ(port(), second);
 }
 
 TEST(House, ThePlayersRecordIsReadAndWritten) {
