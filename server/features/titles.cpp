@@ -32,7 +32,7 @@ struct Ware {
 constexpr Ware kTitles[]{
     {42001, "完成第一场对局", [](const Json& one) { return matchesOf(one) > 0; }},
     {42002, "无尽模式长度达到3000", [](const Json& one) { return one["endless"]["best"].integer() >= 3000; }},
-    {42003, "生存模式得分达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
+    {42003, "生存模式长度达到2000", [](const Json& one) { return one["survival"]["best"].integer() >= 2000; }},
     {42005, "完成100场对局", [](const Json& one) { return matchesOf(one) >= 100; }},
     {42007, "组队排位达到黄金段位", [](const Json& one) { return tierOf(one)["id"].integer() >= kGoldTier; }, true},
     {42008, "上周无尽榜前10名，可用7天", nullptr, true, "endless", 10},

@@ -42,7 +42,7 @@ Json row(int level) {
         {"lv", level},
         {"amount", needed(level)},
         {"desc",
-         Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式得分加成[" + bonus + "%]",
+         Json::list({"无尽模式长度加成[" + bonus + "%]", "生存模式长度加成[" + bonus + "%]",
                      "每日免费红包[" + std::to_string(kEnvelopesADay) + "个]", "每日礼包[1份]", "等级礼包[1份]"})},
         {"privilege",
          Json::list(

@@ -4,10 +4,10 @@
 #include "src/app/Tools/Languages.h"
 
 namespace LG {
-inline constexpr Words todayEndlessTotalLen = "今日总长度：", todaySurviveTotalScore = "今日总积分：";
+inline constexpr Words todayEndlessTotalLen = "今日总长度：", todaySurviveTotalScore = todayEndlessTotalLen;
 inline constexpr Words lenRewardTips[] = {"无尽模式每局的长度累计领奖，每天0点重置",
-                                          "生存模式每局的积分累计领奖，每天0点重置"};
-inline constexpr Words totalLenLenthReach = "总长度达到 ", totalLenScoreReach = "总积分达到 ";
+                                          "生存模式每局的长度累计领奖，每天0点重置"};
+inline constexpr Words totalLenLenthReach = "总长度达到 ", totalLenScoreReach = totalLenLenthReach;
 
 namespace LengthReward {
 inline constexpr Words wave = "第%s波奖励";

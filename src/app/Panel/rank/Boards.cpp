@@ -28,7 +28,7 @@ const Board kTable[] = {
     {Board::blackHole, "devour", "段位", 11, "", "", kRank, "cur_rank", "cur_dress_lv"},
     {Board::tier, "zudui", "段位", 2, "", "", kList, "current_rank", "dress_lv"},
     {Board::value, "wujin", "最长长度", 1, "1234", "len", kRank, "cur_rank", "cur_dress_lv"},
-    {Board::value, "shengcun", "最高分", 6, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::value, "shengcun", "最长长度", 6, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
     {Board::value, "luandou", "通关时间", 8, "12", "gameTime", kRank, "cur_rank", "cur_dress_lv"},
     {Board::value, "baping", "通关时间", 10, "124", "gameTime", kRank, "cur_rank", "cur_dress_lv"},
     {Board::pet, "hunshe", "体长", 7, "", "", kRank, "cur_rank", "cur_dress_lv"},

@@ -244,7 +244,7 @@ private:
         }
     }
 
-    // "无尽模式得分加成[5%]": what stands in brackets is set off.
+    // "无尽模式长度加成[5%]": what stands in brackets is set off.
     static void showLine(ListCell& cell, const std::string& text) {
         const size_t open = text.find('['), end = open == std::string::npos ? open : text.find(']', open);
         cell.setText("Text_mes", text.substr(0, open));
