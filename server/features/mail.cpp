@@ -98,7 +98,7 @@ Json& mails(Call& call) {
                     "亲爱的玩家：<br/>欢迎来到小蛇的世界！送你一份<font color='#C93A42'>新手礼物</font>，"
                     "请在附件中领取。<br/>再到个人主页点“兑换码”，输入<font "
                     "color='#C93A42'>NIHAO2027</font>，还有一份见面礼。"
-                    "<br/><br/>祝你玩得开心，蛇长不断！"),
+                    "<br/><br/>祝你玩得开心，越吃越长！"),
              Economy::goods("mail.welcome")),
         letter(
             2, now - 5 * kHour, "更新公告",
