@@ -166,6 +166,7 @@ private:
 
     // `looksOn`: the open detail stays as it is, with what was chosen there.
     void request(bool tells, bool looksOn = false) {
+        if (shops_.empty()) return;
         auto answered = [this, tab = tab_, tells, looksOn](const Reply& reply) {
             if (!accept(reply)) return;
             std::vector<Ware>& wares = shops_[tab].wares;
