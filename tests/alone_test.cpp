@@ -70,6 +70,7 @@ TEST_F(AloneAtTheServer, EachModeTakesTheReportOfAMatchThatIsLongOver) {
         EXPECT_EQ(ask(mode.settle, mode.result)["repeated"], true) << mode.settle;
         EXPECT_EQ(played(), matches + 1) << mode.settle;
     }
+    EXPECT_EQ(best("survival"), 900);
 }
 
 // Either word of it opens the next difficulty, and both count one match.

@@ -127,7 +127,7 @@ TEST_F(BagTest, MoneyIsTheWalletsToo) {
 
 TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
     load("[" + entry(timedCard, 1, kNow + 10) + "," + entry(gift, 2, kNow + 10) + "," + entry(chest, 1, kNow + 10) +
-         "," + entry(chest, 1, kNow + 10) + "," + entry(ticket, 1) + "]");
+         "," + entry(chest, 1, kNow + 10) + "," + entry(chest, 5) + "," + entry(ticket, 1) + "]");
     push(timedCard, 4, kNow + 10);  // the old watch holds for the new count
     push(gift, 0, kNow + 10);       // and tells of what has left already
     driver.waitUntil([] { return BD::getServerTime() >= kNow + 10; }, 20);
@@ -135,7 +135,7 @@ TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
     EXPECT_EQ(runOut, 0);
     driver.wait(2);
     EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 0);
-    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 0);  // both
+    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 5);  // both have gone, and one's own are left
     EXPECT_EQ(runOut, 3);
     EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 1);
 }

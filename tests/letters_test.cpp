@@ -335,6 +335,7 @@ TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
     ask("userInfo");
     const size_t all = ask("mail_index")["data"]["list"].size();
     const Json first = ask("mail_index")["data"]["list"][0]["key"];
+    EXPECT_NE(ask("mail_delete", {{"mail_Key", first}})["code"], 0);  // what is in it would be lost
     EXPECT_EQ(ask("mail_receive_rewards", {{"mail_Key", first}})["code"], 0);
     now += 20 * kDay;
     EXPECT_EQ(ask("mail_index")["data"]["list"].size(), all);
