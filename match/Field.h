@@ -7,7 +7,7 @@
 // (native/arena/Feed.h). One digit that differs becomes another match after seconds. So, for all in match/:
 //
 // - Nothing in the order of addresses or hashes, and no lists that differ from one device to the next.
-// - Angles, roots and powers come from Numbers.h.
+// - Angles and powers come from Numbers.h; square roots are the library's.
 // - One draw of chance a statement (Chance.h).
 // - In a room only the server's orders may touch the field; views and scripts have it as `const`.
 //

@@ -274,7 +274,7 @@ Feature mail("mail", [](Replies& on) {
 
 void sendMail(Call& call, const std::string& title, const std::string& content, const Goods& goods) {
     const int number = int(call.account.put("letters").add("sent", 1)["sent"].integer()) + kFirstSent;
-    Json& all = mails(call);  // only now: what is added to the record moves its parts
+    Json& all = mails(call);
     Json list = Json::list({gift(letter(number, call.server.now() / 1000, title.c_str(), content.c_str()), goods)});
     for (const Json& old : all) list.push(old);
     makeRoom(list);
