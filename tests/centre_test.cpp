@@ -445,13 +445,13 @@ TEST_F(CentreCalendar, AFewEventsRunAtATimeAndEachWeekBringsNewOnes) {
     EXPECT_EQ(all.size(), 21u);
 }
 
-TEST_F(CentreCalendar, TwoWhoPayMoreThanTheResidentsHaveThePlacesThatTheBoardShows) {
+// No resident ever makes anybody pay more than the smallest pack.
+TEST_F(CentreCalendar, TwoWhoBuyTheSmallestPackHaveThePlacesThatTheBoardShowsUntilTheWeekEnds) {
     const std::string first = "100001", second = "100002";
-    constexpr int kLargePack = 6;
+    constexpr int kSmallestPack = 1;
     for (int week = 0; week < 8 && ask("recharge_rank_rank")["code"] != 0; ++week) now += 7 * kDay;
-    for (int i = 0; i < 60; ++i)
-        for (const std::string& who : {first, second})
-            if (who == first || i < 50) ask("pay", {{"productId", kLargePack}, {"orderId", std::to_string(i)}}, who);
+    for (const auto& [who, order] : {std::pair{first, "1"}, {first, "2"}, {second, "3"}})
+        ask("pay", {{"productId", kSmallestPack}, {"orderId", order}}, who);
     EXPECT_EQ(ask("recharge_rank_rank", Json::object(), second)["data"]["rank"], 2);
     now += 7 * kDay;
     for (const std::string& who : {first, second}) {
