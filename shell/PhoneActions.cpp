@@ -33,11 +33,11 @@ struct PhoneAction {
 
 Json result(int code, const std::string& message = {}) { return {{"result", code}, {"message", message}}; }
 
-// A question with one choice that is a yes. The first one is what most players want, and stands out.
-auto question(std::string title, std::string text, std::vector<std::string> choices, int yes = 0) {
+// A question whose first choice is a yes, and stands out.
+auto question(std::string title, std::string text, std::vector<std::string> choices) {
     return [=](Body& phone, const Json&, Answer answer, std::function<void()> succeed) {
         phone.pages.choose(title, text, choices, [=](int choice) {
-            if (choice == yes) succeed();
+            if (choice == 0) succeed();
             else answer(Json::object());
         });
     };
@@ -147,7 +147,7 @@ PhoneAction rating() {
     constexpr int kLater = 3;
     PhoneAction rating{.success = {{"status", 1}}, .refusal = {{"status", kLater}}, .leaves = true};
     rating.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
-        phone.pages.choose("喜欢Morvane吗？", "给小蛇打个分吧", {"五星好评", "提点意见", "以后再说"}, [=](int choice) {
+        phone.pages.choose("喜欢Morvane吗？", "给小蛇打个分吧", {"去打分", "提点意见", "以后再说"}, [=](int choice) {
             answer({{"status", choice < 0 ? kLater : choice + 1}});
         });
     };
@@ -195,8 +195,8 @@ PhoneAction tracking() {
     };
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,
                                                 std::function<void()> succeed) {
-        phone.pages.choose("允许跟踪", "允许“Morvane”为您提供更合适的广告吗？", {"允许", "要求不跟踪"},
-                           [=](int choice) { choice == 0 ? succeed() : answer(refusal); });
+        phone.pages.choose("允许跟踪", "允许“Morvane”跟踪你，用来推荐广告吗？", {"要求不跟踪", "允许"},
+                           [=](int choice) { choice == 1 ? succeed() : answer(refusal); });
     };
     return tracking;
 }
@@ -322,7 +322,7 @@ PhoneAction backKey() {
         answer(Json::object());
         if (phone.self.quit) phone.self.quit();
     };
-    back.ask = question("退出游戏", "真的要离开吗？", {"再玩一会儿", "退出"}, 1);
+    back.ask = question("退出游戏", "现在退出吗？", {"退出", "取消"});
     return back;
 }
 

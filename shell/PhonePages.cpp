@@ -127,7 +127,7 @@ void PhonePages::ad(std::function<void(bool)> done, std::function<void()> noMore
         [=, this](double seconds) {
             if (*left <= 0) return;
             *left -= seconds;
-            write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "可以关闭");
+            write(*page_, "left", *left > 0 ? "广告 " + std::to_string(int(std::ceil(*left))) : "广告 可关闭");
         });
 }
 

@@ -476,7 +476,7 @@ TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
         start({.platform = Platform::ios, .pages = true});
         send("open_tracking");
         engine.tick(3);
-        tap(allows ? "choice_1" : "choice_2");
+        tap(allows ? "choice_2" : "choice_1");
         EXPECT_EQ(Json::parse(status)["status"], allows ? 200 : -1);
     }
     start({.platform = Platform::ios, .pages = true});
