@@ -204,7 +204,10 @@ private:
                 Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
             };
             auto leave = [accid = accid_, left = alive(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
-            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom, .func = leave});
+            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
+                                                                .func = leave,
+                                                                .cofirmText = LG::userinfoTip::unfollow,
+                                                                .cancelText = LG::userinfoTip::goBack});
         });
         onTap("chatBtn", [this] { talk(); });
         onTap("blackBtn", [this] {

@@ -26,7 +26,7 @@ inline constexpr Words inviteCode = "邀请码 ";
 inline constexpr Words sui = "岁";
 inline constexpr Words wuweizhi = "未知";
 inline constexpr Words xiugaiCG = "修改成功";
-inline constexpr Words cancelFocus = "确定不再关注该玩家吗？";
+inline constexpr Words cancelFocus = "取消关注TA吗？", unfollow = "取消关注", goBack = "返回";
 inline constexpr Words addBlackTip[] = {"已取消屏蔽", "屏蔽后将不再收到该玩家的消息，确定屏蔽吗？"};
 inline constexpr Words otherZbNotEnough[] = {"对方装扮等级未达到", "级，暂时不能私聊"};
 inline constexpr Words selfZbNotEnough[] = {"你的装扮等级未达到", "级，暂时不能私聊"};
