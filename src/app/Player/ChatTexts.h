@@ -37,7 +37,7 @@ inline constexpr Words qiangHbTip[] = {"个红包，", "被抢光"}, hbDetail[] 
 inline constexpr Words answerSuccess = "答对啦", answerFailed = "再算算，换一题试试";
 inline constexpr Words maxSplitNum = "最多", inputRbCount = "请填写红包个数";
 inline constexpr Words sendRBCost[] = {"需支付", "元"};
-inline constexpr Words rbSendFailed = "红包没有发出去，请稍后再试";
+inline constexpr Words rbSendFailed = "红包没有发出去";
 inline constexpr Words vipFreeRedBagTip = "VIP免费红包，今日剩余";
 
 inline constexpr Words rules =

@@ -45,7 +45,7 @@ inline constexpr Words rankRules =
     "4. 活动结束后，奖励按最终排名发放。\n5. 奖励会用邮件寄给你，记得去拿。\n6. 请适度消费，量力而行。";
 
 // The skin night market
-inline constexpr Words buyNow = "元抢购";
+inline constexpr Words buyNow = "元购买";
 
 // The key-exchange boxes
 inline constexpr Words buy = "确定";

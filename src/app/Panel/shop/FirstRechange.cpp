@@ -128,7 +128,7 @@ private:
         }
         setText("jl_1/txt_num", LG::currency::diamond + std::string("×") + Json(offer_->diamonds).text());
         setText("jl_2/txt_num", LG::currency::coin + std::string("×") + Json(offer_->gold).text());
-        setText("btn_cz", offer_->goods.price.text() + LG::firstRechangeTip::takeHome);
+        setText("btn_cz", offer_->goods.price.text() + LG::vipData::moneyBuy);
         showOwned();
     }
 

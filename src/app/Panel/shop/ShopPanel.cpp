@@ -26,7 +26,6 @@ constexpr int kPage = 1300000;  // those of how to pay follow, one a pack
 constexpr int kColumns = 4, kPictures = 8, kLowPictures = 4;
 constexpr double kFirstColumn = 155, kColumn = 257, kRow = 305, kShelf = 116, kLower = 30;
 constexpr double kSwing = 0.4, kBeam = 740, kLampAim = 94;  // seconds; how long the light is drawn; below a row's top
-constexpr int kFirstLit = 2;
 constexpr const char* kGems = "spine/shop/sc_jm_zs";
 constexpr int kGreen = 100, kBlue = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
 constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;  // and of a match
@@ -107,7 +106,7 @@ private:
         in.setText("buyBtn/num", "￥" + pack.goods.price.text());
         in.onTap("buyBtn", [this, index] { choose(index); });
         node("packs")->addChild(cell);
-        if (index == std::min(kFirstLit, int(packs_.size()) - 1)) light(index, 0);
+        if (index == 0) light(index, 0);
     }
 
     static std::string nameOf(int index) { return "pack_" + std::to_string(index + 1); }

@@ -15,7 +15,6 @@ inline constexpr Words exchangeTip = "兑换成功";
 namespace firstRechangeTip {
 inline constexpr Words xinyiPF = "先选一条喜欢的小蛇吧";
 inline constexpr Words fuwuqiSJYC = "数据加载失败，请稍后再试";
-inline constexpr Words takeHome = "元 带它回家";
 }  // namespace firstRechangeTip
 
 namespace oneYuanRecharge {
@@ -59,11 +58,11 @@ inline constexpr Words houguoqi = "后过期";
 inline constexpr Words nindeTQ = "你的特权";
 inline constexpr Words jijiangDQ = "即将到期";
 inline constexpr Words yidaoqi = "已经到期";
-inline constexpr Words daoqiWFXS = "，到期后无法享受";
+inline constexpr Words daoqiWFXS = "，包括";
 inline constexpr Words mianGG = "免广告";
-inline constexpr Words detequanhe = "的特权和";
+inline constexpr Words detequanhe = "和";
 inline constexpr Words lingquJL = "每日礼包";
-inline constexpr Words qingJSCL = "，记得续上哦";
+inline constexpr Words qingJSCL = "。不续也能照常玩";
 inline constexpr Words claim = "领取";
 inline constexpr Words claimed = "已领取";
 inline constexpr Words rareSkins = "绝版皮肤";
