@@ -259,6 +259,18 @@ TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useSteps(0);
 }
 
+TEST(Clock, ReadsTheZoneOfWhereTheDeviceIsNow) {
+    const char* before = std::getenv("TZ");
+    const std::string home = before ? before : "";
+    Clock::useDevice();
+    for (const auto& [zone, hour] : {std::pair{"CST-8", 8}, {"CET-1", 1}}) {
+        setenv("TZ", zone, 1);
+        EXPECT_EQ(Clock::local(0).hour, hour);
+    }
+    before ? setenv("TZ", home.c_str(), 1) : unsetenv("TZ");
+    Clock::useSteps(0);
+}
+
 TEST(Pace, KeepsToTheClockAndStaysEven) {
     struct Case {
         double displayed;  // frames a second

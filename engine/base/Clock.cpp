@@ -48,6 +48,7 @@ LocalTime local(int64_t moment) {
     if (!deviceZone) return inZone(moment, zone);
     std::tm t{};
     time_t at = moment;
+    tzset();  // the device may have travelled
     localtime_r(&at, &t);
     return fieldsOf(t);
 }
