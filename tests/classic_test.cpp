@@ -506,6 +506,18 @@ TEST_F(Classic, StaminaCostsWhatItsWindowSays) {
     EXPECT_EQ(sentTimes("classic_free_power"), 2);  // the broken answer's and the good one's
 }
 
+TEST_F(Classic, FreeStaminaNamesItsHourByTheDevicesClock) {
+    enter();
+    for (const auto& [minutesEast, text] :
+         {std::pair{480, "18:00时 可领取"}, {330, "15:30时 可领取"}, {-300, "5:00时 可领取"}}) {
+        Clock::setZone(minutesEast);
+        tap("btn_power");
+        driver.wait(0.6);
+        EXPECT_EQ(driver.text("FourPowerPanel/time"), text);
+        tap("FourPowerPanel/btn_close");
+    }
+}
+
 TEST_F(Classic, AStartWithoutAnAnswerLeavesTheStaminaThatTheServerHas) {
     enter();
     change([](Json& account) { account.put("classic").put("power").set("now", 60); });

@@ -52,6 +52,7 @@ MainAssist::OnGameConnected again(100, [] {
 namespace PD {
 LocalTime gameTime() { return Clock::inZone(getServerTime_Sec(), zone * 60); }
 int64_t gameDay() { return dayAt(getServerTime_Sec()); }
+LocalTime atGameHour(int hour) { return Clock::local(gameDay() * kDay + (hour - zone) * kHour); }
 int64_t momentIn(int64_t secondsLeft) {
     if (secondsLeft <= 0) return secondsLeft;
     const int64_t moment = Whole::sum(getServerTime_Sec() - sinceAsked(), secondsLeft);

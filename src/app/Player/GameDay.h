@@ -11,8 +11,9 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-LocalTime gameTime();  // now, by the server's clock and zone
-int64_t gameDay();     // counts the days
+LocalTime gameTime();            // now, by the server's clock and zone
+int64_t gameDay();               // counts the days
+LocalTime atGameHour(int hour);  // of the server's today, as the device's clock shows it
 // What the server tells as seconds left, as a moment of its clock, in seconds: it holds while the app is away, too. 0 and
 // -1 (nothing left, for ever) stay as they are.
 int64_t momentIn(int64_t secondsLeft);

@@ -4,9 +4,11 @@
 #include "src/app/Panel/four/Shared.h"
 #include "src/app/Panel/four/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 
@@ -33,7 +35,9 @@ private:
         const bool some = info.nextFree.has_value(), now = some && info.nextFree->claimable;
         if (some) {
             setText("free/power", std::to_string(info.nextFree->power) + LG::four::power);
-            setText("free/time", std::to_string(info.nextFree->hour) + LG::four::powerAt);
+            const LocalTime at = PD::atGameHour(info.nextFree->hour);
+            setText("free/time",
+                    AM::fill(LG::four::powerAt, {at.hour, (at.minute < 10 ? "0" : "") + std::to_string(at.minute)}));
         }
         setVisible("free/time", some && !now);
         look("btn_free", now);
