@@ -185,7 +185,7 @@ TEST_F(Envelopes, AnAnswerForAnEarlierLoginIsNotTheNewOnes) {
     EXPECT_EQ(ChatHistory::checkRedEnvelopeState("a"), State::open);
 }
 
-TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
+TEST_F(Envelopes, TheServerTellsEachHourWhichAreStillOpen) {
     HallPanel::current()->pops.canDoPopLogic = false;  // it asks, too, as soon as there is one
     logInAs(PD::user.accid);
     house.script(  // the hall may ask first
@@ -198,6 +198,22 @@ TEST_F(Envelopes, TheServerTellsOnceWhichAreStillOpen) {
     EXPECT_THAT((std::vector{envelope("a").over, envelope("b").over, envelope("c").over}),
                 ElementsAre(State::open, State::allTaken, State::expired));
     EXPECT_EQ(waiting(), 1);
+
+    // An hour later it tells again, of so many at once; the others are neither over nor forgotten.
+    for (int i = 0; i < 210; ++i)
+        ChatHistory::updateChatTargetData(
+            Group::Server, kAll,
+            {.msgType = ChatHistory::chatMsgType::RedEnvelope, .redEnvelopeId = "old" + std::to_string(i)});
+    give("late");
+    for (int state : {State::open, State::expired}) {
+        Clock::advance(3600);
+        for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
+        driver.wait(5);
+        EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+        EXPECT_EQ(envelope("old0").over, State::expired);
+        EXPECT_EQ(envelope("late").over, state);
+    }
+    EXPECT_EQ(envelope("a").over, State::open);
 }
 
 // A friend's envelope waits at the server until the player's game has it.

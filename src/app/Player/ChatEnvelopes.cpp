@@ -1,6 +1,8 @@
 #include "src/app/Player/ChatEnvelopes.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
@@ -19,19 +21,21 @@ using State = ChatHistory::EnvelopeState;
 
 constexpr const char* kStates = "redEnvelopeState.json";
 constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
+constexpr int64_t kAsksAgain = 3600;  // seconds
+constexpr size_t kMostAsked = 200;    // at once: the server answers no more
 
 std::string folder;                  // of the account; "" until it is known
 Json states;                         // `id` and `state` of those that are known not to be open
 std::vector<std::string> confirmed;  // private ones whose arrival the server knows of, the latest first
 std::map<ChatHistory::Key, std::vector<std::string>> waiting;
-bool checked = false;
+std::optional<int64_t> askedAt;  // since the login, which of them are still open
 
 PD::Topic topic([] {
     folder.clear();
     states = Json::list();
     confirmed.clear();
     waiting.clear();
-    checked = false;
+    askedAt.reset();
 });
 
 void tell(const ChatHistory::Key& talk) {
@@ -175,17 +179,24 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 }
 
 void checkServerRedEnveloperState() {
+    const int64_t now = Clock::seconds();
+    if (askedAt && std::abs(now - *askedAt) < kAsksAgain) return;  // the clock may have been set back, too
+    const bool first = !std::exchange(askedAt, now);
     const std::vector<std::string>& all = waiting[{Group::Server, chatDefaultId}];
-    if (std::exchange(checked, true) || all.empty()) return;
-    Json asked = Json::list();
-    for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries)
-        if (std::ranges::find(all, one.redEnvelopeId) != all.end())
-            asked.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
-    Machine::requestMsg("chat_red_envelopes_status", {{"verifyList", asked.dump()}},
-                        [all](const Reply& reply) {
+    if (all.empty()) return;
+    std::vector<std::string> asked;
+    Json list = Json::list();
+    for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries) {
+        if (asked.size() == kMostAsked) break;  // the later ones have their turn when these are over
+        if (std::ranges::find(all, one.redEnvelopeId) == all.end()) continue;
+        asked.push_back(one.redEnvelopeId);
+        list.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
+    }
+    Machine::requestMsg("chat_red_envelopes_status", {{"verifyList", list.dump()}},
+                        [asked](const Reply& reply) {
                             if (reply.ok() && reply.data()["list"].isList())
-                                takeStates(all, reply.data()["list"], PD::loginNumber);
+                                takeStates(asked, reply.data()["list"], PD::loginNumber);
                         },
-                        {.forceCallBack = true});
+                        {.withAnimi = first, .forceCallBack = true});  // later ones would cover a hall that is in use
 }
 }  // namespace ChatHistory

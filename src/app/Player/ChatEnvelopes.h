@@ -24,7 +24,7 @@ void removeAllRedEnvelopeById(int channel, const std::string& id);
 // --- What the server knows
 void confirmRedEnvelope(const std::string& envelopeId, bool again = false);  // that a friend's has arrived
 void reqNeedCheckRedEnvelopeConfirmList();  // those that friends have sent while the player was away
-void checkServerRedEnveloperState();        // which of the whole server's are still open; once a login
+void checkServerRedEnveloperState();        // which of the whole server's are still open; once an hour
 
 void openRedEnvelopeFiles(const std::string& folder);  // of the account that has logged in
 }  // namespace ChatHistory
