@@ -100,6 +100,32 @@ TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {
     for (const char* mark : {"task_1/ready", "task_2/done"}) EXPECT_TRUE(driver.shown(mark)) << mark;
 }
 
+// Points would bring nothing more, and another task costs diamonds.
+TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
+    house.server([](LocalServer& server) {
+        Json& account = server.account(PD::user.accid);
+        account.put("pass").set("level", 199).set("points", 90).set("base", Json::list());
+        account.put("endless").add("played", 8).add("kills", 30);
+        for (int level = 1; level <= 200; ++level) account.put("pass").put("base").push(level);
+    });
+    PD::passCheckConfig.level = 199;
+    open(PassTab::tasks);
+    EXPECT_TRUE(driver.shown("tab_2/dot"));
+    tap("getBtn");
+    driver.wait(2);
+    while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    EXPECT_EQ(PD::passCheckConfig.level, 200);
+    for (const char* gone : {"TXZTask/getBtn", "TXZTask/gotoBtn", "TXZTask/flushBtn", "tab_2/dot"})
+        EXPECT_FALSE(driver.shown(gone)) << gone;
+    EXPECT_TRUE(driver.shown("TXZTask/full"));
+    tap("btn_close");
+    driver.wait(1);
+    Events::dispatch(TM::NEW_DAY);
+    driver.wait(2);
+    EXPECT_TRUE(driver.shown("PassEntrance/full"));
+    for (const char* gone : {"PassEntrance/task_1", "PassEntrance/dot"}) EXPECT_FALSE(driver.shown(gone)) << gone;
+}
+
 TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
     auto points = [] {
         int64_t sum = 0;

@@ -441,8 +441,9 @@ Json exchange(Call& call) {
 const Ending season([](Call& call) { passOf(call); });
 CentreTip dots("6", [](Call& call) {
     const Json& pass = passOf(call);
-    bool pays = std::ranges::any_of(pass["tasks"],
-                                    [&](const Json& task) { return shown(call, task)["state"].integer() == finished; });
+    bool pays = pass["level"].integer() < kMostLevel && std::ranges::any_of(pass["tasks"], [&](const Json& task) {
+                    return shown(call, task)["state"].integer() == finished;
+                });
     for (int64_t level = 1; level <= pass["level"].integer() && !pays; ++level)
         pays = statusOf(pass, false, level) == claimable || statusOf(pass, true, level) == claimable;
     return Json::list({pays});

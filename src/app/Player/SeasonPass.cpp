@@ -53,6 +53,8 @@ void showNextSeason() {
 }
 }  // namespace
 
+bool PD::passIsFull() { return passCheckConfig.maxLv > 0 && passCheckConfig.level >= passCheckConfig.maxLv; }
+
 void PD::setPassCheckConfig(const Json& data) {
     PassCheckConfig& pass = passCheckConfig;
     if (!data.given()) return;

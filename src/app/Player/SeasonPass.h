@@ -30,7 +30,8 @@ struct PassCheckConfig {
 
 namespace PD {
 inline PassCheckConfig passCheckConfig;
-inline Json passLvrewardList, passTaskList;            // absent until loaded
+bool passIsFull();                           // the last level is reached: tasks bring nothing more, and none is shown
+inline Json passLvrewardList, passTaskList;  // absent until loaded
 inline std::vector<int> unlockLvNode, unlockWzLvNode;  // levels whose unlocking is still to be shown, by pass
 void setPassCheckConfig(const Json& data);             // a closed season keeps what the last one told
 }  // namespace PD

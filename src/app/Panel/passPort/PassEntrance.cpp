@@ -38,7 +38,10 @@ public:
                 Panels::open("PassPortPanel", {{"selIndex", button == 2 ? 2 : 1}, {"isKingEnter", button == 3}});
             });
         }
-        listen(TM::UPDATE_TXZ_LEVEL, [this] { Pass::showLevel(*this); });
+        listen(TM::UPDATE_TXZ_LEVEL, [this] {
+            Pass::showLevel(*this);
+            showTasks();
+        });
         listen(TM::UPDATE_TXZ_KING, [this] { showKing(); });
         listen(TM::UPDATE_TXZ_TASKLIST, [this] { showTasks(); });
         auto showDot = [this] { setVisible("dot", PD::activityTips["6"][0].flag()); };
@@ -82,8 +85,11 @@ private:
     }
 
     void showTasks() {
+        const bool full = PD::passIsFull();
+        setVisible("full", full);
         std::vector<Json> tasks;
-        for (const Json& task : PD::passTaskList["list"]) tasks.push_back(task);
+        for (const Json& task : PD::passTaskList["list"])
+            if (!full) tasks.push_back(task);
         std::ranges::stable_sort(tasks, {}, rankOf);
         for (size_t i = 0; i < kShown; ++i) {
             const std::string name = "task_" + std::to_string(i + 1);

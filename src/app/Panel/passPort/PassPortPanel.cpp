@@ -47,7 +47,8 @@ void PassPortPanel::onEnter() {
     if (PD::getFuncState(PD::funcEnums::ActPassport) < Lock::End)
         PD::setFuncState(PD::funcEnums::ActPassport, Lock::End);
     listen(TM::UPDATE_TXZ_TIMEEND, [this] { close(); });
-    listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { showDots(); });
+    for (const char* reason : {TM::UPDATE_TXZVIEW_REDPOINT, TM::UPDATE_TXZ_LEVEL})
+        listen(reason, [this] { showDots(); });
     load("passPort/passPort/passPort.csb");
     Pass::toEdges(*this);
     const PassCheckConfig& pass = PD::passCheckConfig;
@@ -91,8 +92,9 @@ void PassPortPanel::showDots() {
     const bool level = std::ranges::any_of(PD::passLvrewardList["list"], [](const Json& row) {
         return row["cReceive"].integer() == kClaimable || row["kReceive"].integer() == kClaimable;
     });
-    const bool task = std::ranges::any_of(PD::passTaskList["list"],
-                                          [](const Json& row) { return row["state"].integer() == kClaimable; });
+    const bool task = !PD::passIsFull() && std::ranges::any_of(PD::passTaskList["list"], [](const Json& row) {
+        return row["state"].integer() == kClaimable;
+    });
     setVisible("tab_1/dot", level);
     setVisible("tab_2/dot", task);
     setVisible("tab_3/dot", false);

@@ -52,7 +52,6 @@ constexpr double kSeen = 0.3;  // of a task that is changed, before the next one
 // By the server's choice: nobody, everybody, those without the king pass, those with it.
 bool mayFinish() {
     const PassCheckConfig& pass = PD::passCheckConfig;
-    if (pass.level >= pass.maxLv) return false;  // points bring nothing more
     return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
            (pass.oneClickFinish == 3 && pass.isBuy);
 }
@@ -77,6 +76,7 @@ public:
         listen(TM::UPDATE_TXZ_LEVEL, [this] {
             Pass::showLevel(*this);
             flower_.show();
+            if (PD::passIsFull()) show();
         });
         listen(TM::UPDATE_TXZ_KING, [this] {
             showKing();
@@ -122,7 +122,7 @@ private:
 
     void request() {
         auto load = [this] { loadTasks(); };
-        firstLoad(this, load, {}, [this] { return !tasks_.records().empty(); });
+        firstLoad(this, load, {}, [this] { return PD::passIsFull() || !tasks_.records().empty(); });
     }
     void loadTasks() {
         Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {
@@ -135,8 +135,11 @@ private:
     }
 
     void show() {
+        const bool full = PD::passIsFull();
+        setVisible("full", full);
         std::vector<Task> tasks;
-        for (const Json& row : PD::passTaskList["list"]) tasks.emplace_back(row);
+        for (const Json& row : PD::passTaskList["list"])
+            if (!full) tasks.emplace_back(row);
         std::ranges::stable_sort(tasks, {}, &Task::rank);
         tasks_.show(std::move(tasks));
     }
