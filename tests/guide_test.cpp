@@ -92,7 +92,7 @@ TEST_F(Guide, NoHintCoversTheEnd) {
 // The server's refusal is no dead end, and the reward is booked once. Who has its skin already gains no dress value by it.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     house.server([&](LocalServer& server) {
-        account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn));
+        account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
         account(server).put("skins").put("owned").push(17);
     });
     start();
@@ -106,6 +106,7 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     EXPECT_EQ(PD::user.coin, before + 1000);
     EXPECT_EQ(house.state(), "fight");
     playAll({"tap rewardPanel3/sureBtn", "expect state hall"});
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::FuncGetSkin), 0) << "the first skin is yet to come";
 }
 
 // Also for who steers by the mouse alone, and touches nothing.

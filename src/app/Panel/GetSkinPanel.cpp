@@ -10,7 +10,6 @@
 #include "src/app/PanelTools/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/OwnedSkins.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/AM/Layout.h"
@@ -86,15 +85,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
 // --- An ordinary skin, with its set
 
 void GetSkinPanel::onEnter() {
-    using namespace PD;
-    // One that has become pieces is not the first.
-    const bool first = !show_.changeId && getFuncState(funcEnums::FuncGetSkin) < funcLockStateEnums::End;
-    if (first) {
-        lockShinId = skinId_;
-        setFuncState(funcEnums::FuncGetSkin, funcLockStateEnums::End);
-        if (getFuncState(funcEnums::ActSkinHouse) == funcLockStateEnums::Locked)
-            setFuncState(funcEnums::ActSkinHouse, funcLockStateEnums::Guide);
-    }
+    const bool first = !show_.changeId && PD::firstSkinWon(skinId_);
     showStage("getSkin/getSkin.csb", false);
     auto name = node<Text>("label/name");
     name->setOutline(kOutline, 2);

@@ -6,6 +6,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Given.h"
 #include "src/app/Player/Login.h"
+#include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Log.h"
@@ -40,10 +41,12 @@ void devourGuideEnded(const Reply& reply, int before) {
         return tellScreen(reply.message());
     }
     locks[Func::DEVOUR].lockState = State::End;
+    const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
+    for (const Json& grant : reply.data()["prop"])
+        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::firstSkinWon(skin);
     if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
     tellScreen("");                                  // no trouble any more, and the reward comes
-    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); },
-                                       .shown = PD::user.guideReward_hd[0]["id"].integer()});
+    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .shown = skin});
 }
 
 void tellServer(int id, int state, int before) {
@@ -100,6 +103,14 @@ int getFuncState(int id) {
 std::string getFuncLockTip(int id) {
     const FuncLock* lock = lockOf(id);
     return lock ? lock->lockTip : "";
+}
+
+bool firstSkinWon(int64_t skin) {
+    if (getFuncState(Func::FuncGetSkin) >= State::End) return false;
+    lockShinId = skin;
+    setFuncState(Func::FuncGetSkin, State::End);
+    if (getFuncState(Func::ActSkinHouse) == State::Locked) setFuncState(Func::ActSkinHouse, State::Guide);
+    return true;
 }
 
 std::vector<int> getAllFuncUnlockIds() {

@@ -68,6 +68,10 @@ void notifyFuncState();                  // every feature's button draws itself 
 int getFuncState(int id);                // `End` for a feature without a lock
 std::string getFuncLockTip(int id);      // empty without one
 std::vector<int> getAllFuncUnlockIds();  // the features that are not open for good
+
+// A skin has been won, and has not become pieces. The first of all leads to the skin house: the hall points at that, and
+// it begins with this skin. False: it wasn't the first.
+bool firstSkinWon(int64_t skin);
 }  // namespace PD
 
 namespace AM {
