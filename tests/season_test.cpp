@@ -24,14 +24,14 @@ protected:
 }  // namespace
 
 TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
-    playAll({R"(account rank {"stars": 20, "season": 2})"});
-    PD::matchStage = 2;  // it ended after the login
+    playAll({R"(account rank {"stars": 20, "season": 1})"});  // away in the one after it
+    PD::matchStage = 2;                                       // which ended after the login
     HallPanel::current()->refushHall();
     driver.wait(1);
     AM::showNextPop();
     ASSERT_TRUE(driver.waitFor("MatchSettlePanel"));
     driver.wait(1.5);
-    EXPECT_EQ(driver.text("season"), "s2");
+    EXPECT_EQ(driver.text("season"), "s1");
     EXPECT_EQ(driver.text("tier"), "黄金Ⅲ");
     EXPECT_TRUE(driver.shown("earned"));
     EXPECT_EQ(PD::user.coin, coins + 1500);
@@ -50,6 +50,7 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     EXPECT_EQ(std::pair(PD::getRankId(), PD::user.star), std::pair(tier, 1)) << "the server knows another one";
 
     open(1, {{"lastDanId", 30107}, {"gold", 1500}});  // an old notice: nothing is due any more
+    EXPECT_EQ(driver.text("season"), "s2");           // which doesn't say of what season it is
     EXPECT_EQ(PD::user.coin, coins + 1500);
 }
 

@@ -57,7 +57,7 @@ Json settlement(Call& call) {
         call.account.put("rank").set("season", rankedSeason(call.server.now()));
     if (!isDue(call)) return Json::object();
     Json due = rewardOf(tierOf(call.account)["id"].integer());
-    due.set("lastDanId", due["rankId"].integer());
+    due.set("lastSeasonId", call.account["rank"]["season"]).set("lastDanId", due["rankId"].integer());
     return due;
 }
 HallPart due("matchSettle", settlement);

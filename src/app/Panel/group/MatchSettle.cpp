@@ -53,7 +53,7 @@ public:
 private:
     void show(const char* layout, const SeasonTier& tier) {
         load(layout);
-        const int64_t ended = ofBlackHole_ ? data_["lastSeasonId"].integer() : PD::matchStage - 1;
+        const int64_t ended = data_["lastSeasonId"].integer(ofBlackHole_ ? 0 : PD::matchStage - 1);
         setText("season", "s" + std::to_string(ended));
         AM::adaptiveLabel({node("season").get(), node("title").get()}, {.offset = kHeadingGap});
         setText("tier", tier.name);
