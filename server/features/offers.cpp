@@ -132,7 +132,7 @@ Json specialOffer(Call& call) {
     Json goods = listed(call, specialBag, "专属特惠", all().bag);  // all of them as items, as they lie in the sand
     goods.set("prop", itemsOf(all().bag.goods)).set("gold", 0).set("diamonds", 0);
     const std::string today = dayText(gameDay(call.server.now()));
-    return ok({{"promptText", "嘘，只为你落下来"},
+    return ok({{"promptText", "不急，过几天我还来"},
                {"startTime", today + " 0:00"},
                {"endTime", "24:00"},
                {"canBuys", all().bagsAWeek},
