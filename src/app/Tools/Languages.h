@@ -98,7 +98,7 @@ struct Attribute {
 inline constexpr Attribute propAttribute[] = {{0, "装扮值", 1},   {1, "初始长度", 1},     {2, "长度加成", 3},
                                               {3, "金币加成", 3}, {4, "击杀加成", 3},     {5, "加速消耗减少", 3},
                                               {6, "吸收范围", 2}, {7, "无敌时间", 4},     {8, "复活长度", 3},
-                                              {9, "护盾时间", 4}, {10, "生存积分加成", 3}};
+                                              {9, "护盾时间", 4}, {10, "生存长度加成", 3}};
 
 namespace limiteStr {
 inline constexpr Words AlbumTitle = "申请相册权限";
