@@ -1,7 +1,7 @@
 #pragma once
 // A JSON value, read with a forgiving hand: replies come from outside, so a number may be a text, a list may be `{}`,
 // an object may be missing or `false`. Reading never throws; what is not there reads as absent. Absent, null, false, 0
-// and "" stay apart. Copies are cheap (shared until written).
+// and "" stay apart. Copies are cheap; one taken while a reference into the original is held changes with it (`apart()`).
 //
 //     Json reply = Json::parse(text);
 //     if (!reply.exists()) ...                       // did not decode
