@@ -214,6 +214,15 @@ TEST_F(Envelopes, TheServerTellsEachHourWhichAreStillOpen) {
         EXPECT_EQ(envelope("late").over, state);
     }
     EXPECT_EQ(envelope("a").over, State::open);
+
+    // When the lid opens after a night, the line is still down: that doesn't cost another hour.
+    house.script("chat_red_envelopes_status", {Script::What::fail, {}, 0, 1});
+    for (int later : {3600, 10}) {
+        Clock::advance(later);
+        for (int i = 0; i < 2; ++i) ChatHistory::checkServerRedEnveloperState();
+        driver.wait(1);
+        EXPECT_EQ(sent()["link chat_red_envelopes_status"], 1);
+    }
 }
 
 // A friend's envelope waits at the server until the player's game has it.

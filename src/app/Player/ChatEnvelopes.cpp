@@ -21,8 +21,8 @@ using State = ChatHistory::EnvelopeState;
 
 constexpr const char* kStates = "redEnvelopeState.json";
 constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
-constexpr int64_t kAsksAgain = 3600;  // seconds
-constexpr size_t kMostAsked = 200;    // at once: the server answers no more
+constexpr int64_t kAsksAgain = 3600, kRetries = 10;  // seconds
+constexpr size_t kMostAsked = 200;                   // at once: the server answers no more
 
 std::string folder;                  // of the account; "" until it is known
 Json states;                         // `id` and `state` of those that are known not to be open
@@ -196,6 +196,7 @@ void checkServerRedEnveloperState() {
                         [asked](const Reply& reply) {
                             if (reply.ok() && reply.data()["list"].isList())
                                 takeStates(asked, reply.data()["list"], PD::loginNumber);
+                            else if (askedAt) *askedAt -= kAsksAgain - kRetries;  // the line may only be coming back
                         },
                         {.withAnimi = first, .forceCallBack = true});  // later ones would cover a hall that is in use
 }
