@@ -495,9 +495,11 @@ const Json* DesktopShell::Body::openOrder(const Json* params) {
     return nullptr;
 }
 
-// The order's number makes it one purchase, however often it has to be told.
+// The order's number makes it one purchase, however often it has to be told. Another account's stays open until its buyer
+// plays again.
 void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
     untilConfirmed = kConfirmsEvery;
+    if (order["accid"] != accounts.current().accid) return answer(result(kUntold));
     Json purchase = order["params"];
     purchase.set("orderId", order["id"]);
     request("{host}/link/pay", purchase, [=, this](const std::string& text) {

@@ -466,6 +466,33 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
+TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
+    start({.pages = true, .accid = "brother"});
+    start({.pages = true, .accid = "buyer"});
+    auto diamonds = [&](const char* who) { return server.account(who)["wallet"]["diamonds"].integer(); };
+    const int64_t buyers = diamonds("buyer"), brothers = diamonds("brother");
+    auto change = [&](const char* to) {
+        send("logout");
+        engine.tick(3);
+        tap("choice_2");
+        ASSERT_EQ(shell->accid(), to);
+        heard.clear();
+        send("commonFunc");
+        engine.tick(60 * 60);
+    };
+    server.script("pay", {Script::What::fail, {}, 0, 1});
+    send("pay", {{"productId", 1}, {"price", "6"}});
+    engine.tick(3);
+    tap("pay");
+    change("brother");
+    EXPECT_EQ(diamonds("brother"), brothers);
+    EXPECT_EQ(diamonds("buyer"), buyers);
+    change("buyer");
+    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    EXPECT_EQ(diamonds("buyer"), buyers + 60);
+    EXPECT_EQ(diamonds("brother"), brothers);
+}
+
 TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
     std::string status;
     Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [&](const Event&) {
