@@ -112,6 +112,7 @@ void Accounts::load() {
         read();
     } catch (const Store::Damage& damage) {
         ways_.log(damage.what());
+        if (store_) store_->leaveLog();
         store_.reset();
         players_.clear(), shared_.clear(), lists_.clear();
         rescue();
@@ -124,9 +125,9 @@ void Accounts::load() {
 // before.
 void Accounts::replace(const std::string& made) {
     if (made.empty() && !ways_.beginsAnew)
-        throw std::runtime_error(
-            "nothing of " + file_ +
-            " can be read as accounts. Put a copy of before in its place, or take it and its -wal away to begin anew");
+        throw std::runtime_error("nothing of " + file_ +
+                                 " can be read as accounts. Take its -wal away, and then put a copy of before in its "
+                                 "place, or take it away, too, to begin anew");
     std::string aside = file_ + ".broken";
     for (int i = 2; std::filesystem::exists(aside); ++i) aside = file_ + ".broken" + std::to_string(i);
     std::error_code failed;
@@ -138,12 +139,16 @@ void Accounts::replace(const std::string& made) {
     ways_.log("the damaged " + file_ + " is kept as " + aside);
 }
 
-// Takes over each record that can still be read.
+// Takes over each record that can still be read: as the file lies there, since it may be a copy of before that was put back
+// beside a later log, and then with that log. Both stay as they are until all is done: the disk may be full.
 void Accounts::rescue() {
-    const std::string made = file_ + ".new";
-    std::error_code ignored;
-    for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(made + part, ignored);
-    size_t count = 0;
+    const std::string made = file_ + ".new", both = file_ + ".both";
+    const auto remove = [](const std::string& file) {
+        std::error_code ignored;
+        for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
+    };
+    remove(made), remove(both);
+    std::set<Store::Name> taken;
     Store::Lost lost;
     {
         Store store(made);
@@ -151,18 +156,38 @@ void Accounts::rescue() {
         const auto write = [&] {
             if (!store.write(std::exchange(some, {}))) throw std::runtime_error(made + " cannot be written");
         };
-        lost = Store::rescue(file_, [&](const Store::Name& name, std::string text) {
-            if (!sound(name, Json::parse(text))) return false;
-            some.push_back({name, std::move(text)});
-            if (++count % kWrittenAtOnce == 0) write();
-            return true;
-        });
-        write();
+        const Json parts = fresh("");
+        // Half of a copy's record and half of a later one may read like a whole one, but lack what stood where they meet.
+        const auto mixed = [&](const Store::Name& name, const Json& record) {
+            if (name.first == kShared || Resident::byId(name.first) || !taken.contains(name)) return false;
+            const Json before = Json::parse(store.read(name));
+            return std::ranges::any_of(
+                parts.members(), [&](const auto& part) { return before.has(part.first) && !record.has(part.first); });
+        };
+        const auto readAll = [&](const std::string& file) {
+            lost = Store::rescue(file, [&](const Store::Name& name, std::string text) {
+                const Json record = Json::parse(text);
+                if (!sound(name, record) || mixed(name, record)) return false;
+                taken.insert(name);
+                some.push_back({name, std::move(text)});
+                if (some.size() == kWrittenAtOnce) write();
+                return true;
+            });
+            write();
+        };
+        readAll(file_);
+        if (std::filesystem::exists(file_ + "-wal")) {
+            for (const char* part : {"", "-wal"}) std::filesystem::copy_file(file_ + part, both + part);
+            Store::moveLog(both);
+            readAll(both);
+            remove(both);
+        }
     }
-    if (count == 0) std::filesystem::remove(made, ignored);
-    replace(count > 0 ? made : "");
+    std::erase_if(lost.names, [&](const Store::Name& name) { return taken.contains(name); });
+    if (taken.empty()) remove(made);
+    replace(taken.empty() ? "" : made);
     std::string told =
-        std::to_string(count) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
+        std::to_string(taken.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
     for (const auto& [accid, name] : lost.names) told += (&accid == &lost.names[0].first ? ": " : ", ") + accid + name;
     ways_.log(told + (lost.others ? "; perhaps others, too, whose names cannot be read either" : ""));
 }

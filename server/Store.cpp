@@ -175,8 +175,10 @@ Store::Store(std::string file)
                       run("create table if not exists records (accid text, name text, record text, "
                           "primary key (accid, name))");
     const std::string why = file_ + " cannot be used: " + sqlite3_errmsg(data_.get());
-    if (const int code = sqlite3_errcode(data_.get()); !good && (code == SQLITE_NOTADB || code == SQLITE_CORRUPT))
+    if (const int code = sqlite3_errcode(data_.get()); !good && (code == SQLITE_NOTADB || code == SQLITE_CORRUPT)) {
+        leaveLog();
         throw Damage(why);
+    }
     if (!good) throw std::runtime_error(why);
     read_ = prepare("select record from records where accid = ? and name = ?");
     put_ = prepare(
@@ -193,6 +195,13 @@ Store::Store(std::string file)
 
 Store::~Store() {
     if (moving_.valid()) moving_.wait();
+}
+
+void Store::leaveLog() { sqlite3_db_config(data_.get(), SQLITE_DBCONFIG_NO_CKPT_ON_CLOSE, 1, nullptr); }
+
+void Store::moveLog(const std::string& file) {
+    const Connection last = opened(file);  // whose end does it, also when nothing can be read
+    sqlite3_exec(last.get(), "select 1 from records limit 1", nullptr, nullptr, nullptr);
 }
 
 Store::Statement Store::prepare(const char* sql) {

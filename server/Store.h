@@ -30,7 +30,9 @@ public:
     };
 
     explicit Store(std::string file);  // throws when there can't be one, Damage when it is none
-    ~Store();
+    ~Store();                          // moves the log into the file
+    void leaveLog();                   // ... or not: of a damaged file, it may be another's
+    static void moveLog(const std::string& file);
     static bool is(const std::string& file);  // one of this kind
     struct Lost {
         std::vector<Name> names = {};

@@ -235,6 +235,74 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
+// The log of the later file still lies there after a power cut. It spoils the copy, also when the disk is full at first.
+TEST(Accounts, ACopyThatIsPutBackBesideALaterLogMakesNobodyABeginner) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
+    const auto name = [](int i) { return "player" + std::to_string(i); };
+    const int many = 40;
+    const auto play = [&](LocalServer& server, int from, int to, int step = 1) {
+        for (int i = from; i < to; i += step) {
+            link(server, "pay", {{"productId", 1}, {"requestId", std::to_string(ground.now++)}}, identity(name(i)));
+            link(server, "test_count", {}, identity(name(i)));
+        }
+    };
+    {
+        LocalServer server(ground.options(file));
+        play(server, 0, many);
+    }
+    std::filesystem::copy_file(file, copy);
+    {
+        LocalServer server(ground.options(file));
+        for (int i = 0; i < 8; ++i) play(server, 0, many + i);
+        settle(ground);
+        play(server, 1, many, 3);
+        std::filesystem::copy_file(file + "-wal", log);
+    }
+    for (const bool full : {false, true}) {
+        SCOPED_TRACE(full);
+        const auto over = std::filesystem::copy_options::overwrite_existing;
+        std::filesystem::copy_file(copy, file, over);
+        std::filesystem::copy_file(log, file + "-wal", over);
+        if (full) {
+            FullDisk disk(std::filesystem::file_size(file) / 2);
+            EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
+        }
+        ground.log.clear();
+        LocalServer server(ground.options(file));
+        EXPECT_THAT(ground.log, Contains(HasSubstr("0 are lost")));
+        for (int i = 0; i < many; ++i) EXPECT_GE(countOf(server, name(i)), 1) << i;
+    }
+}
+
+TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db"), copy = folder.file("copy"), log = folder.file("log");
+    {
+        LocalServer server(ground.options(file));
+        for (const char* who : {"a", "b", "c"}) link(server, "pay", {{"productId", 1}}, identity(who));
+    }
+    std::filesystem::copy_file(file, copy);
+    sqlite3* other = nullptr;
+    sqlite3_open(file.c_str(), &other);
+    for (const char* change : {"json_remove(record, '$.wallet') where accid = 'a'", "'half' where accid = 'b'",
+                               "json_set(record, '$.wallet.diamonds', 7000) where accid = 'c'"})
+        EXPECT_EQ(sqlite3_exec(other, ("update records set record = " + std::string(change)).c_str(), nullptr, nullptr,
+                               nullptr),
+                  SQLITE_OK);
+    std::filesystem::copy_file(file + "-wal", log);
+    sqlite3_close(other);
+    std::filesystem::rename(copy, file);
+    std::filesystem::rename(log, file + "-wal");
+    const LocalServer server(ground.options(file));
+    const auto diamonds = [&](const char* who) { return server.record(who)["wallet"]["diamonds"].integer(); };
+    EXPECT_EQ(diamonds("a"), diamonds("b"));
+    EXPECT_GE(diamonds("a"), 60);
+    EXPECT_EQ(diamonds("c"), 7000);
+}
+
 TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
     Ground ground;
     Folder folder;
