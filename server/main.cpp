@@ -17,7 +17,7 @@ const std::string kPort = std::to_string(kServerPort);
 const std::string kUsage =
     "snake-server [--host ADDRESS] [--port PORT] [--accounts FILE] [--packs FOLDER]\n"
     "  --host      the address that it listens on and that players connect to (127.0.0.1)\n"
-    "  --port      the port of the links; the three sockets take the next three (" +
+    "  --port      the first of four ports, all of which a firewall must let in (" +
     kPort +
     ")\n"
     "  --accounts  the file that keeps the players' accounts (server.db in the folder that the game keeps, too)\n"
@@ -68,6 +68,9 @@ int main(int count, char** words) {
     sigemptyset(&ends);
     sigaddset(&ends, SIGINT);
     sigaddset(&ends, SIGTERM);
+    struct sigaction closed {};  // the terminal; under `nohup` that is ignored, and the server goes on
+    sigaction(SIGHUP, nullptr, &closed);
+    if (closed.sa_handler != SIG_IGN) sigaddset(&ends, SIGHUP);
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
 
     // Three connections a player soon reach the usual limit.
@@ -91,7 +94,7 @@ int main(int count, char** words) {
         std::cout << "players connect to " << hostAndPort(given["--host"], port);
         if (given["--host"].starts_with("127."))
             std::cout << ", only from this machine; for others: --host and an address that `hostname -I` prints";
-        std::cout << std::endl;
+        std::cout << "\nthe accounts are in " << given["--accounts"] << std::endl;
         int signal = 0;
         sigwait(&ends, &signal);
     } catch (const std::exception& e) {
