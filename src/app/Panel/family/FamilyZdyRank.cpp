@@ -302,7 +302,7 @@ public:
         setText("help/text", AM::setLanguage(kHelp));
         setVisible("help", false);
         onTap("btn_help", [this] { setVisible("help", true); });
-        onTap("help/touch", [this] { setVisible("help", false); });
+        for (const char* away : {"help/touch", "btn_seen"}) onTap(away, [this] { setVisible("help", false); });
         tellPage(kTotemPage);
         for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
         listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });

@@ -75,6 +75,7 @@ private:
         });
         onTap("btn_help", [this] { setVisible("help", true); });
         node("help")->onClick([this] { setVisible("help", false); });
+        onTap("btn_seen", [this] { setVisible("help", false); });
         for (auto [button, material, type] : {std::tuple{"btn_qq", "1", 2}, {"btn_wx", "2", 1}})
             onTap(button, [material = std::string(material), type = type] {
                 Machine::pageDot(kPage, GPD::TYPE_CLICK, material);
