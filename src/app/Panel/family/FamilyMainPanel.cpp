@@ -356,10 +356,11 @@ private:
         cell.node("abdicateBtn")->onClick([] {
             if (MainScene::panel(MainScene::hall)) Panels::open("ChangeFamilyPos");
         });
-        cell.node("quitBtn")->onClick([] {
-            askFamily(AM::fill(AM::setLanguage(quit), {SystemService::model.getFamilyQuitTime()}), c2sFamilyQuit);
-        });
-        cell.node("outBtn")->onClick([] { askFamily(AM::setLanguage(dissolve), c2sFamilyDissLve); });
+        auto leave = [](Questions question, void (*request)()) {
+            askFamily(AM::fill(AM::setLanguage(question), {SystemService::model.getFamilyQuitTime()}), request);
+        };
+        cell.node("quitBtn")->onClick([leave] { leave(quit, c2sFamilyQuit); });
+        cell.node("outBtn")->onClick([leave] { leave(dissolve, c2sFamilyDissLve); });
     }
 
     // Where somebody has come home, the lamp flickers and is on.
