@@ -4,6 +4,7 @@
 #include "engine/base/Guard.h"
 #include "engine/input/TapWindow.h"
 #include "engine/text/TextField.h"
+#include "engine/widgets/Scroll.h"
 #include "tests/on_stage.h"
 
 namespace {
@@ -48,7 +49,7 @@ struct Area : Node, DragArea {
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override { return draggable; }
     bool takesDrag(Vec2 moved) override { return std::abs(moved.x * axis.x + moved.y * axis.y) >= 10; }
-    void touchDown(const Touch&) override {}
+    bool touchDown(const Touch&) override { return false; }
     void dragBegan(const Touch& touch) override { offset = touch.point - touch.start, note(name() + "<"); }
     void dragMoved(const Touch& touch) override { offset += touch.point - touch.previous; }
     void dragEnded(const Touch&, bool cancelled) override { note(name() + (cancelled ? ">!" : ">")); }
@@ -123,6 +124,56 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     ticks(24);
     EXPECT_EQ(tapped(here), "cancel+ cancel. cancel*");
     Loop::closePage();
+}
+
+// It hasn't chosen the ware that lies there when the list stands.
+TEST_F(Touching, AFingerThatStopsAListInFullGlideBuysNothing) {
+    const char *stopped = "ware+ ware.", *clicked = "ware+ ware. ware*";
+    auto flick = [this](ScrollView&) {
+        down({50, 50});
+        for (int i = 1; i <= 6; ++i) move({50, 50.0 + 20 * i});
+        up({50, 170});
+    };
+    auto pull = [this](ScrollView& list) {
+        list.setOffset({0, 0});
+        down({50, 50});
+        move({50, 350});
+        ticks(10);
+        up({50, 350});
+    };
+    auto byCode = [](ScrollView& list) { list.scrollTo({0, 0}, 5); };
+    auto wheel = [](ScrollView&) {
+        Input::hover(Vec2{50, 50});
+        Input::wheel({0, 2});
+    };
+    struct Case {
+        const char* what;
+        bool pays;
+        std::function<void(ScrollView&)> before;
+        int ticks;
+        const char* told;
+    };
+    for (const Case& c : std::initializer_list<Case>{
+             {"a flick", true, flick, 20, stopped},
+             {"a flick that has nearly ended", true, flick, 80, clicked},
+             {"what costs nothing", false, flick, 20, clicked},
+             {"springing back from its end", true, pull, 4, clicked},
+             {"scrolled by code", true, byCode, 20, clicked},
+             {"the wheel", true, wheel, 10, clicked},
+         }) {
+        root->removeChildren();
+        ticks(60);  // the last tap was in another window
+        auto* list = root->add<Window>()->add<ScrollView>();
+        place(list, "list", {0, 0, 200, 400});
+        list->setInnerSize({200, 9000});
+        widget("ware", {0, 0, 200, 9000}, list)->setPays(c.pays);
+        c.before(*list);
+        ticks(c.ticks);
+        EXPECT_FALSE(list->atRest()) << c.what;
+        told();
+        EXPECT_EQ(tapped({50, 300}), c.told) << c.what;
+        EXPECT_EQ(tapped({50, 300}), clicked) << c.what;
+    }
 }
 
 // A guide lets the touch through to the button below it; both have had the click.

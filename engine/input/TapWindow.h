@@ -2,8 +2,8 @@
 // A window that opens and closes under the finger: a second tap that comes at once was meant for it, not for what lies
 // there now. So for 0.4 s after a click only the window that had it can be clicked at that spot, and for a second nothing
 // that costs in another one; but whoever tapped a price may answer the question about it. Once goods were asked for,
-// nothing that costs in any window: what was free may cost now, or the next level more. Only clicks are debounced, never
-// touches.
+// nothing that costs in any window: what was free may cost now, or the next level more. And a finger that stops a list in
+// full glide clicks nothing that costs: it hasn't chosen what lies there. Only clicks are held back, never touches.
 
 class Node;
 

@@ -50,8 +50,9 @@ class DragArea {
 public:
     virtual ~DragArea() = default;
     virtual Node& dragNode() = 0;
-    virtual bool canDrag(const Touch&) = 0;    // asked when the touch begins
-    virtual void touchDown(const Touch&) = 0;  // stops a glide; comes also when it cannot be dragged
+    virtual bool canDrag(const Touch&) = 0;  // asked when the touch begins
+    // Stops a glide, and says whether it was a fast one. Comes also when it cannot be dragged.
+    virtual bool touchDown(const Touch&) = 0;
     // `kDragStart` points along its axis: the drag is its own from now on. With areas inside one another the drag's
     // main direction is offered first, to the innermost first.
     virtual bool takesDrag(Vec2 moved) = 0;

@@ -49,6 +49,7 @@ struct TouchDispatcher::Finger {
     std::vector<Hearer> hearers;   // topmost first
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
+    bool stopped = false;          // a list that glided fast: it clicks nothing that costs
     bool ending = false;
     std::vector<Weak<Node>> clicked;  // windows
     bool dear = false;                // something that costs was clicked
@@ -282,7 +283,7 @@ bool TouchDispatcher::beginFor(Finger& finger, Hearer& hearer) {
     } else {
         guarded("touch", [&] {
             hearer.canDrag = hearer.area->canDrag(touch);
-            hearer.area->touchDown(touch);
+            finger.stopped |= hearer.area->touchDown(touch);
         });
     }
     return true;
@@ -425,7 +426,8 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
     const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
-    const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging && !tooSoon(*node, touch.point);
+    const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging &&
+                        !tooSoon(*node, touch.point) && !(finger.stopped && costs(*node));
     if (clicks) finger.clicked.emplace_back(windowAround(*node)), finger.dear |= costs(*node);
     switch (hearer.role) {
         case Hearer::Role::listener: {

@@ -58,7 +58,7 @@ public:
     Node& dragNode() override { return *this; }
     bool canDrag(const Touch&) override;
     bool takesDrag(Vec2 moved) override;
-    void touchDown(const Touch&) override;
+    bool touchDown(const Touch&) override;
     void dragBegan(const Touch&) override;
     void dragMoved(const Touch&) override;
     void dragEnded(const Touch&, bool cancelled) override;

@@ -14,6 +14,7 @@ constexpr double kFlingLook = 0.1;     // seconds before the finger let go that 
 constexpr double kFingerRests = 0.05;  // seconds without a move
 constexpr double kSlowestFling = 60;   // points a second
 constexpr double kFastestFling = 9000;
+constexpr double kFastGlide = 200;  // nobody aims at what goes by so fast
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
 constexpr double kWheelPull = 40;    // points at most past an end
 constexpr double kTolerance = 1e-6;  // seconds and points
@@ -218,10 +219,13 @@ bool ScrollView::takesDrag(Vec2 moved) {
            (axis_ != Axis::upright && std::abs(moved.x) >= kDragStart);
 }
 
-void ScrollView::touchDown(const Touch&) {
+bool ScrollView::touchDown(const Touch&) {
     held_ = true;
     motion_->downAt = Clock::running();
+    // Not where it springs back from an end.
+    const bool fast = motion_->speed.length() > kFastGlide && offset() == within(offset());
     if (!motion_->timed()) stopMoving();
+    return fast;
 }
 
 void ScrollView::touchUp(const Touch&) {
