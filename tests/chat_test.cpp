@@ -347,6 +347,16 @@ TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     EXPECT_EQ(ChatHistory::chatContentData.count({Group::Private, friends[0]}), 0u);
 }
 
+// The list goes along with the finger, which stays on the friend where it began.
+TEST_F(ChatWindow, WhoScrollsThroughManyFriendsIsNotAskedToClearATalk) {
+    for (int i = 0; i < 60; ++i) ChatHistory::privateChatList.push_back("partner" + std::to_string(i));
+    AM::openChatPanel(Group::Private);
+    driver.wait(0.5);
+    EXPECT_EQ(play("drag cell_3 -90 150"), "");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("DialogPanel"));
+}
+
 TEST_F(ChatWindow, ATapBesideItClosesItButNotWhileWriting) {
     AM::openChatPanel(Group::Server);
     driver.wait(0.5);

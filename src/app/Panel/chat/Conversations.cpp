@@ -1,6 +1,7 @@
 #include "src/app/Panel/chat/Conversations.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
@@ -67,7 +68,8 @@ void Conversations::touched(ListCell& cell, const std::string& accid, TouchPhase
     }
     if (asks_ || swiped_ != accid) return;  // another friend stands here now
     if (phase == TouchPhase::moved) {
-        const bool left = moved.x < -kStill && cell.covers(touch.point);
+        // The list goes along with the finger: one that goes rather up or down scrolls.
+        const bool left = moved.x < -kStill && -moved.x > std::abs(moved.y) && cell.covers(touch.point);
         slide->setX(left ? moved.x + kStill : 0);
         if (slide->position().x <= -kAsks) askToClear(cell);
         return;
