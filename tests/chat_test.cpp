@@ -560,6 +560,15 @@ TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
     EXPECT_EQ(theyHeard(), "大家好|");
 }
 
+TEST_F(ChatMoney, TheButtonForBroadcastsTellsHowManyBuglesThereAreAlsoAfterALostAnswer) {
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 3); });
+    PD::setBugle(3);
+    AM::openChatPanel(Group::Notice);
+    playAll({"wait 0.5", "tap broadcastBtn", "type TextField_mes 大家好", "lose consume_prop",
+             "tap SendBroadcast/sendBtn", "wait 3", "clear", "tap SendBroadcast/sendBtn", "wait 3",
+             "expect no SendBroadcast", "expect text ChatPanel/bugleCount x2"});
+}
+
 class PaidBroadcast : public ChatMoney {
 protected:
     PaidBroadcast() {

@@ -7,6 +7,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Panel/chat/BroadcastPanel.h"
 #include "src/app/Panel/chat/ChatLooks.h"
@@ -122,6 +123,7 @@ private:
         });
         listen(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, [this] { showWaiting(); });
         listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
         listen(TM::UPDATE_CHAT_PRIVATE_LIST, [this](const Event& event) {
             showFriends();
             // Who has come to the top may be online only since a moment ago.
