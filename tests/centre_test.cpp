@@ -88,6 +88,16 @@ TEST_F(CentreTest, TheEventThatWasAskedForIsChosenWhereItRuns) {
     }
 }
 
+TEST_F(CentreTest, TheOpenTabStaysInSightWhenTheTabsComeAfresh) {
+    list({2, 3, 4, 5, 8, 9, 21});
+    open({{"selType", 0}});
+    EXPECT_EQ(play("tap scroll_left/tab_9/touch"), "");
+    Events::dispatch(TM::NEW_DAY);
+    driver.wait(1);
+    EXPECT_EQ(chosen(), 9);
+    EXPECT_EQ(play("tap scroll_left/tab_9/touch"), "");
+}
+
 TEST_F(CentreTest, AnEventThatHasEndedLosesItsTab) {
     list({8, 9});
     answer("cumulative_recharge_page", {{"code", -4001}, {"message", "活动已结束"}});

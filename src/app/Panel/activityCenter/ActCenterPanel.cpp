@@ -171,6 +171,7 @@ void ActCenterPanel::updateDataList() {
         selIndex_ = size_t(stays - tabs_.begin());
         showLeft();
         for (size_t i = 0; i < tabs_.size(); ++i) showTab(i);
+        bringIntoView(*tabs_[selIndex_].node);
         return moveLight(false);
     }
     setTouchShow(false);  // a page that has gone can't lift what it laid over everything
