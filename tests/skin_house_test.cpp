@@ -1,5 +1,6 @@
 // The skin house as a player uses it: turning, making, putting on, and what each leaves at the server.
 #include "engine/scene/Stage.h"
+#include "engine/widgets/Scroll.h"
 #include "server/Economy.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/OwnedSkins.h"
@@ -280,6 +281,20 @@ TEST_F(SkinHouse, APendantThatHasRunOutIsWornNoMore) {
     driver.wait(1);
     EXPECT_EQ(PD::user.pendantID, 0);
     EXPECT_EQ(play(R"(expect sent game*pendant_id*:0}*)"), "");
+}
+
+TEST_F(SkinHouse, ThePendantsStandAtTheirTopAfterOneWasMade) {
+    change([](Json& account) { account.put("bag").set("3512", 60); });
+    EXPECT_EQ(play(R"(open SkinShop {"tab": 4})"), "");
+    driver.wait(2);
+    TableView* list = nullptr;
+    for (Node* at = driver.node("PendantsPage/cell_0"); at && !list; at = at->parent())
+        list = dynamic_cast<TableView*>(at);
+    ASSERT_TRUE(list);
+    list->setPercent({0, 100});
+    tap("PendantsPage/cell_11/btn_make");
+    driver.wait(1);
+    EXPECT_EQ(list->percent().y, 0);
 }
 
 TEST_F(SkinHouse, ItsOpenPageShowsWhatWasDoneThoughNobodyHeardOfIt) {

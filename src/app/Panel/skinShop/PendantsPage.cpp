@@ -224,7 +224,7 @@ private:
                 [this, one, button = cell.node(button)] {
                     const bool asked =
                         SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
-                            if (got) pendants_.list()->jumpTo(0, 0.2);
+                            if (got) pendants_.list()->jumpTo(0);
                             request();
                         });
                     if (asked)
