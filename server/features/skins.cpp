@@ -59,11 +59,12 @@ Json ownedSkins(Call& call) {
     return ok({{"list", list}});
 }
 
-// Everything of one kind that somebody has.
+// Everything of one kind that somebody has, the latest first.
 Json collection(const Json& account, int64_t now, Skins::Kind kind) {
     Json list = Json::list();
-    for (const Json& id : account["skins"]["owned"]) {
-        const int item = int(id.integer());
+    const Json& owned = account["skins"]["owned"];
+    for (int i = int(owned.size()) - 1; i >= 0; --i) {
+        const int item = int(owned[i].integer());
         if (Skins::kindOf(item) != kind || Skins::secondsLeft(account, now, item) < 0) continue;
         list.push({{"id", item},
                    {"name", row(item)["itemName"]},
