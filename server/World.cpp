@@ -103,7 +103,8 @@ void enterBoards(const Json& account, const EnterList& enter) {
 Feature totals("boards", [](Replies& on) {
     on.lists(enterBoards);
     on.lists([](const Json& account, const EnterList& enter) {
-        for (const Json& id : account["follows"]) enter("fans " + id.text(), 0);
+        for (const Json& id : account["follows"])
+            enter("fans " + id.text(), account["followedAt"][id.text()].integer());  // of old ones it isn't known
         if (account.has("follows") && Resident::byId(account["accid"].text())) enter(kSettled, 0);
     });
     on.newAccount([](Json& account) {

@@ -12,7 +12,7 @@
 Json cardOf(LocalServer& server, const std::string& accid);
 Call callOf(LocalServer& server, const std::string& accid);  // for what somebody gets or does without asking
 
-const Ranking& fansOf(LocalServer& server, const std::string& accid);  // who follows them
+const Ranking& fansOf(LocalServer& server, const std::string& accid);  // who follows them, the latest first
 
 // The province whose boards somebody is on: where they live, until they choose another one there.
 std::string regionOf(const Json& account);

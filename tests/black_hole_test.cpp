@@ -107,6 +107,20 @@ TEST_F(BlackHole, AFewFriendsAreReloadedWithoutAskingForMore) {
     EXPECT_GE(sent()["link teamFriendsList"], 1);
 }
 
+TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
+    const Json away{{"accid", "7"}, {"nickname", "远"}, {"is_online", 0}, {"onlineStatus", 0}},
+        idle{{"accid", "8"}, {"nickname", "近"}, {"is_online", 1}, {"onlineStatus", 1}};
+    for (const char* link : {"teamFriendsList", "devour_recent_list"})
+        house.script(link, {.body = ok({{"list", Json::list({away, idle})}})});
+    tap("DevourPanel/btn_team");
+    driver.wait(1);
+    for (const std::string list : {"friends", "recent"}) {
+        tap("tab_" + list);
+        driver.wait(8);
+        EXPECT_TRUE(House::fits("近*远*", driver.text("DevourMatchingPanel/list_" + list)));
+    }
+}
+
 // A second lobby is never opened; the wish to join the team is kept until the first has loaded.
 TEST_F(BlackHole, AnInvitationThatIsAcceptedWhileTheLobbyLoadsOpensTheRoomOnce) {
     playAll({"tap DevourPanel/btn_close", "wait 0.5", "delay devour_info 1", "open DevourPanel {}", "wait 0.3"});

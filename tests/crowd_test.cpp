@@ -177,12 +177,13 @@ TEST_F(Crowd, StrangersTakeNobodysFriendAmongTheResidents) {
     account("friend").put("history").set("matches", 1);
     Json follows = Json::list({name(0), "friend"});
     while (follows.size() < 1000) follows.push("gone" + std::to_string(follows.size()));
-    account(resident).set("follows", follows);
+    account(resident).set("follows", follows).put("followedAt").set(name(0), 1);
     server.options().veterans = false;
     for (int i = 1; i < 40; ++i) ask("attentionTarget", {{"oid", resident}}, name(i));
     const Json after = account(resident)["follows"];
     EXPECT_EQ(after.size(), 1000u);
     EXPECT_FALSE(after.holds(name(0)));
+    EXPECT_FALSE(account(resident)["followedAt"].has(name(0)));
     EXPECT_TRUE(after.holds("friend"));
 }
 

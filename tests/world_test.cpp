@@ -193,6 +193,84 @@ TEST_F(World, ResidentsFollowBackAndKeepItOverARestart) {
     std::filesystem::remove_all(std::filesystem::path(file).parent_path());
 }
 
+// Residents and players come and go, one is followed and some no longer, while the player leafs through the lists.
+TEST_F(World, WhoIsThereStandsFirstInAListOfFriendsAndNobodyTwice) {
+    for (const char* link : {"friendAttentionList", "teamFriendsList"}) {
+        std::map<std::string, std::unique_ptr<Visitor>> players;
+        const auto comes = [&](const std::string& accid) {
+            (players[accid] = std::make_unique<Visitor>(*server, Channel::game))->logIn(accid);
+        };
+        Json follows = Json::list();
+        for (int i = 1; i <= 50; ++i) {
+            follows.push(Resident{i}.accid());
+            if (i % 5 != 0) continue;
+            const std::string mate = "mate" + std::to_string(i);
+            comes(mate);
+            if (i % 2 != 0) players.erase(mate);
+            follows.push(mate);
+        }
+        server->account("me").set("follows", follows);
+        std::vector<std::string> expected, away, told;
+        for (int i = int(follows.size()) - 1; i >= 0; --i)
+            (server->online(follows[i].text()) ? expected : away).push_back(follows[i].text());
+        EXPECT_GT(expected.size(), 4u);
+        expected.insert(expected.end(), away.begin(), away.end());
+
+        Json page = ask(link, {{"page", 1}, {"fans_type", 0}, {"offset", 0}});
+        const std::string last = expected.back();
+        expected.pop_back();
+        while (page["list"].size() > 0) {
+            for (const Json& row : page["list"]) told.push_back(row["accid"].text());
+            now += 2 * kHour;
+            comes("mate5");
+            players.erase("mate50");
+            ask("cancelAttentionTarget", {{"oid", expected.front()}});
+            ask("cancelAttentionTarget", {{"oid", last}});
+            ask("attentionTarget", {{"oid", Resident{60}.accid()}});
+            page = ask(link, {{"fans_type", page["type"]}, {"offset", page["offset"]}});
+        }
+        EXPECT_EQ(told, expected) << link;
+    }
+}
+
+TEST_F(World, TheLatestFansStandFirst) {
+    const auto fan = [](int number) { return "fan" + std::to_string(number); };
+    ask("userInfo");
+    for (int i = 10; i < 40; ++i) {
+        ask("userInfo", {}, fan(i));
+        if (i < 30) server->account(fan(i)).set("follows", Json::list({"me"}));  // as an earlier server has kept it
+    }
+    const auto follow = [&](int number, const char* how = "attentionTarget") {
+        ask(how, {{"oid", "me"}}, fan(number));
+    };
+    for (int i : {35, 32, 31, 33, 34}) {
+        follow(i);
+        if (i != 32) now += kMinute;  // two in the same moment
+    }
+    follow(35, "cancelAttentionTarget");
+    follow(35);
+    follow(33, "cancelAttentionTarget");
+    std::vector<std::string> told, expected{fan(35), fan(34), fan(31), fan(32)};
+    for (int i = 10; i < 30; ++i) expected.push_back(fan(i));
+    Json page = ask("friendFansList", {{"fans_type", 0}, {"offset", 0}});
+    for (int next = 36; page["list"].size() > 0; ++next) {
+        for (const Json& row : page["list"]) told.push_back(row["accid"].text());
+        now += kMinute;
+        follow(next);
+        page = ask("friendFansList", {{"fans_type", page["type"]}, {"offset", page["offset"]}});
+    }
+    EXPECT_EQ(told, expected);
+    EXPECT_EQ(ask("friendFansList")["list"][0]["accid"], fan(37));
+}
+
+TEST_F(World, AWardrobeOpensWithTheLatest) {
+    server->account("me").put("skins").set("owned", Json::list({1, 8, 3}));
+    const Json wardrobe = ask("userinfo_skin_list");
+    std::string told;
+    for (const Json& skin : wardrobe["skins"]) told += skin["id"].text() + " ";
+    EXPECT_EQ(told, "3 8 1 ");
+}
+
 TEST_F(World, AProfileTellsHowManyFollowFromTheStart) {
     const std::string popular = Resident{7}.accid();
     const Json told = ask("centIndex", {{"_accid", popular}})["fansCount"];

@@ -1,6 +1,7 @@
 // Who follows whom, page by page. A follow is in the record of the one who follows.
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "server/features/Doings.h"
@@ -17,11 +18,18 @@ constexpr int kNobody = 404, kOneself = 1, kFull = 2;
 
 bool follows(const Json& account, const std::string& accid) { return account["follows"].holds(accid); }
 
+// The latest first.
+std::vector<std::string> followedBy(const Json& account) {
+    std::vector<std::string> ids;
+    for (const Json& id : account["follows"]) ids.push_back(id.text());
+    std::ranges::reverse(ids);
+    return ids;
+}
+
 // Each side follows the other, or one of them does. Of the fans beside, some are enough to choose from.
 std::vector<std::string> invitable(Call& call) {
     constexpr int64_t kMostFans = 1000;
-    std::vector<std::string> ids;
-    for (const Json& id : call.account["follows"]) ids.push_back(id.text());
+    std::vector<std::string> ids = followedBy(call.account);
     const std::set<std::string> followed(ids.begin(), ids.end());
     const Ranking& fans = fansOf(call.server, call.accid);
     for (int64_t i = 0; i < std::min(fans.size(), kMostFans); ++i)
@@ -57,11 +65,45 @@ Json rowOf(Call& call, const std::string& accid) {
     return row;
 }
 
-Json page(Call& call, size_t all, const std::function<std::string(int)>& idAt) {
-    const size_t from = size_t(std::max(0, call.number("offset")));
+int offsetOf(const Call& call) { return std::max(0, call.number("offset")); }
+
+// How the lists of friends stood when their first pages were asked for, by player and link.
+struct Orders {
+    explicit Orders(LocalServer&) {}
+    struct Order {
+        int64_t asked = 0;
+        std::vector<std::string> ids;
+    };
+    std::map<std::pair<std::string, std::string>, Order> all = {};
+};
+
+// Who is there comes first. Later pages go on in the order of the first one, whoever comes, goes or is followed meanwhile:
+// so nobody stands there twice or is missing.
+Json friendsPage(Call& call, const std::vector<std::string>& ids) {
+    constexpr size_t kMostKept = 1000;  // beyond that, they are forgotten and made anew
+    auto& kept = call.server.running<Orders>().all;
+    if (kept.size() >= kMostKept) kept.clear();
+    Orders::Order& order = kept[{call.accid, call.link}];
+    size_t next = size_t(offsetOf(call));
+    if (next == 0 || order.ids.empty() || !call.stillSo("fans_type", order.asked)) {
+        order = {call.server.now(), ids};
+        std::ranges::stable_partition(order.ids, [&](const std::string& id) { return call.server.online(id); });
+    }
     Json list = Json::list();
-    for (size_t i = from; i < std::min(all, from + kPage); ++i) list.push(rowOf(call, idAt(int(i))));
-    return ok({{"list", list}, {"type", 0}, {"offset", from + list.size()}});
+    for (; next < order.ids.size() && list.size() < kPage; ++next)
+        if (std::ranges::find(ids, order.ids[next]) != ids.end()) list.push(rowOf(call, order.ids[next]));
+    return ok({{"list", list}, {"type", order.asked}, {"offset", next}});
+}
+
+// The latest first. Who has come since the first page stands before it, and moves the others on.
+Json fansPage(Call& call) {
+    const Ranking& fans = fansOf(call.server, call.accid);
+    const int64_t latest = fans.size() == 0 ? 0 : fans[0].value;
+    const int64_t first = offsetOf(call) == 0 ? latest : call.params["fans_type"].integer(latest);
+    const int64_t from = offsetOf(call) + fans.withMore(first);
+    Json list = Json::list();
+    for (int64_t i = from; i < std::min(fans.size(), from + int64_t(kPage)); ++i) list.push(rowOf(call, fans[i].accid));
+    return ok({{"list", list}, {"type", first}, {"offset", offsetOf(call) + int(list.size())}});
 }
 
 // An invite code is the player's id.
@@ -87,9 +129,12 @@ Json follow(Call& call) {
     Json& all = call.account.put("follows");
     if (all.size() >= kMostFollowed) {
         if (!Resident::byId(call.accid)) return refused(kFull, "关注的人太多啦，先取消几个吧");
-        all.erase(leastKnown(call.server, all));
+        const int forgotten = leastKnown(call.server, all);
+        call.account.put("followedAt").erase(all[forgotten].text());
+        all.erase(forgotten);
     }
     all.push(accid);
+    call.account.put("followedAt").set(accid, call.server.now());
     call.server.account(accid).set("newFans", true);
     Json& today = todayIn(call.account.put("following"), call.server.now());
     if (today["players"].size() < kMostCounted && !today["players"].holds(accid)) {  // each player counts once a day
@@ -108,7 +153,7 @@ Json unfollow(Call& call) {
     Json kept = Json::list();
     for (const Json& id : call.account["follows"])
         if (!(id == call.params["oid"])) kept.push(id);
-    call.account.set("follows", kept);
+    call.account.set("follows", kept).put("followedAt").erase(call.params["oid"].text());
     return ok();
 }
 
@@ -123,20 +168,11 @@ void makeFriends(Call& call) {
 }
 
 Feature friends("friends", [](Replies& on) {
-    on.newAccount([](Json& account) { account.set("follows", Json::list()); });
+    on.newAccount([](Json& account) { account.set("follows", Json::list()).set("followedAt", Json::object()); });
     on.habit(600, makeFriends);
-    on.link("friendAttentionList", [](Call& call) {
-        const Json& ids = call.account["follows"];
-        return page(call, ids.size(), [&](int i) { return ids[i].text(); });
-    });
-    on.link("friendFansList", [](Call& call) {
-        const Ranking& fans = fansOf(call.server, call.accid);
-        return page(call, size_t(fans.size()), [&](int i) { return fans[i].accid; });
-    });
-    on.link("teamFriendsList", [](Call& call) {
-        const std::vector<std::string> ids = invitable(call);
-        return page(call, ids.size(), [&](int i) { return ids[size_t(i)]; });
-    });
+    on.link("friendAttentionList", [](Call& call) { return friendsPage(call, followedBy(call.account)); });
+    on.link("friendFansList", fansPage);
+    on.link("teamFriendsList", [](Call& call) { return friendsPage(call, invitable(call)); });
     on.link("friendAttentionAllList", [](Call& call) {
         Json list = Json::list();
         for (const Json& id : call.account["follows"]) list.push({{"accid", id}});

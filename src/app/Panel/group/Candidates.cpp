@@ -130,7 +130,9 @@ void Candidates::nextPage() {
     AM::getTeamFriendsList(list.next(), alive(screen_, [this](int) { showFriends(); }), para_->model.blackHole);
 }
 
+// Later pages follow the rows that are there.
 void Candidates::showFriends() {
+    if (PD::teamFriendsListData.page <= 1) sortByState(PD::teamFriendsListData.data, statusField(true));
     std::vector<Candidate> rows;
     for (const Json& one : PD::teamFriendsListData.data) rows.emplace_back(one, true);
     friends_.show(std::move(rows));
@@ -152,6 +154,7 @@ void Candidates::loadRecent() {
 }
 
 void Candidates::showRecent() {
+    sortByState(met_, statusField(false));
     std::vector<Candidate> rows;
     for (const Json& one : met_) rows.emplace_back(one, false);
     const auto online = std::ranges::count_if(rows, [](const Candidate& one) { return one.status != 0; });
