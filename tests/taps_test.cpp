@@ -1,6 +1,7 @@
 // Whatever a player taps, something answers: a window, a match, a page of the phone, or a line that says why not.
 
 #include "driver/Finder.h"
+#include "server/Money.h"
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Family.h"
@@ -70,6 +71,40 @@ TEST_F(TapsTest, ADoubleClickOnTheMeleeBeginsNoMatchThatNobodyChose) {
     }
     tap("go");
     EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
+}
+
+// The next task moves up, and its way into a match lies where the claim was.
+TEST_F(TapsTest, ADoubleTapOnAClaimBeginsNoMatch) {
+    struct Place {
+        const char *panel, *way, *list, *claim;
+    };
+    for (const Place& place : {Place{"snakeCarnival", "Button_tab_4", "snakeCarnivalTask", "item_3/Button_lingqu"},
+                               Place{"LuckHousePanel", "Image_coinBg", "LHTaskPanel", "task_1/Button_get"}}) {
+        Vec2 there;
+        for (double later : {0.3, 0.6, 0.9}) {
+            SCOPED_TRACE(place.list + std::string(", after ") + std::to_string(later));
+            tidy();
+            house.server([](LocalServer& server) {
+                Json& account = server.account(PD::user.accid);
+                const Json today{{"day", gameDay(server.now())}, {"from", {{"1", -1}}}, {"endless", 1}};
+                account.set("carnival", today).put("divination").set("today", today);
+            });
+            Panels::open(place.panel);
+            driver.wait(1.5);
+            tap(place.way);
+            driver.wait(1.5);
+            ASSERT_TRUE(driver.shown(place.claim));
+            there = Finder::middle(*driver.node(place.claim));
+            driver.tapAt(there);
+            driver.wait(later);
+            driver.tapAt(there);
+            driver.wait(1.5);
+            EXPECT_EQ(house.state(), "hall");
+            EXPECT_TRUE(driver.shown(place.list));
+        }
+        driver.tapAt(there);  // who means it isn't held up
+        EXPECT_TRUE(driver.waitUntil([this] { return house.state() != "hall"; }));
+    }
 }
 
 // So that a finger that trembles buys once.

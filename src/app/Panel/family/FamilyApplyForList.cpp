@@ -8,6 +8,7 @@
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/PlayerRow.h"
 #include "src/app/Tools/GamePointData.h"
@@ -95,7 +96,9 @@ private:
         cell.setText("txt_dw_dev", rank ? (*rank)["name"].text() : "");
         if (rank) cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
-            cell.node(button)->onClick([accid = request.accid, allow = allow] { c2sFamilyReplyReq(allow, accid); });
+            cell.node(button)->onClick([accid = request.accid, allow = allow] {
+                if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);  // the next one moves up under the finger
+            });
     }
 
     // Deputies and elders may lose the right to decide while they are here.

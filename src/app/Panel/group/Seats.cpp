@@ -1,5 +1,6 @@
 #include "src/app/Panel/group/Seats.h"
 
+#include "engine/input/Touch.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
@@ -66,6 +67,7 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         }
         in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
         in.onTap("btn_kick", [accid = user.accid] {
+            Input::bought();  // the next one moves up under the finger
             Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
         });
     }
