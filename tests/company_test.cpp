@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "driver/Finder.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Skeleton.h"
@@ -87,6 +88,30 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
     EXPECT_EQ(roster(), "-");
     ours(Messages::LeaveTeam, {{"accid", me()}});  // its echo means nothing
     EXPECT_EQ(roster(), "-");
+}
+
+// The next one moves up into the seat.
+TEST_F(TeamPlay, ADoubleTapOnTheCrossSendsOneAway) {
+    std::unique_ptr<Visitor> next;
+    house.server([&](LocalServer& server) { next = std::make_unique<Visitor>(server, Channel::game); });
+    next->logIn("third");
+    tap("modeZd");
+    driver.wait(1);
+    friendJoins();
+    for (const auto& [who, later] : {std::pair{"third", 0.3}, {"friend", 0.6}, {"third", 0.9}}) {
+        std::swap(other, next);
+        ours(Messages::Invitation, {{"accid", who}, {"gameModel", "rank"}});
+        theirs(Messages::InvitedOperation,
+               {{"isAgree", true}, {"teamId", lastHeard(Messages::BeInvitation)["teamId"]}, {"gameModel", "rank"}});
+        driver.wait(1);
+        ASSERT_EQ(PD::teamInfo.users.size(), 3u);
+        const Vec2 cross = Finder::middle(*driver.node("seat_2/btn_kick"));
+        driver.tapAt(cross);
+        driver.wait(later);
+        driver.tapAt(cross);
+        driver.wait(1);
+        EXPECT_EQ(PD::teamInfo.users.size(), 2u) << later;
+    }
 }
 
 TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
