@@ -215,6 +215,17 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(sale(4), "advert");
 }
 
+TEST_F(Kitchen, TheShopOpensAtTheDearestDishThatIsSold) {
+    for (const auto& [level, dearest] : {std::pair{1, 1}, {8, 6}, {38, 34}}) {
+        PigData::maxCurGrade = level;
+        playAll({"tap btn_shop", "wait 0.3"});  // the cards in view come first
+        EXPECT_TRUE(driver.tap("item_" + std::to_string(dearest) + "/btn_buy")) << driver.why();
+        driver.wait(1);
+        tap("PigShopPanel/btn_close");
+        driver.wait(1);
+    }
+}
+
 TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     open("PigHandbookPanel");
     const int64_t before = PigData::foodMoney;

@@ -39,8 +39,11 @@ public:
         auto list = node<ScrollView>("list");
         high_ = std::max(list->height(), (PigData::maxGrade + kColumns - 1) / kColumns * kStep.y);
         list->setInnerSize({list->width(), high_});
-        list->setPercent({0, 0});
-        cards_.show(list, PigData::maxGrade, [this](int index) { addCard(index); });
+        const int rows = (PigData::levelRules().storeCanBuyFoodMaxLv + kColumns - 1) / kColumns;
+        list->setOffset({0, rows * kStep.y - high_});  // the dearest dish that is sold stands at the lower edge
+        const int first = int((list->offset().y - list->minOffset().y) / kStep.y) * kColumns;  // that is in view
+        cards_.show(list, PigData::maxGrade,
+                    [this, first](int index) { addCard((first + index) % PigData::maxGrade); });
     }
 
 private:
