@@ -251,6 +251,21 @@ TEST(EventPrices, FireworksBringAboutWhatTheyCost) {
     EXPECT_NEAR(worth / weight / diamonds, 1.45, 0.45);
 }
 
+// The last of six rows, first as the page opens, then after a look into the box. A swap moves nothing.
+TEST_F(EventsTest, TheChestOfSweetsShowsWhatCanBeTaken) {
+    travel(kNewYear);
+    code("treasure_box_exchange_list");
+    playAll(
+        {"account events.11.props.101 5", "open ActCenterPanel", "wait 2", "tap scroll_left/tab_2/touch", "wait 1"});
+    ASSERT_TRUE(driver.shown("cell_5"));
+    const double before = driver.node("cell_5")->worldPoint({}).y;
+    playAll({"tap cell_5/btn_swap", "wait 2", "tap sureBtn", "wait 1"});
+    EXPECT_EQ(driver.node("cell_5")->worldPoint({}).y, before);
+    playAll({"drag list_1 0 -600", "wait 1", "account events.11.props.101 5", "tap btn_box", "wait 1", "tap btn_back",
+             "wait 1", "tap cell_5/btn_swap", "wait 2", "expect sums"});
+    EXPECT_EQ(held("events.11.swaps.6"), 2);
+}
+
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
     travel(kNewYear);
     set("wallet.diamonds", "5000");

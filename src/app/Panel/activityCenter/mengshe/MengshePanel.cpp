@@ -65,6 +65,7 @@ struct Task {
         for (const Json& one : row["reward"]["prop"])
             if (!sweet && PD::getActivityPropsData(one["id"].integer())) sweet = one["id"].integer(), num = one["num"];
     }
+    bool open() const { return state == claimable; }
     Json id, type;
     std::string content;
     int64_t complete, times;
@@ -127,7 +128,22 @@ private:
         setVisible("lists", true);
         setVisible("box", false);
         tabs_.choose(tab);
+        tab == exchange ? showOpen(swaps_) : showOpen(tasks_);
         if (!asked_[size_t(tab)]) tab == exchange ? askSwaps() : askTasks();
+    }
+
+    // A list opens with the first row that can be taken in sight; what comes after that moves nothing under the finger.
+    template <class Row>
+    static void showOpen(ListOf<Row>& list) {
+        const auto& rows = list.records();
+        const auto found = std::ranges::find_if(rows, &Row::open);
+        if (found != rows.end()) list.choose(int(found - rows.begin()));
+    }
+    template <class Row>
+    static void show(ListOf<Row>& list, std::vector<Row> rows) {
+        const bool opens = list.records().empty();
+        list.show(std::move(rows));
+        if (opens) showOpen(list);
     }
 
     // The player holds other numbers of sweets: of these two, the view that hasn't heard it from the server follows.
@@ -150,7 +166,7 @@ private:
             asked_[exchange] = true;
             std::vector<Swap> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
-            swaps_.show(std::move(rows));
+            show(swaps_, std::move(rows));
         });
     }
 
@@ -202,8 +218,8 @@ private:
             asked_[task] = true;
             std::vector<Task> rows;
             for (const Json& row : data["list"]) rows.emplace_back(row);
-            keepDot(std::ranges::count(rows, claimable, &Task::state) > 0);
-            tasks_.show(std::move(rows));
+            keepDot(std::ranges::any_of(rows, &Task::open));
+            show(tasks_, std::move(rows));
         });
     }
 
