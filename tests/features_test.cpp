@@ -290,6 +290,31 @@ TEST_F(Features, NothingIsPaidBeforeItIsDue) {
     }
 }
 
+// Also who is further than the waves that are open, and whose record is older than that it was kept.
+TEST_F(Features, EachWaveOfTheLengthEventIsToldOnce) {
+    const auto matches = [&](const std::string& who, int days, int length) {
+        std::string told;
+        for (int i = 0; i < 2 * days; ++i, now += i % 2 ? 0 : kDay) {
+            ask("fight_start", {}, who);
+            now += 10 * 60'000;
+            told += ask("settleWJ", {{"len", length}}, who)["data"]["lengthAct"]["status"] == 1 ? '!' : '.';
+        }
+        return told;
+    };
+    const std::string quick = "100001", done = "100002", slow = "100003", fresh = "100004";
+    account(quick).put("lengthEvent").set("total", 1'000'000);
+    EXPECT_EQ(matches(quick, 7, 2000), "!.!.!.!.!.....");
+    account(done).put("lengthEvent").set("total", 1'000'000).set("days", 9);
+    for (int id = 1; id <= 25; ++id) account(done).put("lengthEvent").put("claimed").set(std::to_string(id), 1);
+    EXPECT_EQ(matches(done, 1, 2000), "..");
+    EXPECT_EQ(matches(slow, 2, 2000), "!!!!");
+    account(fresh).erase("veteran");
+    ask("userInfo", {}, fresh);
+    EXPECT_EQ(matches(fresh, 1, 2000), "..");  // their hall doesn't show it yet
+    ask("userInfo", {}, fresh);
+    EXPECT_EQ(matches(fresh, 1, 10), "!.");
+}
+
 TEST_F(Features, WhatAnOlderPageAsksForAfterItsEventIsRefused) {
     account().set("allEvents", true);
     Json events = ask("activity_activity_list")["data"]["temporaryActivities"];

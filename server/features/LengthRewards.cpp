@@ -204,8 +204,13 @@ Json lengthEvent(Call& call) {
 
 bool addToLengthEvent(Call& call, int64_t length) {
     Json& event = eventOf(call);
-    const int64_t before = event["total"].integer(), now = Whole::sum(before, std::max<int64_t>(0, length));
-    event.set("total", now);
-    const int64_t last = std::min<int64_t>(now / kStep, kWaves * kInWave);
-    return last > before / kStep && unlocked(event, int(last));
+    event.set("total", Whole::sum(event["total"].integer(), std::max<int64_t>(0, length)));
+    if (isFirstDay(call.account)) return false;  // it isn't shown yet
+    const int64_t told = event["told"].integer();
+    int64_t last = told;
+    bool waits = false;
+    while (last < kWaves * kInWave && reached(event, int(last + 1)) && unlocked(event, int(last + 1)))
+        waits |= !claimed(event, int(++last));
+    event.set("told", last);
+    return waits;
 }

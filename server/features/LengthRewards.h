@@ -9,4 +9,4 @@ enum class Pays { nothing, forAdvert, atOnce };
 Pays paysToday(Call& call, DayTotal kind);  // the best that waits to be claimed
 
 Json lengthEvent(Call& call);                       // as its screen takes it
-bool addToLengthEvent(Call& call, int64_t length);  // true: that reached a further reward
+bool addToLengthEvent(Call& call, int64_t length);  // true: a reward waits that no match has told of
