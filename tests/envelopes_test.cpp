@@ -106,6 +106,12 @@ TEST_F(Envelopes, ThoseThatWaitOpenOneAfterTheOther) {
     EXPECT_FALSE(driver.shown("RedEnvOpenShow"));
     EXPECT_EQ(waiting(), 1);  // it can still be taken
     expectTheSameAtTheServer();
+
+    tap("newRedEnvelope");
+    while (const ChatEntry* over = ChatHistory::nextRedEnvelope(Group::Server, kAll))  // the server has told
+        ChatHistory::removeNewRedEnvelope(Group::Server, kAll, over->redEnvelopeId);
+    playAll({"tap btn_open", "expect text TipPanel 红包已过期", "wait 0.5"});
+    EXPECT_FALSE(driver.shown("RedEnvOpenShow"));
 }
 
 // It never looks as if there were nothing in it.

@@ -94,7 +94,10 @@ public:
 private:
     void grab() {
         const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
-        if (!next) return;
+        if (!next) {  // the last one has ended since the window came up
+            TipMg::showTip(LG::chat::redbagOverTime);
+            return close();
+        }
         ask(node("btn_open"), nullptr, place_, *next,
             [this, entry = *next](const Reply& reply) { show(entry, reply); });
     }
