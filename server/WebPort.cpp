@@ -102,7 +102,7 @@ private:
         const auto goesOn = [this, missing, next = kPiece](std::error_code error, size_t come) mutable -> size_t {
             if (error) return 0;
             if (come >= next) endAfter(kToArrive), next += kPiece;
-            hold(come);
+            hold(complete_ ? 0 : come);  // it may have been ended meanwhile
             return std::min(missing - come, kReadAtOnce);
         };
         asio::async_read(socket_, asio::dynamic_buffer(bytes_), goesOn,

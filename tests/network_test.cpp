@@ -210,7 +210,7 @@ TEST(Network, NobodyOfAClassOnASlowLineIsTakenForOneWhoTrickles) {
 
 // However many addresses send: who has most on the way loses the first.
 TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
-    constexpr size_t kLargest = 8 << 20;
+    constexpr size_t kLargest = 8 << 20, kTurns = 8, kLittle = 300 << 10;
     Network network({});
     const ServerOptions options = network.options();
     const auto begin = [&](const std::string& from, size_t size) {
@@ -219,8 +219,11 @@ TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
         asio::write(client->socket, asio::buffer(head));
         return client;
     };
-    const auto player = begin("127.0.0.1", 3);
-    const std::string nearly(kLargest - 1, 'x');
+    const auto send = [](Client& from, size_t size) {
+        std::error_code lost;
+        asio::write(from.socket, asio::buffer(std::string(size, 'x')), lost);
+    };
+    const auto player = begin("127.0.0.1", kTurns * kLittle + 3);
     std::vector<std::unique_ptr<Client>> greedy;
     int lost = 0;
     const auto isLost = [&](const std::unique_ptr<Client>& one) {
@@ -230,11 +233,13 @@ TEST(Network, WhatIsSentFromAllAddressesIsBounded) {
         one->socket.read_some(asio::buffer(&byte, 1), error);
         return error != asio::error::would_block;
     };
-    for (int i = 0; i < 36; ++i) {
-        greedy.push_back(begin("127.0.0." + std::to_string(2 + i % 3), kLargest));
-        asio::write(greedy.back()->socket, asio::buffer(nearly));
+    for (int i = 0; i < 36; ++i) greedy.push_back(begin("127.0.0." + std::to_string(2 + i % 3), kLargest));
+    // By turns: who sent all at once would have been silent for too long when the last have come, on a busy machine.
+    for (size_t turn = 0; turn < kTurns; ++turn) {
+        send(*player, kLittle);
+        for (const auto& one : greedy) send(*one, kLargest / kTurns - 1);
     }
-    for (int look = 0; look < 200 && lost < 4; ++look) {
+    for (int look = 0; look < 1000 && lost < 4; ++look) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
         lost = int(std::ranges::count_if(greedy, isLost));
     }
