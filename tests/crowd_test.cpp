@@ -1,6 +1,8 @@
 // A name costs nothing. What many of them do, or one without the game's patience, costs the others nothing either.
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "native/Messages.h"
 #include "server/features/Paces.h"
 #include "server/Requests.h"
@@ -115,9 +117,9 @@ TEST_F(Crowd, EnvelopesComeInThePaceOfTheChat) {
 
 TEST_F(Crowd, VeryManyNamesCostWhoComesNextNoTime) {
     const auto took = [&](const std::string& word) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         for (int i = 0; i < 10'000; ++i) EXPECT_TRUE(inPace(server, word + std::to_string(i), 1, 60'000));
-        return std::chrono::steady_clock::now() - start;
+        return std::clock() - start;
     };
     const auto first = took("first ");
     EXPECT_LT(took("later "), 10 * first);

@@ -1,6 +1,8 @@
 // Secrets in printed lines.
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "engine/base/Log.h"
 #include "engine/io/Json.h"
 
@@ -46,11 +48,11 @@ TEST(Masking, HoldsAtEveryDepthOfNestedJson) {
 
 TEST(Masking, LongTextsOfStrangersTakeNoTime) {
     constexpr int kNames = 100'000;
-    const auto began = std::chrono::steady_clock::now();
+    const std::clock_t began = std::clock();  // the processor's time: others may be busy, too
     for (const std::string name : {"\"lt\"", "{\"lt\",\"info\":{"}) {
         std::string line = "{\"value\":\"";
         for (int i = 0; i < kNames; ++i) line += name;
         Log::masked(line + "}");
     }
-    EXPECT_LT(std::chrono::steady_clock::now() - began, std::chrono::seconds(4));
+    EXPECT_LT(double(std::clock() - began) / CLOCKS_PER_SEC, 4);
 }

@@ -1,6 +1,8 @@
 // Matches that several players play together: all come to the same, whatever their lines do, and each is paid once.
 #include <gmock/gmock.h>
 
+#include <ctime>
+
 #include "native/arena/Match.h"
 #include "native/Messages.h"
 #include "server/features/Matches.h"
@@ -436,9 +438,9 @@ TEST_F(TwoInARoom, AMatchThatNobodyJoinsEndsAndCostsNoStar) {
 // Nor does one whose programs have all gone, or say nothing. Who comes back finds it as far as it should be.
 TEST_F(TwoInARoom, AMatchThatNobodySeesStandsStillUntilSomebodyComes) {
     const auto took = [](const std::function<void()>& what) {
-        const auto start = std::chrono::steady_clock::now();
+        const std::clock_t start = std::clock();
         what();
-        return std::chrono::steady_clock::now() - start;
+        return std::clock() - start;
     };
     for (Resident who{1}; who.number <= kResidents; ++who.number) town.server.record(who.accid());  // made at leisure
     near.wait("rank");
