@@ -662,7 +662,7 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     const arena::Snake& snake = view()->match().player();
     auto turnsTo = [&](double heading) {
         ticks(60);
-        return std::abs(arena::wrapped(snake.heading - heading)) < 0.1;
+        return std::abs(arena::wrapped(view()->match().player().heading - heading)) < 0.1;
     };
     down({200, 200});
     move({200, 260});
@@ -672,6 +672,8 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     ticks(2);
     EXPECT_TRUE(snake.boosting);
     up({900, 500}, 1);
+    ticks(2);
+    EXPECT_FALSE(snake.boosting);
     up({200, 260});
     down({1330, 375});
     EXPECT_TRUE(turnsTo(0));
@@ -690,6 +692,13 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     down({4, 375});
     ticks(2);
     EXPECT_TRUE(snake.boosting);
+    up({4, 375});
+    Input::hover({});
+
+    begin({{"fightModel", 3}, {"helmetNum", 99}, {"gameLeftOrRight", 0}});  // the stick on the right
+    down({1134, 200});
+    move({1134, 260});
+    EXPECT_TRUE(turnsTo(kPi / 2));
     Input::setMultiTouch(false);
 }
 

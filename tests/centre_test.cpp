@@ -172,9 +172,15 @@ TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
 // The limited-time event may also be the player's own, told at login: then its links have no 2, and name no activity.
 TEST_F(CentreTest, APlayersOwnEventStandsFirstUntilItEnds) {
     list({8});
-    PD::setActivityData({{"switch", true}, {"title", "小蛇集市"}, {"actId", 7}, {"coinName", "雪花币"}});
+    PD::setActivityData({{"switch", true},
+                         {"title", "小蛇集市"},
+                         {"actId", 7},
+                         {"coinName", "雪花币"},
+                         {"startTime", "12月20日"},
+                         {"endTime", "12月31日"}});
     open();
     EXPECT_EQ(titles(), (std::vector<std::string>{"小蛇集市", "活动8", "伊甸园", "装扮奖励"}));
+    EXPECT_EQ(play("expect text TimeActivityPanel/time *12月20日~12月31日"), "");
     tap("TimeActivityPanel/tab_2");
     driver.wait(1);
     house.sent();

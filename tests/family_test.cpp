@@ -68,6 +68,11 @@ TEST_F(Families, FoundingOneIsPaidOnceAndOnlyWhenItWorks) {
     EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
     ask(head, FAMILY_LIST);  // as a game does that has not heard of it
     EXPECT_TRUE(wasTold(head, 1));
+
+    auto onTheLists = [this] { return ask(guest, FAMILY_SEARCH, {{"keywords", "星星灯塔"}})["families"].size(); };
+    EXPECT_EQ(onTheLists(), 1u);
+    EXPECT_TRUE(ask(head, FAMILY_DISSOLVE).exists());
+    EXPECT_EQ(onTheLists(), 0u);
 }
 
 TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
@@ -174,6 +179,13 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
     EXPECT_EQ(chat.heard[0].second["content"][3], id);
     EXPECT_FALSE(invite(head, "nobody"));
     EXPECT_FALSE(invite(guest, "100001"));  // into which family?
+
+    std::vector<std::function<void()>> later;
+    server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
+    EXPECT_TRUE(ask(head, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", all.dump()}}).exists());
+    EXPECT_LT(diamonds(), before);
+    for (const auto& fn : std::exchange(later, {})) fn();
+    EXPECT_GT(server.sharedRecord("family " + id)["members"].size(), 1u) << "residents follow the call";
 }
 
 TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
@@ -235,7 +247,7 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     EXPECT_FALSE(ask(head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());
 }
 
-TEST_F(Families, AnAdvertBeforeTheClaimCostsNoReward) {
+TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
     found(false);
     server.account("100001").put("familyTasks") = Json::object();
     ask(head, TASK_LIST, {{"taskType", 1}});
@@ -248,6 +260,13 @@ TEST_F(Families, AnAdvertBeforeTheClaimCostsNoReward) {
     EXPECT_EQ(won["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
     EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
+
+    server.account("100001").put("familyTasks").put("day").set("length", 2000);  // of another task, the advert after it
+    for (const int kind : {0, 1}) {
+        EXPECT_TRUE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
+        EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
+    }
+    EXPECT_EQ(propCount(server.account("100001"), 64), before + 60);
 }
 
 TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {

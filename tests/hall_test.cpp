@@ -925,6 +925,16 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
                                      "VipFreeAdPanel", "ExclusiveOfferPanel", "oneYuanRecharge", "MatchSettlePanel"));
 }
 
+// The server tells of it until it has heard that it was seen.
+TEST_F(HallTest, WhatABoardHasPaidIsShownOnce) {
+    reply("refresh_hall", R"({"code":0,"data":{"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
+    for (const char* window : {"rewardPanel3", ""}) {
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_EQ(opened(), window);
+    }
+}
+
 // Adverts and payments lie over the game, too, but nobody was elsewhere meanwhile.
 TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
     PD::activityData2 = {Activity(Json{{"activity_id", 9}, {"actType", 26}, {"switch", true}})};

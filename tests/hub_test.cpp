@@ -334,8 +334,11 @@ TEST_F(Hub, SwitchesAreAskedForUntilTheyCome) {
         EXPECT_EQ(asked["link cloudControlSwitch"], 1);
         EXPECT_EQ(asked["link big_fight_basicConf"], 1);
     }
-    Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, R"({"code":0,"data":[{"gear":3,"target":20}]})");
-    EXPECT_EQ(PD::big_fight.at(3).target, 20);
+    PD::big_fight.clear();
+    playAll({"open ScuffleDifficultyPanel", "wait 1"});  // the melee's rules come while the player looks at it
+    Events::dispatch(TM::UPDATE_BIGFIGHTBASICCONF, R"({"code":0,"data":[{"gear":2,"target":73}]})");
+    EXPECT_EQ(PD::big_fight.at(2).target, 73);
+    EXPECT_EQ(play("expect text ScuffleDifficultyPanel *73*"), "");
 }
 
 TEST_F(Hub, AccountsAreSplitBetweenOldAndNewOpponents) {

@@ -105,6 +105,19 @@ TEST_F(Login, ALateAnswerIsTakenOnce) {
     EXPECT_EQ(std::count(sent.begin(), sent.end(), "mail_index"), 1);
 }
 
+// The phone has changed to another account before the refused one was logged out.
+TEST_F(Login, ARefusalLogsNobodyElseOut) {
+    game.start();
+    ASSERT_TRUE(game.reach("login"));
+    game.house.script("userInfo", {What::reply, {{"code", 7}, {"message", "账号异常"}}, 0, 1});
+    game.house.script("userInfo", {What::delay, {}, 5, 1});
+    ASSERT_TRUE(game.driver.waitFor("btn_qd"));
+    ASSERT_TRUE(game.driver.tap("btn_qd")) << game.driver.why();
+    game.house.push("login", {});
+    EXPECT_TRUE(game.reach("hall"));
+    EXPECT_FALSE(game.house.takeSent("phone logout*"));
+}
+
 TEST_F(Login, TheGatewaysFaultIsNamed) {
     game.start();
     ASSERT_TRUE(game.reach("login"));

@@ -404,15 +404,15 @@ TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     ASSERT_TRUE(reach("fight"));
     house.server([](LocalServer& server) {
         Json& account = server.account(PD::user.accid);
-        account.put("bag").set("45001", 5);
+        account.put("bag").set("45001", 1);
         account.set("timedItems", Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", server.now() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);
     PD::user.noAdTime = 0;
-    PD::setReviveCard(5);
-    for (const int left : {5, 4}) {
-        onNativeEvent(TM::NativeEventKey::showFuHuo, Json{{"reviveCount", left - 2}, {"len", 500}}.dump());
+    PD::setReviveCard(1);
+    for (const int left : {1, 0}) {
+        onNativeEvent(TM::NativeEventKey::showFuHuo, Json{{"reviveCount", left + 2}, {"len", 500}}.dump());
         ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
         playAll({"tap btn_card", "wait 1.5"});
         EXPECT_EQ(PD::packet.reviveCard, left);

@@ -4,6 +4,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/RichText.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/UseDiamondDialog.h"
@@ -111,6 +112,19 @@ TEST_F(PopupsTest, TheNetworkDialogGoesWhenTheNetworkIsBack) {
     EXPECT_EQ(heard, "");
     EXPECT_FALSE(there("btn_connect"));
     EXPECT_TRUE(there("btn_qd"));
+}
+
+TEST_F(PopupsTest, ALongQuestionCanBeReadToItsEnd) {
+    std::string question;
+    for (int line = 0; line < 20; ++line) question += "还有更多\n";
+    DialogMg::showDialog(question + "真的吗？");
+    driver.wait(kPopIn);
+    auto& view = dynamic_cast<ScrollView&>(*driver.node("ScrollView_1"));
+    const Node& text = *view.content()->children().front();
+    auto hidden = [&] { return view.worldPoint({0, 0}).y - text.worldPoint({0, 0}).y; };
+    EXPECT_GT(hidden(), 0);
+    for (int pull = 0; pull < 5; ++pull) playAll({"drag ScrollView_1 0 200", "wait 1"});
+    EXPECT_LT(hidden(), 1);
 }
 
 TEST_F(PopupsTest, BrokenMarkupReadsAsItStands) {

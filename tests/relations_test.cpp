@@ -60,6 +60,16 @@ struct Relations : testing::Test {
     Json listOf(const std::string& accid, const char* link, Json params = Json::object()) {
         return ask(accid, link, std::move(params))["data"]["list"];
     }
+    int64_t onBoard(const char* type) {  // what anna and her bestie have there
+        for (int page = 1;; ++page) {
+            const Json rows = ask("anna", "social_contact_rank",
+                                  {{"page_num", page}, {"type", type}, {"relationship", kBestie + 1}})["data"]["rank"];
+            if (rows.size() == 0) return 0;
+            for (const Json& one : rows)
+                if (one["info"][0]["accid"] == "anna" || one["info"][1]["accid"] == "anna")
+                    return one["value"].integer();
+        }
+    }
     int64_t gold(const std::string& accid) { return server.account(accid)["wallet"]["gold"].integer(); }
     int64_t diamonds(const std::string& accid) { return server.account(accid)["wallet"]["diamonds"].integer(); }
 };
@@ -187,22 +197,20 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_TRUE(did("anna", "achievement_task_reward", {{"taskKey", row["taskKey"]}, {"type", 1}}));
     EXPECT_EQ(listOf("anna", "achievement_task_list")[kBestie]["status"], 0);  // the next level is ahead
 
-    auto value = [this](const char* type) {
-        for (int page = 1;; ++page) {
-            const Json rows = ask("anna", "social_contact_rank",
-                                  {{"page_num", page}, {"type", type}, {"relationship", kBestie + 1}})["data"]["rank"];
-            if (rows.size() == 0) return int64_t(0);
-            for (const Json& one : rows)
-                if (one["info"][0]["accid"] == "anna" || one["info"][1]["accid"] == "anna")
-                    return one["value"].integer();
-        }
-    };
-    EXPECT_EQ(value("week"), 60);
+    EXPECT_EQ(onBoard("week"), 60);
     now += 8 * 24 * 3600'000LL;
-    EXPECT_EQ(value("week"), 0);
-    EXPECT_EQ(value("total"), 60);
+    EXPECT_EQ(onBoard("week"), 0);
+    EXPECT_EQ(onBoard("total"), 60);
     ASSERT_TRUE(did("anna", "sendGift", gift));
-    EXPECT_EQ(value("week"), 60);
+    EXPECT_EQ(onBoard("week"), 60);
+}
+
+TEST_F(Relations, GiftsFromBeforeCountOnTheBoardAtOnce) {
+    ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40003}, {"propNum", 2}, {"toAccid", "ben"}, {"send_type", 1}}));
+    EXPECT_EQ(onBoard("total"), 0);
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(answer("ben", "anna", 1));
+    EXPECT_EQ(onBoard("total"), 20);
 }
 
 // With the first login after it, whoever that is. The gift itself brings a title to who gives it away.

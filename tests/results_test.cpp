@@ -1,6 +1,9 @@
-// What one hears as the results of a match open.
+// What one hears as the results of a match open, and what they show.
+
+#include <gmock/gmock.h>
 
 #include "native/NativeLayer.h"
+#include "src/app/Player/Honor.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/ParMg.h"
 #include "tests/harness.h"
@@ -58,6 +61,32 @@ TEST_F(Results, SoundLikeWhatTheMatchHasBrought) {
                           {"FinishPanel8", {{"success", true}, {"area", 100}}, {"dld/dld_win.mp3"}},
                           {"FinishPanel8", {{"area", 40}}, {}}})
         EXPECT_EQ(heard(c.panel, c.finish, c.seconds), c.sounds) << c.panel << c.finish.dump() << c.seconds;
+}
+
+TEST_F(Results, OfTeamsShowTheNewTierAndEachTeamsPlayers) {
+    const int risen = PD::kFirstTier + 1;
+    PD::setHonor(Json::list(
+        {{{"id", PD::kFirstTier}, {"name", "海螺"}, {"icon", 101}}, {{"id", risen}, {"name", "珍珠"}, {"icon", 102}}}));
+    auto team = [risen](std::initializer_list<const char*> names) {
+        Json players = Json::list();
+        for (const std::string name : names)
+            players.push({{"accid", name == "小明" ? "me" : name},
+                          {"nickname", name},
+                          {"length", 9},
+                          {"selfRank", {{"id", risen}, {"star", 1}}}});
+        return players;
+    };
+    const Json teams = Json::list({team({"阿一"}), team({"小明", "阿二"}), team({"阿三", "阿四", "阿五"})});
+    EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", teams}}.dump()), "");
+    EXPECT_EQ(play("expect text text_dw 珍珠"), "");
+    playAll({"tap touch", "wait 1", "tap touch", "wait 1"});
+    const auto players = [this] { return driver.text("list"); };
+    EXPECT_THAT(players(), testing::AllOf(testing::HasSubstr("小明"), testing::HasSubstr("阿二")));
+    for (const auto& [button, last] : {std::pair("team_3", "阿五"), {"team_1", "阿一"}, {"team_2", "阿二"}}) {
+        tap(button);
+        driver.wait(0.5);
+        EXPECT_THAT(players(), testing::HasSubstr(last)) << button;
+    }
 }
 
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
