@@ -162,7 +162,7 @@ public:
     bool enabled() const;
     void setSwallowTouches(bool on);  // default on: nodes below hear nothing
     bool swallowsTouches() const;
-    // A tap takes money or goods, though no price stands on it: one that comes too soon is held back (TapWindow.h).
+    // A tap takes something for good or begins a match, though no price tells: one too soon is held back (TapWindow.h).
     void setPays(bool on);
     bool pays() const;
     // Hears touches anywhere on the screen in drawing order, also while the node is hidden, and judges for itself. What
