@@ -139,8 +139,9 @@ void Accounts::replace(const std::string& made) {
     ways_.log("the damaged " + file_ + " is kept as " + aside);
 }
 
-// Takes over each record that can still be read: as the file lies there, since it may be a copy of before that was put back
-// beside a later log, and then with that log. Both stay as they are until all is done: the disk may be full.
+// Takes over each record that can still be read. The log may be a later file's, beside which a copy of before was put back:
+// together, half a record of each may read like a whole one. So what the file has by itself is written over that, and then
+// what the log has by itself. Both stay as they are until all is done: the disk may be full.
 void Accounts::rescue() {
     const std::string made = file_ + ".new", both = file_ + ".both";
     const auto remove = [](const std::string& file) {
@@ -156,31 +157,34 @@ void Accounts::rescue() {
         const auto write = [&] {
             if (!store.write(std::exchange(some, {}))) throw std::runtime_error(made + " cannot be written");
         };
-        const Json parts = fresh("");
-        // Half of a copy's record and half of a later one may read like a whole one, but lack what stood where they meet.
-        const auto mixed = [&](const Store::Name& name, const Json& record) {
-            if (name.first == kShared || Resident::byId(name.first) || !taken.contains(name)) return false;
-            const Json before = Json::parse(store.read(name));
-            return std::ranges::any_of(
-                parts.members(), [&](const auto& part) { return before.has(part.first) && !record.has(part.first); });
-        };
         const auto readAll = [&](const std::string& file) {
-            lost = Store::rescue(file, [&](const Store::Name& name, std::string text) {
-                const Json record = Json::parse(text);
-                if (!sound(name, record) || mixed(name, record)) return false;
+            const Store::Lost missing = Store::rescue(file, [&](const Store::Name& name, std::string text) {
+                if (!sound(name, Json::parse(text))) return false;
                 taken.insert(name);
                 some.push_back({name, std::move(text)});
                 if (some.size() == kWrittenAtOnce) write();
                 return true;
             });
             write();
+            return missing;
         };
-        readAll(file_);
-        if (std::filesystem::exists(file_ + "-wal")) {
+        const auto readLog = [&](bool alone) {
             for (const char* part : {"", "-wal"}) std::filesystem::copy_file(file_ + part, both + part);
+            if (alone) {  // beside nothing but zeros
+                std::filesystem::resize_file(both, 0);
+                std::filesystem::resize_file(both, std::filesystem::file_size(file_));
+            }
             Store::moveLog(both);
-            readAll(both);
+            const Store::Lost missing = readAll(both);
             remove(both);
+            return missing;
+        };
+        if (std::filesystem::exists(file_ + "-wal")) {
+            lost = readLog(false);
+            readAll(file_);
+            readLog(true);
+        } else {
+            lost = readAll(file_);
         }
     }
     std::erase_if(lost.names, [&](const Store::Name& name) { return taken.contains(name); });

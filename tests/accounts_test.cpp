@@ -276,6 +276,7 @@ TEST(Accounts, ACopyThatIsPutBackBesideALaterLogMakesNobodyABeginner) {
     }
 }
 
+// Of `a` the log has only the page on which the record begins: with the copy's other one it would read like a whole record.
 TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
     Ground ground;
     Folder folder;
@@ -284,23 +285,29 @@ TEST(Accounts, WhatIsMixedFromACopyAndALaterLogReplacesNoWholeRecord) {
         LocalServer server(ground.options(file));
         for (const char* who : {"a", "b", "c"}) link(server, "pay", {{"productId", 1}}, identity(who));
     }
+    EXPECT_EQ(runIn(file,
+                    "update records set record = '{\"early\":1,' || substr(json_set(record, '$.long', "
+                    "printf('%08000d', 0), '$.late', 1), 2) where accid = 'a'"),
+              SQLITE_OK);
     std::filesystem::copy_file(file, copy);
     sqlite3* other = nullptr;
     sqlite3_open(file.c_str(), &other);
-    for (const char* change : {"json_remove(record, '$.wallet') where accid = 'a'", "'half' where accid = 'b'",
-                               "json_set(record, '$.wallet.diamonds', 7000) where accid = 'c'"})
-        EXPECT_EQ(sqlite3_exec(other, ("update records set record = " + std::string(change)).c_str(), nullptr, nullptr,
-                               nullptr),
-                  SQLITE_OK);
+    for (const char* change :
+         {"update records set record = json_set(record, '$.late', 2) where accid = 'a'",
+          "pragma wal_checkpoint(truncate)",
+          "update records set record = json_set(record, '$.early', 2) where accid = 'a'",
+          "update records set record = 'half' where accid = 'b'",
+          "update records set record = json_set(record, '$.wallet.diamonds', 7000) where accid = 'c'"})
+        EXPECT_EQ(sqlite3_exec(other, change, nullptr, nullptr, nullptr), SQLITE_OK);
     std::filesystem::copy_file(file + "-wal", log);
     sqlite3_close(other);
     std::filesystem::rename(copy, file);
     std::filesystem::rename(log, file + "-wal");
     const LocalServer server(ground.options(file));
-    const auto diamonds = [&](const char* who) { return server.record(who)["wallet"]["diamonds"].integer(); };
-    EXPECT_EQ(diamonds("a"), diamonds("b"));
-    EXPECT_GE(diamonds("a"), 60);
-    EXPECT_EQ(diamonds("c"), 7000);
+    EXPECT_EQ(server.record("a")["early"].integer(), 1);
+    EXPECT_EQ(server.record("a")["late"].integer(), 1);
+    EXPECT_GE(server.record("b")["wallet"]["diamonds"].integer(), 60);
+    EXPECT_EQ(server.record("c")["wallet"]["diamonds"].integer(), 7000);
 }
 
 TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
