@@ -54,7 +54,9 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
         EXPECT_EQ(again["totalReward"], first["totalReward"]);
         EXPECT_NE(ask("divination_reward", {{"divinationId", first["divinationId"]}})["code"], 0);  // it comes too late
         EXPECT_EQ(draw(again["divinationId"].integer())["data"]["divinationTimes"], 2);
-        EXPECT_EQ(ask("divination_page")["data"]["surTimes"].integer(), before["surTimes"].integer() - 1);
+        const Json after = ask("divination_page")["data"];
+        EXPECT_EQ(after["surTimes"].integer(), before["surTimes"].integer() - 1);
+        EXPECT_EQ(after["advSurTimes"], one.advert ? 0 : 1);
         EXPECT_EQ(ask("divination_reward")["code"], 0);
     }
 }

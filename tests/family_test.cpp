@@ -3,9 +3,12 @@
 #include "src/app/Player/Family.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/text/TextField.h"
+#include "server/features/Families.h"
 #include "server/Money.h"
+#include "server/World.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyModel.h"
@@ -37,6 +40,26 @@ struct Families : testing::Test {
             if (id == message) found = body;
         return found;
     }
+    // What the player reads when it refuses; "" when it doesn't.
+    static std::string refusal(Visitor& who, int message, const Json& body = Json::object()) {
+        ask(who, message, body);
+        for (const auto& [id, answer] : who.heard)
+            if (id == SYSTEM_ERROR && answer["cmdIndex"] == message) return answer["info"].text();
+        return "";
+    }
+    // One field of each row: "1 3 3".
+    static std::string column(const Json& rows, const char* field) {
+        std::string all;
+        for (const Json& row : rows) all += (all.empty() ? "" : " ") + row.at(field).text();
+        return all;
+    }
+    void play(const std::string& accid, int length, int kills) {
+        link(accid, "fight_start");
+        now += 10 * 60'000;
+        link(accid, "settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", 1}});
+    }
+    int64_t has(int item) { return propCount(server.account("100001"), item); }
+    int64_t gold() { return server.account("100001")["wallet"]["gold"].integer(); }
     static bool wasTold(const Visitor& who, int event) {
         return std::ranges::any_of(who.heard, [event](const auto& one) {
             return one.first == GAME_FAMILY_EVENT_PUSH && one.second["event"] == event;
@@ -232,6 +255,170 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", next["uniqueId"]}}).exists());
 }
 
+TEST_F(Families, ThePagesOfTheListShowEachFamilyOnceTheBusiestFirst) {
+    const std::string id = found(true);
+    std::set<std::string> seen;
+    int64_t last = INT64_MAX, pages = 1;
+    for (int64_t page = 1; page <= pages; ++page) {
+        const Json reply = ask(guest, FAMILY_LIST, {{"pageNum", page}, {"pageSize", 7}});
+        pages = reply["pageResp"]["pages"].integer();
+        EXPECT_GT(reply["families"].size(), 0u);
+        for (const Json& family : reply["families"]) {
+            EXPECT_TRUE(seen.insert(family["familyIndex"].text()).second);
+            EXPECT_EQ(family["rankId"].integer(), int64_t(seen.size()));
+            EXPECT_LE(family["activationWeekly"].integer(), last);
+            last = family["activationWeekly"].integer();
+        }
+    }
+    EXPECT_EQ(seen.size(), familyNames(server).size());
+    EXPECT_TRUE(seen.contains(id));
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    const Json own = ask(guest, FAMILY_SEARCH, {{"familyIndex", id}})["families"][0];
+    EXPECT_EQ(own["status"], 1);  // it was asked
+    EXPECT_EQ(own["memberNum"], 1);
+    EXPECT_EQ(own["leaderAccid"], "100001");
+}
+
+TEST_F(Families, WhatWasRefusedSaysWhy) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    server.shared("family " + id).put("members").set("100003", 4);
+    const Json self{{"targetAccid", "100001"}}, other{{"targetAccid", "100003"}}, nobody{{"targetAccid", "nobody"}};
+    const auto with = [](Json who, int position) { return who.set("targetPos", position); };
+    EXPECT_EQ(refusal(head, FAMILY_POSITION_SETTING, with(other, 2)), "");
+    const struct {
+        Visitor& who;
+        int message;
+        Json body;
+        const char* why;
+    } cases[] = {{head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 2), "副族长已经满员"},
+                 {head, FAMILY_POSITION_SETTING, with(nobody, 3), "该玩家不在家族里"},
+                 {head, FAMILY_POSITION_SETTING, with(other, 1), "没有这个职位"},
+                 {guest, FAMILY_POSITION_SETTING, with(other, 3), "只有族长可以这样做"},
+                 {head, FAMILY_LEADER_ABDICATE, self, "该玩家不在家族里"},
+                 {head, FAMILY_KICK_OUT, nobody, "该玩家不在家族里"},
+                 {guest, FAMILY_KICK_OUT, other, "没有请离的权限"},
+                 {guest, FAMILY_JOIN_REPLY, {{"allow", true}}, "无权限审批"},
+                 {head, FAMILY_QUIT, Json::object(), "族长要先转让家族才能离开"},
+                 {head, FAMILY_DISSOLVE, Json::object(), "家族里还有成员，不能解散"},
+                 {head, FAMILY_CREATE, {{"familyName", "月亮"}}, "你已经有家族了"},
+                 {guest, FAMILY_JOIN, {{"familyIndex", "1"}}, "你已经有家族了"},
+                 {head, FAMILY_RENAME, {{"familyName", "一二三四五六七八"}}, "名字太长了"},
+                 {head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}, "宝箱还不能领取"},
+                 {head, TASK_RECEIVE_REWARDS, {{"taskId", 101}}, "任务还没完成"},
+                 {head, TASK_RECEIVE_REWARDS, {{"taskId", 999}}, "没有这个任务"}};
+    for (const auto& one : cases) EXPECT_EQ(refusal(one.who, one.message, one.body), one.why) << one.message;
+    EXPECT_EQ(refusal(guest, FAMILY_QUIT), "");
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "刚离开家族，歇一会儿再加入吧");
+    EXPECT_EQ(refusal(guest, FAMILY_CREATE, {{"familyName", "月亮"}}), "刚离开家族，歇一会儿再创建吧");
+}
+
+TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    const auto boxes = [](Visitor& who) { return column(ask(who, FAMILY_ACT_BOX_STATUS)["activations"], "status"); };
+    EXPECT_EQ(boxes(head), "0 0 0 0 0");
+    score(server.account("100001"), "activity", 1180, now);
+    play("100001", 500, 1);
+    EXPECT_EQ(ask(head, FAMILY_ACT_BOX_STATUS)["activationWeekly"], 1200);
+    EXPECT_EQ(boxes(head), "2 2 0 0 0");
+    EXPECT_EQ(boxes(guest), "1 1 0 0 0");
+    const int64_t before = gold(), coins = has(64);
+    EXPECT_EQ(ask(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}})["items"].size(), 2u);
+    EXPECT_EQ(refusal(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}), "宝箱还不能领取");
+    EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}), "宝箱还不能领取");
+    EXPECT_EQ(gold(), before + 300);
+    EXPECT_EQ(has(64), coins + 10);
+    EXPECT_EQ(boxes(head), "3 2 0 0 0");
+
+    const Json mine = ask(head, FAMILY_MY_FAMILY_INFO);
+    EXPECT_EQ(column(mine["members"], "accid") + " " + column(mine["members"], "position"), "100001 100002 1 4");
+    EXPECT_EQ(column(mine["members"], "activationWeekly"), "1200 0");
+    EXPECT_EQ(mine["familyInfo"]["memberNum"], 2);
+    EXPECT_EQ(column(mine["renameCost"], "itemNum"), "");
+    ask(head, FAMILY_RENAME, {{"familyName", "月亮灯塔"}});
+    EXPECT_EQ(column(ask(head, FAMILY_MY_FAMILY_INFO)["renameCost"], "itemNum"), "100");
+    const int64_t rich = diamonds();
+    ask(head, FAMILY_RENAME, {{"familyName", "太阳灯塔"}});
+    EXPECT_EQ(diamonds(), rich - 100);
+
+    now += 7 * 24 * kHour;
+    EXPECT_EQ(boxes(head), "0 0 0 0 0");
+    EXPECT_EQ(column(link("100001", "mail_index")["data"]["list"], "title").substr(0, 12), "家族宝箱");  // the second
+}
+
+TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {
+    found(false);
+    play("100001", 2500, 3);
+    const auto tasks = [this](int type) {
+        const Json list = ask(head, TASK_LIST, {{"taskType", type}})["tasks"];
+        return column(list, "current") + ", " + column(list, "status");
+    };
+    EXPECT_EQ(tasks(1), "1 2000 3, 1 2 1");
+    EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
+    EXPECT_EQ(tasks(3), "1 1 2500 3, 1 1 1 1");
+    EXPECT_TRUE(dot("100001", RedMgr::ID_100305));
+    const int64_t before = gold(), coins = has(64);
+    EXPECT_EQ(refusal(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "");
+    EXPECT_EQ(refusal(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "奖励已领取");
+    EXPECT_EQ(gold(), before + 200);
+    EXPECT_EQ(has(64), coins + 20);
+    EXPECT_FALSE(dot("100001", RedMgr::ID_100305));
+    now += 24 * kHour;
+    EXPECT_EQ(tasks(1), "0 0 0, 1 1 1");
+    EXPECT_EQ(tasks(2), "1 2500 3, 1 1 1");
+}
+
+TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    const Json phases = ask(head, FAMILY_ACTIVITY_BASE_INFO)["activityInfo"];
+    now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
+    server.account("100001").put("user").set("dress_lv", 500);
+    const auto info = [this] { return ask(head, FAMILY_ACTIVITY_INFO); };
+    int64_t score = 0;
+    for (int finished = 0; finished < 2; ++finished) {
+        Json task;
+        const Json all = info()["tasks"];
+        for (const Json& one : all)
+            if (one["refreshCdTime"].integer() <= now) task = one;
+        EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "");
+        EXPECT_EQ(info()["recTask"]["uniqueId"], task["uniqueId"]);
+        EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "已有进行中的任务");
+        for (int match = 0; match < 3 && info().has("recTask"); ++match) play("100001", 7000 + match, 15);
+        EXPECT_FALSE(info().has("recTask"));
+        score += task["score"].integer() * task["scoreRatio"].integer() / 10000;
+    }
+    const Json now = info();
+    EXPECT_EQ(now["myJf"].integer(), score);
+    EXPECT_EQ(now["familyJf"].integer(), score);
+    EXPECT_EQ(now["acceptTimes"], 2);
+    const Json rows = ask(head, FAMILY_ACTIVITY_PERSONAL_RANK)["list"];
+    const auto own = std::ranges::find_if(rows, [](const Json& row) { return row["baseInfo"]["roleId"] == "100001"; });
+    ASSERT_NE(own, rows.end());
+    EXPECT_EQ((*own)["score"].integer(), score);
+    EXPECT_EQ((*own)["finishedCnt"], 2);
+    EXPECT_EQ((*own)["rank"], now["personalJfRank"]);
+    const Json families = ask(head, FAMILY_ACTIVITY_PUBLIC_RANK, {{"season", 1}})["list"];
+    EXPECT_EQ(families[int(now["familyJfRank"].integer()) - 1]["family"]["familyIndex"], id);
+
+    familyRecord(server, id).put("event").set("score", 1300);
+    const auto steps = [this] {
+        const Json list = ask(head, FAMILY_MILESTONE)["milestones"];
+        return column(list, "familyStatus") + ", " + column(list, "personalStatus");
+    };
+    server.account("100001").put("familyEvent").set("score", 119);
+    EXPECT_EQ(steps(), "1 1 0 0 0, 1 0 0 0 0");
+    const int64_t before = gold(), coins = has(64);
+    EXPECT_EQ(refusal(head, FAMILY_MILESTONE_RECV, {{"level", 2}, {"type", 1}}), "");
+    EXPECT_EQ(steps(), "1 2 0 0 0, 1 0 0 0 0");
+    EXPECT_EQ(refusal(head, FAMILY_MILESTONE_RECV, {{"level", -1}}), "");
+    EXPECT_EQ(steps(), "2 2 0 0 0, 2 0 0 0 0");
+    EXPECT_EQ(refusal(head, FAMILY_MILESTONE_RECV, {{"level", -1}}), "无可领取的奖励");
+    EXPECT_EQ(gold(), before + 300 + 500 + 200);
+    EXPECT_EQ(has(64), coins + 20 + 30);
+}
+
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     constexpr int kCoin = 64;
     Json& account = server.account("100001");
@@ -240,8 +427,11 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     const Json shop = ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
     const Json goods = shop["commodities"][1];
     const Json order{{"shopType", 1}, {"index", goods["index"]}, {"uniqueId", goods["uniqueId"]}};
+    const int item = int(goods["items"][0]["itemId"].integer());
+    const int64_t before = has(item);
     int64_t had = 0;
     for (int i = 0; i < 5; ++i) had += ask(head, ITEM_SHOP_BUY, order).exists();
+    EXPECT_EQ(has(item), before + had * goods["items"][0]["itemNum"].integer());
     EXPECT_EQ(had, goods["total"].integer());
     EXPECT_EQ(propCount(server.account("100001"), kCoin), coins - had * goods["discountCost"][0]["itemNum"].integer());
     EXPECT_FALSE(ask(head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 99}, {"uniqueId", "x"}}).exists());

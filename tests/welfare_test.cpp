@@ -183,6 +183,7 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     EXPECT_EQ(claimCode("早睡早起"), -3004);
     const Json left = ask("gift_bag_preview", {{"exchangeCode", "早睡早起"}})["data"];
     EXPECT_EQ(left["remain"], 79);
+    EXPECT_EQ(left["expireAt"], 30 * 24 * 3600);
     EXPECT_EQ(left["received"], true);
 
     EXPECT_EQ(claimCode("XIAOJU"), 0);

@@ -1,0 +1,728 @@
+// The servers' pages, asked without a game: what each tells before and after what a player does there, and that it books
+// what it tells.
+#include "tests/asked_server.h"
+
+namespace {
+struct ServerPages : AskedServer {
+    // These fields of each row, to be read at a glance: "1 0, 2 1".
+    static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
+    static std::string told(const Json& rows, std::initializer_list<const char*> fields) {
+        std::string all;
+        for (const Json& row : rows) {
+            if (!all.empty()) all += ", ";
+            for (const char* field : fields) all += (field == *fields.begin() ? "" : " ") + read(row.at(field));
+        }
+        return all;
+    }
+    static Json rowOf(Json rows, const char* field, const Json& is) {
+        const Json* found = rows.find(field, is);
+        return found ? *found : Json();
+    }
+    Json data(const std::string& link, Json params = Json::object()) { return ask(link, std::move(params))["data"]; }
+    std::string list(const char* link, std::initializer_list<const char*> fields, Json params = Json::object()) {
+        return told(data(link, std::move(params))["list"], fields);
+    }
+    // "" when it was done, else what the player reads.
+    std::string refusal(const char* link, Json params = Json::object()) {
+        const Json answer = ask(link, std::move(params));
+        return answer["code"] == 0 ? "" : answer["message"].text();
+    }
+    void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
+    void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
+    void playEndless(int length, int kills, int place = 1) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", place}});
+    }
+};
+}  // namespace
+
+// --- Skins and dress
+
+TEST_F(ServerPages, SetsOfSkinsAddUpOnceTheyAreActivated) {
+    own({1, 2, 13, 14, 201, 202, 203});
+    const Json sweets{{"themeId", 2}}, snacks{{"themeId", 4}};
+    const auto steps = [&](const Json& theme) {
+        return told(data("skinThemeInfo", theme)["propAdd"], {"need", "actState"});
+    };
+    EXPECT_EQ(told(data("skinThemeInfo", sweets)["skinLab"], {"id", "own"}), "1 1, 2 1, 5 0, 13 1, 14 1");
+    EXPECT_EQ(steps(snacks), "2 2, 3 2, 4 0");
+    EXPECT_EQ(list("suitAddition", {"additionId"}), "");
+    EXPECT_TRUE(data("refresh_hall")["skinTips"]["theme"].flag());
+    for (const Json& theme : {sweets, snacks}) EXPECT_EQ(refusal("activation", theme), "");
+    EXPECT_EQ(steps(sweets), "2 1, 3 1, 4 1");
+    EXPECT_EQ(steps(snacks), "2 1, 3 1, 4 0");
+    EXPECT_EQ(list("suitAddition", {"additionId", "totalAdd"}), "1 30, 2 300, 3 200, 4 200");
+    EXPECT_EQ(told(data("suitAddition")["list"][0]["suitList"], {"name", "addition"}), "甜品小镇 10, 夜市小吃 20");
+    EXPECT_FALSE(data("refresh_hall")["skinTips"]["theme"].flag());
+    EXPECT_EQ(refusal("activation", {{"themeId", 99}}), "没有这个主题");
+}
+
+TEST_F(ServerPages, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
+    own({1, 13});
+    const auto slots = [this](int level) {
+        account().put("skins").put("levels").set("13", level);
+        std::string open;
+        const Json row = data("fight_list")["list"][1];
+        for (const auto& [slot, entry] : row["holeEntry"].members()) open += slot;
+        return open;
+    };
+    EXPECT_EQ(slots(1) + " " + slots(2) + " " + slots(3) + " " + slots(10), "1 1 12 1234");
+    const Json first{{"skinId", 13}, {"res", 1}};
+    bag("45025", 1);
+    EXPECT_EQ(refusal("replaceEntry", first), "没有可以保存的属性");
+    const Json offer = data("upgradeEntry", first);
+    EXPECT_EQ(has(45025), 0);
+    EXPECT_EQ(refusal("upgradeEntry", first), "洗练石不足");
+    EXPECT_EQ(data("fight_list")["list"][1]["holeEntry"]["1"]["id"], offer["id"]);  // until it is saved
+    data("replaceEntry", first);
+    const Json saved = data("fight_list")["list"][1]["holeEntry"]["1"];
+    EXPECT_EQ(saved["id"], offer["upgradeId"]);
+    EXPECT_EQ(saved["picture"], offer["upgradePicture"]);
+    EXPECT_EQ(refusal("upgradeEntry", {{"skinId", 2}, {"res", 1}}), "解锁后才能洗练");
+    for (int seen = 1; seen <= 3; ++seen) {
+        EXPECT_EQ(refusal("seeAdExchange"), "");
+        EXPECT_EQ(data("holeConf")["dailyNum"], seen);
+    }
+    EXPECT_EQ(refusal("seeAdExchange"), "今日次数已用完");
+    EXPECT_EQ(has(45025), 9);
+}
+
+TEST_F(ServerPages, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
+    account().put("user").set("is_new", false);
+    own({1, 2001, 10, 2002, 3001});
+    account().put("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 10}}), "");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 2002}, {"type", 2}}), "");
+    EXPECT_EQ(refusal("set_pendant", {{"skinId", 3001}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 11}}), "尚未拥有该皮肤");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 2003}, {"type", 2}}), "尚未拥有该特效");
+    EXPECT_EQ(refusal("set_pendant", {{"skinId", 3002}, {"type", 1}}), "尚未拥有该挂件");
+    const auto worn = [this] {
+        const Json me = ask("userInfo")["data"];
+        return me["fightSkin"].text() + " " + data("kill_list")["fighting"].text() + " " +
+               account()["skins"]["pendant"].text() + " " + me["expirationTime"].text();
+    };
+    EXPECT_EQ(list("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
+    EXPECT_EQ(worn(), "10 2002 3001 86400");
+    now += kDay;
+    EXPECT_EQ(worn(), "1 2001 0 0");
+    EXPECT_EQ(list("fight_list", {"id"}), "1");
+    EXPECT_EQ(told(data("userinfo_skin_list")["kill_skins"], {"id"}), "2001");
+}
+
+TEST_F(ServerPages, EffectsAndPendantsCostWhatTheListSays) {
+    own({1});
+    account().put("wallet").set("gold", 100'000).set("diamonds", 10'000);
+    const std::pair<const char*, const char*> lists[] = {{"kill_list", "kill_obtain"},
+                                                         {"pendant_list", "pendant_obtain"}};
+    for (const auto& [rows, obtain] : lists) {
+        const Json all = data(rows)["list"];
+        int64_t bought[4]{};
+        for (const Json& row : all) {
+            const int64_t way = row["unlockType"].integer(), need = row["unlockNeed"].integer();
+            if (row["own"] == 1 || bought[way]++) continue;
+            SCOPED_TRACE(row["name"].text());
+            const Json item{{"skinId", row["id"]}};
+            if (way == 3) {
+                EXPECT_EQ(refusal(obtain, item), "碎片不足");
+                bag(row["debrisId"].text().c_str(), need);
+            }
+            const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"),
+                          dress = account()["user"]["dress_val"].integer();
+            EXPECT_EQ(refusal(obtain, item), "");
+            EXPECT_EQ(gold - wallet("gold"), way == 2 ? need : 0);
+            EXPECT_EQ(diamonds - wallet("diamonds"), way == 1 ? need : 0);
+            EXPECT_EQ(has(int(row["debrisId"].integer())), 0);
+            EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + row["dressNum"].integer());
+            EXPECT_EQ(rowOf(data(rows)["list"], "id", row["id"])["own"], 1);
+            EXPECT_EQ(refusal(obtain, item), "已经拥有啦");
+        }
+        EXPECT_GT(bought[1] * bought[2] * bought[3], 0);
+    }
+}
+
+TEST_F(ServerPages, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
+    ask("userInfo");
+    account().put("user").set("dress_lv", 3);
+    const auto levels = [this] {
+        Json all = data("fashionMain", {{"twice", true}})["rewardList"];
+        while (all.size() > 3) all.erase(int(all.size()) - 1);
+        return told(all, {"lv", "state", "commonGet", "adGet"});
+    };
+    const auto waits = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
+    EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
+    EXPECT_TRUE(waits());
+    for (int level : {2, 3})
+        for (int advert : {0, 1}) {
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "");
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "现在还不能领取");
+        }
+    EXPECT_EQ(refusal("dress_up_reward", {{"lv", 4}}), "现在还不能领取");
+    EXPECT_FALSE(waits());
+    EXPECT_EQ(levels(), "2 1 1 1, 3 1 1 1, 4 0 0 0");
+    EXPECT_EQ(wallet("gold"), gold + 2 * (500 + 800));
+    EXPECT_EQ(wallet("diamonds"), diamonds + 2 * (5 + 8));
+    EXPECT_EQ(has(1213), pieces + 10);
+}
+
+TEST_F(ServerPages, FramesAndAvatarsComeWithWhatWasDone) {
+    account().put("history").set("matches", 200).set("days", 60);
+    int64_t adds = 0;
+    const auto owned = [&](const char* link) {
+        std::string ids;
+        const Json all = data(link)["list"];
+        for (const Json& one : all)
+            if (one["owned"] == 1) {
+                ids += std::to_string(one["id"].integer() % 100) + " ";
+                adds += one["dressNum"].integer();
+            }
+        return ids;
+    };
+    const int64_t dress = account()["user"]["dress_val"].integer();
+    EXPECT_EQ(owned("headBoxList"), "0 1 2 3 7 11 ");
+    EXPECT_EQ(owned("head_portrait_list"), "1 2 3 4 6 8 9 11 12 ");
+    EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + adds);
+    EXPECT_EQ(refusal("setHeadBox", {{"propId", 41011}}), "");
+    EXPECT_EQ(refusal("setHeadBox", {{"propId", 41012}}), "还没有获得这个头像框");
+    EXPECT_EQ(ask("userInfo")["data"]["picFrameId"], 41011);
+}
+
+// --- The activity centre
+
+TEST_F(ServerPages, TheAppleTreePaysEachAppleThatItShows) {
+    account().put("wallet").set("diamonds", 1000);
+    const auto shake = [this](int type, bool advert = false) {
+        const int64_t gold = wallet("gold");
+        const Json answer = ask("edenParkSeek", {{"type", type}, {"isVideo", int(advert)}});
+        int64_t sum = 0;
+        for (const Json& apple : answer["data"]["drawList"]) {
+            const int64_t one = apple["gold"].integer(), plain = one / (apple["is_double"] == 1 ? 2 : 1);
+            EXPECT_TRUE(plain >= 400 && plain <= 600) << one;
+            sum += one;
+        }
+        EXPECT_EQ(answer["data"]["totalGold"].integer(), sum);
+        EXPECT_EQ(wallet("gold"), gold + sum);
+        ++now;
+        return answer["code"] == 0 ? std::to_string(answer["data"]["drawList"].size()) : answer["message"].text();
+    };
+    const auto left = [this] {
+        const Json page = data("edenParkMain");
+        return read(page["freeDraw"]) + " " + page["advTimes"].text() + " " + std::to_string(wallet("diamonds"));
+    };
+    EXPECT_EQ(left(), "true 2 1000");
+    EXPECT_EQ(shake(1), "1");
+    EXPECT_EQ(left(), "false 2 1000");
+    EXPECT_EQ(shake(1), "1");
+    for (int i = 0; i < 10; ++i) EXPECT_EQ(shake(2), "10");
+    EXPECT_EQ(left(), "false 2 545");
+    EXPECT_EQ(shake(1, true) + shake(1, true), "11");
+    EXPECT_EQ(shake(1, true), "今日次数已用完");
+    EXPECT_EQ(left(), "false 0 545");
+    account().put("wallet").set("diamonds", 44);
+    EXPECT_EQ(shake(2), "钻石不足");
+    now += kDay;
+    EXPECT_EQ(left(), "true 2 44");
+}
+
+TEST_F(ServerPages, TheSnowyMarketPaysDaysAndTasksInItsCoinsAndSwapsThem) {
+    ask("userInfo");
+    playEndless(3000, 12);
+    const auto tasks = [this] { return list("activityzx_task", {"id", "complete", "state"}); };
+    const auto days = [this] { return list("activityzx_sign", {"need", "sign", "state"}); };
+    const auto waits = [this] { return data("refresh_hall")["carnivalSeasonTips"]["2"].dump(); };
+    EXPECT_EQ(waits(), "[false,true,true]");
+    EXPECT_EQ(tasks(), "1 1 0, 2 10 2, 3 3000 2");
+    EXPECT_EQ(days(), "1 1 2, 3 1 0, 5 1 0, 7 1 0, 10 1 0");
+    for (int id : {2, 3}) {
+        EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", id}}), "");
+        EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", id}}), "现在还不能领取");
+    }
+    EXPECT_EQ(refusal("activityzx_sign_get", {{"signDay", 1}}), "");
+    for (int day : {1, 3}) EXPECT_EQ(refusal("activityzx_sign_get", {{"signDay", day}}), "现在还不能领取");
+    EXPECT_EQ(wallet("coin"), 2 + 2 + 3);
+    EXPECT_EQ(tasks(), "1 1 0, 2 10 1, 3 3000 1");
+    EXPECT_EQ(days(), "1 1 1, 3 1 0, 5 1 0, 7 1 0, 10 1 0");
+    EXPECT_EQ(waits(), "[false,false,false]");
+    playEndless(500, 0), playEndless(600, 0);  // the third match waits for the next day
+    now += kDay;
+    EXPECT_EQ(tasks(), "1 3 2, 2 0 0, 3 0 0");
+    EXPECT_EQ(days(), "1 1 1, 3 2 0, 5 2 0, 7 2 0, 10 2 0");
+    EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", 1}}), "");
+    EXPECT_EQ(tasks(), "1 0 0, 2 0 0, 3 0 0");
+
+    EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 3}}), "雪花币不足");
+    account().put("wallet").set("coin", 41);
+    const int64_t gold = wallet("gold");
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 5}}), "");
+    EXPECT_EQ(wallet("coin"), 1);
+    EXPECT_EQ(wallet("gold"), gold + 5 * 800);
+    account().put("wallet").set("coin", 1000);
+    EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "");
+    EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "已达上限");
+    EXPECT_EQ(list("activityzx_exchange", {"id", "hadGet", "limit"}), "1 1 1, 2 0 2, 3 0 5, 4 0 3, 5 5 10, 6 0 5");
+}
+
+TEST_F(ServerPages, TheTicketDrawsCountWhatIsLeftAndPayForTickets) {
+    account().set("allEvents", true);
+    bag("62", 1);
+    const Json events = data("activity_activity_list")["temporaryActivities"];
+    for (const auto& [type, ticket] : {std::pair{26, 61}, {27, 60}}) {
+        SCOPED_TRACE(type);
+        const Json page{{"actId", rowOf(events, "actType", type)["activity_id"]}};
+        const auto ask = [&](const char* link, Json more = Json::object()) {
+            return refusal(link, more.set("actId", page["actId"]));
+        };
+        const auto left = [&] {
+            const Json told = data("jlottery", page);
+            return told["freeRaffleTimes"].text() + " " + told["remainRaffleTimes"].text() + " " +
+                   told["tasks"][0]["taskCompletionsLeft"].text() + " " + told["tasks"][0]["status"].text();
+        };
+        bag("62", 1);
+        EXPECT_EQ(left(), "1 2 2 0");
+        EXPECT_EQ(ask("jlottery_raffle"), "");
+        EXPECT_EQ(left(), "0 1 2 0");
+        EXPECT_EQ(ask("jlottery_raffle"), "");
+        EXPECT_EQ(ask("jlottery_raffle"), "电影票不足");
+        EXPECT_EQ(ask("jlottery_receiveTaskRewards"), "任务还没有完成");
+        account().put("endless").add("played", 3);
+        account().put("progress").add("followed", 3);
+        EXPECT_EQ(left(), "0 0 2 1");
+        for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("jlottery_receiveTaskRewards"), "");
+        EXPECT_EQ(left(), "0 2 0 2");
+
+        const std::string item = std::to_string(ticket);
+        const bool cash = ticket == 60;
+        const int64_t amount = cash ? 5 : 30, cost = amount;
+        bag(item.c_str(), 2 * cost + 3);
+        const int64_t diamonds = wallet("diamonds");
+        const Json payee{{"amount", amount}, {"name", "王小明"}, {"account", "someone"}};
+        if (cash) {
+            EXPECT_EQ(ask("withdraw", {{"amount", amount}}), "请检查姓名和收款账号");
+        }
+        EXPECT_EQ(ask("withdraw", payee), "");
+        EXPECT_EQ(has(ticket), cost + 3);
+        EXPECT_EQ(data("withdrawGears", page)["accumulative"].integer(), amount);
+        EXPECT_EQ(rowOf(data("withdrawGears", page)["gears"], "amount", amount)["remain"], 1);
+        EXPECT_EQ(ask("withdraw", payee), "");
+        EXPECT_EQ(ask("withdraw", payee), "这一档的次数用完啦");
+        EXPECT_EQ(ask("withdraw", {{"amount", cash ? 10 : 60}, {"name", "王小明"}, {"account", "someone"}}),
+                  "奖票不足");
+        EXPECT_EQ(wallet("diamonds"), diamonds + (cash ? 0 : 2 * amount));
+        const Json last = data("withdrawHistory", page)["ticketRecords"][0];
+        EXPECT_EQ(last["opNum"].integer(), amount);
+        EXPECT_EQ(last["afNum"], 3);
+        EXPECT_EQ(last["statusDesc"].text().find("审核中") != std::string::npos, cash);
+    }
+}
+
+TEST_F(ServerPages, TheDivinationHousesTasksPayOnceADay) {
+    ask("userInfo");
+    playEndless(3000, 12);
+    account().put("divination").put("today").set("teams", 1);
+    EXPECT_EQ(list("divination_task", {"id", "complete", "state"}), "1 1 2, 2 3000 2, 3 1 2, 4 12 2, 5 1 0, 6 1 0");
+    for (int id : {1, 2, 3, 4}) {
+        EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), "");
+        EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), "奖励已领取");
+    }
+    EXPECT_EQ(refusal("divination_task_reward", {{"taskId", 5}}), "任务还没完成");
+    EXPECT_EQ(has(45005), 4);
+    EXPECT_EQ(list("divination_task", {"id", "state"}), "1 1, 2 1, 3 1, 4 1, 5 0, 6 0");
+    now += kDay;
+    EXPECT_EQ(list("divination_task", {"id", "state"}), "1 0, 2 0, 3 0, 4 0, 5 0, 6 0");
+}
+
+// --- Money and what it opens
+
+TEST_F(ServerPages, VipLevelsPayEachDayAndEachLevelOnce) {
+    const auto told = [this](const char* what) {
+        std::string all;
+        const Json levels = data("vvipInfo")[what];
+        for (const Json& one : levels) all += one["status"].text();
+        return all;
+    };
+    EXPECT_EQ(told("dailyRewardLvs") + " " + told("lvRewardStatus"), "2222222222 2222222222");
+    account().put("recharge").set("total", 68);
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    EXPECT_EQ(told("dailyRewardLvs") + " " + told("lvRewardStatus"), "2202222222 0002222222");
+    EXPECT_TRUE(data("vvipInfo")["tips"].flag());
+    for (const char* link : {"vvipDailyreward", "vvipLvreward"}) {
+        EXPECT_EQ(refusal(link, {{"lv", 3}}), "");
+        for (int level : {0, 3, 4}) EXPECT_EQ(refusal(link, {{"lv", level}}), "现在还不能领取") << link << level;
+    }
+    EXPECT_EQ(wallet("gold"), gold + 600);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 68);
+    EXPECT_EQ(told("dailyRewardLvs") + " " + told("lvRewardStatus"), "2212222222 0012222222");
+    for (int level : {1, 2}) EXPECT_EQ(refusal("vvipLvreward", {{"lv", level}}), "");
+    EXPECT_FALSE(data("vvipInfo")["tips"].flag());
+    now += kDay;
+    EXPECT_EQ(told("dailyRewardLvs"), "2202222222");
+    std::string longer;
+    const Json levels = data("vvipInfo")["config"];
+    for (const Json& level : levels) longer += level["privilege"][0]["value"].text() + " ";
+    EXPECT_EQ(longer, "200 400 600 800 1000 1200 1400 1600 1800 2000 ");
+}
+
+TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
+    ask("userInfo");
+    const auto days = [this] { return told(data("yi_yuan_index")["rewards"], {"freeStatus", "rewardStatus"}); };
+    EXPECT_EQ(days(), "1 0, 0 0, 0 0, 0 0, 0 0, 0 0, 0 0");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), tickets = has(45002);
+    EXPECT_EQ(refusal("yi_yuan_reward"), "");
+    EXPECT_EQ(refusal("yi_yuan_reward"), "现在还没有可以领取的奖励");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    now += 2 * kDay;
+    EXPECT_EQ(days(), "2 0, 1 0, 1 0, 0 0, 0 0, 0 0, 0 0");
+    EXPECT_EQ(refusal("pay", {{"productId", 231}}), "");
+    EXPECT_EQ(refusal("pay", {{"productId", 231}}), "已经买过啦");
+    EXPECT_EQ(days(), "2 1, 1 1, 1 1, 0 0, 0 0, 0 0, 0 0");
+    EXPECT_EQ(data("refresh_hall")["yi_yuan"]["tips"], 1);
+    EXPECT_EQ(refusal("yi_yuan_reward"), "");
+    EXPECT_EQ(days(), "2 2, 2 2, 2 2, 0 0, 0 0, 0 0, 0 0");
+    EXPECT_EQ(data("refresh_hall")["yi_yuan"]["tips"], 0);
+    EXPECT_EQ(wallet("gold"), gold + 500 + 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 5 + 30);
+    EXPECT_EQ(has(45002), tickets + 1);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(5));
+}
+
+TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
+    ask("userInfo");
+    now += 20 * kDay;
+    EXPECT_TRUE(ask("userInfo")["data"]["fir_gift_switch"].flag());
+    const auto buy = [this](const Json& pack, Json more = Json::object()) {
+        SCOPED_TRACE(pack["name"].text());
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        std::map<int, int64_t> before;
+        for (const Json& prop : pack["prop"]) before[int(prop["id"].integer())] = has(int(prop["id"].integer()));
+        EXPECT_EQ(refusal("pay", more.set("productId", pack["id"])), "");
+        EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
+        EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
+        for (const Json& prop : pack["prop"])
+            if (prop.has("num")) {
+                EXPECT_EQ(has(int(prop["id"].integer())), before[int(prop["id"].integer())] + prop["num"].integer());
+            }
+    };
+    buy(data("first_rechange")["list"][0], {{"prop_id", 211}});
+    EXPECT_TRUE(account()["skins"]["owned"].holds(211));
+    EXPECT_FALSE(account()["skins"]["owned"].holds(10));
+    EXPECT_EQ(refusal("first_rechange"), "已经买过啦");
+    EXPECT_FALSE(ask("userInfo")["data"]["fir_gift_switch"].flag());
+    EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());
+    EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 true, 212 true");
+    account().put("skins").put("owned").push(2);  // then its pieces come
+    const Json packs = data("new_user_bag")["list"];
+    for (const Json& pack : packs) buy(pack);
+    EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 false, 212 false");
+    EXPECT_FALSE(ask("userInfo")["data"]["new_bag_status"].flag());
+    const Json diamonds = data("shopList")["list"];
+    for (const Json& pack : diamonds) {
+        const int64_t before = wallet("diamonds");
+        EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
+        EXPECT_EQ(wallet("diamonds"), before + pack["diamonds"].integer() + pack["giveDiamonds"].integer());
+    }
+}
+
+TEST_F(ServerPages, CardsAreSoldAsOftenAsTheirShopSays) {
+    account().put("wallet").set("diamonds", 1000);
+    const int64_t cards = has(45001);
+    const auto taken = [this] { return told(data("getConf"), {"id", "exchangeNum"}); };
+    for (int seen = 1; seen <= 3; ++seen) {
+        EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "");
+        EXPECT_EQ(data("getConf")[0]["exchangeTime"], 3600);
+        EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "今日次数已用完");  // not so soon
+        now += 3600'000;
+    }
+    EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "今日次数已用完");
+    for (int i = 0; i < 5; ++i) EXPECT_EQ(refusal("exchange", {{"id", 3}}), "");
+    EXPECT_EQ(refusal("exchange", {{"id", 3}}), "今日次数已用完");
+    EXPECT_EQ(refusal("exchange", {{"id", 2}}), "");
+    EXPECT_EQ(refusal("exchange", {{"id", 1}}), "活动已结束");  // not for diamonds
+    EXPECT_EQ(wallet("diamonds"), 1000 - 5 * 90 - 10);
+    EXPECT_EQ(has(45001), cards + 3 + 5 * 10 + 1);
+    EXPECT_EQ(taken(), "1 3, 2 1, 3 5, 4 0, 5 0");
+    now += kDay;
+    EXPECT_EQ(taken(), "1 0, 2 0, 3 0, 4 0, 5 0");
+}
+
+TEST_F(ServerPages, DaysWithoutAdvertsBringAGiftEach) {
+    ask("userInfo");
+    EXPECT_EQ(refusal("vip_daily_reward"), "特权已经到期啦");
+    EXPECT_EQ(refusal("pay", {{"productId", 241}}), "");
+    EXPECT_EQ(refusal("pay", {{"productId", 241}}), "你已经订阅啦");
+    EXPECT_EQ(told(data("privilege_goods")["list"], {"id", "subscribeStatus"}), "241 1, 242 0, 243 0, 244 0");
+    EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 7 * 24 * 3600);
+    EXPECT_TRUE(data("refresh_hall")["vipRewardTips"].flag());
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    EXPECT_EQ(refusal("vip_daily_reward"), "");
+    EXPECT_EQ(refusal("vip_daily_reward"), "今天的礼包已经领过啦");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 20);
+    EXPECT_FALSE(data("refresh_hall")["vipRewardTips"].flag());
+    EXPECT_EQ(refusal("pay", {{"productId", 243}}), "");  // once more of it
+    EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 14 * 24 * 3600);
+    EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "");
+    EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "没有这份订阅");
+    now += 14 * kDay;
+    EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 0);
+    EXPECT_EQ(refusal("vip_daily_reward"), "特权已经到期啦");
+}
+
+TEST_F(ServerPages, KeysOpenEachTimeBoxOnce) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    EXPECT_EQ(refusal("space_time_box_exchange", {{"num", 1}}), "累计充值满598元，或拥有一件霓裳，才能兑换");
+    account().put("recharge").set("total", 598);
+    EXPECT_EQ(refusal("space_time_box_exchange", {{"num", 40}}), "");
+    EXPECT_EQ(wallet("diamonds"), 1000 - 40 * 5);
+    EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", 3}}), "钥匙不足");
+    const int64_t chests = has(44018) + has(44017);
+    EXPECT_EQ(refusal("pay", {{"productId", 521}}), "");
+    for (int id : {3, 5}) EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", id}}), "");
+    EXPECT_EQ(refusal("space_time_box_receive_reward", {{"id", 3}}), "已达上限");
+    const Json page = data("space_time_box");
+    EXPECT_EQ(told(page["reward"], {"status"}), "0, 0, 1, 0, 1, 0");
+    EXPECT_EQ(page["redKeys"], 0);
+    EXPECT_EQ(page["blueKeys"], 40 - 20 - 11);
+    EXPECT_EQ(has(44018) + has(44017), chests + 2);
+}
+
+// --- Draws
+
+TEST_F(ServerPages, TheWishPoolBringsItsSkinsAtTheirNumbers) {
+    account().put("wallet").set("diamonds", 1000);
+    own({1});
+    const Json great = data("skin_lottery_index")["special_reward_setting"];
+    const Json ten = data("skin_lottery_lottery", {{"type", 2}});
+    EXPECT_EQ(ten["prop"].size(), 11u);
+    EXPECT_EQ(ten["prop"][10]["id"], great[0]["id"]);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(great[0]["id"]));
+    EXPECT_EQ(ten["nextInfo"]["id"], great[1]["id"]);
+    EXPECT_EQ(ten["nextInfo"]["surplus_times"], 20);
+    data("skin_lottery_lottery", {{"type", 1}});
+    EXPECT_EQ(data("skin_lottery_index")["num"], 11);
+    account().put("wallet").set("diamonds", 29);
+    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "钻石不足");
+    EXPECT_EQ(data("skin_lottery_index")["num"], 11);
+    now += 14 * kDay;
+    EXPECT_EQ(data("skin_lottery_index")["num"], 0);
+}
+
+TEST_F(ServerPages, TheLuckyTreasureGivesEachGreatPrizeOnceBeforeOthersCome) {
+    account().put("wallet").set("diamonds", 100'000);
+    const auto pool = [this] { return data("luck_lottery_index")["list"][0]; };
+    int64_t great = 0, tens = 0, since = 0;
+    for (; !pool()["getAll"].flag() && tens < 20; ++tens, ++now) {
+        const Json results = data("luck_lottery_lottery", {{"id", 1}, {"type", 2}})["rewards"];
+        for (const Json& one : results) {
+            since = one["rewardIdx"].integer() ? 0 : since + 1;
+            great += since == 0;
+            EXPECT_LT(since, 20);
+            EXPECT_EQ(one["surplus"].integer(), 20 - since);
+        }
+        EXPECT_EQ(pool()["surplus"].integer(), 20 - since);
+        int64_t won = 0;
+        const Json prizes = pool()["reward"];
+        for (const Json& prize : prizes) won += prize["get"].flag();
+        EXPECT_EQ(won, std::min<int64_t>(6, great));
+    }
+    EXPECT_TRUE(pool()["getAll"].flag());
+    account().put("wallet").set("diamonds", 279);
+    EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 2}}), "钻石不足");
+    EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 1}}), "");
+}
+
+TEST_F(ServerPages, ABlindBoxTakesWhatItSays) {
+    account().put("wallet").set("diamonds", 1000).set("gold", 50'000);
+    bag("45002", 0);
+    Json boxes = data("manghe_main")["list"];
+    const Json today = boxes[0]["id"], other = boxes[1]["id"], gold = rowOf(boxes, "money", 2)["id"];
+    const auto draw = [this](const Json& box, int type, int lot = 1, int advert = 0) {
+        ++now;
+        return refusal("manghe_choujiang", {{"themeId", box}, {"type", type}, {"lotType", lot}, {"isVideo", advert}});
+    };
+    const auto row = [this] {
+        return told(Json::list({data("manghe_main")["list"][0]}), {"dailyFreeTimes", "advTimes", "rareTimes"});
+    };
+    EXPECT_EQ(row(), "0 1 10");
+    EXPECT_EQ(draw(other, 1, 2) + draw(other, 1, 1, 1), "今日次数已用完今日次数已用完");
+    EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "");
+    EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "今日次数已用完今日次数已用完");
+    EXPECT_EQ(row(), "1 0 8");
+    const auto costs = [&](const Json& box, int type) {
+        account().put("wallet").set("diamonds", 1000).set("gold", 50'000);
+        const Json won = data("manghe_choujiang", {{"themeId", box}, {"type", type}, {"lotType", 1}});
+        int64_t diamonds = 1000 - wallet("diamonds"), gold = 50'000 - wallet("gold");
+        for (const Json& prop : won["prop"]) {
+            if (prop["id"] == 4) diamonds += prop["num"].integer();
+            if (prop["id"] == 6) gold += prop["num"].integer();
+        }
+        ++now;
+        return std::to_string(diamonds) + " " + std::to_string(gold);
+    };
+    bag("45002", 0);
+    EXPECT_EQ(costs(other, 1), "30 0");
+    bag("45002", 0);
+    EXPECT_EQ(costs(other, 2), "280 0");
+    bag("45002", 3);
+    EXPECT_EQ(costs(other, 2), "210 0");
+    EXPECT_EQ(costs(gold, 2), "0 45000");
+    account().put("wallet").set("gold", 4499);
+    EXPECT_EQ(draw(gold, 1), "金币不足");
+}
+
+TEST_F(ServerPages, TheTreasureShipOpensAChestAtEachIsland) {
+    ask("userInfo");
+    const Json ship{{"actId", data("refresh_hall")["treasure"][0]["activity_id"]}};
+    const auto chest = [&](int value) { return refusal("treasure_cumulative", Json(ship).set("num", value)); };
+    EXPECT_EQ(data("treasure_index")["treasureSurplus"], 3);
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(refusal("treasure_lottery", ship), "");
+    EXPECT_EQ(refusal("treasure_lottery", ship), "寻宝次数不足");
+    EXPECT_EQ(chest(4), "宝箱还不能领取");
+    playEndless(500, 1), playEndless(600, 1);  // one a day
+    EXPECT_EQ(data("treasure_index")["treasureSurplus"], 1);
+    EXPECT_EQ(refusal("treasure_lottery", ship), "");
+    EXPECT_EQ(data("refresh_hall")["treasure"][0]["reward"], 1);
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(chest(4), "");
+    EXPECT_EQ(chest(4), "宝箱还不能领取");
+    EXPECT_EQ(wallet("gold"), gold + 300);
+    EXPECT_EQ(data("treasure_index")["treasureValue"], 4);
+    EXPECT_EQ(data("refresh_hall")["treasure"][0]["reward"], 0);
+}
+
+TEST_F(ServerPages, TheCarnivalTakesThreeWishesADayAndItsCoins) {
+    const auto wishes = [this] { return told(data("carnival_treviFountain")["wishGoods"], {"isWish"}); };
+    for (int id : {3, 3, 5}) EXPECT_EQ(refusal("carnival_makeWish", {{"propId", id}}), "");
+    EXPECT_EQ(refusal("carnival_makeWish", {{"propId", 1}}), "今天的愿望许完啦");
+    EXPECT_EQ(wishes(), "0, 0, 1, 0, 1, 0, 0, 0");
+    EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], 3);
+    bag("45009", 500);
+    own({1});
+    const Json melon{{"propId", 14}};
+    EXPECT_TRUE(rowOf(data("carnival_shopList")["list"], "propId", 14).exists());
+    EXPECT_EQ(refusal("carnival_orderExchange", melon), "");
+    EXPECT_EQ(refusal("carnival_orderExchange", melon), "已经拥有啦");
+    EXPECT_FALSE(rowOf(data("carnival_shopList")["list"], "propId", 14).exists());
+    EXPECT_EQ(refusal("carnival_orderExchange", {{"propId", 213}}), "欢乐币不足");
+    EXPECT_EQ(refusal("carnival_orderExchange", {{"propId", 900005}}), "收货信息不完整");
+    EXPECT_EQ(data("carnival_index")["carnivalCoin"], 50);
+    EXPECT_EQ(data("carnival_carnivalWallet", {{"type", 2}})["list"][0]["coin"], 450);
+    EXPECT_EQ(list("carnival_carnivalWallet", {"coin"}, {{"type", 1}}), "");
+    now += kDay;
+    EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], 0);
+    EXPECT_EQ(refusal("carnival_makeWish", {{"propId", 1}}), "");
+}
+
+TEST_F(ServerPages, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
+    bag("45019", 4), bag("45020", 0), bag("45021", 2), bag("45022", 0);
+    const auto pet = [](const Json& told) {
+        return told["snakeInfo"]["lv"].text() + " " + told["snakeInfo"]["len"].text();
+    };
+    EXPECT_EQ(pet(data("snake_feed_index")), "1 40");
+    EXPECT_EQ(pet(data("snake_feed_feed", {{"id", 45019}, {"num", 3}})), "2 160");
+    EXPECT_EQ(has(45019), 1);
+    EXPECT_EQ(refusal("snake_feed_feed", {{"id", 45019}, {"num", 2}}), "食物不够了");
+    EXPECT_EQ(pet(data("snake_feed_feed", {{"type", 1}})), "3 600");
+    EXPECT_EQ(refusal("snake_feed_feed", {{"type", 1}}), "食物不够了");
+    const auto levels = [this] {
+        Json all = data("snake_feed_lv_reward_list")["lvRewards"];
+        while (all.size() > 3) all.erase(int(all.size()) - 1);
+        return told(all, {"lv", "rewardStatus", "bigRewardStatus"});
+    };
+    EXPECT_EQ(levels(), "2 0 0, 3 0 0, 4 -1 -1");
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 0}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 3}, {"type", 2}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 4}, {"type", 2}}), "现在还没有可以领取的奖励");
+    EXPECT_EQ(levels(), "2 1 0, 3 1 1, 4 -1 -1");
+    EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 1);
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 1}}), "现在还没有可以领取的奖励");
+    EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 0);
+    EXPECT_EQ(wallet("gold"), gold + 200 + 200);
+    EXPECT_EQ(has(45020), 2 + 2 + 1);
+}
+
+// --- Matches
+
+TEST_F(ServerPages, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
+    playEndless(3500, 1);
+    const auto chests = [this] { return list("endless_daily_list139", {"num", "status", "commonGet", "adGet"}); };
+    EXPECT_EQ(chests(), "1000 1 0 0, 3000 1 0 0, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const auto claim = [this](int num, int type) {
+        return refusal("endless_daily_reward139", {{"num", num}, {"type", type}});
+    };
+    EXPECT_EQ(claim(1000, 0) + claim(3000, 0) + claim(3000, 1), "");
+    EXPECT_EQ(claim(1000, 0), "奖励已领取");
+    EXPECT_EQ(claim(6000, 0), "还未达到领取条件");
+    EXPECT_EQ(chests(), "1000 1 1 0, 3000 1 1 1, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
+    EXPECT_EQ(wallet("gold"), gold + 100 + 200 + 200);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 5);
+    ask("survival_start");
+    now += 10 * 60'000;
+    ask("settleSC", {{"score", 700}, {"addedScore", 700}});
+    EXPECT_EQ(list("survive_daily_list", {"num", "status"}), "500 1, 1500 0, 3000 0, 6000 0");
+    now += kDay;
+    EXPECT_EQ(data("endless_daily_list139")["today_total"], 0);
+}
+
+TEST_F(ServerPages, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
+    const auto gears = [this] { return told(data("big_fight_activityInfo")["activityInfo"], {"unlock", "bestScore"}); };
+    EXPECT_EQ(gears(), "true 68, false 122, false 196");
+    std::string revivals;
+    for (int gear : {0, 1, 2}) revivals += data("big_fight_resurrection_popup", {{"gear", gear}})["times"].text();
+    EXPECT_EQ(revivals, "566");
+    const Json room = data("big_fight_roomId", {{"aiNum", 9}});
+    EXPECT_EQ(room["aiIds"].size(), 9u);
+    now += 60'000;
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const Json won{{"roomId", room["roomId"]}, {"gear", 0}, {"gameTime", 60}, {"score", 10}};
+    EXPECT_EQ(refusal("big_fight_settle", won), "");
+    EXPECT_EQ(refusal("big_fight_adSettle", won), "");
+    EXPECT_EQ(wallet("gold"), gold + 2 * 300);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 1 + 2);
+    EXPECT_EQ(gears(), "true 60, true 122, false 196");
+    EXPECT_EQ(data("big_fight_activityInfo")["rewardNum"], 1);
+}
+
+TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
+    account().put("wallet").set("diamonds", 10'000);
+    const auto power = [this] { return data("classic_index")["power"]["power"].integer(); };
+    const int64_t full = power();
+    EXPECT_EQ(refusal("classic_start", {{"stage", 2}}), "先通过前一关吧");
+    const Json begun = data("classic_start", {{"stage", 1}});
+    EXPECT_EQ(begun["curPower"].integer(), full - 5);
+    const auto run = [&](int score) { return Json{{"gameId", begun["gameId"]}, {"stage", 1}, {"score", score}}; };
+    now += 5 * 60'000;
+    EXPECT_EQ(refusal("classic_stage_reward", run(9)), "分数还不够");
+    const int64_t gold = wallet("gold"), chests = has(44023);
+    EXPECT_EQ(refusal("classic_stage_reward", run(10)), "");
+    EXPECT_EQ(refusal("classic_stage_reward", run(10)), "首通奖励已领取");
+    EXPECT_EQ("6," + std::to_string(wallet("gold") - gold) + ";44023," + std::to_string(has(44023) - chests),
+              begun["stage"]["reward"].text());
+    const Json ended = data("classic_settle", run(30))["info"];
+    EXPECT_TRUE(ended["isNew"].flag());
+    const Json board = data("classic_rank", {{"stage", 1}})["list"];
+    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["accid"], "100001");
+    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["score"], 30);
+    const Json stages = data("classic_index")["stages"];
+    EXPECT_EQ(stages["1"]["status"].text() + stages["2"]["status"].text() + stages["3"]["status"].text(), "210");
+    EXPECT_EQ(stages["1"]["score"], 30);
+    EXPECT_EQ(data("barrier_rank")["stage"], 1);
+
+    now += 115 * 60'000;  // each hour one comes back
+    EXPECT_EQ(power(), full - 5 + 2);
+    EXPECT_EQ(refusal("classic_buy_power") + refusal("classic_buy_power") + refusal("classic_buy_power"), "");
+    EXPECT_EQ(refusal("classic_buy_power"), "今日次数已用完");
+    EXPECT_EQ(power(), full - 3 + 3 * 20);
+    EXPECT_EQ(wallet("diamonds"), 10'000 - 40 - 80 - 160);
+
+    EXPECT_EQ(refusal("classic_set_skin", {{"skinId", 50007}}), "尚未拥有该皮肤");
+    EXPECT_EQ(refusal("classic_buy", {{"skinId", 50007}}), "");
+    EXPECT_EQ(refusal("classic_buy", {{"skinId", 50007}}), "已拥有该皮肤");
+    EXPECT_EQ(refusal("classic_set_skin", {{"skinId", 50007}}), "");
+    EXPECT_EQ(wallet("diamonds"), 10'000 - 280 - 2250);
+    EXPECT_EQ(list("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
+}
