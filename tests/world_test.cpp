@@ -227,6 +227,7 @@ TEST_F(World, WhoIsThereStandsFirstInAListOfFriendsAndNobodyTwice) {
             ask("cancelAttentionTarget", {{"oid", expected.front()}});
             ask("cancelAttentionTarget", {{"oid", last}});
             ask("attentionTarget", {{"oid", Resident{60}.accid()}});
+            ask(link, {{"fans_type", 1}, {"offset", 20}});  // one of an earlier round, come late
             page = ask(link, {{"fans_type", page["type"]}, {"offset", page["offset"]}});
         }
         EXPECT_EQ(told, expected) << link;

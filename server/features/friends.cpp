@@ -70,11 +70,7 @@ int offsetOf(const Call& call) { return std::max(0, call.number("offset")); }
 // How the lists of friends stood when their first pages were asked for, by player and link.
 struct Orders {
     explicit Orders(LocalServer&) {}
-    struct Order {
-        int64_t asked = 0;
-        std::vector<std::string> ids;
-    };
-    std::map<std::pair<std::string, std::string>, Order> all = {};
+    std::map<std::pair<std::string, std::string>, std::vector<std::string>> all = {};
 };
 
 // Who is there comes first. Later pages go on in the order of the first one, whoever comes, goes or is followed meanwhile:
@@ -83,16 +79,16 @@ Json friendsPage(Call& call, const std::vector<std::string>& ids) {
     constexpr size_t kMostKept = 1000;  // beyond that, they are forgotten and made anew
     auto& kept = call.server.running<Orders>().all;
     if (kept.size() >= kMostKept) kept.clear();
-    Orders::Order& order = kept[{call.accid, call.link}];
+    std::vector<std::string>& order = kept[{call.accid, call.link}];
     size_t next = size_t(offsetOf(call));
-    if (next == 0 || order.ids.empty() || !call.stillSo("fans_type", order.asked)) {
-        order = {call.server.now(), ids};
-        std::ranges::stable_partition(order.ids, [&](const std::string& id) { return call.server.online(id); });
+    if (next == 0 || order.empty()) {
+        order = ids;
+        std::ranges::stable_partition(order, [&](const std::string& id) { return call.server.online(id); });
     }
     Json list = Json::list();
-    for (; next < order.ids.size() && list.size() < kPage; ++next)
-        if (std::ranges::find(ids, order.ids[next]) != ids.end()) list.push(rowOf(call, order.ids[next]));
-    return ok({{"list", list}, {"type", order.asked}, {"offset", next}});
+    for (; next < order.size() && list.size() < kPage; ++next)
+        if (std::ranges::find(ids, order[next]) != ids.end()) list.push(rowOf(call, order[next]));
+    return ok({{"list", list}, {"type", 0}, {"offset", next}});
 }
 
 // The latest first. Who has come since the first page stands before it, and moves the others on.

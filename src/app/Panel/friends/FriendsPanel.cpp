@@ -153,17 +153,16 @@ private:
         node<CheckBox>("check")->onChange([this](bool) { showFollowed(true); });
     }
 
-    // One after the other they land on their wires. What is told anew meanwhile does not disturb them; in another order they
-    // land anew.
+    // One after the other they land on their wires. What is told anew meanwhile does not disturb them.
     void put(ListOf<Friend>& list, std::vector<Friend> rows) {
         auto accid = [](const Friend& one) -> const std::string& { return one.player.accid; };
-        const bool lands = std::exchange(lands_, false), landing = !lands && Clock::running() < landed_;
+        const bool lands = std::exchange(lands_, false);
         if (lands) landed_ = Clock::running() + kLands;
-        if (landing && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
+        if (!lands && Clock::running() < landed_ && std::ranges::equal(rows, list.records(), {}, accid, accid)) {
             list.records() = std::move(rows);
             return list.refresh();
         }
-        list.show(std::move(rows), {.withAnimation = lands || landing, .from = {0, -kFromAbove}});
+        list.show(std::move(rows), {.withAnimation = lands, .from = {0, -kFromAbove}});
     }
 
     void showCommon(ListCell& cell, const Friend& one, int count) {
