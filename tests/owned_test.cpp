@@ -2,6 +2,7 @@
 
 #include "server/Owned.h"
 
+#include "engine/io/Undo.h"
 #include "server/Economy.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
@@ -86,6 +87,16 @@ TEST_F(Owned, WhatIsOfNoUseComesAsSomethingElse) {
     const Json two = reward(account(), now, {.props = {{14, 2}}})["prop"];  // the second one is no longer new
     EXPECT_EQ(two[0]["changeId"], Json());
     EXPECT_EQ(two[1]["changeId"], 1014);
+}
+
+// An open game hears of what it has won meanwhile, and until when it has it.
+TEST_F(Owned, WhatIsToldOfTheBagSaysWhatRunsOut) {
+    const Undo undo(account());
+    giveSkin(account(), 11);
+    lend(10);
+    const std::string until = std::to_string(now / 1000 + kDay / 1000);
+    EXPECT_EQ(bagChanges(undo, account()).dump(), R"([{"itemId":10,"itemNum":1,"extJson":"{\"expirationTime\":)" +
+                                                      until + R"(}"},{"itemId":11,"itemNum":1,"extJson":""}])");
 }
 
 // Shops that sell one thing at a time don't sell what is there already.

@@ -726,3 +726,336 @@ TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     EXPECT_EQ(wallet("diamonds"), 10'000 - 280 - 2250);
     EXPECT_EQ(list("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
 }
+
+TEST_F(ServerPages, AFinishedTaskOfThePassWaitsOverNight) {
+    ask("userInfo");
+    playEndless(3000, 12);
+    const auto finished = [this] {
+        std::string ids;
+        const Json tasks = data("txz_task_list")["list"];
+        for (const Json& task : tasks)
+            if (task["state"] == 2) ids += task["id"].text() + " ";
+        return ids;
+    };
+    EXPECT_EQ(finished(), "2 ");
+    now += kDay;
+    EXPECT_EQ(finished(), "2 ");
+    EXPECT_EQ(refusal("txz_task_reward", {{"taskId", 2}}), "");
+    EXPECT_EQ(finished(), "");
+    EXPECT_EQ(ask("userInfo")["data"]["passCheckConfig"]["integral"], 40);
+    account().put("pass").set("level", 3);
+    const auto levels = [this] {
+        Json all = data("txz_levelreward_list")["list"];
+        while (all.size() > 4) all.erase(int(all.size()) - 1);
+        return told(all, {"cReceive", "kReceive"});
+    };
+    EXPECT_EQ(levels(), "2 0, 2 0, 2 0, 0 0");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(45015);
+    EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "");
+    EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "现在还没有可以领取的奖励");
+    EXPECT_EQ(levels(), "1 0, 1 0, 1 0, 0 0");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 10);
+    EXPECT_EQ(has(45015), coins + 10);
+}
+
+// --- More of the activity centre
+
+TEST_F(ServerPages, LaddersCountWhatWasPaidOrSpentInTheirTime) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    ask("userInfo");
+    const Json events = data("activity_activity_list")["temporaryActivities"];
+    const auto ladder = [&](int type) { return Json{{"actId", rowOf(events, "actType", type)["activity_id"]}}; };
+    const auto reached = [&](int type) {
+        const Json page = data("cumulative_recharge_page", ladder(type));
+        std::string states = page["recharged"].text() + ":";
+        for (const Json& row : page["list"]) states += row["state"].text();
+        return states;
+    };
+    for (int product : {1, 2, 3}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 6, 18 and 30 yuan
+    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");                          // for 300 diamonds
+    EXPECT_EQ(reached(2) + " " + reached(3) + " " + reached(4) + " " + reached(5), "54:2200 54:20000 30:220 30:2000");
+    EXPECT_EQ(reached(8) + " " + reached(9), "300:2220 300:20000");
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(refusal("cumulative_recharge_reward", ladder(2).set("amount", 6)), "");
+    for (int amount : {6, 68})
+        EXPECT_EQ(refusal("cumulative_recharge_reward", ladder(2).set("amount", amount)), "现在还不能领取");
+    EXPECT_EQ(wallet("gold"), gold + 1000);
+    EXPECT_EQ(reached(2), "54:1200");
+    now += kDay;
+    EXPECT_EQ(reached(2) + " " + reached(3) + " " + reached(8) + " " + reached(9), "0:0000 54:20000 0:0000 300:20000");
+}
+
+TEST_F(ServerPages, MarketsSellSoOftenADayOrInAll) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 10'000);
+    const std::tuple<const char*, const char*, int, int64_t> markets[] = {
+        {"ni_activity_shop", "ni_activity_shop_buy", 546, 20 + 120},
+        {"history_black_shop", "history_black_shop_buy", 551, 15 + 75}};
+    for (const auto& [rows, purchase, pack, price] : markets) {
+        SCOPED_TRACE(rows);
+        const int64_t diamonds = wallet("diamonds");
+        for (int ware : {1, 2}) EXPECT_EQ(refusal(purchase, {{"cloudId", ware}}), "");
+        EXPECT_EQ(refusal(purchase, {{"cloudId", 1}}), "已经售罄");
+        EXPECT_EQ(wallet("diamonds"), diamonds - price);
+        EXPECT_EQ(refusal("pay", {{"productId", pack}}), "");
+        const std::string sold = list(rows, {"times"});
+        EXPECT_EQ(sold.substr(0, 4), "1, 1");
+        EXPECT_EQ(std::ranges::count(sold, '1'), 3);
+        now += kDay;
+        EXPECT_EQ(list(rows, {"times"}).substr(0, 4), "0, 1");
+    }
+}
+
+TEST_F(ServerPages, TheTimeCabinSellsWhatLiesThere) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    bag("51", 2000);
+    own({1});
+    const Json page = data("time_shop_index");
+    int64_t diamonds = 1000, coins = 2000;
+    const auto order = [&](const Json& ware) {
+        return Json{{"refreshId", page["refreshId"]}, {"slotId", ware["slotId"]}, {"id", ware["id"]}};
+    };
+    for (const Json& ware : page["list"]) {
+        (ware["money_type"] == 1 ? diamonds : coins) -= ware["price"].integer();
+        const int item = int(ware["item_id"].integer());
+        const int64_t before = item == 6 ? wallet("gold") : has(item);
+        EXPECT_EQ(refusal("time_shop_buy", order(ware)), "") << ware.dump();
+        EXPECT_EQ((item == 6 ? wallet("gold") : has(item)) - before, ware["item_num"].integer());
+        EXPECT_EQ(refusal("time_shop_buy", order(ware)), "已达上限");
+    }
+    EXPECT_EQ(wallet("diamonds"), diamonds);
+    EXPECT_EQ(has(51), coins);
+    EXPECT_EQ(list("time_shop_index", {"status"}), "1, 1, 1, 1, 1, 1, 1, 1, 1");
+    EXPECT_EQ(refusal("refresh_goods"), "");  // the first is free
+    EXPECT_EQ(wallet("diamonds"), diamonds);
+    EXPECT_EQ(refusal("time_shop_buy", order(page["list"][0])), "商品已经更新啦");
+    EXPECT_EQ(data("time_shop_index")["refreshNextPrice"], 20);
+}
+
+TEST_F(ServerPages, TheNewYearTakesGemsAndClovers) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    EXPECT_EQ(refusal("newYear_dailyFree"), "");
+    EXPECT_EQ(refusal("newYear_dailyFree"), "今天已经领过啦");
+    EXPECT_EQ(refusal("newYear_exchange", {{"num", 12}}), "");
+    EXPECT_EQ(wallet("diamonds"), 1000 - 120);
+    EXPECT_EQ(data("newYearInfo")["greenGem"], 5 + 84);
+    EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "");
+    bag("56", 9), bag("57", 9);
+    EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "绿宝石不足");
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), "");
+    EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), "今日次数已用完");
+    EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45001}}), "四叶草不足");
+    const Json info = data("newYearInfo");
+    EXPECT_EQ(told(info["actConf"]["exchangeShopConf"], {"exchangeNum"}), "0, 0, 3, 0, 0, 0");
+    EXPECT_EQ(info["dailyFree"], 1);
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(refusal("pay", {{"productId", 554}}), "");
+    EXPECT_EQ(refusal("pay", {{"productId", 554}}), "今日次数已用完");
+    EXPECT_EQ(has(56), 9 + 2 * 45);
+}
+
+TEST_F(ServerPages, SweetsAreEarnedByTasksAndSwapped) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    const auto tasks = [this] { return list("treasure_box_task_list", {"complete", "state"}); };
+    EXPECT_EQ(tasks(), "1 2, 0 0, 0 0, 1 0, 0 0, 1 0");
+    playEndless(500, 20);
+    EXPECT_EQ(tasks(), "1 2, 1 0, 20 2, 1 0, 1 0, 1 0");
+    for (int id : {1, 3}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "");
+    for (int id : {1, 2}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "任务还没完成");
+    EXPECT_EQ(told(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
+    EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "道具不足");
+    account().put("events").put("11").put("props").set("101", 7);
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "");
+    EXPECT_EQ(wallet("gold"), gold + 800);
+    EXPECT_EQ(list("treasure_box_exchange_list", {"owned", "hadGet"}), "0 0, 0 0, 2 0, 2 0, 2 0, 2 1");
+}
+
+TEST_F(ServerPages, AThemedSkinIsMadeAdvancedAndAwakened) {
+    account().put("wallet").set("gold", 100'000);
+    own({1});
+    bag("1501", 59), bag("45023", 30), bag("45024", 3);
+    const auto theme = [this] { return data("ni_theme")["list"][0]; };
+    EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "碎片不足");
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "尚未拥有该霓裳");
+    bag("1501", 60);
+    EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "");
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
+    EXPECT_EQ(theme()["own"], 1);
+    int64_t stones = 30, gold = wallet("gold");
+    for (int step = 1; step < 6; ++step) {
+        stones -= theme()["current"]["cost_jinjie"].integer();
+        gold -= theme()["current"]["cost_gold"].integer();
+        EXPECT_EQ(refusal("ni_theme_upgrade", {{"themeId", 501}}), "");
+    }
+    EXPECT_EQ(std::pair(has(45023), wallet("gold")), std::pair(stones, gold));
+    EXPECT_EQ(stones, 30 - 25);
+    EXPECT_EQ(theme()["current"]["isJueXing"], 1);
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 502}}), "尚未拥有该霓裳");
+    EXPECT_EQ(data("ni_theme_upgrade", {{"themeId", 501}})["isFighting"], 1);
+    EXPECT_EQ(has(45024), 0);
+    EXPECT_EQ(theme()["realId"], 502);
+    EXPECT_EQ(data("ni_theme")["fighting"], 502);
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
+}
+
+// --- Players among themselves
+
+TEST_F(ServerPages, AProfileTellsWhoCameAndWhatTheyGave) {
+    ask("userInfo");
+    const std::string guest = "100002";
+    const Json host{{"_accid", "100001"}};
+    for (int i = 0; i < 2; ++i) ask("centIndex", host, guest);  // one visit
+    EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
+    EXPECT_EQ(ask("spot_guard", host, guest)["message"], "今天已经点亮过啦");
+    account(guest).put("bag").set("40001", 3);
+    const int64_t charm = account()["user"]["charm_value"].integer();
+    EXPECT_EQ(ask("sendGift", {{"propId", 40001}, {"propNum", 3}, {"toAccid", "100001"}}, guest)["code"], 0);
+    EXPECT_EQ(account(guest)["bag"]["40001"], 0);
+    EXPECT_EQ(account()["user"]["charm_value"].integer(), charm + 3);
+    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 2次新守护, 1份新礼物");
+    ask("clear_news", {{"type", "2"}});
+    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 1份新礼物");
+    EXPECT_EQ(list("guardRank", {"accid", "guard"}), "100002 8");
+    EXPECT_EQ(list("giftHistory", {"accid", "propId", "propNum"}, {{"type", 1}}), "100002 40001 3");
+    EXPECT_EQ(list("giftHistory", {"accid"}, {{"type", 2}}), "");
+    EXPECT_EQ(list("guard_record", {"accid"}), "100002, 100002");
+    const auto visits = [this] {
+        return told(Json::list({data("visitor_record")}), {"todayTimes", "yesterdayTimes", "totalTimes"});
+    };
+    EXPECT_EQ(visits(), "1 0 1");
+    now += kDay;
+    EXPECT_EQ(visits(), "0 1 1");
+    ask("centIndex", host, guest);
+    EXPECT_EQ(visits(), "1 1 2");
+    EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
+}
+
+TEST_F(ServerPages, TitlesStandOnTheProfileInTheChosenOrder) {
+    ask("titleList");
+    account().put("titles").set("shown", Json::list());
+    const auto shown = [this] {
+        return told(data("titleList")["showList"], {"id"}) + "; " + told(data("centIndex")["showList"], {"id"});
+    };
+    for (int id : {42010, 42007, 42001}) EXPECT_EQ(refusal("title_set_up", {{"titleId", id}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("title_set_up", {{"titleId", 42011}, {"type", 1}}), "还没有获得这个称号");
+    EXPECT_EQ(shown(), "42010, 42007, 42001; 42010, 42007, 42001");
+    ask("sort_show_title", {{"titleIds", "42001,42010"}});
+    EXPECT_EQ(shown(), "42001, 42010, 42007; 42001, 42010, 42007");
+    EXPECT_EQ(refusal("set_title_effect", {{"titleId", 42001}}), "这个称号没有特效");
+    EXPECT_EQ(refusal("set_title_effect", {{"titleId", 42007}}), "");
+    EXPECT_EQ(data("centIndex")["effectTitleId"], 42007);
+    ask("title_set_up", {{"titleId", 42007}, {"type", 2}});
+    EXPECT_EQ(shown(), "42001, 42010; 42001, 42010");
+    EXPECT_EQ(data("centIndex")["effectTitleId"], 0);
+    EXPECT_EQ(refusal("set_gong", {{"id", 49003}, {"type", 1}}), "还没有获得这面铜锣");
+    EXPECT_EQ(refusal("set_gong", {{"id", 49001}, {"type", 1}}), "");
+    EXPECT_EQ(list("gong_list", {"inuse"}), "1, 0, 0, 0");
+    EXPECT_EQ(ask("userInfo")["data"]["gong"]["id"], 49001);
+}
+
+TEST_F(ServerPages, AResidentsPastSeasonsAreThoseBeforeThisOne) {
+    const Json who{{"_accid", "2000016"}};
+    for (int month = 0; month < 2; ++month, now += 31 * kDay) {
+        const int64_t season = data("match_get")["seasonId"].integer();
+        EXPECT_EQ(told(data("team_pattern", who)["historySeason"], {"season"}),
+                  std::to_string(season - 1) + ", " + std::to_string(season - 2));
+    }
+    EXPECT_EQ(refusal("team_pattern", {{"_accid", "nobody"}}), "该玩家不存在");
+}
+
+TEST_F(ServerPages, PlacesArePaidByTheirSteps) {
+    const auto steps = [this](const char* link, Json params) {
+        return told(data(link, std::move(params))["reward_config"], {"gold", "diamonds"});
+    };
+    EXPECT_EQ(steps("rank_reward", {{"type", "daily"}}), "2000 30, 1000 20, 600 10, 400 5, 200 2");
+    EXPECT_EQ(steps("rank_reward", {{"type", "weekly"}}), "6000 90, 3000 60, 1800 30, 1200 15, 600 6");
+    EXPECT_EQ(steps("meili_shouhu_reward", {{"list_type", 2}, {"rank_type", "monthly"}}),
+              "8000 0, 4800 0, 3200 0, 2400 0, 1600 0");
+    EXPECT_EQ(steps("rank_reward", {{"type", "daily"}, {"is_province", 1}}), "");
+    for (const auto& [link, rows, params] : {std::tuple{"daily_rank", "rank", Json::object()},
+                                             {"team_national_rank", "rank_list", Json::object()},
+                                             {"big_fight_rankInfo", "rank", Json{{"gear", 1}, {"type", "daily"}}}}) {
+        const Json board = data(link, params)[rows];
+        std::string gold;
+        for (int place : {1, 2, 3, 4, 10, 11}) {
+            EXPECT_EQ(board[place - 1]["rank"], place);
+            gold += board[place - 1]["reward"]["gold"].text() + " ";
+        }
+        EXPECT_EQ(gold, link == std::string("daily_rank")           ? "2000 1000 1000 600 600 400 "
+                        : link == std::string("team_national_rank") ? "5000 3000 3000 2000 2000 1000 "
+                                                                    : "500 300 300 200 200 150 ")
+            << link;
+    }
+}
+
+TEST_F(ServerPages, ALetterIsReadEmptiedAndDeleted) {
+    ask("mail_index");
+    const auto letter = [this](const char* key) { return rowOf(data("mail_index")["list"], "key", key); };
+    const Json gift{{"mail_Key", "mail_1"}}, news{{"mail_Key", "mail_2"}};
+    EXPECT_EQ(refusal("mail_delete", gift), "请先领取附件");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), cards = has(45001);
+    EXPECT_EQ(refusal("mail_receive_rewards", gift), "");
+    EXPECT_EQ(refusal("mail_receive_rewards", gift), "附件已领取");
+    EXPECT_EQ(wallet("gold"), gold + 1000);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 50);
+    EXPECT_EQ(has(45001), cards + 2);
+    EXPECT_EQ(letter("mail_1")["view_status"], 2);
+    EXPECT_EQ(refusal("mail_delete", gift), "");
+    EXPECT_EQ(refusal("mail_delete", gift), "邮件已不存在");
+    ask("mail_read", news);
+    EXPECT_EQ(letter("mail_2")["view_status"], 1);
+}
+
+TEST_F(ServerPages, AFirstChangeOfNameAndSexIsFree) {
+    ask("userInfo");
+    account().put("wallet").set("diamonds", 170);
+    const int64_t sex = account()["user"]["sex"].integer();
+    const auto name = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
+    EXPECT_EQ(name("小星星"), "");
+    EXPECT_EQ(name("大星星"), "");
+    EXPECT_EQ(wallet("diamonds"), 70);
+    EXPECT_EQ(name("月亮"), "钻石不足");
+    EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}, {"age", 20}}), "");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", sex}}), "");
+    EXPECT_EQ(wallet("diamonds"), 20);
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}}), "钻石不足");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"age", 121}}), "请填写1到120之间的年龄");
+    EXPECT_EQ(data("centIndex")["age"], 20);
+    EXPECT_EQ(data("centIndex")["sex"], sex);
+}
+
+TEST_F(ServerPages, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
+    account().put("history").set("matches", 6);
+    const Json offer = data("endlessSkinShiyong");
+    EXPECT_GT(offer["trialSkinId"].integer(), 0);
+    account().put("wallet").set("gold", 400).set("diamonds", 10);
+    std::string costs;
+    for (int i = 0; i < 3; ++i) {
+        const Json next = data("refreshQianNeng", {{"matchId", offer["matchId"]}});
+        costs += next["costGold"].text() + "/" + next["costDiamonds"].text() + " ";
+    }
+    EXPECT_EQ(costs, "100/0 300/0 0/10 ");
+    EXPECT_EQ(wallet("gold") + wallet("diamonds"), 0);
+    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", offer["matchId"]}}), "钻石不足");
+    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", "another"}}), "本次试用已失效");
+}
+
+TEST_F(ServerPages, TheBlackHolesTasksPayOnceASeason) {
+    ask("devour_info");
+    account().put("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
+    const auto tasks = [this] { return told(data("devour_info")["taskList"], {"done", "receive"}); };
+    EXPECT_EQ(tasks(), "25 1, 9 0, 1 1");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    EXPECT_EQ(refusal("devour_task_receive", {{"taskId", 1}}), "");
+    for (int id : {1, 2, 4}) EXPECT_EQ(refusal("devour_task_receive", {{"taskId", id}}), "任务还没有完成");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 20);
+    EXPECT_EQ(tasks(), "25 2, 9 0, 1 1");
+    account().put("blackHole").set("stars", 10).set("escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
+    EXPECT_EQ(told(data("blackHoleEscapeSettle"), {"runStar", "addStar"}), "-2 -3");
+    EXPECT_EQ(refusal("seeAdRunPunishment"), "");
+    EXPECT_EQ(account()["blackHole"]["stars"], 12);
+    EXPECT_EQ(refusal("seeAdRunPunishment"), "没有可以恢复的积分");
+}
