@@ -1059,3 +1059,185 @@ TEST_F(ServerPages, TheBlackHolesTasksPayOnceASeason) {
     EXPECT_EQ(account()["blackHole"]["stars"], 12);
     EXPECT_EQ(refusal("seeAdRunPunishment"), "没有可以恢复的积分");
 }
+
+// --- What matches pay, plainly and after an advert
+
+TEST_F(ServerPages, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
+    ask("userInfo");
+    std::string doubled, mysteries;
+    for (int match = 1; match <= 6; ++match) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        const Json told = data("settleWJ", {{"len", 2000 + match}, {"kill", 1}, {"rank", 2}});
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        const Json all = data("endlessSettleCurReward", {{"type", 1}});
+        EXPECT_EQ(wallet("gold") - gold, told["cur_reward"]["nggold"].integer());
+        EXPECT_EQ(all["nggold"].integer(), 2 * told["cur_reward"]["nggold"].integer());
+        doubled += std::to_string(wallet("diamonds") - diamonds) + " ";
+        mysteries += refusal("snake_feed_endless_reward", {{"type", 0}}).empty() ? "!" : ".";
+    }
+    EXPECT_EQ(doubled, "2 2 2 2 8 2 ");
+    EXPECT_EQ(mysteries, "..!..!");
+    const Json record = data("endless_pattern");
+    EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
+}
+
+TEST_F(ServerPages, SurvivalPaysByItsScoreAndEachFourthTimeMore) {
+    account().put("skins").set("worn", 1);
+    std::string more;
+    const int64_t tickets = has(45002);
+    for (int match = 1; match <= 4; ++match) {
+        ask("survival_start");
+        now += 10 * 60'000;
+        const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
+        const Json told =
+            data("settleSC", {{"score", 800 + match}, {"addedScore", 800 + match}, {"time", 600}, {"kill", 2}});
+        const int64_t gold = wallet("gold");
+        EXPECT_EQ(gold - before, told["cur_reward"]["gold"].integer());
+        EXPECT_GE(gold - before, 200);
+        data("surviveSettleCurReward", {{"type", 1}});
+        more += std::to_string((wallet("gold") - gold) / (gold - before)) + "/" +
+                std::to_string(wallet("diamonds") - diamonds) + " ";
+    }
+    EXPECT_EQ(more, "1/1 1/1 1/1 2/0 ");
+    EXPECT_EQ(has(45002), tickets + 1);
+    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "maxScore", "maxKill"}), "4 804 2");
+}
+
+TEST_F(ServerPages, AWonDominationPaysAndStandsOnItsBoard) {
+    ask("more_model_start", {{"model", "baping"}});
+    now += 200'000;
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const Json won = data("more_model_settle", {{"len", 9000}, {"kill", 20}, {"isWin", 1}, {"gameTime", 200}});
+    EXPECT_EQ(won["extraDiamond"], 5);
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    ask("more_model_adSettle");
+    EXPECT_EQ(wallet("gold"), gold + 2 * 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 1 + 1 + 5);
+    const Json board = data("baping_fight_rankInfo", {{"model", "baping"}, {"type", "daily"}});
+    const Json own = board["rank"][int(board["cur_rank"].integer()) - 1];
+    EXPECT_EQ(own["accid"], "100001");
+    EXPECT_EQ(own["gameTime"], 200);
+    EXPECT_LT(data("baping_fight_rankInfo", {{"model", "pipeline"}, {"type", "daily"}})["cur_rank"].integer(), 1);
+}
+
+// --- Profile, chat and friends
+
+TEST_F(ServerPages, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
+    const auto send = [this](int scene, const std::string& file) {
+        return ask("resource_review", {{"scene", scene}, {"filePath", "{host}/" + file}, {"audioDuration", 4}})["code"]
+            .integer();
+    };
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(send(2, "photo/" + std::to_string(i) + ".png"), 0);
+    EXPECT_EQ(refusal("resource_review", {{"scene", 2}, {"filePath", "{host}/photo/9.png"}}), "相册放不下了");
+    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 8}}), "没有找到这张照片");
+    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 0}}), "");
+    const Json album = ask("album_list", {{"_accid", "100001"}}, "100002")["data"]["list"];
+    EXPECT_EQ(album.size(), 7u);
+    EXPECT_TRUE(album[0]["img"].text().ends_with("photo/1.png"));
+    account().set("review", -2022);  // it is looked at for a minute
+    EXPECT_EQ(send(3, "voice/a.mp3"), -2022);
+    for (int i = 0; i < 2; ++i) ask("add_audio_playback", {{"toAccid", "100001"}}, "100002");
+    const auto voice = [this] {
+        return told(Json::list({data("centIndex")}), {"audioStatus", "audioDuration", "audioViews"});
+    };
+    EXPECT_EQ(voice(), "3 4 2");
+    now += 60'000;
+    EXPECT_EQ(voice(), "1 4 2");
+}
+
+TEST_F(ServerPages, BubblesComeWithTheDressLevelOrForSomeDays) {
+    ask("userInfo");
+    account().put("user").set("dress_lv", 12);
+    const auto owned = [this] { return list("chat_bubble_list", {"owned"}); };
+    EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 0");
+    EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47003}}), "还没有获得这个气泡");
+    bag("47531", 7);
+    EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 1");
+    EXPECT_EQ(data("chat_bubble_list")["list"][6]["surplus_time"], 7 * 24 * 3600);
+    EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47531}}), "");
+    EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47531);
+    now += 7 * kDay;
+    EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47000);
+    EXPECT_EQ(list("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
+}
+
+TEST_F(ServerPages, ThanksAreGivenOnce) {
+    const auto pays = [this](const char* link, Json params, int64_t gold, int64_t diamonds) {
+        SCOPED_TRACE(link);
+        const int64_t before = wallet("gold"), gems = wallet("diamonds");
+        EXPECT_EQ(refusal(link, params), "");
+        EXPECT_EQ(wallet("gold"), before + gold);
+        EXPECT_EQ(wallet("diamonds"), gems + diamonds);
+    };
+    EXPECT_FALSE(data("track_authorized")["receiveRewarded"].flag());
+    pays("track_authorized_rewards", Json::object(), 500, 10);
+    EXPECT_EQ(refusal("track_authorized_rewards"), "奖励已领取");
+    EXPECT_TRUE(data("track_authorized")["receiveRewarded"].flag());
+    pays("follow_reward", {{"order", "a"}}, 500, 20);
+    pays("follow_reward", {{"order", "a"}}, 0, 0);  // the same once more
+    EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), "奖励已领取");
+    account().put("identity").set("status", 0);
+    EXPECT_EQ(refusal("readNameReward"), "奖励已领取");
+    ask("toIdentification", {{"name", "王"}, {"IdCard", "11010519491231002X"}});
+    pays("readNameReward", Json::object(), 500, 20);
+    EXPECT_EQ(refusal("readNameReward"), "奖励已领取");
+    EXPECT_EQ(data("getIdentifyInfo")["status"], 2);
+}
+
+// --- Offers of the activity centre for money
+
+TEST_F(ServerPages, ThemedLaddersPayWhatWasReachedOnce) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 1000);
+    const auto states = [this](const char* rows) { return list(rows, {"state"}); };
+    EXPECT_EQ(states("upgrade_task"), "0, 0, 0");
+    EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "0, 0, 0, 0, 0; 0, 0, 0, 0, 0");
+    EXPECT_EQ(refusal("pay", {{"productId", 3}}), "");
+    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");  // for 300 diamonds
+    EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 2, 0, 0, 0; 2, 2, 0, 0, 0");
+    const int64_t coins = has(50);
+    EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), "");
+    EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), "奖励已领取");
+    EXPECT_EQ(refusal("recharge_reward", {{"amount", 68}}), "还没达到领取条件");
+    EXPECT_EQ(refusal("consume_reward", {{"amount", 300}}), "");
+    EXPECT_EQ(has(50), coins + 30 + 10);
+    EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 1, 0, 0, 0; 2, 1, 0, 0, 0");
+    account().put("progress").set("advanced", 1);
+    EXPECT_EQ(states("upgrade_task"), "2, 0, 0");
+    EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "");
+    EXPECT_EQ(refusal("upgrade_act_reward", {{"taskId", 1}}), "任务还没完成");
+    EXPECT_EQ(has(50), coins + 30 + 10 + 5);
+}
+
+TEST_F(ServerPages, TheSkinMarketHandsOverItsSkinAndWhatComesWithIt) {
+    account().set("allEvents", true);
+    own({1, 13});
+    const Json shop = data("Skin_black_getActInfo")["shop"];
+    for (const Json& pack : shop) {
+        SCOPED_TRACE(pack["name"].text());
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
+        EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
+        EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
+        for (const Json& skin : pack["contents"])
+            EXPECT_TRUE(has(int(skin["id"].integer())) > 0 || account()["skins"]["owned"].holds(skin["id"]));
+        if (pack["contents"].empty()) {
+            EXPECT_TRUE(account()["skins"]["owned"].holds(pack["prop"][0]["id"]));
+            EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "已经拥有啦");
+        }
+    }
+    EXPECT_EQ(told(data("Skin_black_getActInfo")["shop"], {"skin"}), "1, 1, 0");
+}
+
+TEST_F(ServerPages, TheSignInPaysADayAndMoreForAnAdvert) {
+    ask("userInfo");
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(refusal("sign_reward", {{"signt", 0}}), "");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    now += kDay;
+    EXPECT_EQ(refusal("sign_reward", {{"signt", 2}}), "");
+    EXPECT_EQ(wallet("gold"), gold + 500 + 2 * 800);
+    EXPECT_EQ(told(data("sign_index")["sign"], {"status"}), "1, 2, 0, 0, 0, 0, 0");
+    EXPECT_NE(refusal("sign_reward", {{"signt", 0}}), "");
+    EXPECT_EQ(wallet("gold"), gold + 500 + 2 * 800);
+}
