@@ -135,9 +135,11 @@ TEST_F(Award, DoublesWhatItShowsNotWhatItBooks) {
 
 TEST_F(Award, ANewSkinMayStandOnAStage) {
     bool closed = false;
+    PD::user.pendantID = 35001;
     AM::showCommonAward(Json::parse(R"({"style": 2, "prop": [{"id": 1110, "num": 1}, {"id": 45001, "num": 2}]})"),
                         {.callback = [&] { closed = true; }});
     EXPECT_EQ(driver.text("RewardSkin/name"), "星空旅人·1天");  // named as the item, drawn as the skin that it lends
+    EXPECT_TRUE(driver.shown("RewardSkin/Manager"));            // with the player's own pendant
     EXPECT_EQ(gained(), "revive+2");
     driver.wait(3);
     tap("sureBtn");

@@ -6,6 +6,7 @@
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/sound/Sound.h"
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/group/Rooms.h"
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/hall/Modes.h"
@@ -607,18 +608,54 @@ TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
 
 TEST_F(HallTest, WhatTheServerTellsIsShown) {
     reply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
-        "hall_rank_info":{"endless":123456789,"survival":"99999999"},"lotteryTips":true,
+        "hall_rank_info":{"endless":123456789,"survival":"99999999"},"liveMaxScore":4321,"lotteryTips":true,
         "yi_yuan":{"status":1,"tips":1,"surplus":3},"noviceRemain":{"switch":1,"tips":false},"zqAct":{}}})");
     hall().refushHall();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 1.23亿");
+    EXPECT_EQ(PD::user.topScoreInSC, 4321);
     EXPECT_TRUE(driver.shown("btn_manghe/Panel_redp/redpoint"));
     EXPECT_TRUE(driver.shown("btn_oneYuan"));
     EXPECT_EQ(driver.text("timeText"), "00:00:03");
     EXPECT_TRUE(driver.shown("btn_7day"));
     EXPECT_FALSE(driver.shown("btn_zhanbu"));
+    std::string stars;
+    for (const char* star : {"rank/star_3/star_1", "rank/star_3/star_2", "rank/star_3/star_3"})
+        stars += dynamic_cast<Image&>(*driver.node(star)).picture() + " ";
+    EXPECT_EQ(stars, "group/star_53.png group/star_53.png group/star_53h.png ");
     driver.wait(3);
     EXPECT_FALSE(driver.shown("timeBg"));
+}
+
+TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
+    PM.inviteShowYunkong = PD::zhanbuActiveOpen = true;
+    const std::pair<const char*, const char*> news[] = {
+        {R"("new_fans":@)", "btn_friend/Image_newState"},
+        {R"("newAvatarTips":@)", "Image_newHead"},
+        {R"("star_status":@)", "btn_addstar/redpoint"},
+        {R"("yi_yuan":{"status":1,"tips":@})", "btn_oneYuan/redpoint"},
+        {R"("noviceRemain":{"switch":1,"tips":@})", "btn_7day/redpoint"},
+        {R"("carnivalTips":@)", "btn_exchangeItem/redpoint"},
+        {R"("carnivalSeasonTips":{"2":{"a":0,"b":@}})", "btn_actCenter/redpoint"},
+        {R"("vvip":{"lv":2,"tips":@})", "btn_vipPrivilege/redpoint"},
+        {R"("snake_feed":{"tips":@})", "btn_soulSnake/redpoint"},
+        {R"("socialAchievementTips":@)", "btn_social/redpoint"},
+        {R"("skinTips":{"skin":@})", "btn_change_skin/redpoint"},
+        {R"("divinationAct":{"popup":1,"tips":@})", "btn_zhanbu/redpoint"},
+        {R"("skin_lottery":{"status":@})", "btn_limitSkinLottery"},
+        {R"("lengthAct":{"status":@})", "btn_lenghtAct"},
+        {R"("luckLottery":{"status":@})", "btn_luckyXunbao"},
+        {R"("zqAct":{"switch":@})", "btn_moonActivity"},
+        {R"("inviteActivity":{"status":@})", "btn_invite"},
+    };
+    for (const char* on : {"1", "0"}) {
+        std::string parts;
+        for (const auto& [part, mark] : news) parts += (parts.empty() ? "" : ",") + AM::replaceStr(part, "@", on);
+        reply("refresh_hall", R"({"code":0,"data":{)" + parts + "}}");
+        hall().refushHall();
+        driver.wait(1);
+        for (const auto& [part, mark] : news) EXPECT_EQ(driver.shown(mark), *on == '1') << mark;
+    }
 }
 
 TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {

@@ -163,10 +163,11 @@ TEST_F(MatchEntry, ServersReplaceTheTablesOfRoomMatches) {
     EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":2,"val":1},{"id":3,"val":4}])");
 
     PD::setBigFightConf(
-        Json::parse(R"([{"gear":"1","target":30,"rewardLimit":5,"settleAd":"1"},{"gear":2,"settleAd":0}])"));
+        Json::parse(R"([{"gear":"1","target":30,"settleAd":"1"},{"gear":2,"rewardLimit":5,"settleAd":0}])"));
     EXPECT_EQ(PD::big_fight.at(1).target, 30);
     EXPECT_TRUE(PD::big_fight.at(1).settleAd);
     EXPECT_FALSE(PD::big_fight.at(2).settleAd);
+    EXPECT_EQ(PD::big_fight_RewardLimit, 5);
     PD::setBigFightConf({});
     EXPECT_TRUE(PD::big_fight.empty());
     EXPECT_EQ(PD::big_fight_RewardLimit, 0);

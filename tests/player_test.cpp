@@ -408,6 +408,7 @@ TEST_F(Player, VipPrivilegesAreThoseOfTheLevel) {
     PD::setVIPRedPacketConfig(2);
     const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
     EXPECT_EQ(free.num - free.redPackageNum, 1);
+    EXPECT_EQ(free.diamonds, 9);
     PD::VIPConfigInfo.set("lv", 1);
     EXPECT_EQ(PD::getVIPRedPacketConfig().num, 0);
 }

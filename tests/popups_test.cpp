@@ -32,8 +32,14 @@ protected:
         return [this, what] { note(what); };
     }
     DialogPara dialog(int kind) {
-        return {
-            .showType = kind, .func = says("func"), .func2 = says("func2"), .func3 = says("func3"), .showClose = true};
+        return {.showType = kind,
+                .func = says("func"),
+                .func2 = says("func2"),
+                .func3 = says("func3"),
+                .title = "title",
+                .cofirmText = "yes",
+                .cancelText = "no",
+                .showClose = true};
     }
     // Something on the screen below, which counts its taps.
     Panel* button(Vec2 at, int& taps) {
@@ -52,6 +58,9 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         int kind;
         const char *button, *heard;
     };
+    const char* words[] = {"",      "text yes",   "text yes",           "*重新连接", "text no yes",
+                           "*删除", "title text", "text 取消 yes title"};
+    const size_t before = root->children().size();
     for (auto [kind, button, expected] : {Case{1, "btn_qd", "cover func uncover"},
                                           {1, "btn_close", "cover uncover"},
                                           {2, "btn_qd", "cover func uncover"},
@@ -71,10 +80,13 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         DialogMg::showDialog("text", dialog(kind));
         driver.wait(kPopIn);
         driver.key("back");  // never closes one
+        EXPECT_TRUE(House::fits(words[kind > 7 ? 1 : kind], driver.text("DialogPanel"))) << driver.text("DialogPanel");
         tap(button);
         EXPECT_EQ(heard, expected);
         EXPECT_FALSE(there("DialogPanel"));
     }
+    driver.wait(1);
+    EXPECT_EQ(root->children().size(), before);  // nothing of them stays
 }
 
 TEST_F(PopupsTest, AFailingAnswerDoesNotKeepTheDialog) {

@@ -65,13 +65,14 @@ protected:
 };
 
 TEST_F(RewardTest, ShowsSkinsOneByOneThenTheMoney) {
-    show({row({TM::SKILL_SKIN_TYPE, killSkin}), row({TM::PENDANT_TYPE, pendant}), row({TM::HEART_DIAMOND, 50})});
+    show({row({TM::SKILL_SKIN_TYPE, killSkin}), row({TM::PENDANT_TYPE, pendant}), row({TM::HEART_DIAMOND, 50}),
+          row({TM::HEART_COIN, 1200})});
     EXPECT_EQ(driver.text("name_bg"), "烟花");
     tap("btn_qr");
     EXPECT_EQ(driver.text("name_bg"), "蝴蝶结");
     tap("btn_qr");
     EXPECT_TRUE(there("rewardPanel"));
-    EXPECT_EQ(driver.text("sv"), "钻石 x50");
+    EXPECT_EQ(driver.text("sv"), "钻石 x50 金币 x1200");
     EXPECT_EQ(heard, "");
     driver.wait(0.3);
     tap("btn_qr");

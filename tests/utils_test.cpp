@@ -153,6 +153,13 @@ TEST_F(Utils, ATextCountsDown) {
         EXPECT_EQ(text->text(), c.aSecondLater);
         text->remove();
     }
+    std::vector<Text*> crowd;
+    for (int i = 0; i < 100; ++i) {
+        crowd.push_back(root->add<Text>());
+        startCountDown(crowd.back(), PD::getServerTime() / 1000 + 125);
+    }
+    ticks(62);
+    for (const Text* text : crowd) EXPECT_EQ(text->text(), "02:04");
 }
 
 TEST_F(Utils, ACountdownOfATextEndsOnceOrIsReplaced) {
