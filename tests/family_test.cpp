@@ -381,7 +381,8 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
         Json task;
         const Json all = info()["tasks"];
         for (const Json& one : all)
-            if (one["refreshCdTime"].integer() <= now) task = one;
+            if (one["refreshCdTime"].integer() <= now && one["scoreRatio"].integer() > task["scoreRatio"].integer())
+                task = one;
         EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "");
         EXPECT_EQ(info()["recTask"]["uniqueId"], task["uniqueId"]);
         EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}}), "已有进行中的任务");
@@ -393,6 +394,7 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(now["myJf"].integer(), score);
     EXPECT_EQ(now["familyJf"].integer(), score);
     EXPECT_EQ(now["acceptTimes"], 2);
+    EXPECT_NE(now["gears"][0]["totem"], now["gears"][1]["totem"]);
     const Json rows = ask(head, FAMILY_ACTIVITY_PERSONAL_RANK)["list"];
     const auto own = std::ranges::find_if(rows, [](const Json& row) { return row["baseInfo"]["roleId"] == "100001"; });
     ASSERT_NE(own, rows.end());

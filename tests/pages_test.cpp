@@ -1,5 +1,6 @@
 // The servers' pages, asked without a game: what each tells before and after what a player does there, and that it books
 // what it tells.
+#include "server/Money.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -105,6 +106,9 @@ TEST_F(ServerPages, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
     };
     EXPECT_EQ(list("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
     EXPECT_EQ(worn(), "10 2002 3001 86400");
+    const Json held = data("backpack")["knapsack"];
+    EXPECT_EQ(rowOf(held, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
+    EXPECT_EQ(rowOf(held, "id", 1)["limit"], -1);
     now += kDay;
     EXPECT_EQ(worn(), "1 2001 0 0");
     EXPECT_EQ(list("fight_list", {"id"}), "1");
@@ -368,6 +372,8 @@ TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
     ask("userInfo");
     const auto days = [this] { return told(data("yi_yuan_index")["rewards"], {"freeStatus", "rewardStatus"}); };
     EXPECT_EQ(days(), "1 0, 0 0, 0 0, 0 0, 0 0, 0 0, 0 0");
+    const int64_t untilMidnight = (dayStart(gameDay(now) + 1) - now) / 1000;
+    EXPECT_EQ(data("refresh_hall")["yi_yuan"]["surplus"].integer(), 6 * 24 * 3600 + untilMidnight);
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), tickets = has(45002);
     EXPECT_EQ(refusal("yi_yuan_reward"), "");
     EXPECT_EQ(refusal("yi_yuan_reward"), "现在还没有可以领取的奖励");
@@ -462,9 +468,11 @@ TEST_F(ServerPages, DaysWithoutAdvertsBringAGiftEach) {
     EXPECT_FALSE(data("refresh_hall")["vipRewardTips"].flag());
     EXPECT_EQ(refusal("pay", {{"productId", 243}}), "");  // once more of it
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 14 * 24 * 3600);
+    now += 13 * kDay + 1000;  // on the last day it is paid again
+    EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 8 * 24 * 3600 - 1);
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "");
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "没有这份订阅");
-    now += 14 * kDay;
+    now += 8 * kDay;
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 0);
     EXPECT_EQ(refusal("vip_daily_reward"), "特权已经到期啦");
 }
@@ -642,12 +650,17 @@ TEST_F(ServerPages, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 0);
     EXPECT_EQ(wallet("gold"), gold + 200 + 200);
     EXPECT_EQ(has(45020), 2 + 2 + 1);
+    for (int seen = 1; seen <= 3; ++seen) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], seen);
+    EXPECT_EQ(refusal("snake_feed_video_food"), "今日次数已用完");
+    EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
 }
 
 // --- Matches
 
 TEST_F(ServerPages, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
+    EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 0);
     playEndless(3500, 1);
+    EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 1);
     const auto chests = [this] { return list("endless_daily_list139", {"num", "status", "commonGet", "adGet"}); };
     EXPECT_EQ(chests(), "1000 1 0 0, 3000 1 0 0, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
@@ -1240,4 +1253,21 @@ TEST_F(ServerPages, TheSignInPaysADayAndMoreForAnAdvert) {
     EXPECT_EQ(told(data("sign_index")["sign"], {"status"}), "1, 2, 0, 0, 0, 0, 0");
     EXPECT_NE(refusal("sign_reward", {{"signt", 0}}), "");
     EXPECT_EQ(wallet("gold"), gold + 500 + 2 * 800);
+}
+
+TEST_F(ServerPages, TheDressPageCountsWhatIsThereForGood) {
+    own({1, 2, 2001, 3001});
+    const Json page = data("fashionMain");
+    EXPECT_EQ(told(Json::list({page}), {"skinOwnDre", "killOwnDre", "pendantOwnDre"}), "90 40 60");
+    EXPECT_GT(page["skinTotalDre"].integer(), 1000);
+}
+
+TEST_F(ServerPages, EventsNameTheirFirstAndLastDay) {
+    ask("userInfo");
+    const Json market = ask("userInfo")["data"]["carnivalSeason"];
+    EXPECT_EQ(told(Json::list({market}), {"startTime", "endTime"}), "12月22日 1月4日");
+    account().put("history").set("matches", 6);
+    EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 1);
+    account().put("history").set("matches", 7);
+    EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 0);
 }
