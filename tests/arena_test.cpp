@@ -592,6 +592,91 @@ TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
     }
 }
 
+// What one reads of a match: who is how long, who was beaten, and by whom or what one has fallen.
+TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
+    begin({{"fightModel", 3}, {"fuhuoTimes", 9}});
+    arena::Match& match = view()->match();
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Snake& other = world.snakes().back();
+    auto beats = [&](arena::Snake& winner, arena::Snake& loser) {
+        loser.safeTicks = loser.armour = 0;
+        world.kill(loser, winner.id);
+        ticks(15);
+    };
+    auto text = [&](const std::string& name) { return view()->find<Text>(name)->text(); };
+    me.length = 5000, other.length = 6000;
+    const std::string name = other.name;
+    EXPECT_NE(name, "");
+    ticks(15);
+    for (int row = 1; row <= 6; ++row) {
+        const std::string line = "rank_" + std::to_string(row) + "/";
+        EXPECT_EQ(text(line + "place"), std::to_string(row));
+        EXPECT_NEAR(std::stoi(text(line + "points")), match.ranking()[size_t(row) - 1]->length, 9);
+        EXPECT_NE(text(line + "name"), "");
+        EXPECT_EQ(view()->find(line + "mine")->visible(), row == 2);
+    }
+    EXPECT_EQ(text("score"), std::to_string(int(match.player().length)));
+    EXPECT_EQ(text("kills"), "0");
+    beats(me, other);
+    EXPECT_EQ(text("kills"), "1");
+    EXPECT_EQ(text("say"), "击败 " + name);
+    arena::Snake& third = world.snakes()[world.snakes().size() - 2];
+    beats(third, me);
+    EXPECT_EQ(text("say"), "你撞上了 " + third.name);
+    act("UPDATE_FUHUO");
+    act("die");
+    ticks(15);
+    EXPECT_EQ(text("say"), "你撞到了边界");
+}
+
+// The ring of a strike before it falls, and the walls of the pipe.
+TEST_F(ArenaTest, WhatKillsIsSeen) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    constexpr Size kScreen{1334, 750};
+    for (const bool pipe : {false, true}) {
+        arena::Match match(*arena::Mode::of(pipe ? arena::domination : arena::survival, 2), Json::object(),
+                           {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Art art;
+        const arena::Marks marks(match, art);
+        const arena::Camera camera(match, kScreen);
+        auto drawn = [&] {
+            Canvas canvas;
+            canvas.clear(kScreen);
+            canvas.setState({camera.transform(), {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
+            marks.onGround(canvas, camera, 0);
+            Pixels shown(int(kScreen.width), int(kScreen.height));
+            canvas.paint(shown);
+            return shown;
+        };
+        auto at = [&](Pixels& shown, Vec2 place) {
+            const Vec2 point = camera.toScreen(place);
+            return shown.row(int(kScreen.height - point.y))[int(point.x)];
+        };
+        drawn();
+        Atlas::finish();
+        Pixels before = drawn();
+        if (!pipe) {
+            const Vec2 strike = match.player().head + Vec2{200, 0};
+            match.alone()->world().strike(strike, 150, 1);
+            match.tick();
+            Pixels after = drawn();
+            EXPECT_NE(at(after, strike), at(before, strike));
+            continue;
+        }
+        int walls = 0;
+        for (double angle = match.challenge()->winding->inner;
+             angle < match.mode().radius / arena::Winding::kTurn * 2 * kPi - 0.2; angle += 0.05) {
+            const Vec2 wall = arena::Winding::wall(angle), beside = arena::Winding::middle(angle);
+            if (!camera.sees(wall, -40) || !camera.sees(beside, -40)) continue;
+            ++walls;
+            EXPECT_NE(at(before, wall), at(before, beside)) << angle;
+        }
+        EXPECT_GT(walls, 5);
+    }
+}
+
 TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
     begin({{"fightModel", 3}});
     ASSERT_TRUE(view());
@@ -1004,6 +1089,28 @@ TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
         match.tick();
         EXPECT_EQ(match.scoreOf(me), land);
     }
+}
+
+TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    const int me = match.player().id;
+    world.snakes()[size_t(me)].deathless = true;
+    const std::vector<int>& owners = match.challenge()->land->owner;
+    auto rival = owners.end();
+    for (int tick = 0; tick < 90 * arena::kTicksPerSecond && rival == owners.end(); ++tick) {
+        match.tick();
+        rival = std::ranges::find_if(owners, [me](int owner) { return owner >= 0 && owner != me; });
+    }
+    ASSERT_NE(rival, owners.end());
+    arena::Snake& loser = world.snakes()[size_t(*rival)];
+    const auto land = std::ranges::count(owners, me) + std::ranges::count(owners, loser.id);
+    loser.safeTicks = loser.armour = 0;
+    world.kill(loser, me);
+    match.tick();
+    EXPECT_EQ(std::ranges::count(owners, me), land);
 }
 
 // The secret one takes the first blow that counts, and is gone in time by itself.

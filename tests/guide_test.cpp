@@ -76,6 +76,18 @@ TEST_F(Guide, SkippingAsksFirst) {
     playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
 }
 
+TEST_F(Guide, AFallIsExplained) {
+    firstLogin();
+    for (const auto& [fall, words] :
+         {std::pair{R"({"isSelf": true, "length": 80})", "text_own 你撞到了边界"},
+          {R"({"isSelf": false, "name": "阿呆", "length": 80})", "row_killer 被 阿呆 击败了"}}) {
+        onNativeEvent(TM::NativeEventKey::guideFuhuo, fall);
+        playAll({"wait for FuhuoPanel 5"});
+        EXPECT_EQ(play(std::string("expect text ") + words), "");
+        playAll({"wait 0.5", "tap btn_revive", "expect no FuhuoPanel"});
+    }
+}
+
 // The last hint leaves by itself after five seconds, but not into the end screen.
 TEST_F(Guide, NoHintCoversTheEnd) {
     firstLogin();

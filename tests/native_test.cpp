@@ -253,6 +253,7 @@ TEST_F(Native, MendsRepliesThatAReaderWouldRefuse) {
                           {R"({'a':'say "hi"','b':'it\'s'})", R"({"a":"say \"hi\"","b":"it's"})"},
                           {R"({"path":"C:\data\new","u":"\u4f60"})", R"({"path":"C:\\data\new","u":"\u4f60"})"},
                           {"callback({\"a\":1});", R"({"a":1})"},
+                          {R"([{"a":1,},{"a":2}])", R"([{"a":1},{"a":2}])"},
                           {std::string("{\"a\":1}\0\0", 9), R"({"a":1})"},
                           {"<html>502</html>", "<html>502</html>"},
                           {R"({"a":)", R"({"a":)"},

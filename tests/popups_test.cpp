@@ -6,6 +6,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/app/Panel/fight/UseDiamondNotice.h"
 #include "src/app/Panel/GameGuidePanel.h"
 #include "src/app/Panel/UseDiamondDialog.h"
 #include "src/app/PanelTools/DialogPanel.h"
@@ -478,6 +479,26 @@ TEST_F(UseDiamondTest, AsksAgainOnTheNextDayAndForAnotherAccount) {
     EXPECT_FALSE(asks());
     EXPECT_EQ(play("clock \"2026-12-23 00:00:01\""), "");
     EXPECT_TRUE(asks());
+}
+
+// A revival's own question is ticked at first, and stands as it was left.
+TEST_F(UseDiamondTest, ARevivalAsksUntilItIsToldNotTo) {
+    int paid = 0;
+    auto asks = [&] {
+        AM::showUseDiamondNotice(20, [&] { ++paid; });
+        driver.wait(kPopIn);
+        return driver.shown("UseDiamondNotice");
+    };
+    for (const bool ticked : {true, false}) {
+        ASSERT_TRUE(asks());
+        EXPECT_EQ(driver.text("diamondNum"), "20");
+        EXPECT_EQ(dynamic_cast<CheckBox*>(driver.node("CheckBox"))->ticked(), ticked);
+        tap("CheckBox");
+        tap("btn_confirm");
+        driver.wait(0.5);
+    }
+    EXPECT_FALSE(asks());
+    EXPECT_EQ(paid, 3);
 }
 
 TEST_F(UseDiamondTest, WhoHasTooFewIsShownTheWayToMore) {

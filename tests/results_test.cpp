@@ -89,6 +89,122 @@ TEST_F(Results, OfTeamsShowTheNewTierAndEachTeamsPlayers) {
     }
 }
 
+// What a match has earned, what a tap adds to it, and that both are in the purse.
+TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
+    PM.advOpen = true;
+    PD::user.endlessPlayCount = 3;
+    struct Case {
+        const char *screen, *finish, *settle, *settled, *claim, *claimed;
+        const char *shown, *button, *prize, *taken, *after;
+        double coins, diamonds;
+    };
+    for (const Case& c :
+         {Case{"FinishPanel3", R"({"len": 900, "kill": 7})", "settleWJ",
+               R"({"cur_reward": {"nggold": 120, "diamonds": 3}, "luck_reward_dia": 4,
+                   "family_rewards": {"nofamily_reward": "64:20", "joined_reward": "64:50"}})",
+               "endlessSettleCurReward", R"({"nggold": 240, "diamonds": 6})",
+               "*长度 900 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
+               "rewardPanel 钻石 x6 金币 x240 *", "btn_qr", "*奖励已翻倍领取 再来一局*", 240, 6},
+          {"FinishPanel4", R"({"score": 479, "kill": 3})", "settleSC",
+           R"({"cur_reward": {"gold": 119, "diamonds": 1}})", "surviveSettleCurReward",
+           R"({"gold": 119, "diamonds": 1})", "*479 击杀 3 *x119 双倍领取 💎1 *", "btn_double",
+           "rewardPanel3 x238 金币 x1 钻石 *", "sureBtn", "*奖励已翻倍领取 再来一局*", 238, 1},
+          {"FinishPanel8", R"({"area": 85, "kill": 3})", "more_model_settle",
+           R"({"gold": 55, "diamonds": 2, "gameTime": 83, "extraDiamond": 6})", "more_model_adSettle",
+           R"({"gold": 110, "diamonds": 8})", "差一点就成功了 85% 击杀 3 用时 00:01:23 *x55 x2 双倍领取 💎+6 *",
+           "btn_lucky", "rewardPanel3 x110 金币 x8 钻石 *", "sureBtn", "*x55 x2 已领取 再来一局*", 110, 8}}) {
+        SCOPED_TRACE(c.screen);
+        const double coins = PD::user.coin, diamonds = PD::user.diamond;
+        auto answers = [&](const char* link, const char* data) {
+            house.script(link, {.body = {{"code", 0}, {"data", Json::parse(data)}}});
+        };
+        auto reads = [&](const std::string& words) { EXPECT_EQ(play("expect text " + words), ""); };
+        answers(c.settle, c.settled);
+        answers(c.claim, c.claimed);
+        EXPECT_EQ(play(std::string("open ") + c.screen + " " + c.finish), "");
+        driver.wait(3);
+        reads(std::string(c.screen) + " " + c.shown);
+        tap(c.button);
+        driver.wait(1.5);
+        reads(c.prize);
+        tap(c.taken);
+        driver.wait(0.5);
+        reads(std::string(c.screen) + " " + c.after);
+        EXPECT_FALSE(driver.shown(c.button));
+        EXPECT_EQ(PD::user.coin, coins + c.coins);
+        EXPECT_EQ(PD::user.diamond, diamonds + c.diamonds);
+        root->removeChildren();
+    }
+}
+
+TEST_F(Results, SayWhyNothingWasEarned) {
+    const char *limit = "今日奖励次数已达上限", *tooLittle = "再长一点，就有奖励啦";
+    for (const auto& [panel, link, reward, why] :
+         {std::tuple{"FinishPanel3", "settleWJ", R"({"no_reward": true, "nggold": 9})", limit},
+          {"FinishPanel3", "settleWJ", R"({"nggold": 0})", tooLittle},
+          {"FinishPanel4", "settleSC", R"({"no_reward": true, "gold": 9})", limit},
+          {"FinishPanel4", "settleSC", R"({"gold": 0})", tooLittle}}) {
+        SCOPED_TRACE(std::string(panel) + reward);
+        house.script(link, {.body = {{"code", 0}, {"data", {{"cur_reward", Json::parse(reward)}}}}});
+        EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 9, "score": 9})"), "");
+        driver.wait(2);
+        EXPECT_EQ(play(std::string("expect text text_status ") + why), "");
+        EXPECT_FALSE(driver.shown("btn_double"));
+        root->removeChildren();
+    }
+}
+
+// A team's place, the best three, and what each has done for the team.
+TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
+    PD::user.rankId = PD::kFirstTier;
+    for (const bool first : {true, false}) {
+        Json teams = Json::list();
+        const Json own = Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2},
+                                         {"accid": "9", "nickname": "阿二", "length": 20, "kill": 1}])");
+        const Json other = Json::parse(R"([{"accid": "8", "nickname": "阿三", "length": 9}])");
+        for (const bool ours : {first, !first}) teams.push(ours ? own : other);
+        const Json best = Json::list({own[0], own[1]});
+        EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", teams}, {"topThree", best}, {"duration", 125}}.dump()),
+                  "");
+        playAll({first ? "expect text text_place *第1名" : "expect text text_place *第2名",
+                 first ? "expect text text_star 胜利！段位加1颗星" : "expect text text_star 下一局，目标第一名！",
+                 "wait 1", "tap touch", "expect text place_1 *小明*60*2*", "expect text place_2 *阿二*20*1*",
+                 "expect no place_3", "wait 1", "tap touch", "wait 0.5", "expect text text_time *02:05*",
+                 "expect text cell_0 1 *小明*60*2 75.00%*", "expect text cell_1 2 *阿二*20*1 25.00%*"});
+        root->removeChildren();
+    }
+}
+
+// The points of the black hole add up, and one's own row is in view.
+TEST_F(Results, OfTheBlackHoleAddUp) {
+    Json rows = Json::list();
+    for (int place = 1; place <= 9; ++place)
+        rows.push({{"accid", std::to_string(place)}, {"nickname", "小红"}, {"weight", 9000}, {"addStar", 5}});
+    rows.push(Json::parse(R"({"accid": "me", "nickname": "小明", "weight": 700, "kill": 2, "addStar": 7, "dressStar": 1,
+                              "mvpStar": 2, "newSeason": {"rankId": 30107, "star": 2}})"));
+    EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", rows}}.dump()), "");
+    playAll({"wait 1", "tap touch", "wait 0.5", "expect text score_1 *+7", "expect text score_2 *10*+4",
+             "expect text score_3 *+1", "expect text score_4 *+2", "expect text text_star 2/*",
+             "expect text cell_9 10 *小明*700*2 7"});
+}
+
+// After a fall one reads how far one has come, and what another life would keep.
+TEST_F(Results, OfALifeStandOnTheOfferOfTheNext) {
+    PD::user.topScoreInSC = 1000;
+    for (const auto& [offer, words] :
+         {std::pair{R"(FuhuoPanel3 {"reviveCount": 3, "len": 380})", "*再长 120 *"},
+          {R"(FuhuoPanel3 {"reviveCount": 3, "len": 501})", "*超过最高纪录啦*"},
+          {R"(FuhuoPanel4 {"score": 800, "hitTime": 3, "kept": 80})", "*复活后3秒内不怕火球，长度保留80% *再长 200 *"},
+          {R"(FuhuoPanel8 {"reviveCount": 3, "area": 90})", "*只差 10% 就赢了*"},
+          {R"(FuhuoPanel11 {"killName": "阿呆", "lenName": "1吨", "len": 1000000, "rank": 7})",
+           "*阿呆 *第 7 名 *1吨 *40% *85%*"}}) {
+        const std::string panel(offer, std::string(offer).find(' '));
+        EXPECT_EQ(play(std::string("open ") + offer), "");
+        EXPECT_EQ(play("expect text " + panel + " " + words), "");
+        root->removeChildren();
+    }
+}
+
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
     auto shown = [this](int matches) {
         PD::user.endlessPlayCount = matches;

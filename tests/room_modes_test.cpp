@@ -292,7 +292,7 @@ TEST_F(RoomModesInTheGame, ALineThatStaysSilentIsAskedAbout) {
     for (const char* way : {"by itself", "connect", "login"}) {
         SCOPED_TRACE(way);
         SocketFightClient::disConnect();
-        playAll({"wait 28", "expect no DialogPanel", "wait for btn_connect 4"});
+        playAll({"expect text TipPanel 网络不太给力*", "wait 26", "expect no DialogPanel", "wait for btn_connect 6"});
         if (*way == 'b') SocketFightClient::connect();
         if (*way == 'c') {
             house.nativeLayer().call(NativeCommand::disFightConnect, "");
