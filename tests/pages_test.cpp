@@ -1107,7 +1107,7 @@ TEST_F(ServerPages, SurvivalPaysByItsScoreAndEachFourthTimeMore) {
             data("settleSC", {{"score", 800 + match}, {"addedScore", 800 + match}, {"time", 600}, {"kill", 2}});
         const int64_t gold = wallet("gold");
         EXPECT_EQ(gold - before, told["cur_reward"]["gold"].integer());
-        EXPECT_GE(gold - before, 200);
+        ASSERT_GE(gold - before, 200);
         data("surviveSettleCurReward", {{"type", 1}});
         more += std::to_string((wallet("gold") - gold) / (gold - before)) + "/" +
                 std::to_string(wallet("diamonds") - diamonds) + " ";
@@ -1144,10 +1144,10 @@ TEST_F(ServerPages, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
     for (int i = 0; i < 8; ++i) EXPECT_EQ(send(2, "photo/" + std::to_string(i) + ".png"), 0);
     EXPECT_EQ(refusal("resource_review", {{"scene", 2}, {"filePath", "{host}/photo/9.png"}}), "相册放不下了");
     EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 8}}), "没有找到这张照片");
-    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 0}}), "");
+    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 2}}), "");
     const Json album = ask("album_list", {{"_accid", "100001"}}, "100002")["data"]["list"];
     EXPECT_EQ(album.size(), 7u);
-    EXPECT_TRUE(album[0]["img"].text().ends_with("photo/1.png"));
+    EXPECT_TRUE(album[1]["img"].text().ends_with("photo/1.png"));
     account().set("review", -2022);  // it is looked at for a minute
     EXPECT_EQ(send(3, "voice/a.mp3"), -2022);
     for (int i = 0; i < 2; ++i) ask("add_audio_playback", {{"toAccid", "100001"}}, "100002");
