@@ -12,8 +12,10 @@
 
 namespace {
 constexpr double kWay = 0.02, kSettles = 2.5;
-// The phone's orders have numbers of their own. The others hand out what is due as the player looks, once.
-const std::set<std::string> kWithoutNumber{"pay", "follow_reward", "userInfo", "refresh_hall", "headBoxList"};
+// The phone's orders have numbers of their own. The others hand out what is due as the player looks, once; a new season of the
+// pass takes the old one's coins.
+const std::set<std::string> kWithoutNumber{"pay",          "follow_reward", "userInfo",
+                                           "refresh_hall", "headBoxList",   "txz_get_info"};
 
 class LostAnswers : protected PlayedGame {
 protected:
