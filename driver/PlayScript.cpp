@@ -114,15 +114,16 @@ std::string expectText(Play& play, Words& words) {
     std::string name = words.next(), wanted = words.rest();
     auto fits = [&] {
         Node* node = play.driver.node(name);
-        if (!node) return false;
+        if (!node || !node->shown()) return false;
         if (House::fits(wanted, Finder::allText(*node))) return true;
         std::vector<std::string> texts = Finder::texts(*node);
         return std::any_of(texts.begin(), texts.end(),
                            [&](const std::string& text) { return House::fits(wanted, text); });
     };
     return play.patiently(fits, [&] {
-        return play.driver.node(name) ? "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\""
-                                      : Finder::missing(name);
+        if (!play.driver.node(name)) return Finder::missing(name);
+        if (!play.driver.shown(name)) return "'" + name + "' is there, but hidden";
+        return "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\"";
     });
 }
 

@@ -105,6 +105,11 @@ TEST_F(DriverTest, AScriptStopsAtItsFirstFailureAndNamesIt) {
     EXPECT_EQ(tapped.size(), 1u);
 }
 
+TEST_F(DriverTest, AHiddenTextCountsAsNotWritten) {
+    shop->find("title")->setVisible(false);
+    EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is there, but hidden"));
+}
+
 TEST_F(DriverTest, ALineWaitsForWhatIsAboutToCome) {
     Node* late = shop->find("btn_gone");
     shop->after(1, [late] { late->setVisible(true); });
