@@ -80,6 +80,18 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
                 {{"chatId", "server_1_1"}, {"msgId", "1005"}, {"content", Json::list({"假红包", "e9", "{}"})}});
     driver.wait(0.2);
     EXPECT_THAT(shown(), testing::Not(HasSubstr("假红包")));
+    tellChat(Messages::GetChatMsg,
+             {{"bizId", 1},
+              {"chatId", "server_1_1"},
+              {"msgId", "1010"},
+              {"time", Clock::seconds()},
+              {"content", Json::list({"西瓜之家", "快来<font color='#ff0000'>一起玩</font>", "{}"})},
+              {"sendUser", {{"accid", "stranger"}, {"nickname", "族长"}}}});
+    EXPECT_THAT(shown(), testing::AllOf(HasSubstr("西瓜之家"), HasSubstr("快来"), HasSubstr("一起玩")));
+    EXPECT_EQ(play("tap FamilyInviteWidget/card"), "");
+    driver.wait(0.5);
+    ASSERT_TRUE(driver.shown("ApplyFamilyPanel"));
+    driver.node("ApplyFamilyPanel")->remove();
     weSay("我在");
     EXPECT_EQ(theyHeard(), "我在|");
     EXPECT_THAT(shown(), HasSubstr("我在"));

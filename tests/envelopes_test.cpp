@@ -272,6 +272,7 @@ TEST_F(Envelopes, TheQuizEndsWithTheRightAnswerOnly) {
             if (right != (tries >= 3)) continue;  // wrong at first
             tap(choice);
             EXPECT_EQ(driver.shown("ValidationRedBagPanel"), !right);
+            EXPECT_EQ(play(right ? "expect text TipPanel 答对啦" : "expect text TipPanel 再算算，换一题试试"), "");
             break;
         }
     }

@@ -1,6 +1,7 @@
 // Gifts on the profile: out of the bag or paid, one after the other, and when something is missing.
 #include <gmock/gmock.h>
 
+#include "engine/widgets/Widgets.h"
 #include "server/Residents.h"
 #include "src/app/Player/Catalogues.h"
 #include "src/app/Player/State.h"
@@ -227,6 +228,16 @@ TEST_F(Gifts, WhatIsTypedIsGiven) {
         EXPECT_EQ(received[0]["propNum"], one.given) << one.typed;
         Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
         openProfile(other);
+    }
+}
+
+TEST_F(Gifts, TheChosenOneStandsInTheSpotlight) {
+    Panels::open("SendGiftPanel", {{"accid", other}});
+    driver.wait(0.5);
+    for (int place : {2, 4}) {
+        ASSERT_TRUE(driver.tap("SendGiftPanel/cell_" + std::to_string(place))) << driver.why();
+        EXPECT_EQ(dynamic_cast<Image*>(driver.node("SendGiftPanel/hero"))->picture(),
+                  "gift-large_" + PD::giftData[size_t(place)]["id"].text());
     }
 }
 }  // namespace
