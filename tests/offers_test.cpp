@@ -59,6 +59,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
         while (Node* left = find(one.node)) left->remove();
         closesEarly = !closesEarly;
     }
+    EXPECT_TRUE(house.takeSent("phone pay*\"priceType\":2"));  // the last: the store renews it
     EXPECT_NEAR(double(PD::secondsTo(PD::user.vipEnds)), 7 * 86400, 60);
     EXPECT_FALSE(PD::switches.first_rechange);
     EXPECT_FALSE(PD::newBagStatusOpen);
@@ -379,6 +380,10 @@ TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsThatItHas) {
     EXPECT_TRUE(driver.shown("skin_1"));
     EXPECT_EQ(driver.text("skin_1/skin_name2"), "");  // the game does not know it
     EXPECT_FALSE(driver.shown("skin_2"));
+    MainScene::closeWindows();
+    house.script("first_rechange", {.body = Json::parse(R"({"code":0,"data":{"list":[]}})")});
+    open("FirstRechange");
+    EXPECT_EQ(driver.text("TipPanel"), "数据加载失败，请稍后再试");
 }
 
 TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {

@@ -119,6 +119,8 @@ TEST_F(ShopTest, ThereIsOneShopAtATimeAndItsShelvesFollowTheList) {
     EXPECT_TRUE(packs->find("pack_9"));
     EXPECT_EQ(std::ranges::count_if(packs->inside()->children(), [](const Ref<Node>& n) { return n->name().empty(); }),
               2);  // full rows
+    EXPECT_EQ(play("drag packs 0 400"), "");
+    EXPECT_TRUE(driver.tap("pack_9/buyBtn"));
 }
 
 TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
