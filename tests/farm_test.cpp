@@ -5,6 +5,8 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Loop.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigGuideManager.h"
@@ -387,6 +389,54 @@ TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), 100 - 26 - 40 + 13 + 26);
 }
 
+TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
+    const struct {
+        const char* link;
+        Json params;
+        int64_t most, pause;
+        const char *group, *used;  // where the account tells of it
+    } rows[] = {{"storeFoodValueBuy", {{"lv", 6}}, 5, 0, "store", "fv_buy_num"},
+                {"storeVideoBuy", {{"lv", 4}}, 5, 300, "store", "video_buy_num"},
+                {"foodValueReceive", Json::object(), 5, 600, "video_food_value", "received"},
+                {"superBox", {{"type", 0}}, 3, 0, "super_box", "foodvalue_num"},
+                {"superBox", {{"type", 1}}, 3, 0, "super_box", "video_num"},
+                {"speedTime", {{"type", 0}}, 5, 0, "speed_time", "food_value"},
+                {"speedTime", {{"type", 1}}, 5, 0, "speed_time", "video"},
+                {"autoMerge", Json::object(), 5, 0, "auto_merge", "times"}};
+    ask("pig_getInfo");
+    server.account("100001").put("farm").set("foodValue", 1000);
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.link + row.params.dump());
+        for (int i = 0; i < row.most; ++i) {
+            if (i && row.pause) {
+                EXPECT_EQ(ask(row.link, row.params)["message"], "还要等一会儿");
+            }
+            now += row.pause * 1000;
+            EXPECT_EQ(ask(row.link, row.params)["code"], 0);
+        }
+        now += row.pause * 1000;
+        EXPECT_EQ(ask(row.link, row.params)["message"], "今日次数已用完");
+        EXPECT_EQ(ask("pig_getInfo")["data"][row.group][row.used], row.most);
+    }
+    const Json data = ask("pig_getInfo")["data"];
+    EXPECT_EQ(data["food_value"], 1000 - 5 * 26 + 5 * 26 - 3 * 40 - 5 * 20);
+    EXPECT_EQ(data["speed_time"]["surplus"], 5 * 60 + 5 * 120);
+    EXPECT_EQ(data["auto_merge"]["surplus"], 5 * 120);
+    std::map<int64_t, int64_t> boxes;
+    for (const Json& some : data["junior_box"]) boxes[some[0].integer()] += some[1].integer();
+    EXPECT_EQ(boxes, (std::map<int64_t, int64_t>{{4, 5}, {5, 6 * 3}, {6, 5}}));
+
+    for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"], 5 - i);
+    EXPECT_EQ(ask("foodValueDrop")["message"], "今天的美食罐都送完了");
+    now += 1800'000;  // one comes back
+    EXPECT_EQ(ask("foodValueDrop")["code"], 0);
+    now += 24 * 3600'000;
+    for (const auto& row : rows) {
+        EXPECT_EQ(ask("pig_getInfo")["data"][row.group][row.used], 0) << row.used;
+        EXPECT_EQ(ask(row.link, row.params)["code"], 0) << row.link;
+    }
+}
+
 // --- On the board
 
 namespace {
@@ -410,6 +460,17 @@ protected:
         driver.wait(0.7);
     }
     static std::string site() { return PigData::getCommonData()["site"].text(); }
+    std::string shown() {  // the same, as it looks
+        Json grades = Json::list();
+        for (int index = 1; index <= PigData::maxCount; ++index)
+            for (const Ref<Node>& view : driver.node("PigPanel/pigs")->children()) {
+                if (view->tag() != index) continue;
+                const std::string grade = view->visible() ? view->find<Text>("num")->text() : "0";
+                const std::string picture = view->find<Image>("icon")->picture();
+                grades.push(grade == "0" || picture == "pig_" + grade + ".png" ? Json(grade).integer() : -1);
+            }
+        return grades.dump();
+    }
     int asked(const std::string& link) { return sent()["link " + link]; }
     // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
     static void sleep(double seconds) {
@@ -427,6 +488,9 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     drag(1, plate(5));                // another dish: it goes back
     drag(1, plate(1) + Vec2{98, 0});  // between two plates
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
+    EXPECT_EQ(shown(), site());
+    EXPECT_FALSE(driver.shown("iconAdd"));  // what marks its likes while a dish is dragged
+    EXPECT_EQ(driver.node("pigs/best")->position(), PigTable::getPosByIndex(12));
     drag(1, plate(2));
     EXPECT_EQ(site(), "[0,3,0,0,3,0,0,0,0,0,0,8]");
     const int64_t before = PigData::money, speed = PigData::outputPerSecond;
@@ -444,6 +508,57 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     const int64_t left = PigData::money;
     driver.wait(5);  // time stands still
     EXPECT_EQ(PigData::money, left);
+}
+
+TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
+    enter({{"site", Json::list({3, 3, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})},
+           {"gold", 10'000'000},
+           {"freeMerge", 11},
+           {"freeBuy", 14}});
+    house.server([&](LocalServer& server) {
+        server.account(PD::user.accid).put("farm").put("today").set("tasks", Json::object());
+    });
+    drag(1, plate(2));
+    EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
+    EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
+    tap("PigFreeLevelUpPanel/btn_get");
+    driver.wait(4);
+    EXPECT_EQ(site(), "[0,6,0,0,0,0,0,0,0,0,0,8]");
+    tap("btn_buy");
+    driver.wait(1);
+    tap("PigFreeLevelUpPanel/btn_get");
+    driver.wait(4);
+    EXPECT_EQ(site(), "[6,6,0,0,0,0,0,0,0,0,0,8]");
+    constexpr const char *kMerged = "3", *kBought = "4", *kWatched = "8";
+    const Json done = account()["farm"]["today"]["tasks"];
+    EXPECT_EQ(done[kMerged], 1);
+    EXPECT_EQ(done[kBought], 1);
+    EXPECT_EQ(done[kWatched], 2);
+}
+
+// The server says on the way in how many are still owed of each.
+TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
+    for (const auto& [done, owed] : {std::pair{"4", "3"}, {"3", "4"}}) {
+        SCOPED_TRACE(owed);
+        house.server([&](LocalServer& server) {
+            Json& tasks = server.account(PD::user.accid).put("farm").put("today").put("tasks");
+            tasks.set(done, 20).set(owed, 0);
+        });
+        enter({{"site", Json::list({1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 10'000'000}});
+        play("fail setInfo");
+        tap("btn_buy");
+        driver.wait(0.5);
+        drag(1, plate(2));
+        const std::string table = site();
+        tap("PigPanel/btn_close");
+        driver.wait(0.5);
+        play("clear");
+        EXPECT_EQ(account()["farm"]["today"]["tasks"][owed], 1);
+        enter({});  // the last report had got lost
+        EXPECT_EQ(site(), table);
+        tap("PigPanel/btn_close");
+        driver.wait(0.5);
+    }
 }
 
 TEST_F(FarmBoard, MergingByItselfTakesTheLowestPairThenABox) {
@@ -513,6 +628,36 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     driver.wait(3);
     EXPECT_EQ(PigData::maxCurGrade, 9);
     house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
+}
+
+TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
+    enter({{"site", Json::list({3, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 3}, {"foodValue", 0}, {"rises", {}}});
+    int64_t value = 0;
+    for (const auto& [level, button, name] : {std::tuple{4, "Button_map", "pigUI_tujian_text.png"},
+                                              {5, "Button_zhuanpan", "pigUI_lunpan_text.png"},
+                                              {6, "Button_freeFoodValue", "pigUI_getmeishi_text.png"}}) {
+        SCOPED_TRACE(level);
+        EXPECT_FALSE(driver.shown(button));
+        PigData::updateItemData(1, level);
+        driver.wait(4);
+        EXPECT_EQ(driver.text("PigLevelUpPanel/tip"), GD::foodSundry[level]->name);
+        tap("PigLevelUpPanel/btn_get");
+        driver.wait(1);
+        const int64_t reward = GD::foodSundry[level]->unlockReward;
+        EXPECT_EQ(driver.text("PigGetFoodValuePanel/count"), "+" + std::to_string(reward));
+        const bool twice = level == 5;
+        tap(twice ? "PigGetFoodValuePanel/btn_double" : "PigGetFoodValuePanel/btn_get");
+        driver.wait(twice ? 4 : 1);
+        value += reward * (1 + twice);
+        EXPECT_EQ(driver.text("Text_foodValue"), std::to_string(value));
+        EXPECT_EQ(dynamic_cast<Image&>(*driver.node("PigFeatureUnlockPanel/name")).picture(), name);
+        tap("PigFeatureUnlockPanel/touch");
+        driver.wait(1.5);
+        EXPECT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(1);
+        PigData::homePanel->popPanel()->removeChildren();
+    }
+    EXPECT_EQ(driver.text("Text_level"), "Lv.6");
 }
 
 TEST_F(FarmBoard, BoxesFallAlsoForWhoGoesAwayAtOnce) {
@@ -859,8 +1004,10 @@ TEST_F(FarmBoard, AnAbsenceThatIsRefusedAfterSilenceKeepsNothingElseWaiting) {
 TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
     enter({{"site", Json::list({1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
     const Vec2 at = plate(1);
+    EXPECT_FALSE(driver.shown("btn_shop/icon"));
     driver.touch(at, TouchPhase::began);
     driver.touch(at + Vec2{60, -40}, TouchPhase::moved);
+    EXPECT_TRUE(driver.shown("btn_shop/icon"));  // it buys what is dropped there
     EXPECT_EQ(site(), "[1,0,0,0,0,0,0,0,0,0,0,8]");
     PigData::homePanel->close();
     driver.touch(at + Vec2{200, -40}, TouchPhase::moved);

@@ -1,5 +1,6 @@
 // What comes up over the food farm's table, and what the server grants for it.
 
+#include "engine/widgets/Widgets.h"
 #include "server/features/Farm.h"
 #include "server/Money.h"
 #include "src/app/Panel/pig/PigBoxes.h"
@@ -23,6 +24,7 @@ struct FarmWindows : testing::Test {
         return reply;
     }
     bool refused(const std::string& link, Json params) { return ask(link, std::move(params))["code"].integer() != 0; }
+    std::string why(const std::string& link, Json params) { return ask(link, std::move(params))["message"].text(); }
     Json& farm() { return server.account("100001").put("farm"); }
     int64_t foodValue() { return ask("pig_getInfo")["data"]["food_value"].integer(); }
     Json order(int id) {
@@ -40,10 +42,10 @@ TEST_F(FarmWindows, AnOrderPaysOnceAndOnceMoreForAnAdvertEachDay) {
     EXPECT_TRUE(ask("setInfo", {{"site", "[8,0,0,0,0,0,0,0,0,0,0,0]"}})["data"]["daily_task_tips"].flag());
     EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
     EXPECT_EQ(ask("pig_task_reward", {{"id", 2}, {"type", 1}})["data"]["foodValue"].integer(), 10);
-    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 1}}));
+    EXPECT_EQ(why("pig_task_reward", {{"id", 2}, {"type", 1}}), "奖励已领取");
     EXPECT_FALSE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
     EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
-    EXPECT_TRUE(refused("pig_task_reward", {{"id", 3}, {"type", 1}}));  // not done
+    EXPECT_EQ(why("pig_task_reward", {{"id", 3}, {"type", 1}}), "这张订单还没做完");
     EXPECT_EQ(foodValue(), before + 20);
     EXPECT_EQ(order(2)["state"].integer(), 1);
 
@@ -63,10 +65,11 @@ TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
     EXPECT_EQ(groups[0]["list"][3]["lvList"].dump(), "[7,8]");  // the veteran's level
     const Json last{{"id", 1}, {"idx", 3}, {"double", 0}};
     EXPECT_EQ(ask("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
-    EXPECT_TRUE(refused("pig_handbook_receive", last));
+    EXPECT_EQ(why("pig_handbook_receive", last), "奖励已领取");
+    EXPECT_EQ(why("pig_handbook_receive", {{"id", 2}, {"idx", 0}}), "还有菜没做出来");
+    EXPECT_EQ(groups[1]["list"][3]["food_value"], 2 * 120);  // the next cuisine pays more
     EXPECT_EQ(ask("pig_getInfo")["data"]["handbook"][0]["list"][3]["status"].integer(), 2);
-    for (const Json& wrong : {Json{{"id", 2}, {"idx", 0}}, Json{{"id", 1}, {"idx", 4}}, Json{{"id", 9}, {"idx", 0}},
-                              Json{{"id", 1}, {"idx", -1}}})
+    for (const Json& wrong : {Json{{"id", 1}, {"idx", 4}}, Json{{"id", 9}, {"idx", 0}}, Json{{"id", 1}, {"idx", -1}}})
         EXPECT_TRUE(refused("pig_handbook_receive", wrong)) << wrong.dump();
 }
 
@@ -85,24 +88,33 @@ TEST_F(FarmWindows, TheWheelTurnsOnceFreeThenForAdvertsAndFoodValue) {
         turn(2);
     }
     EXPECT_EQ(types, "122222");
-    EXPECT_TRUE(refused("fine_food_turn", {{"type", 2}}));
+    EXPECT_EQ(why("fine_food_turn", {{"type", 2}}), "今日次数已用完");
     for (int i = 0; i < 2; ++i) EXPECT_GE(turn(1), 1);
     EXPECT_EQ(foodValue(), 50 - 2 * 20 + won);
+    const Json left = ask("fine_food_lottery")["data"];
+    EXPECT_EQ(left["advSurTimes"], 0);
+    EXPECT_EQ(left["foodSurTimes"], 5 - 2);
     farm().set("foodValue", 19);
-    EXPECT_TRUE(refused("fine_food_turn", {{"type", 1}}));
+    EXPECT_EQ(why("fine_food_turn", {{"type", 1}}), "美食值不足");
     EXPECT_GT(farm()["gold"].integer(), gold);  // some hours' worth: the game may report as much
 }
 
-TEST_F(FarmWindows, BoxesOfTheWheelWaitForWhoHasNotHeardOfThem) {
-    constexpr int kBoxes = 6;  // the plate
-    Json won;
-    for (int i = 0; i < 300 && won["rewardId"] != kBoxes; ++i) {
-        farm().erase("today");
-        won = ask("fine_food_turn", {{"type", 2}})["data"];
+TEST_F(FarmWindows, EachPlateOfTheWheelBringsWhatStandsOnIt) {
+    enum { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
+    std::map<int64_t, Json> won;  // by the plate
+    for (int i = 0; i < 1000 && won.size() < boxes; ++i) {
+        for (const char* old : {"today", "boxes"}) farm().erase(old);
+        const Json data = ask("fine_food_turn", {{"type", 2}})["data"];
+        won[data["rewardId"].integer()] = data;
+        if (data["rewardId"] != boxes) continue;
+        EXPECT_EQ(ask("pig_getInfo")["data"]["junior_box"], data["boxs"]);  // they wait for who has not heard of them
     }
-    const Json& boxes = won["boxs"];
-    ASSERT_EQ(boxes.size(), 1u);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["junior_box"], boxes);
+    EXPECT_EQ(won[someFood]["foodValue"], 15);
+    EXPECT_EQ(won[muchFood]["foodValue"], 60);
+    EXPECT_EQ(won[speed]["spendTime"], 120);
+    EXPECT_GT(won[hourOfGold]["golds"].integer(), 0);
+    EXPECT_EQ(won[dayOfGold]["golds"].integer(), 24 * won[hourOfGold]["golds"].integer());
+    EXPECT_EQ(won[boxes]["boxs"][0][1], 3);
 }
 
 TEST_F(FarmWindows, HoursOfGoldAreWorthWhatStandsOnTheTableNow) {
@@ -136,7 +148,7 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     farm().set("foodValue", 40'000);
     const int64_t diamonds = server.account("100001")["wallet"]["diamonds"].integer();
     EXPECT_EQ(ask("pig_exchange", {{"id", 1}})["data"]["costFoodValue"].integer(), 1000);
-    EXPECT_TRUE(refused("pig_exchange", {{"id", 1}}));
+    EXPECT_EQ(why("pig_exchange", {{"id", 1}}), "已达上限");
     EXPECT_EQ(server.account("100001")["wallet"]["diamonds"].integer(), diamonds + 5);
 
     const Json skin = ask("pig_exchange", {{"id", 201}})["data"];
@@ -144,7 +156,7 @@ TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
     EXPECT_TRUE(server.account("100001")["skins"]["owned"].holds(201));
     giveSkin(server.account("100001"), 227);
     EXPECT_TRUE(refused("pig_exchange", {{"id", 227}}));  // it is there already
-    EXPECT_TRUE(refused("pig_exchange", {{"id", 203}}));  // too dear
+    EXPECT_EQ(why("pig_exchange", {{"id", 203}}), "美食值不足");
     now += 24 * 3600'000;
     EXPECT_FALSE(refused("pig_exchange", {{"id", 1}}));
     EXPECT_TRUE(refused("pig_exchange", {{"id", 201}}));
@@ -179,6 +191,10 @@ protected:
         ASSERT_TRUE(Panels::open(panel, para, PigPopups::layer()));
         driver.wait(3);
     }
+    std::string picture(const std::string& name) {
+        auto* image = dynamic_cast<Image*>(driver.node(name));
+        return image && image->shown() ? image->picture() : "";
+    }
     static std::string table() {
         std::string all;
         for (int i = 1; i <= PigData::maxCount; ++i) all += std::to_string(PigData::pigDatas[size_t(i)].grade) + " ";
@@ -203,13 +219,20 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     };
     EXPECT_EQ(sale(1), "60");
     EXPECT_EQ(sale(4), "advert");
-    EXPECT_EQ(sale(6), "26");  // food value
+    EXPECT_EQ(sale(6), "26");
+    EXPECT_EQ(picture("item_1/btn_buy/price/icon"), "pigUI_icon_gold.png");
+    EXPECT_EQ(picture("item_6/btn_buy/price/icon"), "pigUI_icon_food.png");
+    EXPECT_EQ(picture("item_6/icon"), "pig_6.png");
     EXPECT_EQ(sale(7), "locked");
     EXPECT_TRUE(driver.shown("item_9/unknown"));
 
-    playAll({"tap item_1/btn_buy", "wait 0.5"});
+    playAll({"tap item_1/btn_buy", "wait 0.5", "tap item_6/btn_buy", "wait 0.5"});
     EXPECT_EQ(sale(1), "61");
+    playAll({kNoAdvert, "tap item_4/btn_buy", "expect text TipPanel 广告未看完", "clear"});
+    EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
     playAll({"tap item_4/btn_buy", "wait 4"});
+    EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
+    for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
     EXPECT_EQ(sale(4), "48,600");  // it pauses
     driver.wait(300);
     EXPECT_EQ(sale(4), "advert");
@@ -228,6 +251,7 @@ TEST_F(Kitchen, TheShopOpensAtTheDearestDishThatIsSold) {
 
 TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     open("PigHandbookPanel");
+    EXPECT_TRUE(driver.shown("Button_map/redPoint"));
     const int64_t before = PigData::foodMoney;
     playAll({"tap foodItem_1/btn_get", "wait 1", "tap PigGetFoodValuePanel/btn_close",
              "wait 0.5"});  // as good as taking it
@@ -243,6 +267,9 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     MainScene::root()->find<BaseGame>("PigHandbookPanel")->close();
     driver.wait(3);
     EXPECT_EQ(PigData::foodMoney, before + 210 + 120);  // granted after it had closed
+    PigData::askAfresh();
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("Button_map/redPoint"));
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
     });
@@ -289,15 +316,36 @@ TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
     tap("item_" + std::to_string(offered) + "/btn_buy");
     driver.wait(1);
     EXPECT_EQ(PigData::pigDatas[2].grade, offered);
+    EXPECT_EQ(driver.text("PigShopPanel/money"), PigTool::getRPScoreShow(PigData::money));
     tap("PigShopPanel/btn_close");
     EXPECT_EQ(driver.text("Text_cost"), PigTool::getRPScoreShow(PigData::getGoodBuyPrice(offered)));
+    EXPECT_EQ(driver.text("Node_buy/Text_level"), std::to_string(offered));
+    EXPECT_EQ(picture("Image_iconFood"), "pig_" + std::to_string(offered) + ".png");
 }
 
-TEST_F(Kitchen, NoAdvertIsPlayedForNothing) {
-    PigData::allBuyData.freeGetFoodMoneyLeftTimes = 0;
-    open("PigFreeFoodValuePanel");
-    playAll({"tap PigFreeFoodValuePanel/btn_get", "expect text TipPanel 今日次数已用完"});
-    EXPECT_FALSE(house.takeSent("phone AD"));
+TEST_F(Kitchen, WhatIsUsedUpForTodayIsSaidBeforeAnybodyAsksForIt) {
+    house.server([&](LocalServer& server) {
+        Json& today = server.account(PD::user.accid).put("farm").put("today");
+        for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
+                                 "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
+            today.set(what, 5);
+    });
+    PigData::askAfresh();
+    driver.wait(0.5);
+    house.sent();
+    for (const char* taps : {"btn_autoHc", "Button_freeFoodValue", "btn_speedUp;PigSpeedUpPanel/btn_food",
+                             "btn_speedUp;PigSpeedUpPanel/btn_ad", "btn_shop;item_6/btn_buy",
+                             "Button_superBox;PigOpenSuperLevelPanel/btn_ad", "Button_zhuanpan;btn_free"}) {
+        SCOPED_TRACE(taps);
+        std::istringstream each(taps);
+        for (std::string name; std::getline(each, name, ';'); driver.wait(1)) tap(name);
+        EXPECT_EQ(play("expect text TipPanel 今日次数已用完"), "");
+        PigData::homePanel->popPanel()->removeChildren();
+        driver.wait(3);
+        EXPECT_FALSE(driver.shown("TipPanel"));
+    }
+    for (const char* asked : {"phone AD", "storeFoodValueBuy", "speedTime"})
+        EXPECT_FALSE(house.takeSent(asked)) << asked;
 }
 
 TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
@@ -322,6 +370,16 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     MainScene::root()->find<BaseGame>("PigLunPanPanel")->close();  // it had not stopped
     driver.wait(0.5);
     EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60);
+
+    open("PigLunPanPanel");
+    house.server([](LocalServer& server) {
+        server.script("fine_food_turn",
+                      {.body = {{"code", 0}, {"data", {{"rewardId", 2}, {"foodValue", 60}}}}, .seconds = 1});
+    });
+    playAll({"tap btn_food", "wait 0.5"});
+    MainScene::root()->find<BaseGame>("PigLunPanPanel")->close();  // before the answer
+    driver.wait(2);
+    EXPECT_EQ(PigData::foodMoney, before + 60 - 20 + 60 - 20 + 60);
 
     open("PigLunPanPanel");
     playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1",
