@@ -500,14 +500,24 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     EXPECT_LE(PigData::money, before + GD::foodSundry[3]->salePrice + 3 * speed);
     EXPECT_EQ(asked("setInfo"), 0);
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
+    PigData::maxGrade = 8;
+    PigData::updateItemData(1, 8);
+    drag(1, plate(12));  // nothing is above them
+    EXPECT_EQ(site(), "[8,0,0,0,3,0,0,0,0,0,0,8]");
 
     driver.tap("btn_close");
     driver.wait(0.5);
     EXPECT_EQ(asked("setInfo"), 1);
     EXPECT_EQ(PigData::homePanel, nullptr);
-    const int64_t left = PigData::money;
+    const int64_t left = PigData::money, earns = PigData::outputPerSecond;
     driver.wait(5);  // time stands still
     EXPECT_EQ(PigData::money, left);
+
+    Clock::advance(3600);  // but the server's
+    enter({});
+    EXPECT_NEAR(double(PigData::money), double(left + 3600 * earns), 60.0 * double(earns));
+    driver.wait(1.5);
+    EXPECT_TRUE(driver.shown("PigOfflineGetPanel"));
 }
 
 TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
@@ -654,7 +664,11 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         tap("PigFeatureUnlockPanel/touch");
         driver.wait(1.5);
         EXPECT_TRUE(driver.tap(button)) << driver.why();
-        driver.wait(1);
+        driver.wait(2.5);
+        if (level == 4) {  // it completes a stage
+            EXPECT_TRUE(driver.shown("foodItem_2/btn_get"));
+            EXPECT_FALSE(driver.shown("foodItem_3/btn_get"));
+        }
         PigData::homePanel->popPanel()->removeChildren();
     }
     EXPECT_EQ(driver.text("Text_level"), "Lv.6");

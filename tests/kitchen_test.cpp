@@ -91,6 +91,7 @@ TEST_F(FarmWindows, TheWheelTurnsOnceFreeThenForAdvertsAndFoodValue) {
     EXPECT_EQ(why("fine_food_turn", {{"type", 2}}), "今日次数已用完");
     for (int i = 0; i < 2; ++i) EXPECT_GE(turn(1), 1);
     EXPECT_EQ(foodValue(), 50 - 2 * 20 + won);
+    EXPECT_EQ(order(8)["complete"], 2);  // adverts
     const Json left = ask("fine_food_lottery")["data"];
     EXPECT_EQ(left["advSurTimes"], 0);
     EXPECT_EQ(left["foodSurTimes"], 5 - 2);
@@ -142,6 +143,11 @@ TEST_F(FarmWindows, OnlyAnEndlessMatchCountsForItsOrder) {
         ask("settleWJ", {{"len", length}});
     }
     EXPECT_EQ(order(9)["complete"].integer(), 800);
+    now += 60'000;
+    ask("fight_start");
+    now += 60'000;
+    ask("settleWJ", {{"len", 1200}});
+    EXPECT_EQ(order(9)["complete"].integer(), 1000);  // no more than it needs
 }
 
 TEST_F(FarmWindows, GoodsAreExchangedAsOftenAsTheyAreOffered) {
@@ -232,10 +238,17 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
     playAll({"tap item_4/btn_buy", "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
+    house.server([&](LocalServer& server) {
+        server.account(PD::user.accid).put("farm").set("freeValueAt", server.now() / 1000 + 200);
+    });
+    PigData::askAfresh();  // which tells of the pauses, too
+    playAll({"wait 0.5", "tap item_1/btn_buy", "wait 0.5"});
+    EXPECT_TRUE(driver.shown("Text_cd"));
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
     EXPECT_EQ(sale(4), "48,600");  // it pauses
     driver.wait(300);
     EXPECT_EQ(sale(4), "advert");
+    EXPECT_FALSE(driver.shown("Text_cd"));
 }
 
 TEST_F(Kitchen, TheShopOpensAtTheDearestDishThatIsSold) {
@@ -270,6 +283,9 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     PigData::askAfresh();
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("Button_map/redPoint"));
+    open("PigTaskPanel");
+    playAll({"clear", "tap task_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
+    EXPECT_EQ(PigData::foodMoney, before + 330 + 2 * 10);
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
     });
@@ -281,12 +297,22 @@ TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
     playAll({"lose pig_handbook_receive", "tap foodItem_1/btn_get", "wait 3"});
     EXPECT_TRUE(driver.shown("foodItem_1/done"));
     EXPECT_EQ(PigData::foodMoney, before + 30);
+    EXPECT_FALSE(driver.shown("foodItem_1/food_1/lock"));
+    playAll({"try tap PigGetFoodValuePanel/btn_get", "wait 0.5", "tap menu_2", "wait 0.5"});
+    EXPECT_TRUE(driver.shown("foodItem_1/food_1/lock"));
+    EXPECT_EQ(picture("PigHandbookPanel/name"), "pig_tj_food_2.png");
+    EXPECT_EQ(picture("menu_1"), "pig_tj_Menu.png");
+    EXPECT_EQ(picture("menu_2"), "pig_tj_MenuSel.png");
 }
 
 TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
     lay({8, 7, 6, 5, 4, 3, 2, 1, 0, 0, 0, 0});
     play(R"(reply pig_task {"code":0,"data":{"taskList":[{"id":9,"key":"pig_endless_len","need":1000}]}})");
     open("PigTaskPanel");
+    EXPECT_FALSE(driver.shown("Button_task/redPoint"));
+    PigData::homePanel->syncDataToServer(true);
+    driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("Button_task/redPoint"));  // the server knows of another that is done
     play("tap task_1/btn_go");
     MainScene::switchLater(MainScene::skip);  // it begins
     driver.wait(0.5);
@@ -305,6 +331,13 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
+    house.server(
+        [&](LocalServer& server) { server.account(PD::user.accid).put("farm").put("today").set("adSuperBoxes", 3); });
+    PigData::askAfresh();
+    driver.wait(0.5);
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 3);
+    EXPECT_EQ(PigData::boxData.superBoxOpenByAdLeftTimes, 0);
+    playAll({R"(reply superBox {"code":-1002,"message":"活动已结束"})", "tap btn_food", "wait for btn_qd"});
 }
 
 TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
@@ -340,6 +373,7 @@ TEST_F(Kitchen, WhatIsUsedUpForTodayIsSaidBeforeAnybodyAsksForIt) {
         std::istringstream each(taps);
         for (std::string name; std::getline(each, name, ';'); driver.wait(1)) tap(name);
         EXPECT_EQ(play("expect text TipPanel 今日次数已用完"), "");
+        EXPECT_FALSE(driver.shown("PigOpenSuperLevelPanel/btn_food"));
         PigData::homePanel->popPanel()->removeChildren();
         driver.wait(3);
         EXPECT_FALSE(driver.shown("TipPanel"));
@@ -365,6 +399,9 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     driver.tap("PigLunPanPanel/btn_close");
     driver.wait(3);
     EXPECT_EQ(PigData::foodMoney, before + 60);
+    const auto height = [&](const char* plate) { return driver.node(plate)->worldPoint({}).y; };
+    EXPECT_GT(height("slot_2"), std::max(height("slot_1"), height("slot_3")));
+    EXPECT_EQ(picture("slot_2/icon"), "pigUI_moreFoodIcon.png");
     playAll({"tap PigGetAwardPanel/btn_get", "wait 0.5", "tap btn_food", "wait 1"});
     EXPECT_EQ(PigData::foodMoney, before + 60 - 20);
     MainScene::root()->find<BaseGame>("PigLunPanPanel")->close();  // it had not stopped
@@ -408,6 +445,7 @@ TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     EXPECT_LE(PigData::speedUpData.leftTime, 120);
     playAll({"tap PigGetAwardPanel/btn_get", "tap PigLunPanPanel/btn_close", "wait 0.5"});
 
+    lay({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
     turn(R"({"rewardId":6,"boxs":[[5,3]]})", [](Json& farm) { grantBoxes(farm, 5, 3); });
     EXPECT_EQ(kept()["boxes"].dump(), "[[5,3]]");
     EXPECT_EQ(PigData::getDropBoxCount(), 0);  // until the wheel stands
@@ -415,6 +453,8 @@ TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     PigData::homePanel->syncDataToServer(true);
     driver.wait(0.5);
     EXPECT_EQ(kept()["boxes"].size(), size_t(PigData::getDropBoxCount() > 0));
+    EXPECT_GT(PigData::pigDatas[4].grade, 0);
+    EXPECT_EQ(PigData::pigDatas[5].grade, 0);
     playAll({"tap PigGetAwardPanel/btn_get", "tap PigLunPanPanel/btn_close", "wait 0.5"});
 
     constexpr int64_t kWon = 50'000'000;
@@ -426,10 +466,16 @@ TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
 TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 2, PigData::boxHigh, 0});
     const int grade = PigData::levelRules().juniorBoxOpenFood;
-    playAll({"tap 764,200", "wait 1", "tap btn_ad", "wait 4"});
+    playAll({"tap 764,200", "wait 1", "expect text PigOpenHightLevelPanel/tip 看视频，换成6个小食盒", "tap btn_ad",
+             "wait 4"});
     EXPECT_EQ(PigData::getDropBoxCount(), PigData::levelRules().higherBoxOpenjuniorBox - 2);
     driver.wait(1.5);
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 2 " + std::to_string(grade) + " " + std::to_string(grade) + " ");
+    EXPECT_EQ(account()["farm"]["today"]["tasks"]["8"], 1);  // an order counts the advert
+
+    PigData::updateItemData(12, PigData::boxHigh);
+    playAll({"tap 959,200", "wait 1", "tap PigOpenHightLevelPanel/btn_get", "wait 1"});
+    EXPECT_EQ(PigData::pigDatas[12].grade, PigData::levelRules().higherBoxOpenFood);
 }
 
 TEST_F(Kitchen, QueuedBoxesLandOneASecondAndTheSmallestFirst) {
@@ -456,4 +502,5 @@ TEST_F(Kitchen, WhatThisVersionDoesNotKnowEndsTheList) {
     playAll({R"(reply pig_exchange {"code":5,"message":"已售罄"})", "tap item_2/btn_exchange",
              "expect text TipPanel 已售罄"});
     EXPECT_EQ(PD::user.diamond, diamonds);
+    playAll({"tap PigExchangePanel/btn_rule", "expect text PigExchangePanel *兑换规则*"});
 }
