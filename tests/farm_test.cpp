@@ -332,6 +332,9 @@ TEST_F(Farm, TheEndOfTheGuideIsPaidAlsoWhenItsOwnRequestGotLost) {
 
     server.account("100001").put("farm").set("guided", false).set("step", 14);  // and the report of the last step, too
     EXPECT_EQ(ask("guide_reward", {{"step", 15}})["data"]["foodValue"], 100);
+
+    server.account("100001").put("farm").set("guided", false).set("step", 3);
+    EXPECT_EQ(ask("guide_reward", {{"step", 4}})["message"], "先跟着小蛇走完这一程吧");
 }
 
 TEST_F(Farm, ReportsThatNobodyHeardTheAnswersToCountOnceEachHoweverManyThereAre) {
@@ -426,6 +429,7 @@ TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
     for (const Json& some : data["junior_box"]) boxes[some[0].integer()] += some[1].integer();
     EXPECT_EQ(boxes, (std::map<int64_t, int64_t>{{4, 5}, {5, 6 * 3}, {6, 5}}));
 
+    for (int i = 1; i <= 2; ++i) EXPECT_EQ(ask("foodMergeFreeUpgrade")["data"]["free_num"], i);
     for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"], 5 - i);
     EXPECT_EQ(ask("foodValueDrop")["message"], "今天的美食罐都送完了");
     now += 1800'000;  // one comes back

@@ -64,6 +64,9 @@ TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
     ASSERT_EQ(groups.size(), 5u);
     EXPECT_EQ(groups[0]["list"][3]["lvList"].dump(), "[7,8]");  // the veteran's level
     const Json last{{"id", 1}, {"idx", 3}, {"double", 0}};
+    farm().set("level", 7);
+    EXPECT_EQ(why("pig_handbook_receive", last), "还有菜没做出来");
+    farm().set("level", 8);
     EXPECT_EQ(ask("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
     EXPECT_EQ(why("pig_handbook_receive", last), "奖励已领取");
     EXPECT_EQ(why("pig_handbook_receive", {{"id", 2}, {"idx", 0}}), "还有菜没做出来");
@@ -178,6 +181,9 @@ TEST_F(FarmWindows, ThePosterInvitesOnceWhoeverMayEnterAndHasNotBeenThere) {
     server.account("100001").put("locks").set("4", 0);
     EXPECT_FALSE(asks());
     server.account("100001").put("locks").set("4", 1);
+    server.account("100001").set("veteran", false);  // in the first week its button introduces itself
+    EXPECT_FALSE(asks());
+    server.account("100001").set("veteran", true);
     EXPECT_TRUE(asks());
     EXPECT_FALSE(asks());
 }
@@ -231,6 +237,7 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(picture("item_6/icon"), "pig_6.png");
     EXPECT_EQ(sale(7), "locked");
     EXPECT_TRUE(driver.shown("item_9/unknown"));
+    EXPECT_FALSE(driver.shown("item_6/unknown"));
 
     playAll({"tap item_1/btn_buy", "wait 0.5", "tap item_6/btn_buy", "wait 0.5"});
     EXPECT_EQ(sale(1), "61");
