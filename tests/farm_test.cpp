@@ -555,10 +555,11 @@ TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
     for (const auto& [done, owed] : {std::pair{"4", "3"}, {"3", "4"}}) {
         SCOPED_TRACE(owed);
         house.server([&](LocalServer& server) {
-            Json& tasks = server.account(PD::user.accid).put("farm").put("today").put("tasks");
-            tasks.set(done, 20).set(owed, 0);
+            Json& farm = server.account(PD::user.accid).put("farm");
+            farm.set("freeValueAt", server.now() / 1000 + 300).put("today").put("tasks").set(done, 20).set(owed, 0);
         });
         enter({{"site", Json::list({1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 10'000'000}});
+        EXPECT_TRUE(driver.shown("Text_cd"));  // of the free food value
         play("fail setInfo");
         tap("btn_buy");
         driver.wait(0.5);
