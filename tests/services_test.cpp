@@ -270,8 +270,19 @@ TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {
         {"treasure_lottery", "船还没靠岸", {"open XunbaoPanel", "tap Button_chou"}},
         {"divination_draw", "占卜屋在休息", {"open LuckHousePanel", "tap Button_zhanbu"}},
         {"refresh_goods", "货架在整理", {R"(open ActCenterPanel {"selType": 21})", "tap refresh"}},
+        {"activation", "转盘在上油", {R"(open SkinShop {"tab": 1, "skinId": 11})", "tap activate"}},
+        {"kill_obtain", "烟花受潮了", {R"(open SkinShop {"tab": 2})", "tap btn_buy"}},
+        {"skinUpgrade", "小蛇睡着了", {R"(open SkinShop {"tab": 3})", "tap developBtn"}},
+        {"upgradeEntry", "洗练池在换水", {R"(open SkinShop {"tab": 3})", "tap cell_1", "tap xlbtn", "tap refreshBtn"}},
+        {"pendant_obtain", "挂件在配绳子", {R"(open SkinShop {"tab": 4})", "tap btn_buy"}},
+        {"ni_skin_upgrade", "月亮还没出来", {R"(open SkinShop {"tab": 5})", "tap btn_act"}},
+        {"dress_up_reward", "衣橱卡住了", {"open FashionPanel", "tap getJLBtn", "tap getJLBtn2"}},
+        {"yi_yuan_reward", "小火车晚点了", {"open oneYuanRecharge", "tap btn_lq"}},
+        {"colorful_exchange", "柜台在盘点", {"open ShopColorCashPanel", "tap btn_dh"}},
+        {"vvipLvreward", "礼物在包装", {"open VipPrivilegePanel", "tap Button_levLingqu"}},
     };
-    playAll({"account allEvents true", "account recharge.total 30"});
+    playAll({"account allEvents true", "account recharge.total 30", "account bag.1501 60", "account bag.45025 9",
+             "account wallet.colorful 9"});
     AM::reqvvipInfo();
     for (const auto& [link, why, lines] : windows) {
         SCOPED_TRACE(link);
