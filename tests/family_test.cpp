@@ -121,6 +121,14 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
     EXPECT_EQ(familyOf("100002"), "");
     EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_KICK_OUT));
+
+    for (int one = 1; one <= 10; ++one) server.shared("family " + id).put("members").set(std::to_string(one), 4);
+    Visitor third{server, Channel::game};
+    third.logIn("100003");
+    for (Visitor* one : {&third, &guest}) ask(*one, FAMILY_JOIN, {{"familyIndex", id}});
+    EXPECT_TRUE(ask(head, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", ""}})["isFull"].flag());
+    EXPECT_EQ(familyOf("100003"), id);
+    EXPECT_EQ(column(ask(head, FAMILY_JOIN_LIST)["joinRequestInfos"], "accid"), "100002");  // goes on waiting
 }
 
 // The dot over those who want to come in follows who may decide, and whether anybody still waits.
@@ -200,13 +208,16 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
     EXPECT_TRUE(invite(head, "100002"));
     ASSERT_EQ(chat.heard.size(), 1);
     EXPECT_EQ(chat.heard[0].second["content"][3], id);
+    EXPECT_TRUE(invite(head, "100002"));
+    EXPECT_TRUE(chat.heard.empty());  // once a day
     EXPECT_FALSE(invite(head, "nobody"));
     EXPECT_FALSE(invite(guest, "100001"));  // into which family?
 
     std::vector<std::function<void()>> later;
     server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
     EXPECT_TRUE(ask(head, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", all.dump()}}).exists());
-    EXPECT_LT(diamonds(), before);
+    EXPECT_EQ(diamonds(), before - 20);
+    EXPECT_EQ(refusal(head, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", all.dump()}}), "功能冷却中");
     for (const auto& fn : std::exchange(later, {})) fn();
     EXPECT_GT(server.sharedRecord("family " + id)["members"].size(), 1u) << "residents follow the call";
 }
@@ -222,16 +233,18 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
         return Json::object();
     };
     now = phases["endTime"].integer() + 1000;
-    EXPECT_FALSE(ask(head, FAMILY_TASK_ACCEPTED, common()).exists());
+    EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, common()), "活动已结束");
     now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
 
     const Json task = common();
     ASSERT_TRUE(task.has("uniqueId"));
-    EXPECT_FALSE(ask(guest, FAMILY_TASK_REFRESH, task).exists());  // a plain member
+    EXPECT_EQ(refusal(guest, FAMILY_TASK_REFRESH, task), "族长、副族长和长老才能更新公共任务");
+    server.account("100001").put("user").set("dress_lv", 0);
+    EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, task), "装扮等级不足");
     for (const char* accid : {"100001", "100002"}) server.account(accid).put("user").set("dress_lv", 500);
     EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
-    EXPECT_FALSE(ask(guest, FAMILY_TASK_ACCEPTED, task).exists());
-    EXPECT_FALSE(ask(guest, FAMILY_TASK_ABANDON, task).exists());
+    EXPECT_EQ(refusal(guest, FAMILY_TASK_ACCEPTED, task), "这个任务已经有人在做了");
+    EXPECT_EQ(refusal(guest, FAMILY_TASK_ABANDON, task), "这不是你的任务");
     EXPECT_TRUE(ask(head, FAMILY_TASK_ABANDON, task).exists());
 
     std::vector<std::function<void()>> later;
@@ -248,6 +261,16 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     const int64_t before = diamonds();
     for (int i = 0; i < 4; ++i, now += kHour / 10) EXPECT_TRUE(ask(head, FAMILY_TASK_REFRESH, common()).exists());
     EXPECT_EQ(diamonds(), before - 5);  // three are free
+    const Json prices = ask(head, FAMILY_ACTIVITY_INFO);
+    EXPECT_EQ(column(prices["refreshCosts"], "itemNum"), "10");
+    EXPECT_EQ(column(prices["personalRefreshCosts"], "itemNum"), "5");  // the player's own tasks are counted apart
+    EXPECT_EQ(prices["freeRefreshTimes"], 3);
+    EXPECT_EQ(prices["personalFreeRefreshTimes"], 0);
+    EXPECT_EQ(ask(head, FAMILY_TASK_INCR_ACCEPT_TIMES)["acceptTotalTimes"], 4);
+    EXPECT_EQ(diamonds(), before - 5 - 10);
+    server.account("100001").put("familyEvent").set("accepted", 4);
+    EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, common()), "次数已用尽");
+    server.account("100001").put("familyEvent").set("accepted", 0);
 
     now += 24 * kHour;  // by mistake, while a new task is ordered
     const Json next = ask(head, FAMILY_TASK_REFRESH, common())["task"];
@@ -286,12 +309,14 @@ TEST_F(Families, WhatWasRefusedSaysWhy) {
     const Json self{{"targetAccid", "100001"}}, other{{"targetAccid", "100003"}}, nobody{{"targetAccid", "nobody"}};
     const auto with = [](Json who, int position) { return who.set("targetPos", position); };
     EXPECT_EQ(refusal(head, FAMILY_POSITION_SETTING, with(other, 2)), "");
+    server.shared("family " + id).put("members").set("100004", 3);
     const struct {
         Visitor& who;
         int message;
         Json body;
         const char* why;
     } cases[] = {{head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 2), "副族长已经满员"},
+                 {head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 3), "长老已经满员"},
                  {head, FAMILY_POSITION_SETTING, with(nobody, 3), "该玩家不在家族里"},
                  {head, FAMILY_POSITION_SETTING, with(other, 1), "没有这个职位"},
                  {guest, FAMILY_POSITION_SETTING, with(other, 3), "只有族长可以这样做"},
@@ -304,6 +329,7 @@ TEST_F(Families, WhatWasRefusedSaysWhy) {
                  {head, FAMILY_CREATE, {{"familyName", "月亮"}}, "你已经有家族了"},
                  {guest, FAMILY_JOIN, {{"familyIndex", "1"}}, "你已经有家族了"},
                  {head, FAMILY_RENAME, {{"familyName", "一二三四五六七八"}}, "名字太长了"},
+                 {head, FAMILY_NOTICE, {{"content", std::string(61, 'a')}}, "公告太长了"},
                  {head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}, "宝箱还不能领取"},
                  {head, TASK_RECEIVE_REWARDS, {{"taskId", 101}}, "任务还没完成"},
                  {head, TASK_RECEIVE_REWARDS, {{"taskId", 999}}, "没有这个任务"}};
@@ -311,6 +337,12 @@ TEST_F(Families, WhatWasRefusedSaysWhy) {
     EXPECT_EQ(refusal(guest, FAMILY_QUIT), "");
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "刚离开家族，歇一会儿再加入吧");
     EXPECT_EQ(refusal(guest, FAMILY_CREATE, {{"familyName", "月亮"}}), "刚离开家族，歇一会儿再创建吧");
+    now += 2 * kHour;
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", "999"}}), "这个家族已经解散了");
+    server.shared("family " + id).set("dressLv", 60);
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "装扮等级不足");
+    for (int one = 1; one <= 12; ++one) server.shared("family " + id).put("members").set(std::to_string(one), 4);
+    EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "家族已经满员");
 }
 
 TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
@@ -419,6 +451,22 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(refusal(head, FAMILY_MILESTONE_RECV, {{"level", -1}}), "无可领取的奖励");
     EXPECT_EQ(gold(), before + 300 + 500 + 200);
     EXPECT_EQ(has(64), coins + 20 + 30);
+
+    // After a week at the top the family climbs, and the totem after the next is its guest; after an idle one it stays.
+    familyRecord(server, id).put("event").set("score", 5000);
+    const auto totems = [&] {
+        std::string owned;
+        for (const Json& group : ask(head, FAMILY_TOTEM_LIST)["totemGroups"])
+            owned += column(group["totems"], "status") + ", ";
+        return owned + info()["familyInfo"]["rank"].text();
+    };
+    EXPECT_EQ(totems(), "1, 0 0, 0 0, 0 0, 0 0, 1");
+    this->now += 7 * 24 * kHour;
+    EXPECT_EQ(totems(), "1, 1 0, 0 1, 0 0, 0 0, 2");
+    const Json best = ask(head, FAMILY_ACTIVITY_PUBLIC_RANK, {{"season", 2}})["list"][0];
+    EXPECT_EQ(best["family"]["familyIndex"].text() + " " + best["val"].text(), id + " 5000");
+    this->now += 7 * 24 * kHour;
+    EXPECT_EQ(totems(), "1, 1 0, 0 0, 0 0, 0 0, 2");
 }
 
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
@@ -487,6 +535,8 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100002"), 0);
+    const Json letter = link("100001", "mail_index")["data"]["list"][0];
+    EXPECT_EQ(column(letter["prop"], "id") + ", " + column(letter["prop"], "num"), "64 45023 45011, 1000 6 6");
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],
               link("100001", "familySession")["data"]["endTime"].integer() * 1000);
     EXPECT_GT(gold(), before);
@@ -580,7 +630,14 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
         house.server([&](LocalServer& server) { is = server.record(accid)["familyId"].text() == id; });
         return is;
     };
+    house.server([&](LocalServer& server) { server.shared("family " + id).put("season").set("lastPlace", 1); });
     FM::tryOpenFamily();
+    playAll({"expect text FamilyMainPanel *buff加成中 *后失效*", "wait 0.5"});
+    EXPECT_TRUE(
+        driver.touch("taskRBtn1", TouchPhase::began));  // as long as a finger lies on a box, it tells what is in it
+    EXPECT_EQ(play("expect text FamilyRewardShow 500活跃 x300 x10 *"), "");
+    driver.touch("taskRBtn1", TouchPhase::ended);
+    EXPECT_FALSE(driver.shown("FamilyRewardShow"));
     playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
              "tap tabViewNode/cell_3", "tap pageIcon3", "tap tabViewNode/cell_4", "tap ChangeFamilyIcon/btn_ok",
              "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close"});
@@ -588,7 +645,8 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
              "tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap FamilyPosSettting/btn_close"});
 
     EXPECT_TRUE(knocks(0) && knocks(1));
-    playAll({"tap joinBtn", "tap ignoreBtn", "wait 1", "tap btn_ignore", "wait 1"});
+    playAll({"tap joinBtn", "tap ignoreBtn", "wait 1", "expect text FamilyApplyForList *忽略 同意 刷新*",
+             "tap btn_ignore", "wait 1"});
     EXPECT_TRUE(knocks(2));
     playAll({"tap btn_refresh", "tap btn_agree", "wait 1"});
     EXPECT_FALSE(isIn("first") || isIn("second"));
@@ -601,6 +659,11 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     EXPECT_TRUE(read->getFamilyJoinPermission(Pos::DEPUTY));
     EXPECT_FALSE(read->getFamilyJoinPermission(Pos::ELDER));
     EXPECT_TRUE(read->getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::MEMBER));
+
+    playAll({"tap FamilyApplyForList/btn_close", "tap abdicateBtn", "tap ChangeFamilyPos/quitBtn", "tap Button_confirm",
+             "expect text TipPanel 家族已转让", "expect no ChangeFamilyPos", "wait 1", "tap FamilyMainPanel/quitBtn",
+             "tap Button_confirm", "expect text TipPanel 已离开家族", "expect no FamilyMainPanel"});
+    EXPECT_FALSE(PD::ownFamily());
 }
 
 TEST_F(FamilyHouse, IsPaidForOnceAlsoWhenTheBagIsLoadedMeanwhile) {

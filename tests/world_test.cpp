@@ -308,6 +308,27 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
 }
 
+TEST_F(World, ResidentsOpenTheirDoorsAndMoveInWithPlayers) {
+    const auto familyOf = [&](const char* accid) { return server->record(accid)["familyId"].text(); };
+    {
+        Visitor guest(*server, Channel::game);
+        guest.logIn("guest");
+        guest.send(Messages::FAMILY_FAST_APPLY);
+        pass(15'000);
+        EXPECT_NE(familyOf("guest"), "");
+    }
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    server->account("me").set("veteran", true).put("wallet").set("diamonds", 300);
+    me.send(Messages::FAMILY_CREATE, {{"familyName", "星星灯塔"}});
+    const Json& family = server->sharedRecord("family " + familyOf("me"));
+    pass(kHour);
+    EXPECT_GT(family["members"].size(), 2u);
+    const Json tasks = family["event"]["tasks"];
+    EXPECT_TRUE(std::ranges::any_of(tasks, [](const Json& one) { return bool(Resident::byId(one["by"].text())); }))
+        << "they take some of its work: " << family.dump();
+}
+
 TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
     Visitor me(*server, Channel::chat);
     me.logIn("me", {}, Messages::LoginInChat);
