@@ -72,10 +72,17 @@ TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
 // --- The store
 
 TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
-    int64_t cards = 0;
-    house.server([&](LocalServer& server) { cards = server.account(PD::user.accid)["bag"]["45001"].integer(); });
-    EXPECT_GT(cards, 0);
-    EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
+    Json bag;
+    house.server([&](LocalServer& server) { bag = server.account(PD::user.accid)["bag"]; });
+    EXPECT_GT(bag["45001"].integer(), 0);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), bag["45001"].integer());
+    const Packet& held = PD::packet;
+    for (const auto& [id, count] : {std::pair{"45001", held.reviveCard},
+                                    {"45002", held.ticket},
+                                    {"45011", held.bugle},
+                                    {"45023", held.stepstone},
+                                    {"45024", held.awaken}})
+        EXPECT_EQ(count, bag[id].number()) << id;
 }
 
 TEST_F(BagTest, AnAnswerWithoutItsListIsAskedForAgain) {

@@ -609,13 +609,15 @@ TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
 TEST_F(HallTest, WhatTheServerTellsIsShown) {
     reply("refresh_hall", R"({"code":0,"data":{"match":{"rank":{"id":30101,"star":2}},"blackHole":{},
         "hall_rank_info":{"endless":123456789,"survival":"99999999"},"liveMaxScore":4321,"lotteryTips":true,
-        "yi_yuan":{"status":1,"tips":1,"surplus":3},"noviceRemain":{"switch":1,"tips":false},"zqAct":{}}})");
+        "yi_yuan":{"status":1,"tips":0,"surplus":3},"noviceRemain":{"switch":1,"tips":false},"zqAct":{}}})");
     hall().refushHall();
     driver.wait(0.5);
     EXPECT_EQ(driver.text("modeWj/num"), "最高纪录 1.23亿");
     EXPECT_EQ(PD::user.topScoreInSC, 4321);
     EXPECT_TRUE(driver.shown("btn_manghe/Panel_redp/redpoint"));
     EXPECT_TRUE(driver.shown("btn_oneYuan"));
+    EXPECT_TRUE(driver.shown("timeBg"));
+    EXPECT_FALSE(driver.shown("btn_oneYuan/redpoint"));
     EXPECT_EQ(driver.text("timeText"), "00:00:03");
     EXPECT_TRUE(driver.shown("btn_7day"));
     EXPECT_FALSE(driver.shown("btn_zhanbu"));
@@ -633,7 +635,7 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
         {R"("new_fans":@)", "btn_friend/Image_newState"},
         {R"("newAvatarTips":@)", "Image_newHead"},
         {R"("star_status":@)", "btn_addstar/redpoint"},
-        {R"("yi_yuan":{"status":1,"tips":@})", "btn_oneYuan/redpoint"},
+        {R"("yi_yuan":{"status":@,"tips":1})", "btn_oneYuan/redpoint"},
         {R"("noviceRemain":{"switch":1,"tips":@})", "btn_7day/redpoint"},
         {R"("carnivalTips":@)", "btn_exchangeItem/redpoint"},
         {R"("carnivalSeasonTips":{"2":{"a":0,"b":@}})", "btn_actCenter/redpoint"},
@@ -656,6 +658,25 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
         driver.wait(1);
         for (const auto& [part, mark] : news) EXPECT_EQ(driver.shown(mark), *on == '1') << mark;
     }
+
+    // What it hears of while it stands open.
+    const std::pair<std::string, const char*> heard[] = {
+        {TM::UPDATE_MAIL_RED_POINT, "btn_mail/Image_newState"},
+        {TM::UPDATE_DIVINATION_RED_POINT, "btn_zhanbu/redpoint"},
+        {TM::UPDATE_ADDSTAR_RED_POINT, "btn_addstar/redpoint"},
+        {TM::UPDATE_VIP_GET_AWARD, "btn_vipFreeAd/redpoint"},
+        {TM::UPDATE_SANKE_CARNIVAL_REDPOINT, "btn_exchangeItem/redpoint"},
+        {TM::UPDATE_XUNBAO_TIMES_STATE, "btn_xunbao/redpoint"},
+        {TM::UPDATE_MANGHE, "btn_manghe/redpoint"},
+        {TM::UPDATE_ACTCENTER, "btn_actCenter/redpoint"},
+        {TM::UPDATE_SOULSNAKE_AWARD_TIMES, "btn_soulSnake/redpoint"},
+    };
+    showAll();
+    for (bool on : {true, false})
+        for (const auto& [event, mark] : heard) {
+            AM::ELDis(event, on);
+            EXPECT_EQ(driver.shown(mark), on) << mark;
+        }
 }
 
 TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {

@@ -6,6 +6,7 @@
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/TimeLeft.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 
@@ -33,7 +34,16 @@ TEST(LibraryText, TimesReadAsTheirScreensNeedThem) {
            {AM::fromatDDHHMMSS(kDayAndAll, true), "1天"},
            {AM::fromatDDHHMMSS(kDayAndAll, false, 1), "1时1分"},
            {AM::fromatDDHHMMSS(kDayAndAll, false, 2), "1天1时"},
-           {AM::fromatDDHHMMSS(45), "45秒"}});
+           {AM::fromatDDHHMMSS(45), "45秒"},
+           {AM::timeLeft(kDayAndAll), "1天1小时"},
+           {AM::timeLeft(7260), "2小时"},
+           {AM::timeLeft(125), "2分钟"},
+           {AM::timeLeft(59), "59秒"},
+           {AM::seasonTimeLeft(kDayAndAll), "1天1小时"},
+           {AM::seasonTimeLeft(7260), "2小时1分钟"},
+           {AM::seasonTimeLeft(125), "02:05"},
+           {AM::eventTimeLeft(kDayAndAll), "剩余时间 1天1小时1分"},
+           {AM::eventTimeLeft(0), "活动已结束"}});
 }
 
 TEST(LibraryText, NumbersAreShortenedAndRounded) {

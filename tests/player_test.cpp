@@ -7,6 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "server/Requests.h"
 #include "src/app/Player/Activities.h"
+#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Player/Family.h"
 #include "src/app/Player/Fashion.h"
@@ -122,10 +123,12 @@ TEST_F(Player, CountsAreShownInTheirUnits) {
     PD::setReviveCard(2);
     PD::setReviveCard(-3, true);
     EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=9980", "UPDATE_COIN=10030", "UPDATE_REVIVE=2", "UPDATE_REVIVE=0"));
-    PD::setPacket(
-        Json::parse(R"([{"id": 45001, "num": 6}, {"id": "45011", "num": "2"}, {"id": 6, "num": 40}, {"id": 9}])"));
+    PD::setPacket(Json::parse(R"([{"id": 45001, "num": 6}, {"id": "45011", "num": "2"}, {"id": 6, "num": 40}, {"id": 9},
+            {"id": 45023, "num": 3}, {"id": 45024, "num": 4}])"));
     EXPECT_EQ(PD::packet.reviveCard, 6);
     EXPECT_EQ(PD::packet.bugle, 2);
+    EXPECT_EQ(PD::packet.stepstone, 3);
+    EXPECT_EQ(PD::packet.awaken, 4);
     EXPECT_THAT(take(), ElementsAre("UPDATE_COIN=40"));
 }
 
@@ -193,7 +196,10 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "carnivalSeason": {"switch": true, "title": "狂欢", "coinName": "糖果"}, "carnival": {"state": 1},
         "passCheckConfig": {"switch": true, "level": 7}, "luckLottery": {"status": 1, "popupStatus": 0},
         "gong": {"id": 3, "surplusTime": 90}, "blackHoleRank": {"id": 60001}, "propPriceConfig": [{"id": 45011, "type": 1, "val": 20}],
-        "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true})";
+        "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true, "age": 18, "killFightSkin": 2003,
+        "location": {"province": "广东", "city": "深圳"}, "picFrameId": 41002, "freeModifyName": true,
+        "freeModifySex": true, "modifySexCostDia": 50, "charm_value": 66, "dress_val": 99,
+        "redEnvelopes": {"massDressUpLv": 9}})";
     game.house.script("userInfo", {.body = {{"code", 0}, {"data", Json::parse(record)}}});
     game.house.script("txz_levelreward_list", {.body = {{"code", 5}}});  // it would tell a level of its own
     const Json knapsack = Json::list({{{"id", 45002}, {"num", 8}}});
@@ -208,6 +214,17 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(user.diamond_str, "12.3万");
     EXPECT_EQ(user.nick, "小白");
     EXPECT_EQ(user.sex, 2);
+    EXPECT_EQ(user.age, 18);
+    EXPECT_EQ(user.province + user.city, "广东深圳");
+    EXPECT_EQ(user.picFrameId, 41002);
+    EXPECT_EQ(user.fightSkin, 2003);
+    EXPECT_EQ(user.dressLv, 3);
+    EXPECT_EQ(user.dressVal, 99);
+    EXPECT_EQ(user.charmVal, 66);
+    EXPECT_TRUE(user.modifyNickData.isFree && user.modifySexData.isFree);
+    EXPECT_EQ(user.modifyNickData.costDiamond, 100);
+    EXPECT_EQ(user.modifySexData.costDiamond, 50);
+    EXPECT_EQ(ChatHistory::massDressUpLv, 9);
     EXPECT_EQ(user.pendantID, 35001);
     EXPECT_EQ(user.killEffectType, 1);
     EXPECT_FALSE(user.unReceiveInvited);
@@ -275,7 +292,7 @@ TEST_F(Player, WatchedAdsCountByDayAndAccount) {
 
 TEST_F(Player, PostersAreShownSoOftenADay) {
     const Json list = Json::parse(R"([
-        {"activity_id": 1, "actType": 16, "switch": 1, "popup_num": "2", "popup_prop": "45001,45002", "popup_prop_name": "卡,券"},
+        {"activity_id": 1, "actType": 16, "switch": 1, "popup_num": "1", "popup_prop": "45001,45002", "popup_prop_name": "卡,券"},
         {"activity_id": 2, "actType": 16, "switch": 1, "popup_num": 9},
         {"activity_id": 3, "actType": 17, "switch": 0, "popup_num": 2},
         {"activity_id": 4, "actType": 1, "switch": 1, "popup_num": "0", "coinName": "糖"}])");
@@ -410,6 +427,7 @@ TEST_F(Player, VipPrivilegesAreThoseOfTheLevel) {
     EXPECT_EQ(free.num - free.redPackageNum, 1);
     EXPECT_EQ(free.diamonds, 9);
     PD::VIPConfigInfo.set("lv", 1);
+    EXPECT_DOUBLE_EQ(PD::getVIPScoreAdd(PD::VipPrivilege::endlessLength), 0.01);
     EXPECT_EQ(PD::getVIPRedPacketConfig().num, 0);
 }
 
@@ -455,7 +473,8 @@ TEST_F(Player, TheShareButtonSendsTheModesCard) {
     PD::showShareByType(melee);
     EXPECT_TRUE(box->visible());
     tap("Button_share");
-    EXPECT_TRUE(house.takeSent("share*\"f\":\"1002\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
+    EXPECT_TRUE(
+        house.takeSent("share*\"f\":\"1002\"*\"nickName\":\"小熊貓\"*\"bgImageUrl\":\"b.png\"*\"snakeLength\":777"));
 }
 
 // Servers send a list as an object, too.
