@@ -452,6 +452,12 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(gold(), before + 300 + 500 + 200);
     EXPECT_EQ(has(64), coins + 20 + 30);
 
+    const Json places = ask(head, FAMILY_RANK_REWARD_CONF, {{"type", 1}})["list"];
+    EXPECT_EQ(column(places, "to") + ", " + column(places, "from"), "1 2 3 4 11 51, 1 2 3 10 50 100");
+    const Json seasons = ask(head, FAMILY_RANK_REWARDS)["families"];
+    EXPECT_EQ(column(seasons, "rankMax") + ", " + column(seasons, "rankMin"), "1 2 3 4 11 21, 1 2 3 10 20 45");
+    EXPECT_EQ(column(seasons[1]["rewards"], "itemNum"), "100 800 5 5");
+
     // After a week at the top the family climbs, and the totem after the next is its guest; after an idle one it stays.
     familyRecord(server, id).put("event").set("score", 5000);
     const auto totems = [&] {

@@ -156,6 +156,7 @@ TEST_F(ServerPages, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
     };
     const auto waits = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
     EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
+    EXPECT_EQ(told(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
     EXPECT_TRUE(waits());
     for (int level : {2, 3})
@@ -300,6 +301,9 @@ TEST_F(ServerPages, TheTicketDrawsCountWhatIsLeftAndPayForTickets) {
         const bool cash = ticket == 60;
         const int64_t amount = cash ? 5 : 30, cost = amount;
         bag(item.c_str(), 2 * cost + 3);
+        if (cash) {
+            EXPECT_EQ(data("withdrawGears", page)["estimateIncome"].number(), 12.87);  // of 13
+        }
         const int64_t diamonds = wallet("diamonds");
         const Json payee{{"amount", amount}, {"name", "王小明"}, {"account", "someone"}};
         if (cash) {
@@ -653,6 +657,165 @@ TEST_F(ServerPages, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     for (int seen = 1; seen <= 3; ++seen) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], seen);
     EXPECT_EQ(refusal("snake_feed_video_food"), "今日次数已用完");
     EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
+}
+
+// --- What a page shows of a reward or a ware is what comes, and a reward comes once
+
+namespace {
+struct Shown {
+    const char* page;
+    const char* at;  // in what the page tells
+    const char* claim;
+    Json order;
+    std::vector<std::pair<const char*, Json>> record;  // by which it is due
+    bool once = true;
+    Json params = Json::object();  // the page's
+};
+}  // namespace
+
+TEST_F(ServerPages, WhatIsShownIsWhatComes) {
+    using Goods = std::map<int64_t, int64_t>;
+    const auto held = [this] {
+        Goods all{{4, wallet("diamonds")}, {6, wallet("gold")}};
+        for (const auto& [item, num] : account()["bag"].members()) all[std::stoi(item)] = num.integer();
+        for (const Json& skin : account()["skins"]["owned"]) all[skin.integer()] = 1;
+        return all;
+    };
+    const auto goods = [](const Json& shown) {
+        Goods all;
+        const auto add = [&all](const Json& item, const Json& num) {
+            if (num.integer() > 0) all[item.integer()] += num.integer();
+        };
+        if (shown.isText())  // "6,1000;4,20"
+            for (std::istringstream list(shown.text()); list.good();) {
+                char apart;
+                int64_t item = 0, num = 0;
+                list >> item >> apart >> num >> apart;
+                add(item, num);
+            }
+        for (const char* gold : {"gold", "nggold"}) add(6, shown[gold]);
+        add(4, shown["diamonds"]);
+        const Json items = shown.isList() ? shown : shown.has("prop") ? shown["prop"] : Json::list({shown});
+        for (const Json& one : items)
+            for (const auto& [id, num] :
+                 {std::pair{"propId", "num"}, {"propId", "propNum"}, {"prop_id", "prop_num"}, {"id", "num"}})
+                if (one.has(id) && one.has(num)) {
+                    add(one[id], one[num]);
+                    break;
+                }
+        return all;
+    };
+
+    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("coin", 1000);
+    ask("userInfo");
+    ask("refresh_hall");
+    for (const int product : {3, 241}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 30 yuan, no adverts
+    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");                               // 300 diamonds
+    Json stages = Json::object();
+    for (int stage = 1; stage <= 10; ++stage) stages.set(std::to_string(stage), {{"passed", true}});
+    const Shown all[] = {
+        {"vvipInfo", "config.2.dailyReward", "vvipDailyreward", {{"lv", 3}}, {{"recharge.total", 68}}},
+        {"vvipInfo", "config.2.lvReward", "vvipLvreward", {{"lv", 3}}, {}},
+        {"privilege_goods", "", "vip_daily_reward", {}, {}},
+        {"yi_yuan_index", "rewards.0.free", "yi_yuan_reward", {}, {}},
+        {"track_authorized", "rewards", "track_authorized_rewards", {}, {}},
+        {"fashionMain", "rewardList.1", "dress_up_reward", {{"lv", 3}}, {}},
+        {"fashionMain",
+         "rewardList.1.adReward",
+         "dress_up_reward",
+         {{"lv", 3}, {"type", 1}},
+         {},
+         true,
+         {{"twice", true}}},
+        {"star_index", "dailyTask.1.reward", "star_reward", {{"num", 3}}, {{"starWelfare.day.stars", 3}}},
+        {"star_index", "dailyTask.1.specialReward", "star_reward", {{"num", 3}, {"special", 1}}, {}},
+        {"star_index",
+         "seasonTask.1.reward",
+         "star_reward",
+         {{"num", 25}, {"type", 1}},
+         {{"starWelfare.season.stars", 25}}},
+        {"endless_daily_list139",
+         "list.2",
+         "endless_daily_reward139",
+         {{"num", 6000}, {"type", 1}},
+         {{"dayTotals.endless.total", 6000}}},
+        {"survive_daily_list",
+         "list.3",
+         "survive_daily_reward",
+         {{"num", 6000}, {"type", 1}},
+         {{"dayTotals.survival.total", 6000}}},
+        {"refresh_hall", "lengthAct.rewards.0.list.1", "length_act_reward", {{"id", 2}}, {{"lengthEvent.total", 4000}}},
+        {"txz_levelreward_list", "list.2.cReward", "txz_level_reward", {{"lvStr", "3"}}, {{"pass.level", 3}}},
+        {"txz_exchange_list", "list.3", "txz_exchange", {{"exchangeId", 4}}, {{"bag.45015", 100}}, false},
+        {"devour_info", "taskList.1.reward", "devour_task_receive", {{"taskId", 2}}, {{"blackHole.tasks.matches", 10}}},
+        {"novice_task",
+         "list.0.task.1",
+         "novice_task_reward",
+         {{"stage", 0}, {"key", "endless_score"}},
+         {{"endless.best", 800}}},
+        {"classic_index",
+         "chapterReward.reward",
+         "classic_chapter_reward",
+         {{"chapter", 1}},
+         {{"classic.stages", stages}}},
+        {"snake_feed_lv_reward_list",
+         "lvRewards.1.bigReward",
+         "snake_feed_reward",
+         {{"lv", 3}, {"type", 1}},
+         {{"soulSnake.metres", 600}}},
+        {"gift_bag_preview",
+         "props",
+         "wx_gift_bag",
+         {{"exchangeCode", "早睡早起"}},
+         {},
+         true,
+         {{"exchangeCode", "早睡早起"}}},
+        {"activityzx_sign", "list.0.reward", "activityzx_sign_get", {{"signDay", 1}}, {}},
+        {"activityzx_exchange", "list.1.reward", "activityzx_exchange_get", {{"exchangeId", 2}}, {}, false},
+        {"recharge_list", "list.1.reward", "recharge_reward", {{"amount", 30}}, {}},
+        {"consume_list", "list.1.reward", "consume_reward", {{"amount", 300}}, {}},
+        {"upgrade_task", "list.0", "upgrade_act_reward", {{"taskId", 1}}, {{"progress.advanced", 1}}},
+        {"ni_activity_shop", "list.1", "ni_activity_shop_buy", {{"cloudId", 2}}, {}, false},
+        {"history_black_shop", "list.1", "history_black_shop_buy", {{"cloudId", 2}}, {}, false},
+        {"treasure_box_exchange_list",
+         "list.4.reward",
+         "treasure_box_exchange_get",
+         {{"exchangeId", "5"}},
+         {{"events.11.props.101", 100}},
+         false},
+        {"newYearInfo",
+         "actConf.exchangeShopConf.2",
+         "newYear_exchangeReward",
+         {{"id", 45002}},
+         {{"bag.57", 100}},
+         false},
+        {"getConf", "2.reward", "exchange", {{"id", 3}}, {}, false},
+    };
+    for (const Shown& one : all) {
+        SCOPED_TRACE(std::string(one.claim) + " " + one.at);
+        data(one.page, one.params);
+        for (const auto& [path, value] : one.record) {
+            const std::string_view whole = path;
+            Json* record = &account();
+            size_t from = 0;
+            for (size_t dot; (dot = whole.find('.', from)) != whole.npos; from = dot + 1)
+                record = &record->put(std::string(whole.substr(from, dot - from)));
+            record->set(std::string(whole.substr(from)), value);
+        }
+        const Json page = data(one.page, one.params);
+        const Goods shown = goods(*one.at ? page.at(one.at) : page), before = held();
+        Goods come;
+        EXPECT_EQ(refusal(one.claim, one.order), "");
+        for (const auto& [item, num] : held())
+            if (const auto had = before.find(item); num > (had == before.end() ? 0 : had->second))
+                come[item] = num - (had == before.end() ? 0 : had->second);
+        EXPECT_FALSE(shown.empty());
+        EXPECT_EQ(come, shown);
+        if (!one.once) continue;
+        const Goods after = held();
+        refusal(one.claim, one.order);
+        EXPECT_EQ(held(), after);
+    }
 }
 
 // --- Matches
@@ -1020,6 +1183,14 @@ TEST_F(ServerPages, ALetterIsReadEmptiedAndDeleted) {
     EXPECT_EQ(letter("mail_2")["view_status"], 1);
 }
 
+TEST_F(ServerPages, AChestsChoicesTellWhatThePlayerHas) {
+    own({1, 13});
+    bag("45001", 4);
+    const Json told = data("getPropNum", {{"props", "13,14,45001"}});
+    EXPECT_EQ(told["stock"], (Json{{"13", 1}, {"14", 0}, {"45001", 4}}));
+    EXPECT_GT(told["dress"]["14"].integer(), 0);
+}
+
 TEST_F(ServerPages, AFirstChangeOfNameAndSexIsFree) {
     ask("userInfo");
     account().put("wallet").set("diamonds", 170);
@@ -1175,6 +1346,18 @@ TEST_F(ServerPages, BubblesComeWithTheDressLevelOrForSomeDays) {
     EXPECT_EQ(list("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
 }
 
+TEST_F(ServerPages, WhoIsBusyStaysSoForAWhile) {
+    std::string all;
+    for (int number = 1; number <= 60; ++number) all += std::to_string(2'000'000 + number) + ",";
+    const auto doing = [&] { return list("get_online_status", {"status"}, {{"userIds", all}}); };
+    const std::string before = doing();
+    EXPECT_GT(std::set<char>(before.begin(), before.end()).size(), 4u);
+    now += 1000;
+    EXPECT_EQ(doing(), before);
+    now += 10 * 60'000;
+    EXPECT_NE(doing(), before);
+}
+
 TEST_F(ServerPages, ThanksAreGivenOnce) {
     const auto pays = [this](const char* link, Json params, int64_t gold, int64_t diamonds) {
         SCOPED_TRACE(link);
@@ -1196,6 +1379,26 @@ TEST_F(ServerPages, ThanksAreGivenOnce) {
     pays("readNameReward", Json::object(), 500, 20);
     EXPECT_EQ(refusal("readNameReward"), "奖励已领取");
     EXPECT_EQ(data("getIdentifyInfo")["status"], 2);
+}
+
+TEST_F(ServerPages, FriendsWhoCameAreThankedForStepByStep) {
+    const auto came = [this](int friends) {
+        ask("invite_activity");
+        Json& all = account().put("invitations").put("friends");
+        while (int(all.size()) < friends) all.push(std::to_string(all.size()));
+        const Json told = data("invite_activity")["rewardInfo"];
+        std::string letters = told["inviteNum"].text() + ":";
+        const Json list = data("mail_index")["list"];
+        for (const Json& mail : list)
+            if (mail["title"] == "邀请好友奖励") letters += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
+        return letters;
+    };
+    EXPECT_EQ(came(4), "4:");
+    EXPECT_EQ(came(5), "5: 2000/20");
+    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
+    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
+    now += 31 * kDay;
+    EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 0);
 }
 
 // --- Offers of the activity centre for money

@@ -298,6 +298,12 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     pass(24 * 3600);
     for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}}))
         EXPECT_NE(request["accid"], declined);
+
+    const auto leaving = [this] { return listOf("anna", "relation_request_list", {{"type", 2}}).size(); };
+    EXPECT_EQ(leaving(), 0u);
+    for (int hour = 0; hour < 72 && !leaving(); ++hour, pass(3600))  // neither has given for long
+        server.account(first).put("relations").put("anna").set("warm", 0);
+    EXPECT_EQ(leaving(), 1u);
 }
 
 namespace {
