@@ -627,6 +627,15 @@ TEST_F(HallTest, WhatTheServerTellsIsShown) {
     EXPECT_EQ(stars, "group/star_53.png group/star_53.png group/star_53h.png ");
     driver.wait(3);
     EXPECT_FALSE(driver.shown("timeBg"));
+
+    // A task of the family's event is asked for again when its time is over.
+    for (const auto& [task, seen] :
+         {std::pair{R"({"recTask":{"taskIcon":"zdy_rw_1","current":3,"target":8}})", "3/8"}, {"{}", ""}}) {
+        reply("#1441", task);
+        tell(Messages::GAME_PUSH_FAMILY_TASK_FAIL, {{"uniqueId", "t1"}});
+        driver.wait(1);
+        EXPECT_EQ(driver.shown("Image_zdy_task") ? driver.text("Image_zdy_task") : "", seen);
+    }
 }
 
 TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {

@@ -93,6 +93,11 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
     driver.wait(0.2);
     house.engine().frame();
     EXPECT_TRUE(memory.expired());
+    PM.fightMode = fightMode_team;  // what the hall leads on to is open
+    sayFarewell();
+    driver.wait(0.4);
+    house.engine().frame();
+    EXPECT_TRUE(memory.expired());
     playAll({"key back"});
 
     for (const bool taps : {false, true}) {  // "once more", on a slow line
