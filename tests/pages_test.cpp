@@ -28,6 +28,12 @@ struct ServerPages : AskedServer {
         const Json answer = ask(link, std::move(params));
         return answer["code"] == 0 ? "" : answer["message"].text();
     }
+    void record(std::string_view path, Json value) {  // "pass.level"
+        Json* at = &account();
+        for (size_t dot; (dot = path.find('.')) != path.npos; path.remove_prefix(dot + 1))
+            at = &at->put(std::string(path.substr(0, dot)));
+        at->set(std::string(path), std::move(value));
+    }
     void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
     void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
     void playEndless(int length, int kills, int place = 1) {
@@ -659,6 +665,102 @@ TEST_F(ServerPages, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
 }
 
+TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
+    ask("userInfo");
+    ask("fight_start");
+    account().put("wallet").set("gold", 10'000'000).set("diamonds", 100'000);
+    own({1, 13});
+    const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
+    EXPECT_EQ(refusal("sendGift", flower), "");
+    const struct {
+        const char* link;
+        Json params;
+        const char* why;
+        std::vector<std::pair<const char*, Json>> record;
+    } cases[] = {
+        {"sendGift", flower, "送得太快啦，歇一会儿", {}},
+        {"sendGift", Json(flower).set("propId", 40101), "背包里的礼物不够了", {{"gifts.last", 0}}},
+        {"fight_resurrection", {{"type", 0}}, "复活卡不足", {{"bag.45001", 0}}},
+        {"save_signature", {{"signature", std::string(201, 'x')}}, "签名太长了", {}},
+        {"modifyUserInfo", {{"avatar", "{host}/avatar/10.png"}}, "还没有获得这个头像", {}},
+        {"attentionTarget", {{"oid", "100001"}}, "不能关注自己", {}},
+        {"apply_establish_relation", {{"friendType", 1}, {"otherAccid", "2000001"}}, "互相关注后才能申请哦", {}},
+        {"wx_gift_bag", {{"exchangeCode", "nothing"}}, "没有这个礼包码，检查一下吧", {}},
+        {"txz_exchange", {{"exchangeId", 1}}, "暂未解锁", {}},
+        {"txz_exchange", {{"exchangeId", 4}}, "通行证币不足", {{"bag.45015", 0}}},
+        {"txz_purchase_level", {{"gradeNum", 1}}, "已经是最高等级啦", {{"pass.level", 200}}},
+        {"txz_finish_task", {{"taskId", 2}}, "已经是最高等级啦", {}},
+        {"skinUpgrade", {{"skinId", 13}}, "已进化到最高级", {{"skins.levels.13", 30}}},
+        {"ni_theme_upgrade", {{"themeId", 504}}, "尚未拥有该霓裳", {}},
+        {"set_chat_appellation", {{"propId", 46001}}, "还没有获得这个称号", {}},
+        {"consume_prop", {{"propId", 45011}, {"propNum", 1}}, "你已被禁言", {{"shouts.mutedUntil", now + 60'000}}},
+        {"classic_start", {{"stage", 1}}, "体力不足", {{"classic.power", {{"now", 0}, {"at", now}}}}},
+        {"classic_free_power", {}, "今天的时间已过", {{"classic.freeDay", gameDay(now)}}},
+        {"classic_chapter_reward", {{"chapter", 1}}, "现在还不能领取", {}},
+        {"star_reward", {{"num", 5}}, "星星还不够", {}},
+        {"sign_reward", {{"signt", 0}}, "", {}},
+        {"sign_reward", {{"signt", 0}}, "今天的奖励已经领过啦", {}},
+        {"wx_gift_bag", {{"exchangeCode", "XIAOJU"}}, "", {}},
+        {"wx_gift_bag", {{"exchangeCode", "XIAOJU"}}, "你已领取过礼包码，不能重复领取", {}},
+        {"wx_gift_bag", {{"exchangeCode", "MANMAN"}}, "账号还在冷却期，晚点再来吧", {}},
+        {"vvip_red_package", {{"splitNum", 5}}, "今天的免费红包已经发过了", {}},
+        {"carnival_taskReward", {{"taskId", 2}}, "任务还没有完成，或已经领取", {}},
+        {"txz_task_reward", {{"taskId", 2}}, "任务还没有完成", {}},
+        {"receive_season_reward", {}, "赛季奖励已经领过啦", {}},
+        {"achievement_task_reward", {{"taskKey", "1_0"}}, "还没有达到这个等级", {}},
+        {"length_act_reward", {{"id", 3}}, "请先看完视频", {{"lengthEvent.total", 1'000'000}}},
+        {"novice_task_reward", {{"stage", 5}, {"key", "endless_play"}}, "暂未解锁", {}},
+    };
+    for (const auto& one : cases) {
+        for (const auto& [path, value] : one.record) record(path, value);
+        const Json before = account()["wallet"].apart();
+        EXPECT_EQ(refusal(one.link, one.params), one.why) << one.link;
+        if (*one.why) {
+            EXPECT_EQ(account()["wallet"], before);
+        }
+    }
+}
+
+TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 100'000);
+    account().put("recharge").set("total", 68);
+    bag("57", 1000);
+    ask("userInfo");
+    EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without adverts
+    const struct {
+        const char* link;
+        Json params;
+        int times;
+        const char* why;  // not once more
+    } cases[] = {
+        {"manghe_freeGold", {}, 3, "今日次数已用完"},
+        {"ni_skin_lottery_free_coin", {}, 1, "今天已经领过啦"},
+        {"newYear_dailyFree", {}, 1, "今天已经领过啦"},
+        {"newYear_exchangeReward", {{"id", 45001}}, 5, "今日次数已用完"},
+        {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}, 2, "今日次数已用完"},
+        {"seeAdExchange", {}, 3, "今日次数已用完"},
+        {"snake_feed_video_food", {}, 3, "今日次数已用完"},
+        {"classic_free_power", {}, 1, "今天的时间已过"},
+        {"classic_buy_power", {}, 3, "今日次数已用完"},
+        {"carnival_makeWish", {{"propId", 3}}, 3, "今天的愿望许完啦"},
+        {"vvip_red_package", {{"splitNum", 5}}, 1, "今天的免费红包已经发过了"},
+        {"vvipDailyreward", {{"lv", 3}}, 1, "现在还不能领取"},
+        {"refresh_goods", {}, 5, "今日次数已用完"},
+        {"vip_daily_reward", {}, 1, "今天的礼包已经领过啦"},
+        {"sign_reward", {{"signt", 0}}, 1, "今天的奖励已经领过啦"},
+        {"yi_yuan_reward", {}, 1, "现在还没有可以领取的奖励"},
+        {"exchange", {{"id", 5}}, 5, "今日次数已用完"},
+        {"spot_guard", {{"_accid", "2000001"}}, 1, "今天已经点亮过啦"},
+        {"ni_activity_shop_buy", {{"cloudId", 1}}, 1, "已经售罄"},
+    };
+    for (int day = 0; day < 2; ++day, now += kDay)
+        for (const auto& one : cases) {
+            SCOPED_TRACE(one.link);
+            for (int i = 0; i < one.times; ++i) EXPECT_EQ(refusal(one.link, one.params), "");
+            EXPECT_EQ(refusal(one.link, one.params), one.why);
+        }
+}
+
 // --- What a page shows of a reward or a ware is what comes, and a reward comes once
 
 namespace {
@@ -670,6 +772,8 @@ struct Shown {
     std::vector<std::pair<const char*, Json>> record;  // by which it is due
     bool once = true;
     Json params = Json::object();  // the page's
+    const char* price = "";        // where it stands there, and in what it is paid
+    int coin = 0;
 };
 }  // namespace
 
@@ -746,7 +850,15 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
          {{"dayTotals.survival.total", 6000}}},
         {"refresh_hall", "lengthAct.rewards.0.list.1", "length_act_reward", {{"id", 2}}, {{"lengthEvent.total", 4000}}},
         {"txz_levelreward_list", "list.2.cReward", "txz_level_reward", {{"lvStr", "3"}}, {{"pass.level", 3}}},
-        {"txz_exchange_list", "list.3", "txz_exchange", {{"exchangeId", 4}}, {{"bag.45015", 100}}, false},
+        {"txz_exchange_list",
+         "list.3",
+         "txz_exchange",
+         {{"exchangeId", 4}},
+         {{"bag.45015", 100}},
+         false,
+         {},
+         "list.3.costCoin",
+         45015},
         {"devour_info", "taskList.1.reward", "devour_task_receive", {{"taskId", 2}}, {{"blackHole.tasks.matches", 10}}},
         {"novice_task",
          "list.0.task.1",
@@ -775,8 +887,8 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
         {"recharge_list", "list.1.reward", "recharge_reward", {{"amount", 30}}, {}},
         {"consume_list", "list.1.reward", "consume_reward", {{"amount", 300}}, {}},
         {"upgrade_task", "list.0", "upgrade_act_reward", {{"taskId", 1}}, {{"progress.advanced", 1}}},
-        {"ni_activity_shop", "list.1", "ni_activity_shop_buy", {{"cloudId", 2}}, {}, false},
-        {"history_black_shop", "list.1", "history_black_shop_buy", {{"cloudId", 2}}, {}, false},
+        {"ni_activity_shop", "list.1", "ni_activity_shop_buy", {{"cloudId", 2}}, {}, false, {}, "list.1.price", 4},
+        {"history_black_shop", "list.1", "history_black_shop_buy", {{"cloudId", 2}}, {}, false, {}, "list.1.price", 4},
         {"treasure_box_exchange_list",
          "list.4.reward",
          "treasure_box_exchange_get",
@@ -788,20 +900,16 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
          "newYear_exchangeReward",
          {{"id", 45002}},
          {{"bag.57", 100}},
-         false},
-        {"getConf", "2.reward", "exchange", {{"id", 3}}, {}, false},
+         false,
+         {},
+         "actConf.exchangeShopConf.2.cost",
+         57},
+        {"getConf", "2.reward", "exchange", {{"id", 3}}, {}, false, {}, "2.cost", 4},
     };
     for (const Shown& one : all) {
         SCOPED_TRACE(std::string(one.claim) + " " + one.at);
         data(one.page, one.params);
-        for (const auto& [path, value] : one.record) {
-            const std::string_view whole = path;
-            Json* record = &account();
-            size_t from = 0;
-            for (size_t dot; (dot = whole.find('.', from)) != whole.npos; from = dot + 1)
-                record = &record->put(std::string(whole.substr(from, dot - from)));
-            record->set(std::string(whole.substr(from)), value);
-        }
+        for (const auto& [path, value] : one.record) record(path, value);
         const Json page = data(one.page, one.params);
         const Goods shown = goods(*one.at ? page.at(one.at) : page), before = held();
         Goods come;
@@ -811,6 +919,9 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
                 come[item] = num - (had == before.end() ? 0 : had->second);
         EXPECT_FALSE(shown.empty());
         EXPECT_EQ(come, shown);
+        if (one.coin) {
+            EXPECT_EQ(before.at(one.coin) - held()[one.coin], page.at(one.price).integer());
+        }
         if (!one.once) continue;
         const Goods after = held();
         refusal(one.claim, one.order);
