@@ -376,6 +376,8 @@ TEST_F(ServerPages, VipLevelsPayEachDayAndEachLevelOnce) {
     const Json levels = data("vvipInfo")["config"];
     for (const Json& level : levels) longer += level["privilege"][0]["value"].text() + " ";
     EXPECT_EQ(longer, "200 400 600 800 1000 1200 1400 1600 1800 2000 ");
+    EXPECT_EQ(levels[2]["desc"][0], "无尽模式长度加成[6%]");
+    EXPECT_EQ(levels[2]["privilege"][2]["value"]["diamonds"], 26);
 }
 
 TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
@@ -708,6 +710,8 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"txz_task_reward", {{"taskId", 2}}, "任务还没有完成", {}},
         {"receive_season_reward", {}, "赛季奖励已经领过啦", {}},
         {"achievement_task_reward", {{"taskKey", "1_0"}}, "还没有达到这个等级", {}},
+        {"length_act_reward", {{"id", 2}}, "还未达到领取条件", {{"lengthEvent.total", 3999}}},
+        {"length_act_video", {{"id", 3}}, "还未达到领取条件", {}},
         {"length_act_reward", {{"id", 3}}, "请先看完视频", {{"lengthEvent.total", 1'000'000}}},
         {"novice_task_reward", {{"stage", 5}, {"key", "endless_play"}}, "暂未解锁", {}},
     };
@@ -759,6 +763,40 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
             for (int i = 0; i < one.times; ++i) EXPECT_EQ(refusal(one.link, one.params), "");
             EXPECT_EQ(refusal(one.link, one.params), one.why);
         }
+}
+
+TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
+    ask("userInfo");
+    ask("txz_task_list");
+    record("pass.level", 3);
+    account().put("wallet").set("diamonds", 1000).set("colorful", 100);
+    const int64_t bugles = has(45011);
+    const Json first{{"gameId", "100001_1"}, {"stage", 1}}, second{{"gameId", "100001_2"}, {"stage", 1}};
+    const struct {
+        const char* link;
+        Json params;
+        int64_t cost;
+    } cases[] = {
+        {"txz_purchase_level", {{"gradeNum", 2}}, 200},
+        {"txz_finish_task", {{"taskId", 2}}, 40},
+        {"txz_refresh_task", {{"taskId", 11}}, 0},  // the day's first
+        {"txz_refresh_task", {{"taskId", 8}}, 10},
+        {"buy_prop", {{"propId", 45011}, {"propNum", 1}}, 20},
+        {"classic_start", {{"stage", 1}}, 0},
+        {"classic_revive", first, 20},
+        {"classic_revive", first, 0},  // the answer was lost
+        {"classic_revive", second, 40},
+        {"colorful_exchange", {{"num", 40}}, -40},
+    };
+    for (const auto& one : cases) {
+        const int64_t before = wallet("diamonds");
+        EXPECT_EQ(refusal(one.link, one.params), "") << one.link;
+        EXPECT_EQ(before - wallet("diamonds"), one.cost) << one.link;
+    }
+    EXPECT_EQ(refusal("colorful_exchange", {{"num", 61}}), "彩钻不足");
+    EXPECT_EQ(wallet("colorful"), 60);
+    EXPECT_EQ(has(45011), bugles + 1);
+    EXPECT_EQ(told(Json::list({ask("userInfo")["data"]["passCheckConfig"]}), {"level", "integral"}), "5 40");
 }
 
 // --- What a page shows of a reward or a ware is what comes, and a reward comes once
@@ -1098,6 +1136,9 @@ TEST_F(ServerPages, TheTimeCabinSellsWhatLiesThere) {
     bag("51", 2000);
     own({1});
     const Json page = data("time_shop_index");
+    std::set<std::string> wares;
+    for (const Json& ware : page["list"]) wares.insert(ware["id"].text());
+    EXPECT_EQ(wares.size(), 9u);  // none twice
     int64_t diamonds = 1000, coins = 2000;
     const auto order = [&](const Json& ware) {
         return Json{{"refreshId", page["refreshId"]}, {"slotId", ware["slotId"]}, {"id", ware["id"]}};
@@ -1337,6 +1378,19 @@ TEST_F(ServerPages, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
     EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", "another"}}), "本次试用已失效");
 }
 
+TEST_F(ServerPages, StarsMakeATier) {
+    ask("userInfo");
+    std::string ranked, hole;
+    for (const int stars : {0, 3, 4, 45, 120}) {
+        record("rank.stars", stars);
+        record("blackHole.stars", stars);
+        ranked += told(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
+        hole += told(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
+    }
+    EXPECT_EQ(ranked, "30101 0, 30101 3, 30102 1, 30112 2, 30125 12, ");
+    EXPECT_EQ(hole, "30101 0, 30101 3, 30102 1, 30113 3, 30121 38, ");
+}
+
 TEST_F(ServerPages, TheBlackHolesTasksPayOnceASeason) {
     ask("devour_info");
     account().put("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
@@ -1510,6 +1564,13 @@ TEST_F(ServerPages, FriendsWhoCameAreThankedForStepByStep) {
     EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
     now += 31 * kDay;
     EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 0);
+
+    std::vector<std::function<void()>> later;  // one a day follows the invitation, after some matches
+    server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
+    for (int i = 0; i < 2; ++i) ask("share", {{"q", "yq_svip"}});
+    now += 60 * 60'000;
+    for (const auto& fn : std::exchange(later, {})) fn();
+    EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 1);
 }
 
 // --- Offers of the activity centre for money
