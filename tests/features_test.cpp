@@ -140,6 +140,7 @@ TEST_F(Features, TheFirstSkinEvolvesForGoldAlone) {
     EXPECT_GT(ask("skinUpgrade", {{"skinId", 1}})["data"]["dressInfo"]["add_dress"].integer(), 0);
     EXPECT_EQ(account()["dressUntold"].integer(), 0);  // no later reward tells it again
     EXPECT_LT(wallet("gold"), gold);
+    EXPECT_EQ(account()["skins"]["levels"]["1"], 2);
     account().put("wallet").set("gold", 0);
     EXPECT_EQ(ask("skinUpgrade", {{"skinId", 1}})["message"], "金币不足");
 }

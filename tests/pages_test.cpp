@@ -235,6 +235,10 @@ TEST_F(ServerPages, TheAppleTreePaysEachAppleThatItShows) {
     EXPECT_EQ(shake(2), "钻石不足");
     now += kDay;
     EXPECT_EQ(left(), "true 2 44");
+    const auto task = [this] { return data("carnival_taskList")["commonTask"][7]["complete"]; };
+    EXPECT_EQ(task(), 0);
+    EXPECT_EQ(shake(1), "1");
+    EXPECT_EQ(task(), 1);
 }
 
 TEST_F(ServerPages, TheSnowyMarketPaysDaysAndTasksInItsCoinsAndSwapsThem) {
@@ -730,7 +734,8 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
     account().put("recharge").set("total", 68);
     bag("57", 1000);
     ask("userInfo");
-    EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without adverts
+    EXPECT_EQ(refusal("pay", {{"productId", 242}}), "");  // 30 days without adverts, and a chest by letter
+    EXPECT_EQ(rowOf(data("mail_index")["list"], "title", "免广告特权礼物")["prop"][0]["id"], 44101);
     const struct {
         const char* link;
         Json params;
@@ -965,6 +970,7 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
         refusal(one.claim, one.order);
         EXPECT_EQ(held(), after);
     }
+    EXPECT_EQ(data("txz_exchange_list")["list"][3]["exchanged"], 1);
 }
 
 // --- Matches
