@@ -82,6 +82,20 @@ TEST_F(Strangers, NobodyInvitesInAnothersName) {
     EXPECT_THAT(thief.all(Messages::JoinTeam), HasSubstr("\"accid\":\"guest\""));
 }
 
+TEST_F(Strangers, WhoHasBeenInATeamTheLongestLeadsIt) {
+    Line head(server, Channel::game, "head"), first(server, Channel::game, "first"),
+        second(server, Channel::game, "second");
+    for (Line* guest : {&first, &second}) {
+        now += 20'000;
+        head.send(Messages::Invitation, {{"accid", guest == &first ? "first" : "second"}, {"gameModel", "rank"}});
+        ASSERT_EQ(guest->count(Messages::BeInvitation), 1u);
+        const Json team = guest->heard.back().second["teamId"];
+        guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", "rank"}});
+    }
+    head.send(Messages::LeaveTeam);
+    EXPECT_THAT(second.all(Messages::LeaveTeam), HasSubstr("\"ownerId\":\"first\""));
+}
+
 TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
     Line player(server, Channel::chat, "player"), loud(server, Channel::chat, "loud"),
         game(server, Channel::game, "loud"), there(server, Channel::game, "player");
