@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
 #include "server/features/Families.h"
 #include "server/Money.h"
 #include "server/World.h"
@@ -531,6 +532,7 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
         return result["data"]["cur_reward"]["nggold"].integer();
     };
     const int64_t before = gold();  // with it the family has done something
+    EXPECT_EQ(server.account("100001")["family"]["season"]["work"], 20);
     server.account("100001").put("family").put("season").set("work", 300);
     server.shared("family " + id).put("season").set("work", 10'000'000);
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
@@ -636,13 +638,18 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
         house.server([&](LocalServer& server) { is = server.record(accid)["familyId"].text() == id; });
         return is;
     };
-    house.server([&](LocalServer& server) { server.shared("family " + id).put("season").set("lastPlace", 1); });
+    house.server([&](LocalServer& server) {
+        server.shared("family " + id).set("exp", 500).put("season").set("lastPlace", 1);
+        score(server.account(PD::user.accid), "activity", 3500, server.now());
+    });
     FM::tryOpenFamily();
-    playAll({"expect text FamilyMainPanel *buff加成中 *后失效*", "wait 0.5"});
-    EXPECT_TRUE(
-        driver.touch("taskRBtn1", TouchPhase::began));  // as long as a finger lies on a box, it tells what is in it
-    EXPECT_EQ(play("expect text FamilyRewardShow 500活跃 x300 x10 *"), "");
-    driver.touch("taskRBtn1", TouchPhase::ended);
+    playAll({"expect text FamilyMainPanel *buff加成中 *后失效*", "wait 1"});
+    for (const char* half : {"expBar", "taskExpProgress"})
+        EXPECT_NEAR(dynamic_cast<Bar&>(*driver.node(half)).percent(), 50, 0.1) << half;
+    // As long as a finger lies on a box, it tells what is in it.
+    EXPECT_TRUE(driver.touch("taskRBtn5", TouchPhase::began));
+    EXPECT_EQ(play("expect text FamilyRewardShow 7000活跃 x900 x30 *"), "");
+    driver.touch("taskRBtn5", TouchPhase::ended);
     EXPECT_FALSE(driver.shown("FamilyRewardShow"));
     playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
              "tap tabViewNode/cell_3", "tap pageIcon3", "tap tabViewNode/cell_4", "tap ChangeFamilyIcon/btn_ok",
