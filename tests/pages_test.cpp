@@ -1174,6 +1174,8 @@ TEST_F(ServerPages, TheNewYearTakesGemsAndClovers) {
     EXPECT_EQ(wallet("diamonds"), 1000 - 120);
     EXPECT_EQ(data("newYearInfo")["greenGem"], 5 + 84);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "");
+    bag("56", 10);
+    EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "");
     bag("56", 9), bag("57", 9);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "绿宝石不足");
     for (int i = 0; i < 3; ++i) EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), "");
@@ -1564,6 +1566,7 @@ TEST_F(ServerPages, FriendsWhoCameAreThankedForStepByStep) {
             if (mail["title"] == "邀请好友奖励") letters += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
         return letters;
     };
+    EXPECT_EQ(told(data("invite_activity")["rewardInfo"]["rewardConfig"], {"need"}), "5, 10, 20");
     EXPECT_EQ(came(4), "4:");
     EXPECT_EQ(came(5), "5: 2000/20");
     EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
