@@ -319,7 +319,7 @@ TEST_F(CarnivalTest, TheRankingShowsWhateverItIsTold) {
     house.server([&](LocalServer& server) {
         server.script("carnival_reakPage", {.what = Script::What::reply,
                                             .body = ok({{"totalNum", 6},
-                                                        {"curRank", 2},
+                                                        {"curRank", 3},
                                                         {"selfScore", 65},
                                                         {"rewardList", rewards},
                                                         {"rankList", Json::list({player, player, player, player})}})});

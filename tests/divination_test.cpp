@@ -171,6 +171,7 @@ TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne)
                  "wait 0.5"});
     EXPECT_EQ(driver.text("Text_coin"), "0");
     EXPECT_FALSE(driver.shown("Button_zhanbu/Image_free"));
+    playAll({"tap Button_zhanbu", "expect text TipPanel 今日次数已用完"});
     tap("LuckHousePanel/Button_close");
     EXPECT_FALSE(driver.shown("btn_zhanbu/redpoint"));
 }
@@ -222,6 +223,7 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
         tap("Button_exit");  // too late
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
         EXPECT_FALSE(there("LHExitAlertPanel"));
+        EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
         driver.wait(0.6);
         tap(goesOn ? "LHDemonPanel/Button_goon" : "LHDemonPanel/Button_close");
         driver.wait(2);
