@@ -7,11 +7,14 @@
 #include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Events.h"
+#include "engine/sound/Sound.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/arena/Controls.h"
+#include "native/arena/Effects.h"
+#include "native/arena/Look.h"
 #include "native/arena/Marks.h"
 #include "native/arena/NativeArena.h"
 #include "native/arena/Scenery.h"
@@ -605,6 +608,11 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
         ticks(15);
     };
     auto text = [&](const std::string& name) { return view()->find<Text>(name)->text(); };
+    for (arena::Snake& snake : world.snakes()) snake.length = snake.id == me.id ? 100 : 900;
+    ticks(15);
+    EXPECT_EQ(text("rank_6/name"), "小明");  // who is further behind takes the last row
+    EXPECT_EQ(text("rank_6/place"), std::to_string(match.rank()));
+    EXPECT_GT(match.rank(), 6);
     me.length = 5000, other.length = 6000;
     const std::string name = other.name;
     EXPECT_NE(name, "");
@@ -618,6 +626,16 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
     }
     EXPECT_EQ(text("score"), std::to_string(int(match.player().length)));
     EXPECT_EQ(text("kills"), "0");
+    world.place(other, me.head + Vec2{200, 0}, 0);
+    ticks(1);
+    bool named = false;  // above its head
+    for (const auto& layer : view()->children()) {
+        for (const auto& child : layer->children()) {
+            const Text* words = dynamic_cast<const Text*>(child.get());
+            named |= words && words->visible() && words->text() == name;
+        }
+    }
+    EXPECT_TRUE(named);
     beats(me, other);
     EXPECT_EQ(text("kills"), "1");
     EXPECT_EQ(text("say"), "击败 " + name);
@@ -674,6 +692,126 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
             EXPECT_NE(at(before, wall), at(before, beside)) << angle;
         }
         EXPECT_GT(walls, 5);
+        Canvas canvas;
+        canvas.clear({100, 100});
+        marks.onMap(canvas, {50, 50}, 0.02);
+        Pixels map(100, 100);
+        canvas.paint(map);
+        EXPECT_NE(map.row(50)[50], map.row(50)[80]) << "the heart, which one has to reach";
+    }
+}
+
+// Each of them changes the picture, and in its place.
+TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    constexpr Size kScreen{700, 400};
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    for (int tick = 0; tick < 30; ++tick) match.tick();  // until food lies still
+    for (arena::Snake& snake : world.snakes()) snake.alive = false;
+    arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back(),
+                 &longest = world.snakes()[world.snakes().size() - 2];
+    me.length = 100, other.length = 150, longest.length = 900;
+    world.place(me, {}, 0);
+    world.place(other, {130, 80}, 0);
+    world.place(longest, {-1500, 0}, 0);
+    const Vec2 beside = other.head;
+    for (arena::Snake* snake : {&me, &other}) snake->safeTicks = 0;
+    const auto near = std::ranges::find_if(world.food(), [](const arena::Food& food) {
+        return food.value > 0 && std::abs(food.at.x) < 200 && food.at.y < -50 && food.at.y > -120;
+    });
+    ASSERT_NE(near, world.food().end());
+    arena::Food& food = const_cast<arena::Food&>(*near);
+
+    const struct {
+        const char* what;
+        Vec2 at;
+        std::function<void(bool)> set;
+    } things[] = {{"a face", beside + Vec2{20, 0}, [&](bool on) { other.skin = on ? 2 : 1; }},
+                  {"a body", other.along(60), [&](bool on) { other.skin = on ? 2 : 1; }},
+                  {"who can't be harmed", beside + Vec2{24, -24}, [&](bool on) { other.safeTicks = on ? 100 : 20; }},
+                  {"who leads", beside + Vec2{0, 28}, [&](bool on) { longest.length = on ? 50 : 900; }},
+                  {"fury", beside - Vec2{40, 24}, [&](bool on) { other.furyTicks = on ? 100 : 0; }},
+                  {"a helmet", me.head + Vec2{0, 24}, [&](bool on) { me.armour = on ? 2 : 1; }},
+                  {"food", food.at, [&, value = food.value](bool on) { food.value = on ? value : 0; }},
+                  {"falling fire",
+                   {-70, 100},
+                   [&](bool on) {
+                       world.clearStrikes({}, 1e4);
+                       world.strike({-150, -60}, 100, on ? 0.08 : 5);
+                   }},
+                  {"a gift",
+                   {-200, 50},
+                   [&](bool on) {
+                       auto& gifts = const_cast<arena::Challenge*>(match.challenge())->gifts;
+                       on ? gifts.push_back({{-200, 50}, 0, 1}) : gifts.clear();
+                   }},
+                  {"a black hole", {-50, -50}, [&](bool on) { world.hole.radius = on ? 90 : 0; }},
+                  {"a crash", beside, [&](bool on) {
+                       other.alive = false;
+                       if (on) world.deaths.push_back({other.id, arena::kNobody, beside, 150, 0});
+                   }}};
+    arena::Art art;
+    for (const bool loaded : {false, true}) {
+        for (const auto& [what, at, set] : things) {
+            std::vector<Pixels> shown;
+            for (const bool on : {false, true}) {
+                set(on);
+                arena::Effects effects(match, art);
+                arena::Look look(match, art, effects, kScreen);
+                effects.tick();
+                look.tick();
+                Canvas canvas;
+                canvas.clear(kScreen);
+                canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
+                look.draw(canvas);
+                canvas.paint(shown.emplace_back(int(kScreen.width), int(kScreen.height)));
+                const Vec2 spot = look.camera().toScreen(at);
+                shown.back() = shown.back().part(int(spot.x) - 8, int(kScreen.height - spot.y) - 8, 16, 16);
+            }
+            if (!loaded) continue;
+            EXPECT_NE(shown[0].data, shown[1].data) << what;
+            EXPECT_GT(std::ranges::count_if(shown[0].data, [](uint32_t pixel) { return pixel & 0xFFFFFF; }), 0)
+                << "the ground";
+        }
+        Atlas::finish();
+        world.deaths.clear();
+        other.alive = true;
+    }
+}
+
+// A picture tells what happens, and so does a sound.
+TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Mode empty = *arena::Mode::of(arena::endless);
+    empty.food = 0;
+    for (const std::string what : {"nothing", "eats", "boosts", "is spared", "beats somebody", "falls"}) {
+        arena::Match match(what == "eats" ? *arena::Mode::of(arena::endless) : empty, Json::object(),
+                           {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
+        for (arena::Snake& snake : world.snakes()) snake.alive = snake.id == me.id;
+        arena::Art art;
+        arena::Effects effects(match, art);
+        for (int tick = 0; tick < 30; ++tick) match.tick(), effects.tick();
+        const auto heard = [] { return Sound::playEffect("sound/arena/eat1.mp3"); };  // counts on
+        const int before = heard();
+        ASSERT_GT(before, 0);
+        me.length = 900, me.safeTicks = 0, me.armour = what == "is spared";
+        if (what == "eats") world.place(me, world.food().front().at, 0);
+        if (what == "beats somebody") {
+            world.place(other, me.head + Vec2{200, 0}, 0);
+            other.safeTicks = other.armour = 0;
+            world.kill(other, me.id);
+        }
+        if (what == "is spared" || what == "falls") world.kill(me);
+        for (int tick = 0; tick < 20 && me.alive; ++tick) {
+            match.steer({}, what == "boosts");
+            match.tick(), effects.tick();
+        }
+        EXPECT_EQ(heard() - before > 1, what != "nothing") << what;
     }
 }
 
@@ -766,7 +904,11 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     Input::key(keyDown, true);
     EXPECT_TRUE(turnsTo(-kPi / 2));
     Input::key(keyDown, false);
-    ticks(1);
+    for (const bool pressed : {true, false}) {
+        Input::key(keySpace, pressed);
+        ticks(2);
+        EXPECT_EQ(snake.boosting, pressed);
+    }
     Input::hover(Vec2{4, 375});
     EXPECT_TRUE(turnsTo(kPi));
     Input::key(keyUp, true);
@@ -1022,15 +1164,20 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     std::vector<int> told;
     arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
                      [](int, const std::string&) { return std::string("x"); }};
-    const Json start{{"fuhuoTimes", 1000}, {"winTarget", 1}};
+    const Json start{{"fuhuoTimes", 1000}, {"winTarget", 1}, {"aiAutoAddConf", "1,4"}};
     arena::Match land(*arena::Mode::of(arena::domination, 1), start, {{1, 2}, {"a"}, {}}, game, 4);
     arena::Mind mind(arena::Temper::timid, 1);
+    double turned = 0;
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
         arena::Snake me = land.player();
         if (tick % (7 * arena::kTicksPerSecond) == 0) mind.circle(me, true);
         mind.steer(land.world(), me);
         land.steer(me.wanted, false);
         land.tick();
+        turned += arena::wrapped(land.player().heading - me.heading);
+        if (tick == 150) {
+            EXPECT_GT(turned, 2 * kPi) << "how the computer's snakes win land, too";
+        }
         if (land.phase() == arena::Match::Phase::offered) land.revive();
     }
     EXPECT_GT(land.scoreOf(land.player()), 0);
@@ -1042,9 +1189,11 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
         if (snake.id != brawl.player().id) other = &snake;
     }
     other->safeTicks = other->armour = 0;
+    const size_t crowd = world.snakes().size();
     world.kill(*other, brawl.player().id);
     brawl.tick();
     EXPECT_GT(brawl.player().furyTicks, 0);
+    EXPECT_EQ(world.snakes().size(), crowd + 4) << "the more one beats, the more come";
     EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
 }
 
@@ -1054,13 +1203,52 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
     for (uint64_t seed = 1; seed < 5; ++seed) {
         arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, seed);
         match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
+        int bombs = 0;
         auto fireUntil = [&](double second) {
             size_t most = 0;
-            for (; match.played() < second; match.tick()) most = std::max(most, match.world().strikes().size());
+            for (; match.played() < second; match.tick()) {
+                most = std::max(most, match.world().strikes().size());
+                for (const arena::Strike& strike : match.world().strikes()) {
+                    const double seconds = double(strike.lands - strike.born) / arena::kTicksPerSecond;
+                    EXPECT_LT(strike.radius / seconds, 100) << "one gets out, also of a bomb's wide ring";
+                    bombs += strike.bomb;
+                }
+            }
             return most;
         };
         EXPECT_EQ(fireUntil(7), 0u) << seed;
         EXPECT_GT(fireUntil(27), 0u) << seed;
+        EXPECT_EQ(bombs, 0);
+        if (seed > 1) continue;
+        match.alone()->playedTicks = 61 * arena::kTicksPerSecond;
+        fireUntil(81);
+        EXPECT_GT(bombs, 0) << "in the second minute";
+        // By then a helmet floats down, for who comes there.
+        arena::World& world = match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        const std::vector<arena::Gift>& gifts = match.challenge()->gifts;
+        ASSERT_FALSE(gifts.empty());
+        const int before = me.armour;
+        for (int tick = 0; tick < 4 * arena::kTicksPerSecond && !gifts.empty(); ++tick) {
+            world.place(me, gifts.front().at, 0);
+            match.tick();
+        }
+        EXPECT_EQ(me.armour, before + 1);
+    }
+}
+
+TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    for (const int brought : {0, 1}) {
+        arena::Match match(*arena::Mode::of(arena::survival), {{"fireBallNum", brought}}, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake& hunter = world.snakes().back();
+        world.place(hunter, match.player().head + Vec2{200, 0}, 0);
+        match.alone()->crowd().hunt(hunter.id, match.player().id, 9);
+        match.tick();
+        ASSERT_EQ(world.strikes().size(), size_t(brought));
+        for (const arena::Strike& strike : world.strikes()) EXPECT_EQ(strike.by, match.player().id);
     }
 }
 
