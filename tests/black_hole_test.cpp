@@ -25,6 +25,10 @@ TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
         const int now = count();
         EXPECT_GE(now, before);
         before = now;
+        int lamps = 0;  // one for each who has come
+        if (const Node* ring = driver.node("DevourRoomInfoPanel/lamps"))
+            for (const auto& lamp : ring->children()) lamps += lamp->visible();
+        EXPECT_EQ(lamps, now);
         driver.wait(0.3);
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }

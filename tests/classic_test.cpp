@@ -579,6 +579,9 @@ TEST_F(Classic, TheChapterThatIsShownPays) {
     driver.wait(1);
     EXPECT_FALSE(driver.shown("FourChapterRewardPanel"));
     EXPECT_FALSE(driver.shown("btn_reward/dot"));
+    tap("btn_reward");
+    driver.wait(0.6);
+    EXPECT_EQ(driver.text("btn_qd"), "已领取");
 }
 
 TEST_F(Classic, TheServerJudgesStagesAndScores) {

@@ -191,7 +191,9 @@ TEST_F(TeamPlay, WhoIsAboardIsNotAskedAboardAgain) {
         ask(PD::teamInfo.teamId, "五");  // too late
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
         EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
+        playAll({"expect text seat_1 友 *", "expect text seat_2 小蛇0001 *"});
         ours(Messages::LeaveTeam, {{"accid", me()}});
+        playAll({"expect text seat_1 小蛇0001 *", "expect text seat_2 虚位以待"});
         EXPECT_TRUE(driver.shown("GroupInvitePanel"));
         driver.wait(20);
     }

@@ -6,9 +6,11 @@
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/FightPanel.h"
+#include "src/app/Panel/fight/FightStart.h"
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/skip/Preload.h"
 #include "src/app/Player/NextMatch.h"
+#include "src/app/Player/Revive.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/FightLog.h"
@@ -53,6 +55,27 @@ TEST_F(Match, AnEndlessMatchStartsAndEndsWithTheServer) {
     EXPECT_TRUE(has(sent(), "game " + std::to_string(Messages::BattleSettleSingle)));
     EXPECT_EQ(PM.fightMode, fightMode_no);
     EXPECT_FALSE(PM.forceNoShowNet);
+}
+
+TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
+    PD::user.pendantID = 7, PD::user.fightSkin = 8;
+    PD::gameHelmetNum = 2, PD::gameFireBallNum = 3, PD::gameBombNum = 4;
+    PD::gameSkinAdd = Json::list({{{"id", 2}, {"val", 500}}});
+    for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
+        cost->data = {{"times", 3}, {"vip_video_times", 1}};
+    for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
+        SCOPED_TRACE(int(mode));
+        const Json start = fightStart(mode, false);
+        EXPECT_EQ(start["nick"], PD::user.nick);
+        EXPECT_EQ(start["pendantID"], 7);
+        EXPECT_EQ(start["fightSkin"], 8);
+        if (mode == fightMode_survival) {
+            EXPECT_EQ(Json::list({start["helmetNum"], start["fireBallNum"], start["bombNum"]}), Json::list({2, 3, 4}));
+            continue;
+        }
+        EXPECT_EQ(Json::list({start["fuhuoTimes"], start["vipAddFuhuoTimes"]}), Json::list({3, 1}));
+        EXPECT_EQ(start["gameSkinAdd"], PD::gameSkinAdd);
+    }
 }
 
 // The picture tells the mode's rule; who knows it taps, once or more often.
@@ -391,14 +414,16 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
 
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
-    playAll({"tap btn_free", "wait 1"});
+    PD::user.seeAdFreeTime = 60;  // seconds after an advert in which no other one is asked for
+    playAll({"expect text btn_pay 20*", "wait for btn_free/img_ad", "tap btn_free", "wait 1"});
     EXPECT_EQ(FightPanel::current()->adFuhuoTimes, 1);
 
     // Nobody touches anything: ten counts, then the run is over.
     int ended = 0;
     Events::listen(MainScene::root(), TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
-    driver.wait(9);
+    playAll({"wait for btn_free", "expect no btn_free/img_ad"});
+    driver.wait(8.5);
     EXPECT_EQ(ended, 0);
     driver.wait(3);
     EXPECT_EQ(ended, 1);

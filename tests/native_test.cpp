@@ -8,6 +8,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/io/Http.h"
+#include "engine/sound/Sound.h"
 #include "native/DesktopNative.h"
 #include "native/Messages.h"
 #include "server/Network.h"
@@ -218,7 +219,13 @@ TEST_F(Native, TellsWhatTheGameHandsOver) {
     call(checkSocket);
     call(setVibrator, "1");
     EXPECT_THAT(sent, ElementsAre(R"(chat 3003 {"lt":"***"})", "native 12024 1"));
-    EXPECT_TRUE(layer.vibrationOn());
+    Files::setSearchPaths({"res"});
+    for (const bool on : {false, true}) {
+        for (const int what : {setVibrator, setEffect}) call(what, on ? "1" : "0");
+        EXPECT_EQ(layer.vibrationOn(), on);
+        EXPECT_EQ(Sound::playEffect("sound/chuxian.mp3") > 0, on);
+    }
+    Files::reset();
 }
 
 TEST_F(Native, NamesAnUnknownCommandOnce) {

@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/ParMg.h"
 #include "tests/harness.h"
 
@@ -87,6 +89,28 @@ TEST_F(Results, OfTeamsShowTheNewTierAndEachTeamsPlayers) {
         driver.wait(0.5);
         EXPECT_THAT(players(), testing::HasSubstr(last)) << button;
     }
+}
+
+// The last one goes out, or the next one is lit.
+TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
+    PD::setHonor(Json::list({{{"id", PD::kFirstTier}, {"name", "海螺"}, {"icon", 101}, {"star", 5}}}));
+    constexpr int kHad = 3;
+    AM::saveLocalData("GRANDING_STAR", kHad);
+    for (const int change : {1, 0, -1}) {
+        SCOPED_TRACE(change);
+        const Json own{
+            {"accid", "me"}, {"starChange", change}, {"selfRank", {{"id", PD::kFirstTier}, {"star", kHad + change}}}};
+        EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
+        driver.wait(2);
+        for (int slot = 1; slot <= 5; ++slot) {
+            const Image* star = dynamic_cast<Image*>(driver.node("star_" + std::to_string(slot)));
+            ASSERT_TRUE(star);
+            EXPECT_EQ(star->picture().ends_with("star2.png"), slot <= kHad + std::min(0, change)) << slot;
+            EXPECT_EQ(star->children().empty(), slot != kHad + std::max(0, change) || change == 0) << slot;
+        }
+        root->removeChildren();
+    }
+    AM::saveLocalData("GRANDING_STAR", 1);
 }
 
 // What a match has earned, what a tap adds to it, and that both are in the purse.

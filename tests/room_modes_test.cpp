@@ -9,6 +9,7 @@
 #include "server/Tables.h"
 #include "src/app/Net/SocketClient.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/ParMg.h"
 #include "tests/fixed_match.h"
 
@@ -214,6 +215,17 @@ TEST_F(RoomModesInTheGame, ARevivalIsPaidOnceThoughItsAnswerIsLost) {
     playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
              "delay devour_resurrection 16", "tap btn_pay", "try tap btn_pay", "wait 10", "clear", "wait 12",
              "expect no FuhuoPanel11", "wait 3"});
+    EXPECT_EQ(house.game.check(), "");
+}
+
+TEST_F(RoomModesInTheGame, DiamondsPayForRevivalCardsThatAreMissing) {
+    start();
+    playAll({"account bag {}", "account timedItems []"});
+    ASSERT_TRUE(reach("hall"));
+    const double before = PD::user.diamond;
+    playAll({"open FuhuoPanel11 {\"isOwn\": true, \"lenName\": \"1吨\", \"len\": 1000000}", "wait 3",
+             "expect text text_diamond 10", "tap btn_pay", "tap btn_confirm", "wait 1", "expect no FuhuoPanel11"});
+    EXPECT_EQ(PD::user.diamond, before - 10);
     EXPECT_EQ(house.game.check(), "");
 }
 
