@@ -150,9 +150,11 @@ TEST(LoginFaults, LostServersLeadToAQuestion) {
 
 TEST_F(Login, WithoutAnAccountTheScreenAsksForOne) {
     game.start();
-    game.house.script("checkIsRelease", {.what = What::reply, .body = {{"pkgname", ""}}});
+    game.house.script("checkIsRelease", {.what = What::reply, .body = {{"pkgname", ""}, {"isPlayEffect", true}}});
     ASSERT_TRUE(game.reach("login"));
     EXPECT_EQ(game.play("expect text status *点击屏幕登录"), "");
+    // The phone's settings hold already: the music alone is off.
+    EXPECT_TRUE(game.house.takeSent("native 12012 0") && game.house.takeSent("native 12013 1"));
     game.house.clearScripts();
     game.driver.tapAt(Stage::centre());
     EXPECT_TRUE(game.reach("hall"));
