@@ -95,11 +95,11 @@ void LHTaskPanel::show(int index) {
     cell.setVisible("Button_get/done", state == claimed);
     cell.node("Button_get")->setEnabled(state != claimed);
     cell.node("Button_get")->setPays(state == unmet);
-    cell.onTap("Button_get", [this, index] { tapped(index); });
+    cell.onTap("Button_get", [this, index, task] { tapped(index, task); });
 }
 
-void LHTaskPanel::tapped(int index) {
-    const Json task = PD::divinationTaskList[index];
+// `task`: as the row shows it. The divination house may have loaded the list anew meanwhile, in another order.
+void LHTaskPanel::tapped(int index, const Json& task) {
     if (task["state"].integer() == unmet) {
         if (const int mode = modeOf(task["id"].integer()))
             Events::dispatch(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, mode);

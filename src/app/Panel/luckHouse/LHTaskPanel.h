@@ -19,7 +19,7 @@ private:
     void reloaded();
     void refreshAll();
     void show(int index);
-    void tapped(int index);
+    void tapped(int index, const Json& task);
 
     std::function<void()> refreshed_;  // the list has changed, or its order
     OneByOne building_;
