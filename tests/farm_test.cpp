@@ -7,6 +7,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "server/features/Farm.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/pig/PigData.h"
 #include "src/app/Panel/pig/PigGuideManager.h"
@@ -380,6 +381,7 @@ TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), 26);
     EXPECT_EQ(ask("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
     EXPECT_NE(ask("superBox", {{"type", 0}})["code"].integer(), 0);  // 34 are left
+    for (const char* link : {"superBox", "speedTime"}) EXPECT_EQ(ask(link, {{"type", 1}})["data"]["cost"], 0) << link;
     EXPECT_EQ(ask("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
     EXPECT_NE(ask("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // it pauses
 
@@ -475,6 +477,13 @@ protected:
             }
         return grades.dump();
     }
+    std::string lit() {  // the plates whose dish is marked as like the one that is held
+        std::string all;
+        for (const Ref<Node>& view : driver.node("PigPanel/pigs")->children())
+            if (auto light = view->find<Image>("iconAdd"); light && light->shown())
+                all += std::to_string(view->tag()) + ": " + light->picture() + " ";
+        return all;
+    }
     int asked(const std::string& link) { return sent()["link " + link]; }
     // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
     static void sleep(double seconds) {
@@ -487,6 +496,11 @@ protected:
 
 TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     enter({{"site", Json::list({2, 2, 3, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 0}});
+    driver.touch(plate(1), TouchPhase::began);
+    driver.touch(plate(1) + Vec2{9, 9}, TouchPhase::moved);
+    driver.wait(0.1);
+    EXPECT_EQ(lit(), "2: pig_2.png ");
+    driver.touch(plate(1), TouchPhase::ended);
     drag(3, plate(5));
     EXPECT_EQ(site(), "[2,2,0,0,3,0,0,0,0,0,0,8]");
     drag(1, plate(5));                // another dish: it goes back
@@ -497,11 +511,12 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     EXPECT_EQ(driver.node("pigs/best")->position(), PigTable::getPosByIndex(12));
     drag(1, plate(2));
     EXPECT_EQ(site(), "[0,3,0,0,3,0,0,0,0,0,0,8]");
-    const int64_t before = PigData::money, speed = PigData::outputPerSecond;
+    PigData::stopTick();  // nothing is earned meanwhile
+    const int64_t before = PigData::money;
     drag(2, {1230, 60});
     EXPECT_EQ(site(), "[0,0,0,0,3,0,0,0,0,0,0,8]");
-    EXPECT_GE(PigData::money, before + GD::foodSundry[3]->salePrice);
-    EXPECT_LE(PigData::money, before + GD::foodSundry[3]->salePrice + 3 * speed);
+    EXPECT_EQ(PigData::money, before + dishRow(3)["salePrice"].integer());
+    PigData::checkTick();
     EXPECT_EQ(asked("setInfo"), 0);
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
     PigData::maxGrade = 8;
@@ -535,6 +550,7 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
     drag(1, plate(2));
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
+    EXPECT_EQ(dynamic_cast<Image&>(*driver.node("offered/dish/icon")).picture(), "pig_6.png");
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
     EXPECT_EQ(site(), "[0,6,0,0,0,0,0,0,0,0,0,8]");
@@ -548,6 +564,12 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
     EXPECT_EQ(done[kMerged], 1);
     EXPECT_EQ(done[kBought], 1);
     EXPECT_EQ(done[kWatched], 2);
+    for (int index : {3, 4}) PigData::updateItemData(index, 3);
+    PigData::hcData.curInRangeHcTimes = 11;
+    drag(3, plate(4));
+    tap("PigFreeLevelUpPanel/btn_close");  // no, thank you
+    driver.wait(1);
+    EXPECT_EQ(site(), "[6,6,0,4,0,0,0,0,0,0,0,8]");
 }
 
 // The server says on the way in how many are still owed of each.
@@ -602,6 +624,7 @@ TEST_F(FarmBoard, ADishIsBoughtForAFreePlateAndEnoughGold) {
     PigData::updateItemData(6, 0);
     PigData::setMoney(5);
     driver.tap("btn_buy");
+    EXPECT_EQ(play("expect text TipPanel 铜钱不足"), "");
     EXPECT_EQ(PigData::pigDatas[6].grade, 0);
 
     const int grade = PigData::homeBuyData.staticLevel;
@@ -1044,7 +1067,9 @@ TEST_F(FarmBoard, LevelsThatWereNeverReportedAreReportedOnTheWayIn) {
 TEST_F(FarmBoard, AFarmWithoutGoldInItsAnswerIsAskedForTenTimes) {
     play(R"(reply pig_getInfo {"code":0,"data":{"level":1}})");
     Panels::open("PigSkipPanel");
-    driver.wait(20);
+    EXPECT_TRUE(driver.waitFor("TipPanel", 20));
+    EXPECT_EQ(play("expect text TipPanel 数据加载失败，请稍后再试"), "");
+    driver.wait(2);
     EXPECT_EQ(asked("pig_getInfo"), 10);
     EXPECT_EQ(driver.node("PigSkipPanel"), nullptr);
 }
@@ -1058,8 +1083,12 @@ TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
         driver.wait(0.5);
     };
     const char *buy = "GameGuidePanel/btn_buy", *take = "GameGuidePanel/btn_get";
+    const auto says = [&](const char* what) { EXPECT_EQ(play(std::string("expect text ") + what), ""); };
+    says("GameGuidePanel *再买2道菜*");
     tap(buy);
+    says("GameGuidePanel *再买1道菜*");
     tap(buy);
+    says("GameGuidePanel *拖到一起*");
     drag(1, plate(6));  // not onto the other: both stay
     EXPECT_EQ(site(), "[1,1,0,0,0,0,0,0,0,0,0,0]");
     drag(1, plate(2));
@@ -1072,6 +1101,7 @@ TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
         tap(next);
     EXPECT_EQ(site(), "[0,0,3,0,0,0,0,0,0,0,0,0]");
     EXPECT_EQ(PigData::foodMoney, 40 + 60);
+    says("PigGuidePanel *送你100美食值*");
     tap("PigGuidePanel/btn_get");
     EXPECT_TRUE(PigData::guideIsOver);
     house.server([&](LocalServer& server) {

@@ -237,7 +237,7 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(picture("item_6/icon"), "pig_6.png");
     EXPECT_EQ(sale(7), "locked");
     EXPECT_TRUE(driver.shown("item_9/unknown"));
-    EXPECT_FALSE(driver.shown("item_6/unknown"));
+    EXPECT_FALSE(driver.shown("item_8/unknown"));
 
     playAll({"tap item_1/btn_buy", "wait 0.5", "tap item_6/btn_buy", "wait 0.5"});
     EXPECT_EQ(sale(1), "61");
@@ -291,6 +291,10 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("Button_map/redPoint"));
     open("PigTaskPanel");
+    const auto height = [&](const char* order) { return driver.node(order)->worldPoint({}).y; };
+    EXPECT_GT(height("task_1"), height("task_2") + 100);  // the great one has a row of its own
+    EXPECT_EQ(height("task_2"), height("task_3"));
+    EXPECT_GT(height("task_3"), height("task_4") + 100);
     playAll({"clear", "tap task_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 330 + 2 * 10);
     house.server([&](LocalServer& server) {
@@ -305,6 +309,7 @@ TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
     EXPECT_TRUE(driver.shown("foodItem_1/done"));
     EXPECT_EQ(PigData::foodMoney, before + 30);
     EXPECT_FALSE(driver.shown("foodItem_1/food_1/lock"));
+    EXPECT_EQ(picture("foodItem_1/food_2/icon"), "pig_2.png");
     playAll({"try tap PigGetFoodValuePanel/btn_get", "wait 0.5", "tap menu_2", "wait 0.5"});
     EXPECT_TRUE(driver.shown("foodItem_1/food_1/lock"));
     EXPECT_EQ(picture("PigHandbookPanel/name"), "pig_tj_food_2.png");
@@ -321,8 +326,7 @@ TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
     driver.wait(0.5);
     EXPECT_TRUE(driver.shown("Button_task/redPoint"));  // the server knows of another that is done
     play("tap task_1/btn_go");
-    MainScene::switchLater(MainScene::skip);  // it begins
-    driver.wait(0.5);
+    EXPECT_TRUE(reach("fight"));
     house.server([&](LocalServer& server) {
         EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[8,7,6,5,4,3,2,1,0,0,0,0]");
     });
@@ -363,30 +367,40 @@ TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
     EXPECT_EQ(picture("Image_iconFood"), "pig_" + std::to_string(offered) + ".png");
 }
 
-TEST_F(Kitchen, WhatIsUsedUpForTodayIsSaidBeforeAnybodyAsksForIt) {
+TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
+    const auto refuses = [this](std::initializer_list<const char*> ways, const std::string& why) {
+        PigData::askAfresh();
+        driver.wait(0.5);
+        for (const char* taps : ways) {
+            SCOPED_TRACE(taps);
+            std::istringstream each(taps);
+            for (std::string name; std::getline(each, name, ';'); driver.wait(1)) tap(name);
+            EXPECT_EQ(play("expect text TipPanel " + why), "");
+            PigData::homePanel->popPanel()->removeChildren();
+            driver.wait(3);
+            EXPECT_FALSE(driver.shown("TipPanel"));
+        }
+    };
+    house.server([&](LocalServer& server) { server.account(PD::user.accid).put("farm").set("foodValue", 19); });
+    refuses({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
+             "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
+            "美食值不足");
     house.server([&](LocalServer& server) {
         Json& today = server.account(PD::user.accid).put("farm").put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
                                  "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
             today.set(what, 5);
     });
-    PigData::askAfresh();
-    driver.wait(0.5);
     house.sent();
-    for (const char* taps : {"btn_autoHc", "Button_freeFoodValue", "btn_speedUp;PigSpeedUpPanel/btn_food",
-                             "btn_speedUp;PigSpeedUpPanel/btn_ad", "btn_shop;item_6/btn_buy",
-                             "Button_superBox;PigOpenSuperLevelPanel/btn_ad", "Button_zhuanpan;btn_free"}) {
-        SCOPED_TRACE(taps);
-        std::istringstream each(taps);
-        for (std::string name; std::getline(each, name, ';'); driver.wait(1)) tap(name);
-        EXPECT_EQ(play("expect text TipPanel 今日次数已用完"), "");
-        EXPECT_FALSE(driver.shown("PigOpenSuperLevelPanel/btn_food"));
-        PigData::homePanel->popPanel()->removeChildren();
-        driver.wait(3);
-        EXPECT_FALSE(driver.shown("TipPanel"));
-    }
+    refuses({"btn_autoHc", "Button_freeFoodValue", "btn_speedUp;PigSpeedUpPanel/btn_food",
+             "btn_speedUp;PigSpeedUpPanel/btn_ad", "btn_shop;item_6/btn_buy",
+             "Button_superBox;PigOpenSuperLevelPanel/btn_ad", "Button_zhuanpan;btn_free"},
+            "今日次数已用完");
     for (const char* asked : {"phone AD", "storeFoodValueBuy", "speedTime"})
         EXPECT_FALSE(house.takeSent(asked)) << asked;
+    tap("Button_superBox");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("PigOpenSuperLevelPanel/btn_food"));
 }
 
 TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
@@ -468,11 +482,14 @@ TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     const int64_t before = PigData::money;
     turn(R"({"rewardId":5,"golds":50000000})", [](Json& farm) { grantGold(farm, kWon); });
     EXPECT_GE(kept()["gold"].integer(), before + kWon);
+    driver.wait(3.5);
+    EXPECT_GT(PigData::money, before + kWon);
 }
 
 TEST_F(Kitchen, BoxesThatFindNoPlateWaitOnTheButton) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 2, PigData::boxHigh, 0});
     const int grade = PigData::levelRules().juniorBoxOpenFood;
+    EXPECT_TRUE(driver.shown("animi/Skeleton"));  // the box
     playAll({"tap 764,200", "wait 1", "expect text PigOpenHightLevelPanel/tip 看视频，换成6个小食盒", "tap btn_ad",
              "wait 4"});
     EXPECT_EQ(PigData::getDropBoxCount(), PigData::levelRules().higherBoxOpenjuniorBox - 2);
@@ -495,6 +512,24 @@ TEST_F(Kitchen, QueuedBoxesLandOneASecondAndTheSmallestFirst) {
     playAll({"tap 959,200", "wait 1", "tap PigGetFoodValuePanel/btn_get", "wait 0.5"});
     EXPECT_GT(PigData::foodMoney, before);
     EXPECT_EQ(PigData::pigDatas[12].grade, 0);
+
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 0, 0, 0});
+    playAll({"clear", "lose foodValueDrop"});
+    PigData::boxData.boxFoodDropLeftTimes = 2;
+    PigData::recordWaitDropBox(PigData::boxFood);
+    driver.wait(2);
+    PigData::updateItemData(10, 5);  // a dish is quicker
+    play("clear");
+    const auto& cells = PigData::pigDatas;
+    const auto jar = [&] { return std::ranges::find(cells, int(PigData::boxFood), &PigData::Cell::grade); };
+    ASSERT_TRUE(driver.waitUntil([&] { return jar() != cells.end(); }, 15));
+    EXPECT_EQ(cells[10].grade, 5);
+    const int place = int(jar() - cells.begin());
+    driver.wait(0.5);
+    play(R"(reply foodValueDropReward {"code":-10010,"message":"这只罐子已经空了"})");
+    driver.tapAt(Vec2{667, 375} + PigTable::getPosByIndex(place));
+    EXPECT_EQ(play("expect text TipPanel 这只罐子已经空了"), "");
+    EXPECT_EQ(cells[size_t(place)].grade, 0);
 }
 
 TEST_F(Kitchen, WhatThisVersionDoesNotKnowEndsTheList) {
