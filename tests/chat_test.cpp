@@ -351,6 +351,7 @@ TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     EXPECT_FALSE(driver.shown("DialogPanel"));
     EXPECT_EQ(play("drag cell_0 -120 0"), "");
     driver.wait(0.5);
+    EXPECT_TRUE(driver.shown("cell_0/delete"));
     ChatHistory::updatePrivateChatList(friends[1]);  // the rows change their places meanwhile
     EXPECT_THAT(driver.text("DialogPanel"), HasSubstr("<b>小明"));
     EXPECT_EQ(play("tap DialogPanel/Button_confirm"), "");
@@ -799,6 +800,7 @@ TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
     EXPECT_EQ(play("tap redbaoBtn"), "");
     driver.wait(0.5);
     EXPECT_THAT(driver.text("SendRedEnvelope"), HasSubstr("今日剩余"));
+    EXPECT_EQ(driver.text("SendRedEnvelope/free/left"), "1");
     house.sent();
     EXPECT_EQ(play("tap SendRedEnvelope/sendBtn"), "");  // with the least shares, which it began with
     driver.tap("SendRedEnvelope/sendBtn");

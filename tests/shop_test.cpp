@@ -197,6 +197,14 @@ TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
         EXPECT_EQ(driver.shown("enough"), one.enough);
         tap("BuyDiamondPanel/closeBtn");
     }
+    const double before = PD::user.diamond;
+    Panels::open("BuyDiamondPanel", {{"need", 61}});
+    driver.wait(1);
+    tap("BuyDiamondPanel/sureBtn");
+    driver.wait(3);
+    EXPECT_EQ(PD::user.diamond, before + PD::packs()[1].sum());
+    EXPECT_EQ(PD::user.diamond, held("diamonds"));
+    tap("BuyDiamondPanel/closeBtn");
     PM.isColor = true, PM.colorfulDiamonds = 70;  // they are as good as diamonds
     Panels::open("BuyDiamondPanel", {{"need", 61}});
     driver.wait(1);
