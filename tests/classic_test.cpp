@@ -606,6 +606,8 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
         EXPECT_EQ(ask(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
     EXPECT_EQ(account()["stages"]["1"]["best"].integer(), 44);
     EXPECT_EQ(ask("classic_start", {{"stage", 1}})["data"]["curPower"].integer(), 95);  // free from now on
+    change([](Json& account) { account.put("classic").put("power").set("now", 5); });
+    for (const int code : {0, 2}) EXPECT_EQ(ask("classic_start", {{"stage", 2}})["code"].integer(), code);
 }
 
 // The line is away as a stage is passed.

@@ -356,13 +356,13 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     EXPECT_EQ(ask(head, FAMILY_ACT_BOX_STATUS)["activationWeekly"], 1200);
     EXPECT_EQ(boxes(head), "2 2 0 0 0");
     EXPECT_EQ(boxes(guest), "1 1 0 0 0");
-    const int64_t before = gold(), coins = has(64);
-    EXPECT_EQ(ask(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}})["items"].size(), 2u);
-    EXPECT_EQ(refusal(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}), "宝箱还不能领取");
-    EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}), "宝箱还不能领取");
-    EXPECT_EQ(gold(), before + 300);
-    EXPECT_EQ(has(64), coins + 10);
-    EXPECT_EQ(boxes(head), "3 2 0 0 0");
+    const int64_t before = gold(), had = diamonds();
+    EXPECT_EQ(ask(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}})["items"].size(), 2u);
+    EXPECT_EQ(refusal(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "宝箱还不能领取");
+    EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "宝箱还不能领取");
+    EXPECT_EQ(gold(), before + 500);
+    EXPECT_EQ(diamonds(), had + 5);
+    EXPECT_EQ(boxes(head), "2 3 0 0 0");
 
     const Json mine = ask(head, FAMILY_MY_FAMILY_INFO);
     EXPECT_EQ(column(mine["members"], "accid") + " " + column(mine["members"], "position"), "100001 100002 1 4");
@@ -377,7 +377,7 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
 
     now += 7 * 24 * kHour;
     EXPECT_EQ(boxes(head), "0 0 0 0 0");
-    EXPECT_EQ(column(link("100001", "mail_index")["data"]["list"], "title").substr(0, 12), "家族宝箱");  // the second
+    EXPECT_EQ(column(link("100001", "mail_index")["data"]["list"], "title").substr(0, 12), "家族宝箱");  // the first
 }
 
 TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {
@@ -385,6 +385,7 @@ TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {
     play("100001", 2500, 3);
     const auto tasks = [this](int type) {
         const Json list = ask(head, TASK_LIST, {{"taskType", type}})["tasks"];
+        EXPECT_EQ(list[0]["taskType"], type);
         return column(list, "current") + ", " + column(list, "status");
     };
     EXPECT_EQ(tasks(1), "1 2000 3, 1 2 1");
@@ -479,10 +480,11 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
 TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     constexpr int kCoin = 64;
     Json& account = server.account("100001");
-    reward(account, now, {.props = {{kCoin, 1000}}});
+    reward(account, now, {.props = {{kCoin, 100'000}}});
     const int64_t coins = propCount(account, kCoin);
     const Json shop = ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
-    const Json goods = shop["commodities"][1];
+    const Json goods = shop["commodities"][3];
+    EXPECT_EQ(goods["discount"], 60);
     const Json order{{"shopType", 1}, {"index", goods["index"]}, {"uniqueId", goods["uniqueId"]}};
     const int item = int(goods["items"][0]["itemId"].integer());
     const int64_t before = has(item);

@@ -2,6 +2,7 @@
 #define ASIO_STANDALONE
 #include <gtest/gtest.h>
 #include <httplib.h>
+#include <poll.h>
 
 #include <asio.hpp>
 #include <thread>
@@ -25,10 +26,12 @@ struct Client {
         socket.connect({asio::ip::make_address(host), uint16_t(port)});
     }
     void send(int id, const Json& body) { asio::write(socket, asio::buffer(writeFrame(id, 0, body.dump()))); }
-    // The next frame; id 0 when the server has closed the connection.
+    // The next frame; id 0 when the server has closed the connection, or says nothing for a minute.
     SocketFrame hear() {
         SocketFrame frame;
         while (frames.next(frame) != FrameReader::Result::whole) {
+            pollfd heard{socket.native_handle(), POLLIN, 0};
+            if (poll(&heard, 1, 60'000) == 0) return {};
             char bytes[512];
             std::error_code error;
             size_t size = socket.read_some(asio::buffer(bytes), error);
@@ -59,8 +62,10 @@ TEST(Network, SeveralPlayersMeet) {
     Client a = client(found), b = client(found), chat = client(found["chat"]);
     a.logIn("a");
     b.logIn("b");
-    network.with([](LocalServer& server) { server.tell(Channel::game, "b", 1302, {{"from", "a"}}); });
-    EXPECT_EQ(b.hear().body, R"({"from":"a"})");
+    for (int turn = 0; turn < 3; ++turn) {  // the later ones wait for a moment
+        network.with([](LocalServer& server) { server.tell(Channel::game, "b", 1302, {{"from", "a"}}); });
+        EXPECT_EQ(b.hear().body, R"({"from":"a"})");
+    }
 
     chat.send(Messages::ChatHeartbeat, Json::object());
     EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);

@@ -221,7 +221,7 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40005}, {"propNum", 300}, {"toAccid", "ben"}, {"send_type", 1}}));
     const Json first = ask("anna", "social_contact_rank",
                            {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"][0];
-    EXPECT_EQ(first["info"].size(), 2u);
+    EXPECT_EQ(first["info"][0]["accid"].text() + " " + first["info"][1]["accid"].text(), "anna ben");
     const int gift = int(first["reward"]["prop"][0]["id"].integer());
     auto letters = [this, gift](const char* who) {
         int count = 0;
