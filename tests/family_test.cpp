@@ -166,6 +166,29 @@ TEST_F(Families, WhoWaitsIsShownToThoseWhoDecide) {
     EXPECT_FALSE(wasTold(back, FM::FamilyEvent::FAMILY_APPLY_AGREE));
 }
 
+TEST_F(Families, WhoGainsOrLosesARightIsToldSo) {
+    const std::string id = found(true);
+    server.shared("family " + id).put("members").set("100002", 3).set("100003", 4).set("100004", 4);
+    server.shared("family " + id).put("approves").set("3", false);
+    server.account("100002").set("familyId", id);
+    const Json member{{"targetAccid", "100003"}};
+    EXPECT_EQ(refusal(guest, FAMILY_KICK_OUT, member), "没有请离的权限");
+    for (const int may : {1, 0}) {
+        SCOPED_TRACE(may);
+        const Json elder{{"pos", 3}, {"status", may}}, members = Json::list({{{"pos", 4}, {"status", may}}});
+        guest.heard.clear();
+        ask(head, FAMILY_PERMISSION_SETTING,
+            {{"isAgree", 1},
+             {"joinPermission", Json::list({elder})},
+             {"dismissPermission", Json::list({{{"pos", 3}, {"dismissTargets", members}}})}});
+        using Event = FM::FamilyEvent;
+        EXPECT_TRUE(wasTold(guest, may ? Event::FAMILY_JOIN_PERMISSION_GRANT : Event::FAMILY_JOIN_PERMISSION_REMOVE));
+        EXPECT_TRUE(wasTold(guest, may ? Event::FAMILY_KICK_PERMISSION_GRANT : Event::FAMILY_KICK_PERMISSION_REMOVE));
+        EXPECT_EQ(refusal(guest, FAMILY_KICK_OUT, {{"targetAccid", may ? "100003" : "100004"}}),
+                  may ? "" : "没有请离的权限");
+    }
+}
+
 TEST_F(Families, HasOneLeader) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -206,9 +229,18 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
     EXPECT_FALSE(ask(head, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", all.dump()}}).exists());  // no room
     EXPECT_EQ(diamonds(), before);
     for (int one = 1; one <= 50; ++one) members.erase(std::to_string(one));
+    const auto guests = [&] {
+        const Json told = ask(head, RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", "{}"}})["body"];
+        Json users = Json::parse(told.text())["users"];
+        while (users.size() > 2) users.erase(int(users.size()) - 1);
+        return column(users, "accid") + " " + column(users, "inviteStatus");
+    };
+    const std::string next = guests().substr(7, 7);  // a resident, behind who is there
+    EXPECT_EQ(guests(), "100002 " + next + " 0 0");
     EXPECT_TRUE(invite(head, "100002"));
     ASSERT_EQ(chat.heard.size(), 1);
     EXPECT_EQ(chat.heard[0].second["content"][3], id);
+    EXPECT_EQ(guests(), "100002 " + next + " 1 0");
     EXPECT_TRUE(invite(head, "100002"));
     EXPECT_TRUE(chat.heard.empty());  // once a day
     EXPECT_FALSE(invite(head, "nobody"));

@@ -1,6 +1,7 @@
 // The servers' pages, asked without a game: what each tells before and after what a player does there, and that it books
 // what it tells.
 #include "server/Money.h"
+#include "server/World.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -443,6 +444,18 @@ TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
         const int64_t before = wallet("diamonds");
         EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
         EXPECT_EQ(wallet("diamonds"), before + pack["diamonds"].integer() + pack["giveDiamonds"].integer());
+    }
+}
+
+TEST_F(ServerPages, TheSpecialBagIsOfferedTwiceAWeek) {
+    EXPECT_EQ(refusal("special_gift_bag"), "敬请期待");
+    account().set("posters", "bag");
+    for (int week = 0; week < 2; ++week, now += 7 * kDay) {
+        for (int bought = 0; bought < 2; ++bought) {
+            EXPECT_EQ(told(Json::list({data("special_gift_bag")}), {"buys", "canBuys"}), std::to_string(bought) + " 2");
+            EXPECT_EQ(refusal("pay", {{"productId", 221}}), "");
+        }
+        EXPECT_EQ(refusal("special_gift_bag"), "本周特惠已售罄");
     }
 }
 
@@ -948,6 +961,7 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
          "actConf.exchangeShopConf.2.cost",
          57},
         {"getConf", "2.reward", "exchange", {{"id", 3}}, {}, false, {}, "2.cost", 4},
+        {"special_gift_bag", "commodity", "pay", {{"productId", 221}}, {{"posters", "bag"}}, false},
     };
     for (const Shown& one : all) {
         SCOPED_TRACE(std::string(one.claim) + " " + one.at);
@@ -1323,6 +1337,17 @@ TEST_F(ServerPages, PlacesArePaidByTheirSteps) {
                                                                     : "500 300 300 200 200 150 ")
             << link;
     }
+}
+
+TEST_F(ServerPages, ADaysPlaceIsPaidAsItWasWhateverComesTheNextDay) {
+    const std::string rival = "100002";
+    score(account(), "survival", 3'000'000, now);
+    score(account(rival), "survival", 2'000'000, now);
+    now += kDay;
+    score(account(rival), "survival", 4'000'000, now);
+    ask("userInfo");
+    const Json letters = data("mail_index")["list"];
+    EXPECT_NE(letters[0]["content"].text().find("生存日榜：第1名"), std::string::npos) << letters[0].dump();
 }
 
 TEST_F(ServerPages, ALetterIsReadEmptiedAndDeleted) {

@@ -194,6 +194,8 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_TRUE(did("anna", "achievement_task_reward", claim));
     EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
     EXPECT_EQ(gold("anna"), before + row["commonReward"]["gold"].integer());
+    const Json half = listOf("anna", "achievement_task_list")[kBestie];
+    EXPECT_EQ(half["commonGet"].text() + half["adGet"].text() + half["status"].text(), "102");
     EXPECT_TRUE(did("anna", "achievement_task_reward", {{"taskKey", row["taskKey"]}, {"type", 1}}));
     EXPECT_EQ(listOf("anna", "achievement_task_list")[kBestie]["status"], 0);  // the next level is ahead
 
