@@ -1323,6 +1323,7 @@ TEST_F(ServerPages, PlacesArePaidByTheirSteps) {
     EXPECT_EQ(steps("meili_shouhu_reward", {{"list_type", 2}, {"rank_type", "monthly"}}),
               "8000 0, 4800 0, 3200 0, 2400 0, 1600 0");
     EXPECT_EQ(steps("rank_reward", {{"type", "daily"}, {"is_province", 1}}), "");
+    EXPECT_EQ(steps("team_rank_reward", Json::object()), "5000 200, 3000 120, 2000 60, 1000 30, 500 10");
     for (const auto& [link, rows, params] : {std::tuple{"daily_rank", "rank", Json::object()},
                                              {"team_national_rank", "rank_list", Json::object()},
                                              {"big_fight_rankInfo", "rank", Json{{"gear", 1}, {"type", "daily"}}}}) {
@@ -1337,6 +1338,26 @@ TEST_F(ServerPages, PlacesArePaidByTheirSteps) {
                                                                     : "500 300 300 200 200 150 ")
             << link;
     }
+}
+
+TEST_F(ServerPages, WhoHasMostStandsFirstOnEachBoard) {
+    const struct {
+        const char *link, *rows, *place, *record;
+    } boards[] = {{"team_national_rank", "rank_list", "current_rank", "rank.stars"},
+                  {"devour_fight_rankInfo", "rank", "cur_rank", "blackHole.stars"},
+                  {"rank_snake_feed", "rank", "cur_rank", "soulSnake.metres"},
+                  {"dress_up_rank", "rank_list", "current_rank", "user.dress_val"}};
+    for (const auto& board : boards) {
+        SCOPED_TRACE(board.link);
+        const Json before = data(board.link)[board.rows];
+        record(board.record, 10'000'000);
+        const Json page = data(board.link);
+        EXPECT_EQ(page[board.place], 1);
+        EXPECT_EQ(page[board.rows][0]["accid"], "100001");
+        EXPECT_EQ(page[board.rows][1]["accid"], before[0]["accid"]);
+        EXPECT_EQ(page[board.rows][1]["rank"], 2);
+    }
+    EXPECT_EQ(data("dress_up_rank")["dress_val"], 10'000'000);
 }
 
 TEST_F(ServerPages, ADaysPlaceIsPaidAsItWasWhateverComesTheNextDay) {
@@ -1462,6 +1483,37 @@ TEST_F(ServerPages, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
     EXPECT_EQ(mysteries, "..!..!");
     const Json record = data("endless_pattern");
     EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
+}
+
+TEST_F(ServerPages, EachRevivalCostsWhatItsWindowSays) {
+    const struct {
+        const char *start, *window, *revive, *costs;
+    } modes[] = {
+        {"fight_start", "fight_resurrection_popup", "fight_resurrection", "10/0 0/1 20/0 !"},
+        {"survival_start", "survival_resurrection_popup", "survive_resurrection", "10/0 0/1 20/0 0/1 40/0 0/2 60/0 "},
+        {"more_model_start", "more_model_resurrection_popup", "more_model_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
+        {"big_fight_roomId", "big_fight_resurrection_popup", "big_fight_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
+    };
+    account().put("wallet").set("diamonds", 1000);
+    bag("45001", 100);
+    for (const auto& mode : modes) {
+        ask(mode.start);
+        std::string costs;
+        for (int time = 0; time < 7 && !costs.ends_with('!'); ++time) {
+            const Json price = data(mode.window);
+            const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+            const std::string why = refusal(mode.revive, {{"type", time % 2 ? 0 : 1}});
+            if (why.empty()) {
+                EXPECT_EQ(time % 2 ? cards - has(45001) : diamonds - wallet("diamonds"),
+                          price[time % 2 ? "propNum" : "spend"].integer());
+                costs += std::to_string(diamonds - wallet("diamonds")) + "/" + std::to_string(cards - has(45001)) + " ";
+            } else {
+                EXPECT_EQ(why, "本局复活次数已用完");
+                costs += "!";
+            }
+        }
+        EXPECT_EQ(costs, mode.costs) << mode.revive;
+    }
 }
 
 TEST_F(ServerPages, SurvivalPaysByItsScoreAndEachFourthTimeMore) {

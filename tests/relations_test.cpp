@@ -180,6 +180,32 @@ TEST_F(Relations, EachResidentAnswers) {
     }
 }
 
+TEST_F(Relations, APlayerChoosesWhoStandsWhereOnTheProfile) {
+    const auto shown = [this](const char* reader) {
+        std::string all;
+        for (const Json& one : listOf(reader, "ucenter_friends", {{"other_accid", "anna"}}))
+            all += one["accid"].text() + one["location"].text() + " ";
+        return all;
+    };
+    const auto put = [this](const char* who, int place) {
+        return ask("anna", "ucenter_set_location", {{"location", place}, {"otherAccid", who}})["message"].text();
+    };
+    EXPECT_EQ(put("ben", 2), "这段关系已经解除了");
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(answer("ben", "anna", 1));
+    const Json toChoose = listOf("anna", "ucenter_friend_select");
+    ASSERT_EQ(toChoose.size(), 1u);
+    EXPECT_EQ(toChoose[0]["accid"], "ben");
+    EXPECT_EQ(toChoose[0]["friendType"], kBestie);
+    put("ben", 2);
+    EXPECT_EQ(shown("ben"), "ben2 ");
+    put("ben", 3);
+    EXPECT_EQ(shown("anna"), "ben3 ");
+    EXPECT_EQ(put("ben", 99), "没有这个位置");
+    put("", 3);
+    EXPECT_EQ(shown("ben"), "");
+}
+
 TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     ASSERT_TRUE(apply("anna", "ben", kBestie));
     ASSERT_TRUE(answer("ben", "anna", 1));
