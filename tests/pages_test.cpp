@@ -1232,6 +1232,7 @@ TEST_F(ServerPages, AThemedSkinIsMadeAdvancedAndAwakened) {
     EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "");
     EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
     EXPECT_EQ(theme()["own"], 1);
+    EXPECT_EQ(list("fight_list", {"id", "isNi"}), "1 0, 501 1");
     int64_t stones = 30, gold = wallet("gold");
     for (int step = 1; step < 6; ++step) {
         stones -= theme()["current"]["cost_jinjie"].integer();
@@ -1606,6 +1607,17 @@ TEST_F(ServerPages, WhoIsBusyStaysSoForAWhile) {
     EXPECT_EQ(doing(), before);
     now += 10 * 60'000;
     EXPECT_NE(doing(), before);
+}
+
+TEST_F(ServerPages, AGiftCodeListsWhatItHolds) {
+    const auto look = [this](const char* code) {
+        return told(Json::list({data("gift_bag_preview", {{"exchangeCode", code}})}),
+                    {"type", "props", "advancedprops", "remain", "received"});
+    };
+    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  80 false");
+    EXPECT_EQ(look("XIAOJU"), "anchor 6,800|4,15|45001,1|45011,1 1202,10 300 false");
+    EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "");
+    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  79 true");
 }
 
 TEST_F(ServerPages, ThanksAreGivenOnce) {
