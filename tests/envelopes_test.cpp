@@ -481,6 +481,18 @@ TEST_F(BoughtEnvelopes, BringBackOnceWhatNobodyTook) {
     EXPECT_EQ(back(), 0);
 }
 
+TEST_F(BoughtEnvelopes, AndThoseOfResidentsAreSharedOutWhole) {
+    giveEnvelope(server, "2000008");
+    int64_t all = 0;
+    for (int player = 1; player <= 8; ++player) {
+        const int64_t share = take("red1", "10000" + std::to_string(player));
+        EXPECT_GT(share, 0) << player;
+        all += share;
+    }
+    EXPECT_EQ(all, 16);
+    EXPECT_EQ(take("red1", "100009"), 0);
+}
+
 TEST_F(BoughtEnvelopes, EndInTheirTurnThoughTheClockWasAhead) {
     now += 2 * kDay;
     buy("ahead");
