@@ -9,8 +9,8 @@
 namespace {
 struct Letters : AskedServer {
     // What the unclaimed letter of this title holds: "gold diamonds item,count;item,count"; "" when there is none.
-    std::string letter(const std::string& title) {
-        const Json list = ask("mail_index")["data"]["list"];
+    std::string letter(const std::string& title, const std::string& accid = "100001") {
+        const Json list = ask("mail_index", Json::object(), accid)["data"]["list"];
         std::string held;
         for (const Json& mail : list) {
             if (mail["title"] != title || mail["view_status"] == 2) continue;
@@ -60,16 +60,34 @@ const Earned kEarned[] = {
      "800 5 "},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}}, "0 0 45005,1;"},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}, {"locks.19", 0}}, ""},  // nobody knows the house yet
+    {"占卜屋奖励",
+     0,
+     1,
+     {{"divination.today.endless", 5}, {"divination.today.claimed", Json::list({1})}},
+     "0 0 45005,1;"},
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // but for the chest that takes an advert
+    {"寻宝奖励", 0, 14, {{"hunt.value", 12}, {"hunt.opened", Json::list({4})}}, "500 0 45019,5;"},
     {"月满中秋奖励", 266, 16, {{"endless.played", 3}}, "0 0 1005,8;"},
+    {"月满中秋奖励", 266, 16, {{"endless.played", 3}, {"festival.claimed", Json::list({"1-1"})}}, "0 0 1005,4;"},
     {"七日狂欢奖励", 0, 1, {{"history.days", 14}, {"endless.played", 3}}, "1000 0 "},
     {"七日狂欢奖励",
      0,
      1,
      {{"history.days", 14}, {"endless.played", 3}, {"endless.best", 800}, {"sign.days", 1}},
      "2000 30 45001,1;"},
+    {"七日狂欢奖励",
+     0,
+     1,
+     {{"history.days", 14}, {"endless.played", 30}, {"sevenDays.stages.0", {{"tasks", Json::list({"endless_play"})}}}},
+     "0 0 45001,1;"},
     {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, "200 0 64,20;"},
+    {"家族任务奖励",
+     0,
+     1,
+     {{"familyTasks.day.matches", 3}, {"familyTasks.day.kills", 5}, {"familyTasks.day.paid", Json::list({101})}},
+     "200 0 64,20;"},
     {"家族宝箱奖励", 0, 7, {{"family.activity", 100}}, "3000 50 64,40;"},
+    {"家族宝箱奖励", 0, 7, {{"family.activity", 100}, {"family.boxes.claimed", Json::list({5})}}, "2100 20 64,40;"},
     {"总动员里程碑奖励",
      0,
      7,
@@ -85,11 +103,26 @@ const Earned kEarned[] = {
     // Events of the activity centre
     {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
     {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
+    {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
+    {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}, {"events.8.taken", Json::list({50})}}, "1000 0 45001,1;"},
+    {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
+    {"累计消费奖励", 0, 14, {{"spentDiamonds", 600}, {"events.9.taken", Json::list({200})}}, "0 0 45002,2;"},
     {"活动币换金币", 0, 14, {{"events.1.tasks.matches", 3}}, "200 0 "},
+    {"活动币换金币",
+     0,
+     14,
+     {{"events.1.tasks", {{"matches", 3}, {"kills", 10}}}, {"events.1.done", Json::list({1})}},
+     "200 0 "},
     {"霓裳盛典奖励", 14, 14, {{"recharge.total", 30}}, "8000 0 45023,4;"},
+    {"霓裳盛典奖励", 14, 14, {{"recharge.total", 30}, {"events.17.claimed.paid", Json::list({6})}}, "6000 0 45023,3;"},
     {"霓裳任务奖励", 14, 14, {{"progress.advanced", 5}}, "1000 0 45023,3;"},
+    {"霓裳任务奖励", 14, 14, {{"progress.advanced", 5}, {"events.18.claimed", Json::list({1})}}, "0 0 45023,3;"},
     {"糖果换金币", 35, 14, {{"history.matches", 5}}, "700 0 "},
     {"玩无尽抽奖奖励", 7, 1, {{"endless.played", 1}}, "0 0 62,1;"},
+    {"糖果换金币", 35, 14, {{"history.matches", 5}}, "700 0 "},
+    {"糖果换金币", 35, 14, {{"history.matches", 5}, {"events.11.claimed", Json::list({1})}}, "400 0 "},
+    {"玩无尽抽奖奖励", 7, 1, {{"endless.played", 1}}, "0 0 62,1;"},
+    {"玩无尽抽奖奖励", 7, 1, {{"endless.played", 9}, {"events.26.claimed", 1}}, "0 0 62,1;"},
     {"宝石换金币", 42, 14, {{"bag.56", 2}, {"bag.57", 3}}, "1140 0 "},
     {"时光币换金币", 28, 14, {{"bag.51", 3}}, "300 0 "},
     {"龙币换金币", 14, 14, {{"bag.50", 3}}, "600 0 "},
@@ -118,6 +151,40 @@ TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
             EXPECT_EQ(letter(row.title), row.held);
             now = before;
         }
+}
+
+// Four players ahead of all residents, one behind the other.
+TEST_F(Letters, BringEachPlaceItsOwnPrize) {
+    const auto on = [this](const char* board) {
+        return [this, board](Json& one, int64_t value) { score(one, board, value, now); };
+    };
+    const struct {
+        const char* title;
+        int days;
+        std::function<void(Json& account, int64_t value)> reach;
+        std::array<const char*, 4> held;
+    } boards[] = {
+        {"排行榜奖励", 1, on("survival"), {"2000 30 ", "1000 20 ", "1000 20 ", "600 10 "}},
+        {"排行榜奖励", 1, on("melee2"), {"800 0 45001,2;", "500 0 45001,1;", "500 0 45001,1;", "300 0 "}},
+        {"排行榜奖励", 1, on("charm"), {"1000 0 45011,2;", "600 0 45011,1;", "600 0 45011,1;", "400 0 "}},
+        {"总动员个人奖励",
+         7,
+         [this](Json& one, int64_t value) {
+             one.put("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
+         },
+         {"0 50 64,150;", "0 40 64,120;", "0 30 64,100;", "0 15 64,60;"}},
+    };
+    const std::string players[] = {"100001", "100002", "100003", "100004"};
+    for (const std::string& one : players) ask("userInfo", Json::object(), one);
+    for (const auto& board : boards) {
+        for (int i = 0; i < 4; ++i) board.reach(account(players[i]), 10'000'000 - i);
+        now += board.days * kDay;
+        for (int i = 0; i < 4; ++i) {
+            ask("userInfo", Json::object(), players[i]);
+            EXPECT_EQ(letter(board.title, players[i]), board.held[size_t(i)]) << board.title << i;
+            account(players[i]).erase("mails");
+        }
+    }
 }
 
 // Two of three days with a payment; the first of them was claimed.
@@ -308,6 +375,26 @@ TEST_F(Letters, AreNotNeededForTitlesAndFrames) {
     EXPECT_EQ(left("head_portrait_list", 43011), 24 * 3600);
     now += kDay;
     EXPECT_EQ(left("titleList", kEndless), 0);
+}
+
+// The tenth of the longest snakes and the third of the most charming are the last who have one.
+TEST_F(Letters, AreNotNeededForTheTitlesOfAWeeksBest) {
+    std::vector<std::string> players;
+    for (int i = 0; i < 12; ++i) {
+        players.push_back("player" + std::to_string(i));
+        ask("userInfo", Json::object(), players.back());
+        for (const char* board : {"endless", "charm"}) score(account(players.back()), board, 9'000'000 - i, now);
+    }
+    now += 7 * kDay;
+    std::string endless, charm;
+    for (const std::string& one : players) {
+        ask("userInfo", Json::object(), one);
+        Json titles = ask("titleList", Json::object(), one)["data"]["list"];
+        endless += titles.find("id", 42008)->at("owned").text();
+        charm += titles.find("id", 42151)->at("owned").text();
+    }
+    EXPECT_EQ(endless, "111111111100");
+    EXPECT_EQ(charm, "111000000000");
 }
 
 TEST_F(Letters, CountWhatAMatchPastMidnightCosts) {
