@@ -47,16 +47,29 @@ TEST_F(AloneAtTheServer, AMatchIsSettledForItsOwnTimeHoweverLateAndOnce) {
 
 TEST_F(AloneAtTheServer, EachModeTakesTheReportOfAMatchThatIsLongOver) {
     struct {
-        const char *start, *opens, *settle;
+        const char *start, *opens, *settle, *advert;
         Json result;
     } modes[] = {
-        {"fight_start", "fight_resurrection_popup", "settleWJ", {{"len", 900}, {"kill", 2}, {"rank", 3}}},
-        {"", "survival_resurrection_popup", "settleSC", {{"score", 900}, {"kill", 2}, {"time", 90}}},
+        {"fight_start",
+         "fight_resurrection_popup",
+         "settleWJ",
+         "endlessSettleCurReward",
+         {{"len", 900}, {"kill", 2}, {"rank", 3}}},
+        {"",
+         "survival_resurrection_popup",
+         "settleSC",
+         "surviveSettleCurReward",
+         {{"score", 900}, {"kill", 2}, {"time", 90}}},
         {"big_fight_roomId",
          "big_fight_resurrection_popup",
          "big_fight_settle",
+         "big_fight_adSettle",
          {{"gear", 0}, {"score", 10}, {"gameTime", 80}}},
-        {"more_model_start", "more_model_resurrection_popup", "more_model_settle", {{"model", "baping"}, {"isWin", 1}}},
+        {"more_model_start",
+         "more_model_resurrection_popup",
+         "more_model_settle",
+         "more_model_adSettle",
+         {{"model", "baping"}, {"isWin", 1}}},
     };
     for (auto& mode : modes) {
         begin(mode.start, mode.opens, mode.settle);
@@ -69,8 +82,23 @@ TEST_F(AloneAtTheServer, EachModeTakesTheReportOfAMatchThatIsLongOver) {
         EXPECT_GT(wallet("gold"), gold) << mode.settle;
         EXPECT_EQ(ask(mode.settle, mode.result)["repeated"], true) << mode.settle;
         EXPECT_EQ(played(), matches + 1) << mode.settle;
+        const int64_t paid = wallet("gold");
+        for (const bool again : {false, true}) {  // as much once more
+            EXPECT_EQ(ask(mode.advert, {{"match", mode.settle}})["repeated"].flag(), again) << mode.advert;
+            EXPECT_EQ(wallet("gold") - paid, paid - gold) << mode.advert;
+        }
     }
     EXPECT_EQ(best("survival"), 900);
+}
+
+TEST_F(AloneAtTheServer, TheFirstMatchesAfterTheGuideBeginInABubble) {
+    std::string seconds;
+    for (int match = 0; match < 7; ++match) {
+        seconds += ask("fight_start")["data"]["special_config"]["notDead"].text();
+        pass(100);
+        ask("settleWJ", {{"len", 100 + match}});
+    }
+    EXPECT_EQ(seconds, "0666600");
 }
 
 // Either word of it opens the next difficulty, and both count one match.

@@ -101,6 +101,30 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
     EXPECT_GT(imps, 20);
 }
 
+TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
+    const auto states = [this] {
+        std::string all;
+        const Json list = ask("divination_task")["data"]["list"];
+        for (const Json& task : list) all += task["state"].text();
+        return all;
+    };
+    const auto play = [this](int length) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        ask("settleWJ", {{"len", length}, {"kill", 6}});
+    };
+    play(1200);
+    EXPECT_EQ(states(), "220000");
+    play(300);  // a shorter one
+    EXPECT_EQ(states(), "220200");
+    const int64_t coins = has(45005);
+    for (int id : {2, 2, 3, 4, 4}) ask("divination_task_reward", {{"taskId", id}});
+    EXPECT_EQ(has(45005), coins + 2);
+    EXPECT_EQ(states(), "210100");
+    now += kDay;
+    EXPECT_EQ(states(), "000000");
+}
+
 TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     account().put("bag").set("45006", 650).set("45007", 100).set("45008", 200);
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];

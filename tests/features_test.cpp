@@ -135,6 +135,99 @@ TEST_F(Features, ATrialIsOfferedSeldomAndNeverOfWhatOneHas) {
     EXPECT_EQ(ask("endlessSkinShiyong")["data"]["trialSkinId"], 0);
 }
 
+// Each time others are looked for they cost more, and with the next match the first price again.
+TEST_F(Features, AnotherTrialHasThePriceThatWasShown) {
+    account().put("wallet").set("gold", 1000).set("diamonds", 100);
+    for (int match = 0; match < 2; ++match, now += 60'000) {
+        Json told = ask("endlessSkinShiyong")["data"];
+        const Json asked{{"matchId", told["matchId"]}};
+        for (const auto& [gold, diamonds] : {std::pair{100, 0}, {300, 0}, {0, 10}, {0, 10}}) {
+            EXPECT_EQ(told["refreshGold"], gold);
+            EXPECT_EQ(told["refreshDiamonds"], diamonds);
+            const int64_t had = wallet("gold"), rich = wallet("diamonds");
+            told = ask("refreshQianNeng", asked)["data"];
+            EXPECT_EQ(wallet("gold"), had - gold);
+            EXPECT_EQ(wallet("diamonds"), rich - diamonds);
+        }
+        now += 60'000;
+        ask("surviveSkinShiyong");
+        EXPECT_NE(ask("refreshQianNeng", asked)["code"], 0);  // of an offer that is over
+    }
+}
+
+TEST_F(Features, AMatchBeginsWithWhatTheWornSkinHasReached) {
+    Json& skins = account().put("skins");
+    skins.put("levels").set("13", 4).set("501", 7);
+    skins.put("forms").set("501", 7);
+    for (int skin : {13, 501}) giveSkin(account(), skin);
+    for (const auto& [worn, level] : {std::pair{13, 4}, {501, 7}, {502, 7}, {1, 1}}) {
+        EXPECT_EQ(ask(worn > 500 ? "set_ni_skin" : "set_skin", {{"skinId", worn}})["code"], 0) << worn;
+        for (const char* offer : {"endlessSkinShiyong", "surviveSkinShiyong"})
+            EXPECT_EQ(ask(offer)["data"]["skinLv"], level) << worn;
+    }
+}
+
+// What can be had so often a day, and what so often as long as it is there.
+TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
+    account().set("allEvents", true).put("recharge").set("total", 5000);
+    account().put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000).set("coin", 100'000);
+    account().put("vip").set("until", -1);
+    account().put("farm").set("foodValue", 1'000'000);
+    for (const char* item : {"57", "45015"}) account().put("bag").set(item, 10'000);
+    const std::string heart = Resident{3}.accid(), another = Resident{4}.accid();
+    struct {
+        const char* link;
+        Json params;
+        int today, tomorrow;
+    } rows[] = {
+        {"spot_guard", {{"_accid", heart}}, 1, 1},
+        {"spot_guard", {{"_accid", another}}, 1, 1},
+        {"sign_reward", {{"signt", 2}}, 1, 1},
+        {"manghe_freeGold", {}, 3, 3},
+        {"edenParkSeek", {{"price", 0}}, 1, 1},
+        {"edenParkSeek", {{"isVideo", 1}}, 2, 2},
+        {"vvipDailyreward", {{"lv", 10}}, 1, 1},
+        {"vvipLvreward", {{"lv", 1}}, 1, 0},
+        {"vip_daily_reward", {}, 1, 1},
+        {"seeAdGetReward", {{"id", 1}}, 3, 3},
+        {"exchange", {{"id", 3}}, 5, 5},
+        {"seeAdExchange", {}, 3, 3},
+        {"snake_feed_video_food", {}, 3, 3},
+        {"classic_buy_power", {}, 3, 3},
+        {"carnival_makeWish", {{"propId", 1}}, 3, 3},
+        {"ni_skin_lottery_free_coin", {}, 1, 1},
+        {"newYear_dailyFree", {}, 1, 1},
+        {"newYear_exchangeReward", {{"id", 45001}}, 5, 5},
+        {"ni_activity_shop_buy", {{"cloudId", 1}}, 1, 1},
+        {"ni_activity_shop_buy", {{"cloudId", 2}}, 3, 0},
+        {"history_black_shop_buy", {{"cloudId", 2}}, 3, 0},
+        {"pay", {{"productId", 541}}, 1, 1},
+        {"pay", {{"productId", 546}}, 1, 1},
+        {"pay", {{"productId", 551}}, 2, 0},
+        {"pay", {{"productId", 554}}, 2, 2},
+        {"pig_exchange", {{"id", 1}}, 1, 1},
+        {"fine_food_turn", {{"type", 1}}, 5, 5},
+        {"fine_food_turn", {{"type", 2}}, 5, 5},
+        {"superBox", {{"type", 0}}, 3, 3},
+        {"superBox", {{"type", 1}}, 3, 3},
+        {"speedTime", {{"type", 0}}, 5, 5},
+        {"speedTime", {{"type", 1}}, 5, 5},
+        {"autoMerge", {}, 5, 5},
+        {"foodValueReceive", {}, 5, 5},
+    };
+    now = dayStart(gameDay(now) + 1);
+    int order = 0;
+    for (int day : {0, 1}) {
+        std::vector<int> had(std::size(rows));
+        for (int hour = 0; hour < 7; ++hour, now += 2 * 3600'000)
+            for (size_t i = 0; i < std::size(rows); ++i)
+                had[i] += ask(rows[i].link, Json(rows[i].params).set("orderId", ++order))["code"] == 0;
+        for (size_t i = 0; i < std::size(rows); ++i)
+            EXPECT_EQ(had[i], day ? rows[i].tomorrow : rows[i].today) << rows[i].link << rows[i].params.dump();
+        now = dayStart(gameDay(now) + 1);
+    }
+}
+
 TEST_F(Features, TheFirstSkinEvolvesForGoldAlone) {
     const int64_t gold = wallet("gold");
     EXPECT_GT(ask("skinUpgrade", {{"skinId", 1}})["data"]["dressInfo"]["add_dress"].integer(), 0);
@@ -155,6 +248,22 @@ TEST_F(Features, AnOrderIsBookedOnce) {
     EXPECT_NE(ask("pay", {{"productId", 12345}})["code"], 0);
     ask("pay", {{"productId", 101}, {"orderId", "second"}});
     EXPECT_EQ(ask("colorful_list")["data"]["colorfulDiamonds"], 60);
+    before = wallet("diamonds");
+    for (int order = 0; order < 120; ++order)
+        for (const bool again : {false, true})
+            EXPECT_EQ(ask("pay", {{"productId", 1}, {"orderId", order}})["repeated"].flag(), again) << order;
+    EXPECT_EQ(wallet("diamonds"), before + 120 * 60);
+}
+
+TEST_F(Features, WhatIsThereOnceIsNotPaidForTwice) {
+    constexpr int kFirst = 201, kNewcomer = 211, kSkinPack = 212, kOneYuan = 231, kKingPass = 251;
+    for (int product : {kFirst, kNewcomer, kSkinPack, kOneYuan, kKingPass}) {
+        EXPECT_EQ(ask("pay", {{"productId", product}, {"orderId", product}})["code"], 0) << product;
+        const Json paid = account()["recharge"], purse = account()["wallet"];
+        EXPECT_NE(ask("pay", {{"productId", product}, {"orderId", -product}})["code"], 0) << product;
+        EXPECT_EQ(account()["recharge"], paid) << product;
+        EXPECT_EQ(account()["wallet"], purse) << product;
+    }
 }
 
 TEST_F(Features, ASurvivalThatNobodyAnnouncedEarnsLikeAnyOther) {
@@ -173,6 +282,7 @@ TEST_F(Features, AMatchEarnsOnceHoweverOftenItIsSettled) {
     int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
     ask("fight_start");
     EXPECT_NE(ask("endlessSettleCurReward", {{"type", 1}})["code"], 0);
+    now += 10 * 60'000;
     Json first = ask("settleWJ", result);
     EXPECT_EQ(ask("settleWJ", result)["data"], first["data"]);
     EXPECT_EQ(wallet("gold"), gold + first["data"]["cur_reward"]["nggold"].integer());

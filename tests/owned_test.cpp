@@ -273,6 +273,7 @@ TEST_F(Owned, ASetCountsWhatIsThereForGood) {
     lend(8);
     auto state = [this] { return ask("skinThemeInfo", {{"themeId", 1}})["data"]["propAdd"][0]["actState"].integer(); };
     EXPECT_EQ(state(), 0);
+    ask("activation", {{"themeId", 1}});  // too early
     giveSkin(account(), 8);
     EXPECT_EQ(state(), 2);
     ask("activation", {{"themeId", 1}});
