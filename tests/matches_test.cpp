@@ -7,6 +7,7 @@
 #include "native/Messages.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
+#include "server/features/Tiers.h"
 #include "server/Residents.h"
 #include "tests/visitor.h"
 
@@ -525,6 +526,39 @@ TEST_F(TwoInARoom, NobodyHearsAllAnewWithoutEnd) {
     EXPECT_LE(heard, 10);
     play(3);  // as soon as a game asks again
     EXPECT_EQ(ask(), 1);
+}
+
+TEST_F(TwoInARoom, EachSeatIsThatOfItsPlayer) {
+    struct {
+        const char *accid, *name;
+        int stars, skin, effect, pendant, dress;
+    } players[] = {{"200001", "小近", 40, 10, 2004, 3004, 7}, {"200002", "小远", 4, 13, 2006, 3007, 30}};
+    for (const auto& one : players) {
+        Json& account = town.server.account(one.accid);
+        account.put("user").set("nickname", one.name).set("dress_lv", one.dress);
+        account.put("skins").set("worn", one.skin).set("killSkin", one.effect).set("pendant", one.pendant);
+        account.put("rank").set("stars", one.stars);
+        account.put("blackHole").set("stars", 2 * one.stars);
+    }
+    for (const char* model : {"rank", "devour"}) {
+        SCOPED_TRACE(model);
+        meet(model);
+        for (const auto& one : players) {
+            const Json* seat = near.room.put("battle").find("accid", one.accid);
+            ASSERT_TRUE(seat);
+            const Json& account = town.server.account(one.accid);
+            EXPECT_EQ((*seat)["nickname"], one.name);
+            EXPECT_EQ((*seat)["skinId"], one.skin);
+            EXPECT_EQ((*seat)["killSkinId"], one.effect);
+            EXPECT_EQ((*seat)["dressLv"], one.dress);
+            EXPECT_EQ(Json::parse((*seat)["extraInfo"].text())["pendant_id"], one.pendant);
+            EXPECT_EQ((*seat)["rankId"], (model == std::string("rank") ? tierOf(account) : holeTierOf(account))["id"]);
+        }
+        near.leave(), far.leave();
+        near.vanish(), far.vanish();
+        near.feed.reset(), far.feed.reset();
+        near.room = far.room = {};
+    }
 }
 
 // Who is there, and who is away at the end, is paid once; who has left, not at all; and what a game says changes nothing.

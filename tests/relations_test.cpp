@@ -269,6 +269,32 @@ TEST_F(Relations, TheBestPairsOfAWeekGetAGiftEach) {
     EXPECT_TRUE(std::ranges::any_of(titles, [](const Json& one) { return one["id"] == 42101 && one["owned"] == 1; }));
 }
 
+// Four pairs ahead of all residents, one behind the other.
+TEST_F(Relations, EachPairIsPaidForItsOwnPlace) {
+    const auto name = [](const char* who, int pair) { return who + std::to_string(pair); };
+    for (int pair = 1; pair <= 4; ++pair) {
+        const std::string one = name("one", pair), other = name("other", pair);
+        follow(one, other);
+        follow(other, one);
+        server.account(one).put("wallet").set("gold", 10'000).set("diamonds", 1'000'000);
+        ASSERT_TRUE(apply(one, other, kBestie));
+        ASSERT_TRUE(answer(other, one, 1));
+        ASSERT_TRUE(did(one, "sendGift", {{"propId", 40005}, {"propNum", 1000 - pair}, {"toAccid", other}}));
+    }
+    const auto prizes = [&](const char* who) {
+        std::string all;
+        for (int pair = 1; pair <= 4; ++pair)
+            for (const Json& mail : listOf(name(who, pair), "mail_index"))
+                if (mail["title"] == "亲密榜奖励") all += mail["prop"][0]["id"].text() + " ";
+        return all;
+    };
+    for (int week = 0; week < 2; ++week) {  // the second one was idle
+        now += 7 * 24 * 3600'000LL;
+        EXPECT_EQ(prizes("one"), "40101 40102 40102 40103 ");
+        EXPECT_EQ(prizes("other"), "40101 40102 40102 40103 ");
+    }
+}
+
 TEST_F(Relations, FurtherPairsGetAnotherGiftEachWeek) {
     auto gift = [this] {
         const Json board =

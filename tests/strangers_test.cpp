@@ -69,8 +69,11 @@ TEST_F(Strangers, ANameIsShortAndCanBeSeenWhereverItComesFrom) {
 }
 
 TEST_F(Strangers, NobodyInvitesInAnothersName) {
-    Line guest(server, Channel::game, "guest"), thief(server, Channel::game, "thief");
+    Line guest(server, Channel::game, "guest"), thief(server, Channel::game, "thief"),
+        first(server, Channel::game, "first");
     const Json another{{"accid", "100001"}, {"nickname", std::string(2000, 'x')}};
+    first.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});  // waits for an answer of its own
+    guest.heard.clear();
     thief.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}, {"invitationUser", another}});
     ASSERT_EQ(guest.count(Messages::BeInvitation), 1u);
     const Json invitation = guest.heard.back().second;
@@ -80,6 +83,7 @@ TEST_F(Strangers, NobodyInvitesInAnothersName) {
         Messages::InvitedOperation,
         {{"isAgree", true}, {"teamId", invitation["teamId"]}, {"gameModel", "rank"}, {"beInvitiedUser", another}});
     EXPECT_THAT(thief.all(Messages::JoinTeam), HasSubstr("\"accid\":\"guest\""));
+    EXPECT_EQ(first.count(Messages::JoinTeam) + first.count(Messages::InvitedOperation), 0u);
 }
 
 TEST_F(Strangers, WhoHasBeenInATeamTheLongestLeadsIt) {
