@@ -2,9 +2,11 @@
 #include <set>
 
 #include "engine/io/Files.h"
+#include "match/Mode.h"
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Doings.h"
+#include "server/features/Matches.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"
@@ -304,6 +306,49 @@ TEST_F(Features, ADayEarnsSoMuchAndNoMore) {
     now += 24 * 3600'000;
     ask("fight_start");
     EXPECT_EQ(ask("settleWJ", {{"len", 1000}})["data"]["cur_reward"]["no_reward"], false);
+}
+
+// Both modes with rooms have a hall of honours of their own. The best tier stays when the stars are gone.
+TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
+    account().erase("honours");
+    account().put("rank").set("stars", 50);
+    account().put("blackHole").set("stars", 12);
+    const auto told = [this](const char* page) {
+        const Json data = ask(page)["data"];
+        std::string all;
+        for (const char* field : {"totalPlay", "totalMvp", "totalKill", "maxKill", "maxLen", "maxWeight"})
+            all += data["matchInfo"][field].text() + " ";
+        for (const Json& title : data["honorList"]) all += title["id"].text() + "x" + title["num"].text() + " ";
+        return all;
+    };
+    const auto best = [this](const char* page) { return ask(page)["data"]["highestMatch"]["id"].integer(); };
+    const int64_t team = best("team_pattern"), hole = best("devour_pattern");
+    const struct {
+        const char* model;
+        int mode, kills, length, weight;
+        bool mvp;
+        Json titles;
+    } matches[] = {{"rank", arena::team, 9, 2000, 0, true, Json::list({1, 3})},
+                   {"rank", arena::team, 4, 3000, 0, false, Json::list({3})},
+                   {"devour", arena::devour, 12, 100, 70'000, false, Json::list({6})}};
+    for (const auto& one : matches) {
+        account().set("room", {{"id", 7}, {"model", one.model}});
+        server.settle("100001", kMatchOver,
+                      {{"roomId", 7},
+                       {"status", "1"},
+                       {"fightModel", one.mode},
+                       {"kill", one.kills},
+                       {"len", one.length},
+                       {"weight", one.weight},
+                       {"mvp", one.mvp},
+                       {"titles", one.titles}});
+    }
+    EXPECT_EQ(told("team_pattern"), "2 1 13 9 3000 0 1x1 3x2 ");
+    EXPECT_EQ(told("devour_pattern"), "1 0 12 12 100 70000 6x1 ");
+    account().put("rank").set("stars", 1);
+    account().put("blackHole").set("stars", 0);
+    EXPECT_EQ(best("team_pattern"), team);
+    EXPECT_EQ(best("devour_pattern"), hole);
 }
 
 TEST_F(Features, LosingOnPurposePaysForTheTimeThatItTook) {
