@@ -295,6 +295,32 @@ TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
     EXPECT_EQ(read.size(), 3u);
 }
 
+TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    auto& land = const_cast<arena::Land&>(*match.challenge()->land);
+    for (int& owner : land.owner) {  // far from where it circles then
+        if (match.scoreOf(me) < 49 && owner != arena::Land::outside) owner = me.id;
+    }
+    std::vector<std::string> read;
+    for (int place = 0; place < 4; ++place) {
+        me.length = 1000;
+        world.place(me, {place * 100.0, 300}, 0, 0);
+        for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) {
+            me.safeTicks = 9;
+            match.steer(me.heading + 1, false);
+            match.tick();
+            std::ranges::copy_if(match.news, std::back_inserter(read),
+                                 [](const std::string& words) { return words.starts_with(arena::texts::kHave); });
+        }
+    }
+    EXPECT_GT(match.scoreOf(me), 52);
+    EXPECT_THAT(read, ElementsAre(arena::texts::kHave + "50%！"));
+}
+
 TEST_P(ArenaRoads, TellsTheGameInOrder) {
     vipTime = GetParam().vipTime;
     begin(Json::parse(GetParam().start));
@@ -1089,6 +1115,15 @@ TEST(ArenaWorld, WhoAppearsInsideAnotherIsSafeUntilItIsOut) {
     for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) world.tick();
     EXPECT_TRUE(small.alive);
     EXPECT_EQ(small.safeTicks, 0);
+}
+
+TEST(ArenaWorld, WhoAppearsHasRoom) {
+    arena::World world({}, 1);
+    for (int i = 0; i < 20; ++i) {
+        const Vec2 spot = world.freeSpot();
+        for (const arena::Snake& other : world.snakes()) EXPECT_GT((other.head - spot).length(), 300) << i;
+        world.place(world.add("", 1), spot, 0);
+    }
 }
 
 // Heads burn, bodies don't; whose fire it is stays unharmed and gets the kill. Walls count as the border.

@@ -123,6 +123,14 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
         driver.wait(8);
         EXPECT_TRUE(House::fits("近*远*", driver.text("DevourMatchingPanel/list_" + list)));
     }
+    // One comes while the other goes.
+    const Json now = Json::list({{{"accid", "7"}, {"status", 1}}, {{"accid", "8"}, {"status", 0}}});
+    house.script("get_online_status", {.body = ok({{"list", now}})});
+    for (const std::string list : {"friends", "recent"}) {
+        tap("tab_" + list);
+        EXPECT_TRUE(driver.waitUntil(
+            [&] { return House::fits("远*近*", driver.text("DevourMatchingPanel/list_" + list)); }, 9));
+    }
 }
 
 // A second lobby is never opened; the wish to join the team is kept until the first has loaded.
@@ -143,4 +151,16 @@ TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
     EscapePenalty::restore(nullptr, {});
     driver.wait(1);
     EXPECT_EQ(PD::devourPenalty, 0);
+}
+
+TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
+    house.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
+    house.script("AD", {.what = Script::What::fail, .times = 1});
+    for (const auto& [answer, back] : {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
+        playAll({"tap DevourPanel/btn_close", "wait 0.5", R"(open DevourPanel {"isEscapee": true})",
+                 "expect text DevourDecreasePanel *3*2*", "wait 1"});
+        tap(std::string("DevourDecreasePanel/") + answer);
+        driver.wait(2);
+        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), back) << answer;
+    }
 }

@@ -340,6 +340,8 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
     EXPECT_TRUE(driver.shown("FourJxtzPanel"));
     EXPECT_TRUE(driver.shown("FourJxtzPanel/new"));  // no apple more, but the first record of this player
+    playAll({"expect text FourJxtzPanel/top n1 *", "expect text FourJxtzPanel/own *10"});
+    EXPECT_NE(driver.text("FourJxtzPanel/top"), "n1 10") << "which is somebody else's";
     EXPECT_EQ(PD::user.coin, coins);
     tap("btn_back");
     driver.wait(1);
@@ -436,6 +438,8 @@ TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
     die();
     const int64_t before = diamonds();
     const std::string first = FourPlayer::gameId;
+    playAll({"fail AD", "tap btn_ad", "wait 2", "clear"});
+    EXPECT_EQ(sentTimes("classic_revive"), 0) << "the advert was not seen";
     // Two adverts are seen to their end, since the first one's answer took its time.
     play("delay AD 12");
     tap("btn_ad");

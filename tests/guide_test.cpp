@@ -64,15 +64,27 @@ TEST_F(Guide, ANewPlayerSeesTheHallBeforeItsWindows) {
     playAll({"wait for UpDressPanel 0.5", "wait 10", "tap btn_bag", "wait for backPackPanel"});
 }
 
+// The match stands still while the first words are read, while the game asks, and behind the end.
 TEST_F(Guide, SkippingAsksFirst) {
     firstLogin();
+    const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+    auto moves = [&] {
+        const int64_t before = match.world().ticks();
+        driver.wait(1);
+        return match.world().ticks() > before;
+    };
+    EXPECT_FALSE(moves());
     playAll({"tap 667,375", "wait for Button_jumpOver", "native done", "wait for Panel_3", "native done",
              "wait for Panel_4"});
     told();
-    playAll({"tap Button_jumpOver", "key back", "tap Button_goon"});
+    playAll({"tap Button_jumpOver", "key back"});
+    EXPECT_FALSE(moves());
+    playAll({"tap Button_goon"});
     EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 close", "12006 -2"}));
-    playAll({"wait 1", "tap Button_jumpOver", "tap GuideJumpOverPanel/Button_jumpOver"});
+    EXPECT_TRUE(moves());
+    playAll({"tap Button_jumpOver", "tap GuideJumpOverPanel/Button_jumpOver"});
     EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 click", "12006 -2", "12006 5"}));
+    EXPECT_FALSE(moves());
     playAll({"wait for Button_get", "tap Button_get", "expect state hall"});
 }
 

@@ -61,6 +61,8 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     PD::user.pendantID = 7, PD::user.fightSkin = 8;
     PD::gameHelmetNum = 2, PD::gameFireBallNum = 3, PD::gameBombNum = 4;
     PD::gameSkinAdd = Json::list({{{"id", 2}, {"val", 500}}});
+    PD::gameThemeAdd = Json::list({{{"id", 2}, {"val", 300}}});
+    PD::gamePotentialAdd = Json::list({{{"id", 1}, {"val", 5}}});
     for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
@@ -74,7 +76,8 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
             continue;
         }
         EXPECT_EQ(Json::list({start["fuhuoTimes"], start["vipAddFuhuoTimes"]}), Json::list({3, 1}));
-        EXPECT_EQ(start["gameSkinAdd"], PD::gameSkinAdd);
+        EXPECT_EQ(Json::list({start["gameSkinAdd"], start["gameThemeAdd"], start["gamePotentialAdd"]}),
+                  Json::list({PD::gameSkinAdd, PD::gameThemeAdd, PD::gamePotentialAdd}));
     }
 }
 

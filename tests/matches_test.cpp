@@ -646,6 +646,20 @@ TEST_F(TwoInARoom, OnlyWhoComesBackDeadIsOfferedARevival) {
     }
 }
 
+TEST_F(TwoInARoom, WhatTheOthersDoIsSeen) {
+    meet("rank");
+    Program program(town, near.room, "200001", arena::team);
+    program.play(5);
+    Matches::of(town.server).play("200002", "die");
+    size_t bites = 0, deaths = 0;
+    for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) {
+        program.play(kFrame);
+        bites += program.match->world().bites.size(), deaths += program.match->world().deaths.size();
+    }
+    EXPECT_GT(bites, 0);
+    EXPECT_GT(deaths, 0);
+}
+
 // It comes back by itself after a while, and the mouse is on its way to the button.
 TEST_F(TwoInARoom, NobodySteersBehindAnOpenOffer) {
     meet("rank");

@@ -5,6 +5,7 @@
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/Revive.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/ParMg.h"
@@ -110,30 +111,57 @@ TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
         }
         root->removeChildren();
     }
+    constexpr int kKing = 30125;
+    AM::saveLocalData("GRANDING_RANKID", kKing);
+    const Json king{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", kKing}, {"star", kHad + 1}}}};
+    EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({king})})}}.dump()), "");
+    playAll({"expect text text_king x3", "wait 1", "expect text text_king x4"});
+    AM::saveLocalData("GRANDING_RANKID", PD::kFirstTier);
     AM::saveLocalData("GRANDING_STAR", 1);
 }
 
-// What a match has earned, what a tap adds to it, and that both are in the purse.
+// What a match has earned, what the server hears of it, what a tap adds, and that both are in the purse. A VIP's lengths
+// count for more; and who doesn't watch the advert gets nothing for it.
 TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
     PM.advOpen = true;
     PD::user.endlessPlayCount = 3;
+    PD::VIPConfigInfo = Json::parse(
+        R"({"lv": 1, "config": [{"lv": 1, "privilege": [{"type": 1, "value": 500}, {"type": 2, "value": 1000}]}]})");
     struct Case {
-        const char *screen, *finish, *settle, *settled, *claim, *claimed;
+        const char *screen, *finish, *settle, *report, *settled, *claim, *claimed;
         const char *shown, *button, *prize, *taken, *after;
         double coins, diamonds;
     };
     for (const Case& c :
-         {Case{"FinishPanel3", R"({"len": 900, "kill": 7})", "settleWJ",
+         {Case{"FinishPanel3", R"({"len": 900, "kill": 7, "rank": 4})", "settleWJ",
+               R"("addedLen":945,"len":900,"rank":4,"kill":7,*)",
                R"({"cur_reward": {"nggold": 120, "diamonds": 3}, "luck_reward_dia": 4,
                    "family_rewards": {"nofamily_reward": "64:20", "joined_reward": "64:50"}})",
                "endlessSettleCurReward", R"({"nggold": 240, "diamonds": 6})",
-               "*长度 900 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
+               "*长度 945 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
                "rewardPanel 钻石 x6 金币 x240 *", "btn_qr", "*奖励已翻倍领取 再来一局*", 240, 6},
-          {"FinishPanel4", R"({"score": 479, "kill": 3})", "settleSC",
-           R"({"cur_reward": {"gold": 119, "diamonds": 1}})", "surviveSettleCurReward",
-           R"({"gold": 119, "diamonds": 1})", "*479 击杀 3 *x119 双倍领取 💎1 *", "btn_double",
+          {"FinishPanel4", R"({"score": 479, "kill": 3, "serviveTime": 95})", "settleSC",
+           R"("addedScore":526,"score":479,"time":95,"kill":3,*)", R"({"cur_reward": {"gold": 119, "diamonds": 1}})",
+           "surviveSettleCurReward", R"({"gold": 119, "diamonds": 1})", "*526 击杀 3 *x119 双倍领取 💎1 *", "btn_double",
            "rewardPanel3 x238 金币 x1 钻石 *", "sureBtn", "*奖励已翻倍领取 再来一局*", 238, 1},
-          {"FinishPanel8", R"({"area": 85, "kill": 3})", "more_model_settle",
+          {"FinishPanel3", R"({"len": 800})", "settleWJ", R"("len":800*)",
+           R"({"cur_reward": {"nggold": 30, "diamonds": 2}, "layout_type": 2, "luck_reward": true, "luck_reward_dia": 4,
+               "luck_reward_rate": 5})",
+           "endlessSettleCurReward", R"({"nggold": 70, "diamonds": 22})", "*x30 x2 *💎x20*", "btn_lucky",
+           "rewardPanel 钻石 x22 金币 x70 *", "btn_qr", "*奖励已翻倍领取 *", 70, 22},
+          {"FinishPanel4", R"({"score": 800})", "settleSC", R"("score":800*)",
+           R"({"cur_reward": {"gold": 40}, "layout_type": 2, "luck_reward": true,
+               "luck_reward_info": {"gold": 90, "diamonds": 7}})",
+           "surviveSettleCurReward", R"({"gold": 90, "diamonds": 7})", "*x40 *x7 x90*", "btn_lucky",
+           "rewardPanel3 x130 金币 x7 钻石 *", "sureBtn", "*奖励已翻倍领取 *", 130, 7},
+          {"FinishPanel6",
+           R"({"success": true, "kill": 12, "gameTime": 71, "difficulty": 1, "roomId": 44, "firstName": "阿呆"})",
+           "big_fight_settle", R"("gear":1,"score":12,"roomId":44,"gameTime":71,*)",
+           R"({"gold": 300, "diamonds": 4, "gameTime": 68})", "big_fight_adSettle", R"({"gold": 300, "diamonds": 4})",
+           "击杀 12 用时 01:08 *x300 金币 x4 钻石*", "btn_double", "rewardPanel3 x600*x4*", "sureBtn",
+           "*x600 金币 x4 钻石*", 600, 8},
+          {"FinishPanel8", R"({"area": 85, "kill": 3, "len": 640, "gameTime": 84})", "more_model_settle",
+           R"("len":640,"kill":3,"isWin":0,"gameTime":84,*)",
            R"({"gold": 55, "diamonds": 2, "gameTime": 83, "extraDiamond": 6})", "more_model_adSettle",
            R"({"gold": 110, "diamonds": 8})", "差一点就成功了 85% 击杀 3 用时 00:01:23 *x55 x2 双倍领取 💎+6 *",
            "btn_lucky", "rewardPanel3 x110 金币 x8 钻石 *", "sureBtn", "*x55 x2 已领取 再来一局*", 110, 8}}) {
@@ -145,9 +173,17 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         auto reads = [&](const std::string& words) { EXPECT_EQ(play("expect text " + words), ""); };
         answers(c.settle, c.settled);
         answers(c.claim, c.claimed);
+        house.sent();
         EXPECT_EQ(play(std::string("open ") + c.screen + " " + c.finish), "");
-        driver.wait(3);
+        driver.wait(4);
+        EXPECT_EQ(play(std::string("expect sent ") + c.settle + "*" + c.report), "");
         reads(std::string(c.screen) + " " + c.shown);
+        const double earned = PD::user.coin;
+        house.script("AD", {.what = Script::What::fail, .times = 1});
+        tap(c.button);
+        driver.wait(1.5);
+        EXPECT_EQ(PD::user.coin, earned);
+        EXPECT_FALSE(house.takeSent(std::string("link ") + c.claim));
         tap(c.button);
         driver.wait(1.5);
         reads(c.prize);
@@ -159,6 +195,7 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         EXPECT_EQ(PD::user.diamond, diamonds + c.diamonds);
         root->removeChildren();
     }
+    PD::VIPConfigInfo = {};
 }
 
 TEST_F(Results, SayWhyNothingWasEarned) {
@@ -205,11 +242,22 @@ TEST_F(Results, OfTheBlackHoleAddUp) {
     for (int place = 1; place <= 9; ++place)
         rows.push({{"accid", std::to_string(place)}, {"nickname", "小红"}, {"weight", 9000}, {"addStar", 5}});
     rows.push(Json::parse(R"({"accid": "me", "nickname": "小明", "weight": 700, "kill": 2, "addStar": 7, "dressStar": 1,
-                              "mvpStar": 2, "newSeason": {"rankId": 30107, "star": 2}})"));
+                              "mvpStar": 2, "newSeason": {"rankId": 30107, "star": 2}, "gameTime": "03:59"})"));
     EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", rows}}.dump()), "");
-    playAll({"wait 1", "tap touch", "wait 0.5", "expect text score_1 *+7", "expect text score_2 *10*+4",
+    playAll({"expect text place_1 小红 体重 9.00千克", "wait 1", "tap touch", "wait 0.5", "expect text text_place *10*",
+             "expect text text_time *03:59", "expect text score_1 *+7", "expect text score_2 *10*+4",
              "expect text score_3 *+1", "expect text score_4 *+2", "expect text text_star 2/*",
              "expect text cell_9 10 *小明*700*2 7"});
+}
+
+TEST_F(Results, TellWhoWasAwayWhyNothingIsPaid) {
+    const Json own{{"accid", "me"}, {"length", 9}, {"weight", 9}, {"unpaid", true}};
+    EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
+    playAll({"expect text text_star 大半局你都不在*", "wait 1", "tap touch", "wait 1", "tap touch",
+             "expect text text_prize 大半局你都不在*"});
+    root->removeChildren();
+    EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", Json::list({own})}}.dump()), "");
+    playAll({"wait 1", "tap touch", "expect text text_prize 大半局你都不在*"});
 }
 
 // After a fall one reads how far one has come, and what another life would keep.
@@ -227,6 +275,23 @@ TEST_F(Results, OfALifeStandOnTheOfferOfTheNext) {
         EXPECT_EQ(play("expect text " + panel + " " + words), "");
         root->removeChildren();
     }
+}
+
+// A VIP has more of them; the second one brings the same to both.
+TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
+    PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20,
+                                                "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
+    PM.advOpen = true;
+    PD::user.noAdTime = 0;
+    for (const bool vip : {false, true}) {
+        PD::user.isVip = vip;
+        EXPECT_EQ(play(std::string("open FuhuoPanel3 ") + (vip ? R"({"reviveCount": 6})" : R"({"reviveCount": 2})")),
+                  "");
+        playAll({"expect text FuhuoPanel3 *吸收范围+10 击杀吸收+5% 加速+5 *",
+                 vip ? "expect text text_count (0/6)" : "expect text text_count (0/2)"});
+        root->removeChildren();
+    }
+    PD::user.isVip = false;
 }
 
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
