@@ -115,6 +115,16 @@ TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
     EXPECT_TRUE(house.takeSent(R"(carnival_carnivalWallet*"type":1)"));
 }
 
+TEST_F(CarnivalTest, WhoScrollsOnSeesTheOlderCoins) {
+    house.server([](LocalServer& server) {
+        Json& coins = server.account(PD::user.accid).put("carnival").put("wallet");
+        for (int i = 1; i <= 45; ++i) coins.push({{"coin", i}, {"source", "任务"}, {"addtime", i}});
+    });
+    playAll({"open snakeCarnivalCoinHistory", "wait 1"});
+    for (int i = 0; i < 6; ++i) playAll({"drag page_1 0 500", "wait 1"});
+    EXPECT_EQ(play("expect text page_1 *任务 +1"), "");
+}
+
 // A parcel is looked through for two hours, in which its address may change, and travels for two days. Made-up numbers will do.
 TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     give(6000);
@@ -189,6 +199,13 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     tap("snakeCarnivalModifyAddr/btn_close");
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *发货中*13800000000*"), "");
     EXPECT_FALSE(driver.shown("btn_edit"));
+
+    for (const auto& [answer, tip] :
+         {std::pair{R"(reply carnival_getLogistics {"code": 202})", "expect text TipPanel 没有找到这个订单"},
+          {R"(reply carnival_getLogistics {"code": 211})", "expect text TipPanel 包裹还没有寄出"},
+          {R"(reply carnival_getLogistics {"code": 210})", "expect text TipPanel 快递公司还没有消息*"},
+          {R"(reply carnival_getLogistics {"code": 7})", "expect text TipPanel 物流查询失败*"}})
+        playAll({"wait 3", answer, "tap btn_logistics", tip, "tap snakeCarnivalLogistics/btn_close"});
 }
 
 TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
@@ -314,19 +331,20 @@ TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
 // Six places are listed, four players are there; ranges of rewards come in any order, and as texts.
 TEST_F(CarnivalTest, TheRankingShowsWhateverItIsTold) {
     const Json player{{"accid", "7"}, {"nickname", "芋圆波波"}, {"score", 70}};
-    const Json rewards = Json::list({Json{{"rank", Json::list({"4", "1000000000"})}, {"carnivalCoin", 8}},
+    const Json rewards = Json::list({Json{{"rank", Json::list({"4", "5"})}, {"carnivalCoin", 8}},
+                                     Json{{"rank", Json::list({"6", "1000000000"})}, {"carnivalCoin", 5}},
                                      Json{{"rank", Json::list({2, 3})}, {"carnivalCoin", 30}}});
     house.server([&](LocalServer& server) {
         server.script("carnival_reakPage", {.what = Script::What::reply,
                                             .body = ok({{"totalNum", 6},
-                                                        {"curRank", 3},
+                                                        {"curRank", 5},
                                                         {"selfScore", 65},
                                                         {"rewardList", rewards},
                                                         {"rankList", Json::list({player, player, player, player})}})});
     });
     open(2);
     playAll({"expect text Node_rank_1 *虚位以待*", "expect text Node_rank_2 *芋圆波波*30*",
-             "expect text ListView_rank *芋圆波波*70*8*", "expect text ListView_rank *6*虚位以待*-*8*",
-             "expect no ListView_rank/cell_3", "expect text Image_myRankBg *65*30*"});
+             "expect text ListView_rank *芋圆波波*70*8*", "expect text ListView_rank *6*虚位以待*-*5*",
+             "expect no ListView_rank/cell_3", "expect text Image_myRankBg 5 *65 8"});
 }
 }  // namespace

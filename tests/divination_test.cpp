@@ -269,6 +269,7 @@ TEST_F(DivinationTest, WhoLeavesInTheMiddleOfARevealCollectsAndSeesNoMoreOfIt) {
     card(2);
     tap("touch_4");
     driver.wait(0.7);
+    EXPECT_EQ(play("expect text CardItem4 *×2"), "");  // what was drawn lies where it was tapped
     tap("Button_exit");
     tap("LHExitAlertPanel/Button_close");
     driver.wait(0.2);

@@ -132,6 +132,7 @@ TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     ASSERT_TRUE(driver.waitFor("big_small_item_5/big_small_select_mask", 20));
     ASSERT_TRUE(driver.waitFor("rewardPanel3", 5));
     EXPECT_TRUE(shown("big_small_item_5/big_small_mask"));
+    EXPECT_EQ(driver.text("LuckyXunbaoPanel/diamond"), std::to_string(diamonds()));
     EXPECT_EQ(PD::luckLotteryData.list[0].surplus, 20);
 }
 
@@ -170,6 +171,31 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     }
 }
 
+TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
+    for (int kind : {3, 4}) {
+        EXPECT_EQ(play("reply treasure_index " + Json{{"code", 0},
+                                                      {"data",
+                                                       {{"typeInfo", {{"type", kind}, {"num", 10 * kind}}},
+                                                        {"rewards", Json::list({Json{{"id", 45011}, {"num", 1}}})}}}}
+                                                     .dump()),
+                  "");
+        EXPECT_EQ(play("reply treasure_lottery " + prize(R"(,"idx":0,"surplus":0,"treasureValue":1)")), "");
+        BaseGame* hunt = Panels::open("XunbaoPanel");
+        driver.wait(1);
+        EXPECT_EQ(driver.text("Node_diamonds/Text_num"), std::to_string(10 * kind));
+        EXPECT_FALSE(shown("Node_times"));
+        const int64_t had = diamonds();
+        tap("Button_chou");
+        ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
+        EXPECT_EQ(diamonds(), had - 10 * kind);
+        EXPECT_EQ(driver.text("XunbaoPanel/diamond"), std::to_string(diamonds()));
+        driver.wait(1);
+        tap("rewardPanel3/sureBtn");
+        driver.wait(1);
+        hunt->remove();
+    }
+}
+
 TEST_F(DrawScreens, AWishThatFailsIsTakenBack) {
     Panels::open("LimitedSkinLotteryPanel");
     driver.wait(1);
@@ -195,6 +221,7 @@ TEST_F(DrawScreens, AWishIsForThePoolThatIsShown) {
     driver.wait(1.2);
     EXPECT_EQ(play("expect sent skin_lottery_lottery*\"round\":" + std::to_string(shown) + "*"), "");
     EXPECT_LT(diamonds(), had);
+    EXPECT_EQ(driver.text("LimitedSkinLotteryPanel/diamond"), std::to_string(diamonds()));
 }
 
 TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
@@ -220,9 +247,12 @@ TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
     EXPECT_EQ(play("account wallet.diamonds 5000"), "");
     for (auto [tickets, price] : {std::pair{10, "280"}, {25, "10"}}) {
         EXPECT_EQ(play("account bag.45002 " + std::to_string(tickets)), "");
-        PD::setTicket(tickets, false);
+        PD::setTicket(0, false);
         BaseGame* boxes = Panels::open("ManghePanel");
         driver.wait(1);
+        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), "280");
+        PD::setTicket(tickets, false);  // they come while the boxes are there
+        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), "10");
         EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"costPropNum":10,"prop":[{"id":6,"num":500}]}})"),
                   "");
         tap("ButtonBuy10");

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "engine/base/Clock.h"
+#include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "src/app/Player/Activities.h"
 #include "src/app/Tools/Machine.h"
@@ -264,6 +265,11 @@ TEST_F(EventsTest, TheChestOfSweetsShowsWhatCanBeTaken) {
     playAll({"drag list_1 0 -600", "wait 1", "account events.11.props.101 5", "tap btn_box", "wait 1", "tap btn_back",
              "wait 1", "tap cell_5/btn_swap", "wait 2", "expect sums"});
     EXPECT_EQ(held("events.11.swaps.6"), 2);
+
+    auto pictured = [this](const char* icon) { return !dynamic_cast<Image&>(*driver.node(icon)).picture().empty(); };
+    EXPECT_TRUE(pictured("cell_5/sweet"));
+    playAll({"tap sureBtn", "wait 1", "tap btn_box", "wait 1", "tap btn_one", "wait 4"});
+    for (const char* icon : {"box/sweet_1/icon", "MengsheAward/sweet_1/icon"}) EXPECT_TRUE(pictured(icon)) << icon;
 }
 
 TEST_F(EventsTest, TheRarestSweetComesAfterTwentyBoxesAtTheLatest) {
