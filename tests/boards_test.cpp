@@ -4,6 +4,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
 #include "server/World.h"
 #include "src/app/Panel/rank/Boards.h"
 #include "src/app/Player/Friends.h"
@@ -97,7 +98,10 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
     auto friends = [](int from, int mutual) {
         Json list = Json::list();
         for (int i = from; i < from + 10; ++i)
-            list.push({{"accid", std::to_string(i)}, {"nickname", "友" + std::to_string(i)}, {"is_friends", mutual}});
+            list.push({{"accid", std::to_string(i)},
+                       {"nickname", "友" + std::to_string(i)},
+                       {"is_friends", mutual},
+                       {"is_online", i % 2}});
         return ok({{"list", list}, {"type", 0}, {"offset", from + 10}});
     };
     answer("friendAttentionList", friends(0, 1), 0, 1);
@@ -106,6 +110,9 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
     driver.tap("check");
     driver.wait(3);
     EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
+    for (int place : {0, 1})  // every other one is there
+        EXPECT_EQ(dynamic_cast<Image&>(*driver.node("cell_" + std::to_string(place) + "/online")).picture(),
+                  "friend_onLineState_" + std::to_string(place) + ".png");
 }
 
 TEST_F(Boards, TheReturnKeySearchesAsTheButtonDoes) {
@@ -208,6 +215,37 @@ TEST_F(Boards, ScreensThatAreLeftAtOnceLeaveNothingBehind) {
         Panels::layer()->child(panel)->remove();
         driver.wait(2);
         EXPECT_FALSE(overlay()) << panel;
+    }
+}
+
+TEST_F(Boards, WhyAScreenStaysEmptyCanBeRead) {
+    const struct {
+        const char* panel;
+        Json para;
+        const char* link;
+    } cases[] = {{"UserInfoPanel", {{"accid", "2000007"}}, "centIndex"},
+                 {"GuardRank", {{"accid", "2000007"}}, "guardRank"},
+                 {"InformPanel", {{"accid", "2000007"}}, "report_type"},
+                 {"ModifyTitle", {}, "titleList"},
+                 {"PhotoPanel", {}, "album_list"},
+                 {"SkinPanel", {}, "userinfo_skin_list"},
+                 {"RelationPanel", {}, "ucenter_friends"},
+                 {"VistorRecrdPanel", {}, "visitor_record"},
+                 {"GuardRecrdPanel", {}, "guard_record"},
+                 {"SocialContactPanel", {}, "my_relationship"},
+                 {"SocialContactPanel", {{"selIndex", 3}}, "social_contact_rank"},
+                 {"SocialContactPanel", {{"selIndex", 5}}, "achievement_task_list"},
+                 {"RankPanel", {}, "meili_shouhu_rank"},
+                 {"RankJiangciPanel", {{"board", int(Ranks::Team)}}, "team_rank_reward"},
+                 {"InvitePanel", {}, "invite_activity"},
+                 {"SkinSelectedChestPanel", {{"chestId", 44101}}, "checkMailBoxSkinTheme"},
+                 {"Emoji", {{"selIndex", 2}}, "special_emoji_list"},
+                 {"Bubble", {}, "chat_bubble_list"}};
+    for (const auto& one : cases) {
+        answer(one.link, refused(5, one.link));
+        open(one.panel, one.para);
+        EXPECT_EQ(play("expect text TipPanel " + std::string(one.link)), "");
+        MainScene::closeWindows();
     }
 }
 

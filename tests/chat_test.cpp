@@ -229,6 +229,11 @@ TEST_F(ChatWindow, NothingThatIsWrittenGetsLost) {
     EXPECT_EQ(play("type TextField_chat " + wish), "");
     const std::string kept = wish.substr(0, 25 * 3);
     EXPECT_EQ(driver.text("TextField_chat"), kept);
+    const int needed = std::exchange(ChatHistory::massDressUpLv, 99);  // the whole server hears who is dressed for it
+    EXPECT_EQ(play("tap sendBtn"), "");
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("装扮等级达到99级"));
+    ChatHistory::massDressUpLv = needed;
+    EXPECT_EQ(play("expect no TipPanel"), "");
     house.server([](LocalServer& server) {
         server.drop(Channel::chat);
         server.script("#" + std::to_string(Messages::LoginInChat), {Script::What::drop, {}, 0, 1});
@@ -331,9 +336,11 @@ TEST_F(ChatWindow, WhoWritesForTheFirstTimeCanBeAnsweredAtOnce) {
     theySay("friend_0", "一起玩吗");
     EXPECT_EQ(sent()[asked], 0);
     ChatHistory::updateOnlineState("friend", false);  // as it was before they came back
+    weSay("欢迎");
+    EXPECT_THAT(driver.text("TipPanel"), HasSubstr("对方不在线"));
     theySay("friend_0", "我又来了");
     EXPECT_EQ(sent()[asked], 1);
-    weSay("欢迎回来");
+    weSay("回来");
     EXPECT_EQ(theyHeard(), "你好呀|欢迎回来|");
 }
 
@@ -342,10 +349,14 @@ TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
         ChatHistory::updateChatTargetData(Group::Private, one,
                                           {.msgType = 1001, .id = one, .time = 1000, .content = "在吗"});
         ChatHistory::updatePrivateChatList(one);
+        ChatHistory::removeAllNewMessageCountData(Group::Private, one);  // read
     }
     AM::openChatPanel(Group::Private);
     driver.wait(0.5);
     const std::vector<std::string> friends = ChatHistory::privateChatList;
+    for (size_t i : {0, 1})
+        EXPECT_THAT(driver.text("scroll_leftBg/cell_" + std::to_string(i) + "/state"),
+                    friends[i] == "friend" ? "在线" : "离线");
     ChatHistory::updateChatPlayerInfo(ChatPlayer(Json{{"accid", friends[0]}, {"nickname", "<b>小明"}}), true);
     EXPECT_EQ(play("drag cell_0 -40 0"), "");  // too short
     EXPECT_FALSE(driver.shown("DialogPanel"));

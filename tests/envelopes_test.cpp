@@ -140,10 +140,12 @@ TEST_F(Envelopes, EachAnswerHasItsWindow) {
         const std::string id = "e" + std::to_string(&one - cases);
         SCOPED_TRACE(one.code);
         give(id);
-        house.script(
-            "chat_extract",
-            {.body = refused(one.code, "").set("data", {{"received", one.received}, {"total_bag", 4}, {"diamonds", 0}}),
-             .times = 1});
+        house.script("chat_extract", {.body = refused(one.code, "")
+                                                  .set("data", {{"received", one.received},
+                                                                {"total_bag", 4},
+                                                                {"diamonds", 0},
+                                                                {"verify", int(one.code == 77)}}),
+                                      .times = 1});
         openRedEnvelope(chat, Group::Server, kAll, envelope(id));
         driver.wait(1);
         for (const char* window : {"RedEnvGetShow", "RedEnvShow", "RedEnvDetailShow"}) {
@@ -153,6 +155,7 @@ TEST_F(Envelopes, EachAnswerHasItsWindow) {
         }
         EXPECT_EQ(envelope(id).over, one.state);
         EXPECT_EQ(waiting(), one.waits);
+        EXPECT_EQ(driver.shown("ValidationRedBagPanel"), one.code == 77);  // is it a program that takes them?
     }
 }
 
@@ -238,6 +241,11 @@ TEST_F(Envelopes, AFriendsArrivesThoughThePlayerWasAway) {
     give("mine", PD::user.accid);
     ASSERT_TRUE(driver.waitUntil([&] { return ChatHistory::getNewRedEnvelopeCount(Group::Private, sender) == 1; }, 20));
     EXPECT_EQ(talk(Group::Private, sender).back().tip, "给mine");
+    while (const ChatEntry* other = ChatHistory::nextRedEnvelope(Group::Server, kAll))
+        ChatHistory::removeNewRedEnvelope(Group::Server, kAll, other->redEnvelopeId);
+    for (const char* name : {"chatBtn", "scroll_leftBg/cell_0"}) tap(name);  // the hall's button leads to the friends
+    EXPECT_EQ(driver.text("RedEnvelopeWidget/state"), "领取红包");
+    tap("ChatPanel/btn_close");
     driver.wait(1);
     house.sent();
     ChatHistory::reqNeedCheckRedEnvelopeConfirmList();

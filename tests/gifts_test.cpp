@@ -74,6 +74,10 @@ TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
     EXPECT_FALSE(driver.shown("SendGiftPanel"));
     expectMoney(499, 29);
     EXPECT_EQ(charmOf(other), charm);
+    send(kIce, 3, 1, 10);
+    driver.wait(1.5);
+    EXPECT_TRUE(driver.shown("BuyDiamondPanel"));
+    for (const char* shop : {"BuyDiamondPanel", "ActCenterPanel"}) driver.node(shop)->remove();
 
     // A gift that is never sold comes out of the bag or not at all.
     send(kOfTitles, 1, 3, 0);
@@ -234,10 +238,12 @@ TEST_F(Gifts, WhatIsTypedIsGiven) {
 TEST_F(Gifts, TheChosenOneStandsInTheSpotlight) {
     Panels::open("SendGiftPanel", {{"accid", other}});
     driver.wait(0.5);
-    for (int place : {2, 4}) {
-        ASSERT_TRUE(driver.tap("SendGiftPanel/cell_" + std::to_string(place))) << driver.why();
-        EXPECT_EQ(dynamic_cast<Image*>(driver.node("SendGiftPanel/hero"))->picture(),
-                  "gift-large_" + PD::giftData[size_t(place)]["id"].text());
+    auto picture = [this](const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); };
+    for (const auto& [place, money] : {std::pair{1, "kit/icon-coin"}, {4, "kit/icon-diamond"}}) {
+        const std::string cell = "SendGiftPanel/cell_" + std::to_string(place);
+        ASSERT_TRUE(driver.tap(cell)) << driver.why();
+        EXPECT_EQ(picture("SendGiftPanel/hero"), "gift-large_" + PD::giftData[size_t(place)]["id"].text());
+        EXPECT_EQ(picture(cell + "/coin"), money);
     }
 }
 }  // namespace

@@ -53,11 +53,11 @@ TEST_F(MailTest, IsReadByChoosingItAlsoWhenTheServerFails) {
     fill({letter("a", 0, 1), letter("b", 0, 0)});
     open();
     EXPECT_TRUE(driver.shown(kDot));
-    EXPECT_EQ(play("reply mail_read {\"code\":5,\"message\":\"忙\"}"), "");
-    EXPECT_EQ(play("delay mail_read 1"), "");
+    house.script("mail_read", {.what = Script::What::delay, .body = refused(5, "忙"), .seconds = 1});
     tap("cell_1");
     EXPECT_EQ(text(kBox + "/title"), "a");  // until the answer is there
     driver.wait(2);
+    EXPECT_EQ(text("TipPanel"), "忙");
     EXPECT_EQ(text(kBox + "/title"), "b");
     EXPECT_FALSE(driver.shown(kDot));
     EXPECT_EQ(asked("mail_read"), R"({"mail_Key":"b"})");

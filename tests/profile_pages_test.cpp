@@ -60,6 +60,12 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
     EXPECT_EQ(sent()["link set_title_effect"], 0);
     EXPECT_EQ(account()["titles"]["effect"], 42009);
 
+    ASSERT_TRUE(driver.touch("list_1/cell_3/card", TouchPhase::began)) << driver.why();
+    EXPECT_FALSE(driver.text("ModifyTitle/bubble").empty());  // where it comes from
+    EXPECT_TRUE(driver.shown("ModifyTitle/bubble"));
+    driver.touch("list_1/cell_3/card", TouchPhase::ended);
+    EXPECT_FALSE(driver.shown("ModifyTitle/bubble"));
+
     ASSERT_TRUE(driver.tap("list_1/cell_3/btn_take")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(shownTitles(), "42009 42007 ");

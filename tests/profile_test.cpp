@@ -152,6 +152,14 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
         house.server(
             [left](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["diamonds"], left); });
     }
+    const int stays = PD::user.sex;
+    for (const std::string& button : {"sex_" + std::to_string(3 - stays), std::string("ModifyGenderPanel/btn_ok")}) {
+        ASSERT_TRUE(driver.tap(button)) << driver.why();
+        driver.wait(1);
+    }
+    EXPECT_TRUE(driver.shown("ShopPanel"));
+    EXPECT_EQ(PD::user.sex, stays);
+    driver.node("ModifyGenderPanel")->remove();
     dynamic_cast<TextField*>(driver.node("age"))->setText("");
     ASSERT_TRUE(driver.type("age", "007")) << driver.why();
     driver.tapAt({667, 600});
@@ -188,6 +196,14 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     driver.wait(1);
     choose("小<蛇 ");
     EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
+
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 99); });
+    PD::setDiamond(99);
+    Panels::open("ModifyNickNamePanel");
+    driver.wait(1);
+    choose(kFirst);
+    EXPECT_TRUE(driver.shown("ShopPanel"));
+    EXPECT_EQ(PD::user.nick, "小＜蛇");
 }
 
 TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
