@@ -247,6 +247,9 @@ TEST_F(Boards, WhyAScreenStaysEmptyCanBeRead) {
         EXPECT_EQ(play("expect text TipPanel " + std::string(one.link)), "");
         MainScene::closeWindows();
     }
+    answer("invite_activity", ok({{"open", 0}}));  // that event is over
+    open("InvitePanel");
+    EXPECT_FALSE(driver.shown("InvitePanel"));
 }
 
 TEST_F(Boards, OnlyGamesLeadSomewhere) {
