@@ -17,6 +17,12 @@ struct AskedServer : testing::Test {
         return reply;
     }
     Json& account(const std::string& accid = "100001") { return server.account(accid); }
+    void set(const std::string& path, Json value) {  // of the first player: "pass.level"
+        Json* at = &account();
+        for (size_t from = 0, dot; (dot = path.find('.', from)) != path.npos; from = dot + 1)
+            at = &at->put(path.substr(from, dot - from));
+        at->set(path.substr(path.rfind('.') + 1), std::move(value));
+    }
     int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }
     int64_t has(int item) { return account()["bag"][std::to_string(item)].integer(); }
 };

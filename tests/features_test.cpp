@@ -175,7 +175,7 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     account().put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000).set("coin", 100'000);
     account().put("vip").set("until", -1);
     account().put("farm").set("foodValue", 1'000'000);
-    for (const char* item : {"57", "45015"}) account().put("bag").set(item, 10'000);
+    for (const char* item : {"54", "57", "45015"}) account().put("bag").set(item, 10'000);
     const std::string heart = Resident{3}.accid(), another = Resident{4}.accid();
     struct {
         const char* link;
@@ -203,6 +203,10 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"ni_activity_shop_buy", {{"cloudId", 1}}, 1, 1},
         {"ni_activity_shop_buy", {{"cloudId", 2}}, 3, 0},
         {"history_black_shop_buy", {{"cloudId", 2}}, 3, 0},
+        {"ni_skin_lottery_exchange", {{"times", 20}}, 3, 0},
+        {"activityzx_exchange_get2", {{"exchangeId", 3}}, 5, 0},
+        {"space_time_box_receive_reward", {{"id", 4}}, 1, 0},
+        {"track_authorized_rewards", {}, 1, 0},
         {"pay", {{"productId", 541}}, 1, 1},
         {"pay", {{"productId", 546}}, 1, 1},
         {"pay", {{"productId", 551}}, 2, 0},
@@ -227,6 +231,60 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         for (size_t i = 0; i < std::size(rows); ++i)
             EXPECT_EQ(had[i], day ? rows[i].tomorrow : rows[i].today) << rows[i].link << rows[i].params.dump();
         now = dayStart(gameDay(now) + 1);
+    }
+}
+
+TEST_F(Features, WhatIsReachedIsClaimedOnce) {
+    account().set("allEvents", true);
+    const int64_t today = gameDay(now);
+    const Json lengths{{"day", today}, {"total", 1000}, {"plain", Json::list()}, {"forAd", Json::list()}};
+    Json stages = Json::object();
+    for (int stage = 1; stage <= 20; ++stage) stages.set(std::to_string(stage), {{"passed", true}});
+    const struct {
+        const char* link;
+        std::vector<Json> claims;
+        const char* path;
+        Json reached;
+    } rows[] = {
+        {"snake_feed_reward", {{{"lv", 2}, {"type", 0}}, {{"lv", 2}, {"type", 1}}}, "soulSnake.metres", 50},
+        {"dress_up_reward", {{{"lv", 13}, {"type", 0}}, {{"lv", 13}, {"type", 1}}}, "user.dress_lv", 13},
+        {"devour_task_receive", {{{"taskId", 1}}}, "blackHole.tasks.kills", 20},
+        {"treasure_cumulative", {{{"num", 4}, {"actId", 9000 + today / 14}}}, "hunt.value", 4},
+        {"txz_level_reward", {{{"lvStr", "2"}, {"getType", 1}}}, "pass.level", 2},
+        {"txz_level_reward", {{{"lvStr", "2"}, {"getType", 2}}}, "pass.king", true},
+        {"endless_daily_reward139",
+         {{{"num", 1000}, {"type", 0}}, {{"num", 1000}, {"type", 1}}},
+         "dayTotals.endless",
+         lengths},
+        {"survive_daily_reward",
+         {{{"num", 500}, {"type", 0}}, {{"num", 500}, {"type", 1}}},
+         "dayTotals.survival",
+         lengths},
+        {"star_reward",
+         {{{"num", 10}, {"type", 1}, {"special", 0}}, {{"num", 10}, {"type", 1}, {"special", 1}}},
+         "starWelfare.season.stars",
+         10},
+        {"pig_task_reward", {{{"id", 9}, {"type", 1}}, {{"id", 9}, {"type", 2}}}, "farm.today.tasks.9", 1000},
+        {"carnival_taskReward", {{{"taskId", 1}}}, "endless.played", 1000},
+        {"classic_chapter_reward", {{{"chapter", 1}}}, "classic.stages", stages},
+        {"activityzx_sign_get2", {{{"signDay", 3}}}, "events.1.signed", 3},
+        {"activityzx_task_get2", {{{"taskId", 1}}}, "events.1.tasks.matches", 3},
+        {"treasure_box_task_get", {{{"taskId", 2}}}, "history.matches", 1000},
+        {"ni_activity_sign_reward", {{{"day", 3}}}, "history.days", 1000},
+        {"recharge_reward", {{{"amount", 6}}}, "recharge.total", 1000},
+        {"consume_reward", {{{"amount", 100}}}, "spentDiamonds", 1000},
+        {"upgrade_act_reward", {{{"taskId", 1}}}, "progress.advanced", 1},
+    };
+    for (const auto& row : rows) {
+        const auto claim = [&] {
+            std::string all;
+            for (const Json& one : row.claims) all += ask(row.link, one)["code"] == 0 ? '+' : '-';
+            return all;
+        };
+        EXPECT_EQ(claim(), std::string(row.claims.size(), '-')) << row.link;
+        set(row.path, row.reached);
+        EXPECT_EQ(claim(), std::string(row.claims.size(), '+')) << row.link;
+        EXPECT_EQ(claim(), std::string(row.claims.size(), '-')) << row.link;
     }
 }
 

@@ -20,12 +20,6 @@ struct Letters : AskedServer {
         }
         return held;
     }
-    void set(const std::string& path, Json value) {
-        Json* at = &account();
-        for (size_t from = 0, dot; (dot = path.find('.', from)) != path.npos; from = dot + 1)
-            at = &at->put(path.substr(from, dot - from));
-        at->set(path.substr(path.rfind('.') + 1), std::move(value));
-    }
     void joinFamily() {
         ask("familyRankList");
         server.shared("family 1").put("members").set("100001", 4);
