@@ -186,6 +186,8 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"spot_guard", {{"_accid", another}}, 1, 1},
         {"sign_reward", {{"signt", 2}}, 1, 1},
         {"manghe_freeGold", {}, 3, 3},
+        {"manghe_choujiang", {{"lotType", 2}}, 1, 1},
+        {"manghe_choujiang", {{"isVideo", 1}}, 1, 1},
         {"edenParkSeek", {{"price", 0}}, 1, 1},
         {"edenParkSeek", {{"isVideo", 1}}, 2, 2},
         {"vvipDailyreward", {{"lv", 10}}, 1, 1},
@@ -224,13 +226,107 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     now = dayStart(gameDay(now) + 1);
     int order = 0;
     for (int day : {0, 1}) {
+        const Json box = ask("manghe_main")["data"]["list"][0]["id"];  // the day's own
         std::vector<int> had(std::size(rows));
         for (int hour = 0; hour < 7; ++hour, now += 2 * 3600'000)
             for (size_t i = 0; i < std::size(rows); ++i)
-                had[i] += ask(rows[i].link, Json(rows[i].params).set("orderId", ++order))["code"] == 0;
+                had[i] +=
+                    ask(rows[i].link, Json(rows[i].params).set("orderId", ++order).set("themeId", box))["code"] == 0;
         for (size_t i = 0; i < std::size(rows); ++i)
             EXPECT_EQ(had[i], day ? rows[i].tomorrow : rows[i].today) << rows[i].link << rows[i].params.dump();
         now = dayStart(gameDay(now) + 1);
+    }
+}
+
+// Whatever is for sale: who can't pay gets nothing, and who can pays.
+TEST_F(Features, NothingIsHadForNothing) {
+    account().set("allEvents", true).put("recharge").set("total", 5000);
+    ask("userInfo");
+    ask("refresh_goods");
+    const Json trial = ask("endlessSkinShiyong")["data"]["matchId"];
+    const struct {
+        const char* link;
+        Json params;
+    } rows[] = {
+        {"exchange", {{"id", 2}}},
+        {"buy_prop", {{"propId", 45011}, {"propNum", 1}}},
+        {"consume_prop", {{"propId", 45011}, {"propNum", 1}}},
+        {"manghe_choujiang", {{"themeId", 1001}, {"type", 1}}},
+        {"manghe_choujiang", {{"themeId", 1001}, {"type", 2}}},
+        {"manghe_choujiang", {{"themeId", 1004}, {"type", 1}}},
+        {"edenParkSeek", {{"type", 2}}},
+        {"luck_lottery_lottery", {{"id", 1}}},
+        {"skin_lottery_lottery", {{"type", 2}}},
+        {"fight_resurrection", {}},
+        {"survive_resurrection", {{"type", 0}}},
+        {"more_model_resurrection", {{"type", 1}}},
+        {"devour_resurrection", {{"type", 1}, {"roomId", 3}}},
+        {"classic_buy_power", {}},
+        {"classic_buy", {{"skinId", 50006}}},
+        {"txz_purchase_level", {{"gradeNum", 1}}},
+        {"txz_exchange", {{"exchangeId", 8}}},
+        {"kill_obtain", {{"skinId", 2004}}},
+        {"pendant_obtain", {{"skinId", 3003}}},
+        {"skinUpgrade", {{"skinId", 1}}},
+        {"skinUpgrade", {{"skinId", 15}}},
+        {"upgradeEntry", {{"skinId", 3}, {"res", 1}}},
+        {"ni_activity_shop_buy", {{"cloudId", 1}}},
+        {"history_black_shop_buy", {{"cloudId", 5}}},
+        {"refresh_goods", {}},  // the first was free
+        {"refreshQianNeng", {{"matchId", trial}}},
+        {"treasure_chest_lottery", {{"type", 1}}},
+        {"newYear_lottery", {{"num", 1}}},
+        {"newYear_exchange", {{"num", 1}}},
+        {"newYear_exchangeReward", {{"id", 45001}}},
+        {"ni_skin_lottery_exchange", {{"times", 1}}},
+        {"space_time_box_exchange", {{"num", 1}}},
+        {"space_time_box_receive_reward", {{"id", 1}}},
+        {"activityzx_exchange_get2", {{"exchangeId", 3}}},
+        {"treasure_box_exchange_get", {{"exchangeId", 6}}},
+        {"carnival_orderExchange", {{"propId", 45002}}},
+        {"colorful_exchange", {{"num", 1}}},
+        {"pig_exchange", {{"id", 1}}},
+        {"fine_food_turn", {{"type", 1}}},
+        {"superBox", {{"type", 0}}},
+        {"speedTime", {{"type", 0}}},
+        {"snake_feed_feed", {{"id", 45019}}},
+        {"openBox", {{"box_id", 44017}, {"num", 1}}},
+        {"sendGift", {{"propId", 40003}, {"propNum", 1}, {"toAccid", Resident{3}.accid()}}},
+        {"sendGift", {{"propId", 40101}, {"propNum", 1}, {"toAccid", Resident{3}.accid()}}},
+    };
+    const auto purse = [&](int64_t each) {
+        for (const char* money : {"gold", "diamonds", "coin", "colorful"}) account().put("wallet").set(money, each);
+        Json& bag = account().put("bag") = Json::object();
+        for (int item : {54, 55, 56, 57, 1015, 40101, 44017, 45001, 45002, 45009, 45011, 45015, 45019, 45025})
+            bag.set(std::to_string(item), each);
+        account().put("timedItems") = Json::list();
+        account().put("farm").set("foodValue", each);
+        account().put("events").put("11").put("props").set("101", each);
+    };
+    const auto owned = [&] {
+        Json all = Json::list({account()["wallet"], account()["bag"], account()["farm"]["foodValue"],
+                               account()["events"]["11"]["props"]});
+        return all.apart();
+    };
+    const auto paid = [](const Json& before, const Json& after) {
+        bool less = before[2].integer() > after[2].integer();
+        for (int i : {0, 1, 3})
+            for (const auto& [what, had] : before[i].members()) less |= had.integer() > after[i][what].integer();
+        return less;
+    };
+    for (const auto& row : rows) {
+        SCOPED_TRACE(row.link + row.params.dump());
+        now += 1000;
+        ask("treasure_chest_lottery_page");
+        purse(0);
+        const Json poor = owned(), skins = account()["skins"].apart();
+        EXPECT_NE(ask(row.link, row.params)["code"], 0);
+        EXPECT_EQ(owned(), poor);
+        EXPECT_EQ(account()["skins"], skins);
+        purse(100'000);
+        const Json rich = owned();
+        EXPECT_EQ(ask(row.link, row.params)["code"], 0);
+        EXPECT_TRUE(paid(rich, owned()));
     }
 }
 
@@ -259,26 +355,36 @@ TEST_F(Features, WhatIsReachedIsClaimedOnce) {
         {"survive_daily_reward",
          {{{"num", 500}, {"type", 0}}, {{"num", 500}, {"type", 1}}},
          "dayTotals.survival",
-         lengths},
+         Json(lengths).set("total", 500)},
         {"star_reward",
          {{{"num", 10}, {"type", 1}, {"special", 0}}, {{"num", 10}, {"type", 1}, {"special", 1}}},
          "starWelfare.season.stars",
          10},
         {"pig_task_reward", {{{"id", 9}, {"type", 1}}, {{"id", 9}, {"type", 2}}}, "farm.today.tasks.9", 1000},
-        {"carnival_taskReward", {{{"taskId", 1}}}, "endless.played", 1000},
+        {"carnival_taskReward", {{{"taskId", 1}}}, "endless.played", 1},
         {"classic_chapter_reward", {{{"chapter", 1}}}, "classic.stages", stages},
         {"activityzx_sign_get2", {{{"signDay", 3}}}, "events.1.signed", 3},
         {"activityzx_task_get2", {{{"taskId", 1}}}, "events.1.tasks.matches", 3},
-        {"treasure_box_task_get", {{{"taskId", 2}}}, "history.matches", 1000},
+        {"treasure_box_task_get", {{{"taskId", 2}}}, "history.matches", 5},
         {"ni_activity_sign_reward", {{{"day", 3}}}, "history.days", 1000},
-        {"recharge_reward", {{{"amount", 6}}}, "recharge.total", 1000},
-        {"consume_reward", {{{"amount", 100}}}, "spentDiamonds", 1000},
+        {"recharge_reward", {{{"amount", 6}}}, "recharge.total", 6},
+        {"consume_reward", {{{"amount", 100}}}, "spentDiamonds", 100},
         {"upgrade_act_reward", {{{"taskId", 1}}}, "progress.advanced", 1},
+    };
+    const auto belongings = [this] {
+        const Json& mine = account();
+        return mine["wallet"].dump() + mine["bag"].dump() + mine["farm"]["foodValue"].text() +
+               mine["carnival"]["points"].text() + mine["events"]["11"]["props"].dump();
     };
     for (const auto& row : rows) {
         const auto claim = [&] {
             std::string all;
-            for (const Json& one : row.claims) all += ask(row.link, one)["code"] == 0 ? '+' : '-';
+            for (const Json& one : row.claims) {
+                const std::string before = belongings();
+                const bool paid = ask(row.link, one)["code"] == 0;
+                EXPECT_EQ(belongings() != before, paid) << row.link;
+                all += paid ? '+' : '-';
+            }
             return all;
         };
         EXPECT_EQ(claim(), std::string(row.claims.size(), '-')) << row.link;
@@ -407,6 +513,32 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     account().put("blackHole").set("stars", 0);
     EXPECT_EQ(best("team_pattern"), team);
     EXPECT_EQ(best("devour_pattern"), hole);
+}
+
+// And the next match as many again.
+TEST_F(Features, AMatchHasSoManyRevivals) {
+    account().put("wallet").set("diamonds", 1'000'000);
+    const struct {
+        const char *start, *revival;
+        Json params;
+        int most;
+    } modes[] = {{"fight_start", "fight_resurrection", {}, 3},
+                 {"more_model_start", "more_model_resurrection", {}, 5},
+                 {"big_fight_roomId", "big_fight_resurrection", {{"gear", 0}}, 5},
+                 {"big_fight_roomId", "big_fight_resurrection", {{"gear", 1}}, 6}};
+    int room = 0;
+    for (const auto& mode : modes)
+        for (int match = 0; match < 2; ++match, now += 1000) {
+            ask(mode.start);
+            int revivals = 0, inTheHole = 0;
+            ++room;
+            for (int i = 0; i < 9; ++i) {
+                revivals += ask(mode.revival, Json(mode.params).set("type", 1))["code"] == 0;
+                inTheHole += ask("devour_resurrection", {{"type", 1}, {"roomId", room}})["code"] == 0;
+            }
+            EXPECT_EQ(revivals, mode.most) << mode.revival;
+            EXPECT_EQ(inTheHole, 5);
+        }
 }
 
 TEST_F(Features, LosingOnPurposePaysForTheTimeThatItTook) {

@@ -181,6 +181,28 @@ TEST_F(Letters, BringEachPlaceItsOwnPrize) {
     }
 }
 
+TEST_F(Letters, BringWhatAMatchInARoomHasEarned) {
+    const struct {
+        const char *title, *model;
+        int mode, place;
+        bool mvp;
+        const char* held;
+    } matches[] = {{"组队排位奖金", "rank", arena::team, 1, false, "700 2 "},
+                   {"组队排位奖金", "rank", arena::team, 1, true, "850 2 "},
+                   {"组队排位奖金", "rank", arena::team, 2, false, "350 0 "},
+                   {"黑洞大战奖金", "devour", arena::devour, 1, false, "900 3 "},
+                   {"黑洞大战奖金", "devour", arena::devour, 3, false, "750 2 "},
+                   {"黑洞大战奖金", "devour", arena::devour, 4, false, "600 1 "},
+                   {"黑洞大战奖金", "devour", arena::devour, 40, false, "400 0 "}};
+    for (const auto& match : matches) {
+        account().set("mails", Json::list()).set("room", {{"id", 7}, {"model", match.model}});
+        const Json log{
+            {"roomId", 7}, {"status", "1"}, {"fightModel", match.mode}, {"place", match.place}, {"mvp", match.mvp}};
+        for (int i = 0; i < 2; ++i) server.settle("100001", kMatchOver, log);
+        EXPECT_EQ(letter(match.title), match.held) << match.model << match.place;
+    }
+}
+
 // Two of three days with a payment; the first of them was claimed.
 TEST_F(Letters, BringEachDaysRewardForMoneyPaid) {
     now += 42 * kDay;  // the ladder begins
