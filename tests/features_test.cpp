@@ -198,6 +198,8 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"seeAdExchange", {}, 3, 3},
         {"snake_feed_video_food", {}, 3, 3},
         {"classic_buy_power", {}, 3, 3},
+        {"classic_free_power", {}, 1, 1},
+        {"yi_yuan_reward", {}, 1, 1},
         {"carnival_makeWish", {{"propId", 1}}, 3, 3},
         {"ni_skin_lottery_free_coin", {}, 1, 1},
         {"newYear_dailyFree", {}, 1, 1},
@@ -228,7 +230,7 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     for (int day : {0, 1}) {
         const Json box = ask("manghe_main")["data"]["list"][0]["id"];  // the day's own
         std::vector<int> had(std::size(rows));
-        for (int hour = 0; hour < 7; ++hour, now += 2 * 3600'000)
+        for (int hour = 0; hour < 7; ++hour, now += 3 * 3600'000)  // the last one is at six in the evening
             for (size_t i = 0; i < std::size(rows); ++i)
                 had[i] +=
                     ask(rows[i].link, Json(rows[i].params).set("orderId", ++order).set("themeId", box))["code"] == 0;
@@ -242,7 +244,10 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
 TEST_F(Features, NothingIsHadForNothing) {
     account().set("allEvents", true).put("recharge").set("total", 5000);
     ask("userInfo");
+    set("user.freeModifyName", false);
+    set("user.freeModifySex", false);
     ask("refresh_goods");
+    const Json task = ask("txz_task_list")["data"]["list"][0]["id"], sex = 3 - account()["user"]["sex"].integer();
     const Json trial = ask("endlessSkinShiyong")["data"]["matchId"];
     const struct {
         const char* link;
@@ -265,6 +270,9 @@ TEST_F(Features, NothingIsHadForNothing) {
         {"classic_buy", {{"skinId", 50006}}},
         {"txz_purchase_level", {{"gradeNum", 1}}},
         {"txz_exchange", {{"exchangeId", 8}}},
+        {"txz_finish_task", {{"taskId", task}}},
+        {"modifyUserInfo", {{"nickname", "大蛇王"}}},
+        {"modifyAgeSex", {{"sex", sex}}},
         {"kill_obtain", {{"skinId", 2004}}},
         {"pendant_obtain", {{"skinId", 3003}}},
         {"skinUpgrade", {{"skinId", 1}}},
@@ -370,6 +378,7 @@ TEST_F(Features, WhatIsReachedIsClaimedOnce) {
         {"recharge_reward", {{{"amount", 6}}}, "recharge.total", 6},
         {"consume_reward", {{{"amount", 100}}}, "spentDiamonds", 100},
         {"upgrade_act_reward", {{{"taskId", 1}}}, "progress.advanced", 1},
+        {"readNameReward", {Json::object()}, "identity.reward", true},
     };
     const auto belongings = [this] {
         const Json& mine = account();
@@ -513,6 +522,69 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     account().put("blackHole").set("stars", 0);
     EXPECT_EQ(best("team_pattern"), team);
     EXPECT_EQ(best("devour_pattern"), hole);
+}
+
+// By a title's own words the number that brings it; one less doesn't.
+TEST_F(Features, ATitleComesWithWhatItNames) {
+    const std::map<int, const char*> counted{
+        {42002, "endless.best"},     {42003, "survival.best"}, {42005, "history.matches"},  {42009, "user.charm_value"},
+        {42010, "history.days"},     {42011, "user.dress_lv"}, {42101, "user.guard_value"}, {42102, "user.guard_value"},
+        {42103, "user.guard_value"}, {49001, "history.days"},  {49002, "user.dress_lv"},    {49003, "history.matches"}};
+    for (const auto& [id, path] : counted) {
+        const char* list = id < 49000 ? "titleList" : "gong_list";
+        const auto row = [&, id = id] {
+            Json rows = ask(list)["data"]["list"];
+            return Json(*rows.find("id", id));
+        };
+        set("titles", Json::object());
+        const std::string words = row()["describe"].text();
+        const int need = std::atoi(words.c_str() + words.find_first_of("0123456789"));
+        for (const int less : {1, 0}) {
+            set("titles", Json::object());
+            set(path, need - less);
+            EXPECT_EQ(row()["owned"], 1 - less) << words;
+        }
+    }
+}
+
+TEST_F(Features, NobodyWearsWhatTheyLack) {
+    account().erase("titles");
+    account().put("user").set("dress_lv", 1);
+    ask("userInfo");
+    const std::string face = "{host}/avatar/3.png", before = account()["skins"].dump() + account()["user"].dump();
+    const struct {
+        const char* link;
+        Json params;
+        int item;
+    } rows[] = {{"set_skin", {{"skinId", 15}}, 15},
+                {"set_skin", {{"skinId", 2006}, {"type", 2}}, 2006},
+                {"set_pendant", {{"skinId", 3004}}, 3004},
+                {"set_ni_skin", {{"skinId", 501}}, 501},
+                {"setHeadBox", {{"propId", 41010}}, 41010},
+                {"modifyUserInfo", {{"avatar", face}}, 43004},
+                {"set_chat_bubble", {{"propId", 47003}}, 47003},
+                {"title_set_up", {{"titleId", 42103}, {"type", 1}}, 42103},
+                {"set_gong", {{"id", 49004}, {"type", 1}}, 49004},
+                {"classic_set_skin", {{"skinId", 50006}}, 50006}};
+    for (const auto& row : rows) EXPECT_NE(ask(row.link, row.params)["code"], 0) << row.link;
+    EXPECT_EQ(account()["skins"].dump() + account()["user"].dump(), before);
+    for (const auto& row : rows) {
+        reward(account(), now, {.props = {{row.item, 1}}});
+        for (const char* list : {"titleList", "gong_list"}) ask(list);
+        EXPECT_EQ(ask(row.link, row.params)["code"], 0) << row.link;
+    }
+}
+
+// Who leaves the black hole early loses three stars; for an advert two of them come back, three times a day.
+TEST_F(Features, StarsThatLeavingCostComeBackForAdverts) {
+    for (int day = 0; day < 2; ++day, now += kDay) {
+        set("blackHole.stars", 0);
+        for (int i = 0; i < 5; ++i) {
+            set("blackHole.escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
+            for (int again = 0; again < 2; ++again) ask("seeAdRunPunishment");
+        }
+        EXPECT_EQ(account()["blackHole"]["stars"], 3 * 2);
+    }
 }
 
 // And the next match as many again.

@@ -181,6 +181,19 @@ TEST_F(Letters, BringEachPlaceItsOwnPrize) {
     }
 }
 
+TEST_F(Letters, ThankForInvitedFriendsOnceAStep) {
+    Json friends = Json::list();
+    for (const auto& [count, held] : {std::pair{4, ""}, {5, "2000 20 "}, {9, ""}, {10, "3000 30 45002,1;"}}) {
+        while (int(friends.size()) < count) friends.push(std::to_string(friends.size()));
+        ask("invite_activity");
+        account().set("mails", Json::list()).put("invitations").set("friends", friends);
+        for (const char* looks : {"invite_activity", "refresh_hall"}) ask(looks);
+        EXPECT_EQ(letter("邀请好友奖励"), held) << count;
+    }
+    now += 31 * kDay;
+    EXPECT_EQ(ask("invite_activity")["data"]["rewardInfo"]["inviteNum"], 0);
+}
+
 TEST_F(Letters, BringWhatAMatchInARoomHasEarned) {
     const struct {
         const char *title, *model;
