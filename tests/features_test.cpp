@@ -231,9 +231,9 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         const Json box = ask("manghe_main")["data"]["list"][0]["id"];  // the day's own
         std::vector<int> had(std::size(rows));
         for (int hour = 0; hour < 7; ++hour, now += 3 * 3600'000)  // the last one is at six in the evening
-            for (size_t i = 0; i < std::size(rows); ++i)
-                had[i] +=
-                    ask(rows[i].link, Json(rows[i].params).set("orderId", ++order).set("themeId", box))["code"] == 0;
+            for (size_t i = 0; i < 2 * std::size(rows); ++i)
+                had[i / 2] += ask(rows[i / 2].link,
+                                  Json(rows[i / 2].params).set("orderId", ++order).set("themeId", box))["code"] == 0;
         for (size_t i = 0; i < std::size(rows); ++i)
             EXPECT_EQ(had[i], day ? rows[i].tomorrow : rows[i].today) << rows[i].link << rows[i].params.dump();
         now = dayStart(gameDay(now) + 1);
@@ -336,6 +336,34 @@ TEST_F(Features, NothingIsHadForNothing) {
         EXPECT_EQ(ask(row.link, row.params)["code"], 0);
         EXPECT_TRUE(paid(rich, owned()));
     }
+}
+
+TEST_F(Features, WhatIsLockedIsHadOnceItsTimeHasCome) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    for (const char* item : {"54", "45015"}) account().put("bag").set(item, 100'000);
+    const struct {
+        const char* link;
+        Json params;
+        const char* path;
+        Json from, to;
+    } rows[] = {
+        {"txz_exchange", {{"exchangeId", 2}}, "pass.level", 9, 10},
+        {"txz_exchange", {{"exchangeId", 3}}, "pass.level", 19, 30},
+        {"txz_exchange", {{"exchangeId", 1}}, "pass.king", false, true},
+        {"space_time_box_exchange", {{"num", 1}}, "recharge.total", 597, 598},
+        {"space_time_box_receive_reward", {{"id", 4}}, "recharge.total", 597, 598},
+        {"pay", {{"productId", 521}}, "recharge.total", 597, 598},
+        {"vvip_red_package", {{"splitNum", 5}}, "recharge.total", 5, 6},
+        {"classic_start", {{"stage", 2}}, "classic.stages.1.passed", false, true},
+        {"carnival_makeWish", {{"propId", 1}}, "carnival.phase", 2, 1},
+        {"carnival_orderExchange", {{"propId", 44017}}, "carnival.phase", 0, 2},
+    };
+    for (const auto& row : rows)
+        for (const bool late : {false, true}) {
+            set(row.path, late ? row.to : row.from);
+            EXPECT_EQ(ask(row.link, row.params)["code"] == 0, late) << row.link << row.path;
+        }
 }
 
 TEST_F(Features, WhatIsReachedIsClaimedOnce) {
@@ -582,8 +610,8 @@ TEST_F(Features, StarsThatLeavingCostComeBackForAdverts) {
         for (int i = 0; i < 5; ++i) {
             set("blackHole.escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
             for (int again = 0; again < 2; ++again) ask("seeAdRunPunishment");
+            EXPECT_EQ(account()["blackHole"]["stars"], 2 * std::min(i + 1, 3));
         }
-        EXPECT_EQ(account()["blackHole"]["stars"], 3 * 2);
     }
 }
 
