@@ -146,6 +146,8 @@ TEST_F(Connections, HeartbeatsRunWhileConnected) {
     auto beats = sent();
     EXPECT_EQ(beats["game 1"], 3);
     EXPECT_EQ(beats["chat 3007"], 3);
+    for (const char* connect : {"native 12001", "native 13001"})
+        EXPECT_EQ(beats[connect], 0);  // they are good as they are
     EXPECT_GT(PD::heart_delay_time, 0);
     SocketClient::disConnect();
     driver.wait(11);

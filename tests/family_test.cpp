@@ -15,6 +15,7 @@
 #include "src/app/Player/FamilyModel.h"
 #include "src/app/Player/FamilyService.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 #include "tests/visitor.h"
 
 using namespace Messages;
@@ -687,7 +688,9 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     EXPECT_FALSE(driver.shown("FamilyRewardShow"));
     playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
              "tap tabViewNode/cell_3", "tap pageIcon3", "tap tabViewNode/cell_4", "tap ChangeFamilyIcon/btn_ok",
-             "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close"});
+             "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close", "wait 1"});
+    EXPECT_EQ(looks(driver.node("FamilyMainPanel/familyIcon")),
+              "family_color_5.png family_frame_4.png family_icon_3.png ");
     playAll({"tap settingBtn", "tap btn_rights", "tap limit", "tap authority2", "tap rightsTab2", "tap member",
              "tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap FamilyPosSettting/btn_close"});
 
@@ -711,6 +714,33 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
              "expect text TipPanel 家族已转让", "expect no ChangeFamilyPos", "wait 1", "tap FamilyMainPanel/quitBtn",
              "tap Button_confirm", "expect text TipPanel 已离开家族", "expect no FamilyMainPanel"});
     EXPECT_FALSE(PD::ownFamily());
+}
+
+TEST_F(FamilyHouse, ARightThatIsGivenOrTakenCountsAtOnce) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    for (const bool may : {false, true}) {
+        house.server([&](LocalServer& server) {
+            server.shared("family " + PD::getOwnFamilyId()).put("approves").set("3", may);
+        });
+        using Event = FM::FamilyEvent;
+        tell(GAME_FAMILY_EVENT_PUSH,
+             {{"event", int(may ? Event::FAMILY_JOIN_PERMISSION_GRANT : Event::FAMILY_JOIN_PERMISSION_REMOVE)}});
+        driver.wait(0.5);
+        EXPECT_EQ(play("expect text TipPanel 权限发生变更"), "");
+        EXPECT_EQ(FM::FamilyModel.getMyFamilyVo()->family.getFamilyJoinPermission(FM::Position::ELDER), may);
+    }
+}
+
+TEST_F(FamilyHouse, AMilestoneOfTheFamilyIsOpenAlsoToWhoLacksPoints) {
+    tell(FAMILY_MILESTONE,
+         {{"milestones",
+           Json::list({{{"level", 1}, {"familyScore", 500}, {"familyStatus", 1}, {"personalStatus", 0}}})}});
+    Panels::open("FamilyZdyMilestone");
+    driver.wait(0.5);
+    EXPECT_FALSE(driver.shown("ImageLock1"));
+    EXPECT_TRUE(driver.shown("ImageLock2"));
 }
 
 TEST_F(FamilyHouse, IsPaidForOnceAlsoWhenTheBagIsLoadedMeanwhile) {

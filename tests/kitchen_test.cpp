@@ -264,6 +264,7 @@ TEST_F(Kitchen, TheShopOpensAtTheDearestDishThatIsSold) {
         playAll({"tap btn_shop", "wait 0.3"});  // the cards in view come first
         EXPECT_TRUE(driver.tap("item_" + std::to_string(dearest) + "/btn_buy")) << driver.why();
         driver.wait(1);
+        EXPECT_EQ(driver.text("PigShopPanel/item_1/name"), "茶叶蛋");  // further up
         tap("PigShopPanel/btn_close");
         driver.wait(1);
     }

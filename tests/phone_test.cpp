@@ -587,6 +587,9 @@ TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
         EXPECT_EQ(heard.back(), R"({"pictureUrl":""})");
         heard.clear();
     }
+    send("hasPermission", {{"permissions", "android.permission.RECORD_AUDIO"}});  // nobody has asked for that
+    engine.tick(3);
+    EXPECT_THAT(heard, ElementsAre(R"({"grant":false})"));
 }
 
 TEST_F(Phone, WhoTakesANewAccountIsAGuestOfUnknownIdentity) {

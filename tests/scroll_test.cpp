@@ -55,6 +55,22 @@ protected:
 };
 }  // namespace
 
+TEST_F(Scrolling, WhatHasLeftTheListIsNoLongerThere) {
+    ScrollView* list = put<ScrollView>({100, 100}, Axis::upright);
+    list->setInnerSize({100, 500});
+    Node* row = list->add<Node>();
+    row->setSize({100, 40});
+    row->setPosition({50, 480});
+    int taps = 0;
+    row->onClick([&] { ++taps; });
+    for (const auto& [offset, at] : {std::pair{-400., 80.}, {-360., 120.}}) {
+        list->setOffset({0, offset});
+        Loop::tick();
+        tap({50, at});
+        EXPECT_EQ(taps, 1) << at;
+    }
+}
+
 TEST_F(Scrolling, OffsetsStayWithinTheContent) {
     struct Case {
         Axis axis;

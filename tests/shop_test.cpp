@@ -166,6 +166,7 @@ TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
     missing.callBack = [&] { ++bought; };
     auto* root = MainScene::root();
     root->add<PropUnEnouthPanel>(missing);
+    EXPECT_EQ(driver.text("PropUnEnouthPanel"), "奖券不足，购买缺少的2个吗？ 600 道具不足");
     tap("sureBtn");
     driver.wait(1);
     EXPECT_EQ(bought, 1);
@@ -186,14 +187,15 @@ TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
 TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
     struct {
         double need;
-        const char* price;
+        const char *price, *diamonds;
         bool enough;
-    } cases[] = {{0, "￥6", true}, {61, "￥18", true}, {99999, "￥648", false}};
+    } cases[] = {{0, "￥6", "60zs", true}, {61, "￥18", "195zs", true}, {99999, "￥648", "7780zs", false}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.need);
         Panels::open("BuyDiamondPanel", {{"need", one.need}});
         driver.wait(1);
         EXPECT_EQ(driver.text("sureBtn/money"), one.price);
+        EXPECT_EQ(driver.text("BuyDiamondPanel/diamond"), one.diamonds);
         EXPECT_EQ(driver.shown("enough"), one.enough);
         tap("BuyDiamondPanel/closeBtn");
     }

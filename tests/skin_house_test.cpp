@@ -8,6 +8,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
 constexpr int kFox = 8, kTiger = 11;
@@ -42,6 +43,9 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
     EXPECT_EQ(PD::user.skinID, kFox);
     EXPECT_EQ(account()["skins"]["worn"], Json(kFox));
     EXPECT_TRUE(driver.shown("inBattle"));
+    tap("tab_2");
+    driver.wait(1);
+    EXPECT_TRUE(House::fits("fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", looks(driver.node("winner"))));
 }
 
 TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
@@ -119,6 +123,10 @@ TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
     tap("tab_3");
     EXPECT_TRUE(driver.shown("carousel"));
     EXPECT_FALSE(driver.shown("developBtn"));
+    driver.wait(0.5);
+    tap("tab_2");
+    driver.wait(1);
+    EXPECT_TRUE(driver.shown("EffectsPage/list"));
 }
 
 // Whoever has just won the first skin is shown how to put it on, once, and only where that can be done.

@@ -153,13 +153,23 @@ TEST_F(TrialSkinOffer, WhoIsRefusedStaysInTheHallAndMayAskAgain) {
 }
 
 TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
+    Storage::setFlag("firstSuvival_" + PD::user.accid, false);
     playAll({kOffer, R"(reply AD {"result":1,"message":"看完才有奖励"})"});
-    open();
-    tap("btn_use");
-    driver.wait(0.7);
-    EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
-    tap("EndlessSkinSYPanel/btn_close");
-    EXPECT_TRUE(reach("skip"));
+    for (auto [enter, start] : {std::pair{&Hall::enterEndlessGame, "fight_start*\"is_trial\":0"},
+                                {&Hall::enterSurviveGame, "survival_start*\"is_trial\":0"}}) {
+        enter();
+        ASSERT_TRUE(driver.waitFor("btn_use"));
+        driver.wait(1);
+        tap("btn_use");
+        driver.wait(0.7);
+        EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
+        tap("btn_close");
+        ASSERT_TRUE(reach("skip"));
+        EXPECT_TRUE(house.takeSent(start));
+        EXPECT_FALSE(PD::gameTryOutSkinId);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+    }
 }
 
 TEST_F(TrialSkinOffer, APickThatIsOnNoReelIsTold) {

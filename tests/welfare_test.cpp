@@ -409,8 +409,9 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
                                             {"allremain", 9},
                                             {"anchorCode", "77"},
                                             {"anchorName", "慢慢"},
-                                            {"props", "6,5|45001,1"}}}});
+                                            {"props", "6,5|1110,1"}}}});
         driver.wait(0.1);
+        EXPECT_EQ(driver.text("ListView_1"), "x5 1天 x1");
         EXPECT_EQ(driver.shown("Button_double"), !*one.text);
         EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");
         driver.wait(1);
