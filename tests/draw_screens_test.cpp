@@ -171,6 +171,30 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     }
 }
 
+TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
+    const int64_t skins[] = {5, 8, 10, 14, 211, 213};
+    Json offered = Json::list();
+    for (int64_t skin : skins) offered.push({{"id", skin}});
+    for (int won : {1, 4}) {
+        EXPECT_EQ(
+            play("reply novice_task_box " +
+                 Json{{"code", 0}, {"data", {{"lotterySkin", Json::list({Json{{"id", skins[won - 1]}, {"num", 1}}})}}}}
+                     .dump()),
+            "");
+        Panels::open("SkinLotteryPanel", {{"stage", 2}, {"skinIds", offered}});
+        driver.wait(1);
+        tap("btn_roll");
+        double light = 0, skin = -1;
+        for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i, driver.wait(0.05)) {
+            light = driver.node("SkinLotteryPanel/light")->x();
+            skin = driver.node("skin_" + std::to_string(won))->x();
+        }
+        EXPECT_EQ(light, skin);
+        driver.wait(1);
+        while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+    }
+}
+
 TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
     for (int kind : {3, 4}) {
         EXPECT_EQ(play("reply treasure_index " + Json{{"code", 0},

@@ -88,6 +88,7 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     EXPECT_EQ(PD::passCheckConfig.integral, 60);
     tap("onewcBtn");
     driver.wait(1);
+    EXPECT_EQ(play("expect text DialogPanel *花费40钻石，直接完成任务？*"), "");
     tap("Button_confirm");
     driver.wait(2);
     while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
@@ -139,6 +140,9 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
         const double held = PD::user.diamond;
         tap("flushBtn");
         driver.wait(1);
+        EXPECT_EQ(play("expect text DialogPanel " + (cost ? "*花费" + Json(cost).text() + "钻石，换一个任务？*"
+                                                          : std::string("*免费换一个任务？*"))),
+                  "");
         tap("Button_confirm");
         driver.wait(2);
         EXPECT_EQ(PD::user.diamond, held - cost);
