@@ -213,6 +213,7 @@ TEST_F(CentreTest, TheAppleTreePaysWhatTheServerBooks) {
         tap("AwardPanel/btn_close");
         driver.wait(0.7);
         expectSame();
+        EXPECT_EQ(driver.text("EdenParkPanel/coin"), PD::user.coin_str);
     }
     // It is credited all the same when its page has gone.
     tap("btn_one");
