@@ -208,6 +208,20 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
         playAll({"wait 3", answer, "tap btn_logistics", tip, "tap snakeCarnivalLogistics/btn_close"});
 }
 
+// Sent, turned down for a wrong address, which may be corrected then, and received.
+TEST_F(CarnivalTest, EachOrderTellsHowItStands) {
+    Json orders = Json::list();
+    for (int status : {1, 4, 5})
+        orders.push({{"id", status}, {"status", status}, {"is_edit", 1}, {"tradeName", "好物"}});
+    house.server([&](LocalServer& server) {
+        server.script("carnival_exchangeList", {.what = Script::What::reply, .body = ok({{"list", orders}})});
+    });
+    open(6);
+    playAll({"expect text page_1 好物 发货中 *确认收货 好物 已拒绝 *好物 已拒绝 *",
+             "tap snakeCarnivalOrderHistory/tab_2",
+             "expect text page_2 好物 收货人*好物 已拒绝 *修改地址 好物 已完成 *"});
+}
+
 TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     give(200);
     open(3);

@@ -195,6 +195,23 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
     }
 }
 
+TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
+    PD::setDiamond(29, false);
+    PD::setTicket(0, false);
+    for (auto [panel, button, link] : {std::tuple{"ManghePanel", "ButtonBuy1", "manghe_choujiang"},
+                                       {"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery"},
+                                       {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery"}}) {
+        SCOPED_TRACE(panel);
+        BaseGame* screen = Panels::open(panel);
+        driver.wait(1.5);
+        tap(button);
+        driver.wait(2);
+        EXPECT_TRUE(shown("ShopPanel") || shown("BuyDiamondPanel"));
+        EXPECT_FALSE(house.takeSent(link));
+        screen->remove();
+    }
+}
+
 TEST_F(DrawScreens, SomeHuntsTakeDiamonds) {
     for (int kind : {3, 4}) {
         EXPECT_EQ(play("reply treasure_index " + Json{{"code", 0},
