@@ -223,6 +223,8 @@ TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.sent);
         open(one.coins, one.runs, one.adverts);
+        const bool forAdvert = one.coins < 5 && one.adverts > 0;
+        EXPECT_EQ(driver.shown("Image_timesBg") ? driver.text("Text_times") : "", forAdvert ? "3" : "");
         card(1);
         tap("Button_zhanbu");
         driver.wait(1.5);
