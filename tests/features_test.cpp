@@ -171,6 +171,7 @@ TEST_F(Features, AMatchBeginsWithWhatTheWornSkinHasReached) {
 
 // What can be had so often a day, and what so often as long as it is there.
 TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
+    ask("userInfo");
     account().set("allEvents", true).put("recharge").set("total", 5000);
     account().put("wallet").set("diamonds", 1'000'000).set("gold", 1'000'000).set("coin", 100'000);
     account().put("vip").set("until", -1);
@@ -210,6 +211,9 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"ni_skin_lottery_exchange", {{"times", 20}}, 3, 0},
         {"activityzx_exchange_get2", {{"exchangeId", 3}}, 5, 0},
         {"space_time_box_receive_reward", {{"id", 4}}, 1, 0},
+        {"treasure_box_exchange_get", {{"exchangeId", 6}}, 10, 0},
+        {"treasure_chest_lottery", {{"type", 2}}, 14, 6},
+        {"txz_exchange", {{"exchangeId", 4}}, 14, 6},
         {"track_authorized_rewards", {}, 1, 0},
         {"pay", {{"productId", 541}}, 1, 1},
         {"pay", {{"productId", 546}}, 1, 1},
@@ -226,6 +230,8 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"foodValueReceive", {}, 5, 5},
     };
     now = dayStart(gameDay(now) + 1);
+    ask("treasure_chest_lottery_page");
+    set("events.11.props.101", 10'000);
     int order = 0;
     for (int day : {0, 1}) {
         const Json box = ask("manghe_main")["data"]["list"][0]["id"];  // the day's own
@@ -338,6 +344,37 @@ TEST_F(Features, NothingIsHadForNothing) {
     }
 }
 
+// The game tells the price, the step or the round that its player has read. When it was another one, nothing is taken.
+TEST_F(Features, NobodyPaysForAnotherThingThanTheyRead) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 100'000).set("gold", 1'000'000);
+    for (const char* item : {"45025", "45023"}) account().put("bag").set(item, 1000);
+    giveSkin(account(), 501);
+    const Json task = ask("txz_task_list")["data"]["list"][0]["id"];
+    ask("edenParkSeek");
+    ask("upgradeEntry", {{"skinId", 3}, {"res", 1}});
+    const struct {
+        const char* link;
+        Json params;
+        const char* read;
+    } rows[] = {{"edenParkSeek", {}, "price"},
+                {"refresh_goods", {}, "price"},
+                {"classic_buy_power", {}, "price"},
+                {"txz_refresh_task", {{"taskId", task}}, "price"},
+                {"luck_lottery_lottery", {{"id", 1}}, "round"},
+                {"skin_lottery_lottery", {}, "round"},
+                {"manghe_choujiang", {{"themeId", 1001}, {"type", 1}}, "tickets"},
+                {"skinUpgrade", {{"skinId", 1}}, "lv"},
+                {"ni_theme_upgrade", {{"themeId", 501}}, "step"},
+                {"replaceEntry", {{"skinId", 3}, {"res", 1}}, "upgradeId"},
+                {"upgradeEntry", {{"skinId", 3}, {"res", 1}}, "upgradePicture"}};
+    for (const auto& row : rows) {
+        const std::string before = account()["wallet"].dump() + account()["bag"].dump() + account()["skins"].dump();
+        EXPECT_NE(ask(row.link, Json(row.params).set(row.read, 77))["code"], 0) << row.link;
+        EXPECT_EQ(account()["wallet"].dump() + account()["bag"].dump() + account()["skins"].dump(), before);
+        EXPECT_EQ(ask(row.link, row.params)["code"], 0) << row.link;
+    }
+}
+
 TEST_F(Features, WhatIsLockedIsHadOnceItsTimeHasCome) {
     account().set("allEvents", true);
     ask("userInfo");
@@ -369,6 +406,9 @@ TEST_F(Features, WhatIsLockedIsHadOnceItsTimeHasCome) {
 TEST_F(Features, WhatIsReachedIsClaimedOnce) {
     account().set("allEvents", true);
     const int64_t today = gameDay(now);
+    Json events = ask("activity_activity_list")["data"]["temporaryActivities"];
+    const Json ladder = events.find("actType", 2)->at("activity_id");
+    const std::string paidToday = "recharge.days." + std::to_string(today) + ".all";
     const Json lengths{{"day", today}, {"total", 1000}, {"plain", Json::list()}, {"forAd", Json::list()}};
     Json stages = Json::object();
     for (int stage = 1; stage <= 20; ++stage) stages.set(std::to_string(stage), {{"passed", true}});
@@ -407,6 +447,7 @@ TEST_F(Features, WhatIsReachedIsClaimedOnce) {
         {"consume_reward", {{{"amount", 100}}}, "spentDiamonds", 100},
         {"upgrade_act_reward", {{{"taskId", 1}}}, "progress.advanced", 1},
         {"readNameReward", {Json::object()}, "identity.reward", true},
+        {"cumulative_recharge_reward", {{{"actId", ladder}, {"amount", 6}}}, paidToday.c_str(), 6},
     };
     const auto belongings = [this] {
         const Json& mine = account();
@@ -546,6 +587,7 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     }
     EXPECT_EQ(told("team_pattern"), "2 1 13 9 3000 0 1x1 3x2 ");
     EXPECT_EQ(told("devour_pattern"), "1 0 12 12 100 70000 6x1 ");
+    EXPECT_EQ(account()["progress"]["teamMatches"], 2);
     account().put("rank").set("stars", 1);
     account().put("blackHole").set("stars", 0);
     EXPECT_EQ(best("team_pattern"), team);
@@ -723,7 +765,9 @@ TEST_F(Features, NothingIsPaidBeforeItIsDue) {
     const Json prize{{"id", 3}};  // after one advert
     EXPECT_NE(ask("length_act_reward", prize)["code"], 0);
     ask("length_act_video", prize);
-    EXPECT_EQ(ask("length_act_reward", prize)["code"], 0);
+    const int64_t diamonds = wallet("diamonds");
+    for (int again = 0; again < 2; ++again) EXPECT_EQ(ask("length_act_reward", prize)["code"], 0);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 5);
 
     const Json tasks = ask("txz_task_list")["data"]["list"];
     ASSERT_GT(tasks.size(), 0u);

@@ -322,6 +322,8 @@ TEST_F(Letters, BringASeasonsRewardToWhoPlaysOn) {
         EXPECT_EQ(letter("排位赛季奖励"), "1500 20 ");
         EXPECT_EQ(letter("黑洞赛季奖励"), "1500 20 45001,2;");
     }
+    for (const char* page : {"team_pattern", "devour_pattern"})
+        EXPECT_EQ(ask(page)["data"]["historySeason"][0]["season"], page[0] == 't' ? 3 : 2) << page;
     const Json hall = ask("refresh_hall")["data"];
     EXPECT_TRUE(hall["matchSettle"].empty());
     EXPECT_TRUE(hall["blackHoleMatchSettle"].empty());
@@ -456,7 +458,8 @@ TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
     const size_t all = ask("mail_index")["data"]["list"].size();
     const Json first = ask("mail_index")["data"]["list"][0]["key"];
     EXPECT_NE(ask("mail_delete", {{"mail_Key", first}})["code"], 0);  // what is in it would be lost
-    EXPECT_EQ(ask("mail_receive_rewards", {{"mail_Key", first}})["code"], 0);
+    for (const bool again : {false, true})
+        EXPECT_EQ(ask("mail_receive_rewards", {{"mail_Key", first}})["code"] != 0, again);
     now += 20 * kDay;
     EXPECT_EQ(ask("mail_index")["data"]["list"].size(), all);
     now += 15 * kDay;
