@@ -672,6 +672,17 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
     act("die");
     ticks(15);
     EXPECT_EQ(text("say"), "你撞到了边界");
+    for (const bool inHole : {true, false}) {
+        begin({{"fightModel", inHole ? 11 : 4}});
+        act("12016");
+        arena::Field& field = *view()->match().alone();
+        arena::Snake& fallen = field.snakeOf(field.players().front());
+        if (inHole) field.world().place(fallen, {}, 0, 0);
+        else field.world().strike(fallen.head, 300, 0.05);
+        fallen.safeTicks = fallen.armour = 0;
+        ticks(5);
+        EXPECT_EQ(text("say"), inHole ? "你掉进了黑洞" : "你被火球砸中了");
+    }
 }
 
 // The ring of a strike before it falls, and the walls of the pipe.
@@ -874,20 +885,70 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
     for (const char* match : {"", R"("match":{"seed":1},)"}) {  // the latter names nobody who plays in it
         arena.roomMade(std::string("{") + match +
                        R"("battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
-            {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"extraInfo":"{\"picFrameId\":3}"},
+            {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"headUrl":"h","extraInfo":"{\"picFrameId\":3}"},
             {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
         begin({{"fightModel", 1}, {"rankId", 30101}});
+        act("12016");
+        for (arena::Snake& snake : view()->match().alone()->world().snakes()) snake.kills = 10 * snake.skin;
+        ticks(60);
+        EXPECT_THAT(view()->find<Text>("course_1/text")->text(), testing::StartsWith("我方  2")) << "two of a hundred";
         arena.play("finish");
         ticks(3);
         const Json result = heard.back().second;
-        std::map<std::string, int> places;  // by account: the index in the room
+        std::map<std::string, std::string> rows;
         int teams = 0;
         for (const Json& team : result["matchList"]) {
             ++teams;
-            for (const Json& player : team) places[player["accid"].text()] = int(player["index"].integer());
+            for (const Json& player : team)
+                rows[player["accid"].text()] = Json::list({player["index"], player["nickname"], player["kill"],
+                                                           player["headUrl"], player["extraInfo"]})
+                                                   .dump();
         }
         EXPECT_EQ(teams, 2);
-        EXPECT_EQ(places, (std::map<std::string, int>{{"7", 4}, {"8", 5}, {"9", 6}}));
+        EXPECT_EQ(result["duration"], 1);
+        EXPECT_EQ(rows, (std::map<std::string, std::string>{{"7", R"([4,"小明",10,"",""])"},
+                                                            {"8", R"([5,"阿呆",20,"h","{\"picFrameId\":3}"])"},
+                                                            {"9", R"([6,"团团",30,"",""])"}}));
+    }
+}
+
+// A pendant, and the sign that stands over who was beaten; where the server has made a room, it says what each one wears.
+TEST_F(ArenaTest, WhatOneWearsIsSeen) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    constexpr Size kScreen{700, 400};
+    auto drawn = [&](bool inRoom, const Json& pendant, const Json& sign) {
+        const Json start{{"accid", "7"}, {"pendantID", pendant}, {"fightSkin", sign}};
+        const Json seat{
+            {"accid", "7"}, {"teamId", 1}, {"extraInfo", Json{{"pendant_id", pendant}}.dump()}, {"killSkinId", sign}};
+        arena::Match match(
+            *arena::Mode::of(inRoom ? arena::team : arena::endless), inRoom ? Json{{"accid", "7"}} : start,
+            {{1, 2}, {"a"}, inRoom ? Json::list({seat, {{"accid", "8"}, {"teamId", 2}}}) : Json()}, game, 4);
+        match.contestOver();
+        arena::World& world = match.alone()->world();
+        world.deaths.push_back(
+            {world.snakes().back().id, match.player().id, match.player().head + Vec2{90, 0}, 150, 0});
+        arena::Art art;
+        arena::Effects effects(match, art);
+        arena::Look look(match, art, effects, kScreen);
+        look.tick();
+        world.deaths.clear();
+        for (int tick = 0; tick < 20; ++tick) look.tick();
+        Canvas canvas;
+        canvas.clear(kScreen);
+        canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
+        look.draw(canvas);
+        Pixels shown(int(kScreen.width), int(kScreen.height));
+        canvas.paint(shown);
+        return shown.data;
+    };
+    for (const bool inRoom : {false, true}) {
+        for (const auto& [pendant, sign] : {std::pair(3001, 0), {0, 2001}}) {
+            drawn(inRoom, pendant, sign);
+            Atlas::finish();
+            EXPECT_EQ(drawn(inRoom, 0, 0), drawn(inRoom, 0, 0));
+            EXPECT_NE(drawn(inRoom, pendant, sign), drawn(inRoom, 0, 0)) << inRoom << pendant;
+        }
     }
 }
 

@@ -155,6 +155,7 @@ TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {
 
 TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
     house.script("blackHoleEscapeSettle", {.body = ok(Json::list({{{"runStar", -2}, {"addStar", -3}}}))});
+    house.script("seeAdRunPunishment", {.body = ok(Json::object())});
     house.script("AD", {.what = Script::What::fail, .times = 1});
     for (const auto& [answer, back] : {std::pair("btn_cancel", false), {"btn_confirm", false}, {"btn_confirm", true}}) {
         playAll({"tap DevourPanel/btn_close", "wait 0.5", R"(open DevourPanel {"isEscapee": true})",
@@ -162,5 +163,8 @@ TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
         tap(std::string("DevourDecreasePanel/") + answer);
         driver.wait(2);
         EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), back) << answer;
+        EXPECT_EQ(PD::devourPenalty, back ? 0 : 2);
     }
+    EscapePenalty::settle(MainScene::root(), {.seen = 2, .most = 2}, [] {});  // no more of them today
+    playAll({"wait 2", "expect no DevourDecreasePanel"});
 }

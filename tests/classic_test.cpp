@@ -333,6 +333,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
     tap("btn_limit");  // on with the same snake: the pass score means nothing any more
     driver.wait(0.5);
+    EXPECT_EQ(driver.text("have/score"), "n1 " + std::to_string(FourPlayer::stage.first->score));
     tap("btn_click");
     EXPECT_EQ(FourPlayer::run.score, 10);
     die();
@@ -361,6 +362,24 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     EXPECT_EQ(FourPlayer::layer, 12);
     EXPECT_EQ(FourPlayer::run.score, 0);
     EXPECT_EQ(look(FourData::map(12)).head, FourData::map(12).origin);
+}
+
+TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {
+    FourPlayer::layer = 3;
+    FourPlayer::stage.passCondition = 30;
+    FourPlayer::reviveInfo.total = 5;
+    for (const char* link : {"classic_fail", "classic_settle"})
+        house.script(link, {.body = ok({{"first", {{"score", 90}}}, {"info", {{"score", 44}, {"rank", 6}}}})});
+    for (const auto& [panel, words] : {std::pair("FourFuhuoPanel", "* 再得 18 分就过关 *复活 3 次*"),
+                                       {"FourFailPanel", "第3关 * 得分 12 过关要 30 分 *"},
+                                       {"FourJxtzPanel", "* 12 *n1 90 *n6 44 *"},
+                                       {"FourGxtgPanel", "*n1 12 *"}}) {
+        FourPlayer::run = {.score = 12, .fuhuoCount = 2};
+        EXPECT_EQ(play(std::string("open ") + panel), "");
+        driver.wait(0.5);
+        EXPECT_EQ(play(std::string("expect text ") + panel + " " + words), "");
+        MainScene::root()->find(panel)->remove();
+    }
 }
 
 TEST_F(Classic, ARecordIsKeptWhenTheWindowIsClosedBeforeTheRunIsOver) {

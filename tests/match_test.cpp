@@ -9,6 +9,8 @@
 #include "src/app/Panel/fight/FightStart.h"
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/skip/Preload.h"
+#include "src/app/Player/Honor.h"
+#include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Revive.h"
 #include "src/app/Player/User.h"
@@ -65,6 +67,15 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     PD::gamePotentialAdd = Json::list({{{"id", 1}, {"val", 5}}});
     for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
+    PD::endlessTodayBestData = {{"len", 5000}};
+    for (const int played : {4, 5}) {
+        PD::user.endlessPlayCount = played;
+        EXPECT_EQ(fightStart(fightMode_dj, false)["beginner"], played < 5);
+    }
+    EXPECT_EQ(fightStart(fightMode_dj, false)["toadyBest"]["len"], 5000);
+    EXPECT_GT(fightStart(fightMode_team, false)["tiers"].size(), 20);
+    PD::setDevourRankData({{"id", 30107}, {"star", 2}});
+    EXPECT_EQ(fightStart(fightMode_devour, false)["rankStar"], 2);
     for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
         SCOPED_TRACE(int(mode));
         const Json start = fightStart(mode, false);
@@ -430,6 +441,15 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     EXPECT_EQ(ended, 0);
     driver.wait(3);
     EXPECT_EQ(ended, 1);
+}
+
+// Each difficulty has its own goal.
+TEST_F(Match, AMeleeAsksForWhatItsPanelSays) {
+    playAll({"account melee.won 1", "account history.matches 6", "open ScuffleDifficultyPanel", "wait 1", "tap go#2",
+             "wait for btn_use 20", "tap btn_close"});
+    ASSERT_TRUE(reach("skip"));
+    const Json start = fightStart(fightMode_melee, false);
+    EXPECT_EQ(Json::list({start["difficulty"], start["winTarget"]}), Json::list({1, 25}));
 }
 
 TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {

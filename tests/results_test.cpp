@@ -5,6 +5,8 @@
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "src/app/Player/Honor.h"
+#include "src/app/Player/MatchStart.h"
+#include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Revive.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
@@ -201,15 +203,17 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
 TEST_F(Results, SayWhyNothingWasEarned) {
     const char *limit = "今日奖励次数已达上限", *tooLittle = "再长一点，就有奖励啦";
     for (const auto& [panel, link, reward, why] :
-         {std::tuple{"FinishPanel3", "settleWJ", R"({"no_reward": true, "nggold": 9})", limit},
+         {std::tuple{"FinishPanel3", "settleWJ", R"({"no_reward": true, "diamonds": 9})", limit},
           {"FinishPanel3", "settleWJ", R"({"nggold": 0})", tooLittle},
           {"FinishPanel4", "settleSC", R"({"no_reward": true, "gold": 9})", limit},
           {"FinishPanel4", "settleSC", R"({"gold": 0})", tooLittle}}) {
         SCOPED_TRACE(std::string(panel) + reward);
+        const double diamonds = PD::user.diamond;
         house.script(link, {.body = {{"code", 0}, {"data", {{"cur_reward", Json::parse(reward)}}}}});
         EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 9, "score": 9})"), "");
         driver.wait(2);
         EXPECT_EQ(play(std::string("expect text text_status ") + why), "");
+        EXPECT_EQ(PD::user.diamond, diamonds);
         EXPECT_FALSE(driver.shown("btn_double"));
         root->removeChildren();
     }
@@ -220,7 +224,8 @@ TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
     PD::user.rankId = PD::kFirstTier;
     for (const bool first : {true, false}) {
         Json teams = Json::list();
-        const Json own = Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2},
+        const Json own =
+            Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2, "selfIsMvp": true},
                                          {"accid": "9", "nickname": "阿二", "length": 20, "kill": 1}])");
         const Json other = Json::parse(R"([{"accid": "8", "nickname": "阿三", "length": 9}])");
         for (const bool ours : {first, !first}) teams.push(ours ? own : other);
@@ -231,7 +236,8 @@ TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
                  first ? "expect text text_star 胜利！段位加1颗星" : "expect text text_star 下一局，目标第一名！",
                  "wait 1", "tap touch", "expect text place_1 *小明*60*2*", "expect text place_2 *阿二*20*1*",
                  "expect no place_3", "wait 1", "tap touch", "wait 0.5", "expect text text_time *02:05*",
-                 "expect text cell_0 1 *小明*60*2 75.00%*", "expect text cell_1 2 *阿二*20*1 25.00%*"});
+                 "expect text cell_0 1 *小明*60*2 75.00%*", "expect text cell_1 2 *阿二*20*1 25.00%*",
+                 "wait for cell_0/mvp", "expect no cell_1/mvp"});
         root->removeChildren();
     }
 }
@@ -251,13 +257,50 @@ TEST_F(Results, OfTheBlackHoleAddUp) {
 }
 
 TEST_F(Results, TellWhoWasAwayWhyNothingIsPaid) {
+    PD::devourPenalty = 0;
     const Json own{{"accid", "me"}, {"length", 9}, {"weight", 9}, {"unpaid", true}};
     EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
     playAll({"expect text text_star 大半局你都不在*", "wait 1", "tap touch", "wait 1", "tap touch",
              "expect text text_prize 大半局你都不在*"});
     root->removeChildren();
     EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", Json::list({own})}}.dump()), "");
-    playAll({"wait 1", "tap touch", "expect text text_prize 大半局你都不在*"});
+    playAll({"wait 1", "tap touch", "expect text text_prize 大半局你都不在*", "expect no btn_reduce"});
+}
+
+// An advert gives back what leaving another match has cost.
+TEST_F(Results, OfTheBlackHoleOfferPointsBackForAnAdvert) {
+    PD::devourPenalty = 3;
+    house.script("seeAdRunPunishment", {.body = {{"code", 0}}});
+    EXPECT_EQ(play(R"(open FinishPanel11 {"data": [{"accid": "me", "weight": 9}]})"), "");
+    playAll({"wait 1", "tap touch", "wait 1"});
+    for (const bool seen : {false, true}) {
+        if (!seen) house.script("AD", {.what = Script::What::fail, .times = 1});
+        tap("btn_reduce");
+        driver.wait(1);
+        EXPECT_EQ(house.takeSent("link seeAdRunPunishment"), seen);
+        EXPECT_EQ(driver.shown("btn_reduce"), !seen);
+    }
+}
+
+// Not too often, not after a short match, and not while somebody is new.
+TEST_F(Results, ComeAfterAnAdvertOnlyWhereOneIsDue) {
+    const auto asks = [this](const char* finish) {
+        house.sent();
+        EXPECT_EQ(play(std::string("open FinishPanel3 ") + finish), "");
+        driver.wait(0.3);
+        root->removeChildren();
+        return house.takeSent("phone settle_QPAD");
+    };
+    const PD::NoviceParam novice = std::exchange(PD::endlessSettle_NoviceParam, {.isNew = 1, .totalPlay = 2});
+    PD::endlessSettle_AD.time = 60, PD::endlessSettle_AD.interval = 2, PD::endlessSettle_AD.daily_limit = 2;
+    PD::endlessSettle_AD.new_no_ad = 3;
+    AM::saveLocalData("settleAd_interval", 9);
+    EXPECT_FALSE(asks(R"({"gameTime": 61})"));
+    PD::endlessSettle_NoviceParam.totalPlay = 3;
+    EXPECT_FALSE(asks(R"({"gameTime": 59})"));
+    for (const bool due : {true, false, true, false, false}) EXPECT_EQ(asks(R"({"gameTime": 61})"), due);
+    PD::endlessSettle_AD = {};
+    PD::endlessSettle_NoviceParam = novice;
 }
 
 // After a fall one reads how far one has come, and what another life would keep.
@@ -292,6 +335,12 @@ TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
         root->removeChildren();
     }
     PD::user.isVip = false;
+    playAll({R"(open FuhuoPanel3 {"reviveCount": 0})", "wait 0.5", "tap btn_pay", "wait for VipFreeAdPanel"});
+    root->removeChildren();
+    house.sent();
+    playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "fail AD", "tap btn_free", "wait 3", "clear",
+             "expect no FuhuoPanel3"});
+    EXPECT_FALSE(house.takeSent("native 12018")) << "nobody is back for an advert that was not seen";
 }
 
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
