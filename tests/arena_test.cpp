@@ -459,6 +459,34 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
     }
 }
 
+TEST_F(ArenaTest, KillsInARowEndWithTheirTime) {
+    begin({{"fightModel", 6}, {"winTarget", 9}, {"fuhuoTimes", 1}});
+    arena::World& world = view()->match().alone()->world();
+    int next = int(world.snakes().size());
+    for (const int row : {1, 2}) {
+        for (int i = 0; i < row; ++i) {
+            arena::Snake& other = world.snakes()[size_t(--next)];
+            other.safeTicks = other.armour = 0;
+            world.kill(other, view()->match().player().id);
+            ticks(10);
+        }
+        for (int second = 0; second < 5; ++second) {
+            world.snakes()[size_t(view()->match().player().id)].safeTicks = 200;
+            ticks(60);
+        }
+    }
+    world.snakes()[2].kills = 7;
+    world.snakes()[2].name = "阿呆";
+    act("die");
+    ticks(60);
+    act("UPDATE_FINISH");
+    ticks(5);
+    const Json result = heard.back().second;
+    EXPECT_EQ(result["sustain"].dump(), "[1,1,0,0,0,0,0,0]");
+    EXPECT_EQ(result["firstName"], "阿呆");
+    EXPECT_EQ(result["isOwn"], false);
+}
+
 TEST_F(ArenaTest, NothingButAFallCoversTheLastSeconds) {
     begin(Json::parse(R"({"fightModel":1})"));
     act("12016");
@@ -1206,6 +1234,7 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
         }
     }
     EXPECT_EQ(burnt, 1);
+    EXPECT_GT(world.food().size(), 5) << "what is left of it";
     const arena::Snake& last = world.snakes()[2];
     world.build({last.head + Vec2{60, -20}, last.head + Vec2{60, 0}, last.head + Vec2{60, 20}});
     for (int tick = 0; tick < 40 && last.alive; ++tick) world.tick();
@@ -1242,6 +1271,22 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
         EXPECT_GT(play(what, id, 5000).length, play(what, id, 0).length + 10) << id;
     for (Doing what : {revives, isHit})
         EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
+}
+
+// Skins, their theme and their potentials add up; a revival tells the sum of what all of them bring.
+TEST(ArenaModes, EachBonusCountsOnce) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    auto adds = [](int id, int value) { return Json::list({{{"id", id}, {"val", value}}}); };
+    const Json start{{"gameSkinAdd", adds(1, 10)}, {"gameThemeAdd", adds(1, 20)}, {"gamePotentialAdd", adds(4, 40)}};
+    arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+    EXPECT_EQ(match.player().length, 170);
+    for (const int times : {1, 2}) {
+        match.setBonus({{"fuhuoAttr", Json::list({20 * times, 500 * times, 10 * times})}});
+        const arena::Bonus& bonus = match.player().bonus;
+        EXPECT_THAT((std::vector{bonus.reach, bonus.absorb, bonus.speed}),
+                    ElementsAre(20 * times, 0.05 * times, 10 * times));
+    }
 }
 
 TEST(ArenaModes, TheOwnPlaceIsBehindAllWhoAreLonger) {
@@ -1316,6 +1361,13 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
         EXPECT_GT(fireUntil(27), 0u) << seed;
         EXPECT_EQ(bombs, 0);
         if (seed > 1) continue;
+        auto food = [&] {
+            return std::ranges::count_if(match.world().food(), [](const arena::Food& one) { return one.value > 0; });
+        };
+        const auto little = food();
+        match.alone()->playedTicks = 53 * arena::kTicksPerSecond;
+        fireUntil(57);
+        EXPECT_GT(food(), little + 50) << "sweets rain, too";
         match.alone()->playedTicks = 61 * arena::kTicksPerSecond;
         fireUntil(81);
         EXPECT_GT(bombs, 0) << "in the second minute";
@@ -1346,6 +1398,19 @@ TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
         ASSERT_EQ(world.strikes().size(), size_t(brought));
         for (const arena::Strike& strike : world.strikes()) EXPECT_EQ(strike.by, match.player().id);
     }
+}
+
+TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    match.die("");
+    match.tick();
+    for (int i = 0; i < 400; ++i) match.alone()->world().strike(arena::towards(i) * (i * 4), 100, 9);
+    match.revive();
+    EXPECT_GT(match.world().strikes().size(), 100);
+    for (const arena::Strike& strike : match.world().strikes())
+        EXPECT_GT((strike.at - match.player().head).length(), 300);
 }
 
 TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {

@@ -131,6 +131,9 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
         EXPECT_TRUE(driver.waitUntil(
             [&] { return House::fits("远*近*", driver.text("DevourMatchingPanel/list_" + list)); }, 9));
     }
+    tap("list_recent/btn_invite");
+    driver.wait(0.2);
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"7\""));
 }
 
 // A second lobby is never opened; the wish to join the team is kept until the first has loaded.

@@ -90,6 +90,19 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
     EXPECT_EQ(roster(), "-");
 }
 
+TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
+    playAll({"tap modeZd", "wait 2"});
+    friendJoins();
+    const std::string matching = "game " + std::to_string(Messages::Matching);
+    PD::clearTeamReadyState();
+    playAll({"tap btn_start", "wait 1.5"});
+    EXPECT_FALSE(house.takeSent(matching));
+    theirs(Messages::UpdateTeamUserState, Json::object());
+    playAll({R"(reply match_get {"code":0,"data":{"switch":false}})", "tap btn_start", "wait 1"});
+    EXPECT_FALSE(house.takeSent(matching));
+    playAll({"expect no GroupPanel"});
+}
+
 // The next one moves up into the seat.
 TEST_F(TeamPlay, ADoubleTapOnTheCrossSendsOneAway) {
     std::unique_ptr<Visitor> next;
@@ -172,6 +185,12 @@ TEST_F(TeamPlay, EachInvitationWaitsForItsOwnAnswer) {
     ASSERT_TRUE(driver.tap("GroupInvitePanel/btn_accept")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(roster(), "friend: 友 小蛇0001");
+}
+
+TEST_F(TeamPlay, AnInvitationThatNobodyAnswersIsRefused) {
+    theirs(Messages::Invitation, {{"accid", me()}});
+    playAll({"wait for GroupInvitePanel", "wait 17", "expect no GroupInvitePanel"});
+    EXPECT_TRUE(house.takeSent("\"isAgree\":false"));
 }
 
 // Two mates ask, and before them somebody else, who still waits for an answer.

@@ -421,7 +421,8 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     const double before = PD::user.diamond;
-    playAll({"tap btn_pay", "tap btn_confirm", "wait 1"});
+    playAll({"tap btn_pay", "tap UseDiamondNotice/btn_cancel", "wait 1.5", "wait for FuhuoPanel", "tap btn_pay",
+             "tap btn_confirm", "wait 1"});
     EXPECT_EQ(PD::user.diamond, before - 10);
     EXPECT_TRUE(has(sent(), "native 12018 {\"fuhuoAttr\":[0,0,0],\"fuhuoType\":1}"));
     EXPECT_FALSE(FightPanel::current()->child("FuhuoPanel"));

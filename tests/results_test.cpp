@@ -4,6 +4,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
+#include "src/app/Bag/Bag.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
@@ -326,6 +327,8 @@ TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
                                                 "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
     PM.advOpen = true;
     PD::user.noAdTime = 0;
+    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
+    BD::init();  // no cards
     for (const bool vip : {false, true}) {
         PD::user.isVip = vip;
         EXPECT_EQ(play(std::string("open FuhuoPanel3 ") + (vip ? R"({"reviveCount": 6})" : R"({"reviveCount": 2})")),
@@ -341,6 +344,14 @@ TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
     playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "fail AD", "tap btn_free", "wait 3", "clear",
              "expect no FuhuoPanel3"});
     EXPECT_FALSE(house.takeSent("native 12018")) << "nobody is back for an advert that was not seen";
+    PD::user.surviveReviveDiamond = 10;
+    house.script("survive_resurrection", {.body = {{"code", 0}, {"data", {{"spend", 10}, {"nextSpend", 35}}}}});
+    for (const char* price : {"10", "35"}) {
+        playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
+        EXPECT_EQ(driver.text("text_diamond"), price);
+        playAll({"tap btn_pay", "try tap btn_confirm", "wait 1", "expect no FuhuoPanel4"});
+    }
+    PD::user.surviveReviveDiamond.reset();
 }
 
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {

@@ -69,6 +69,23 @@ TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
     }
 }
 
+TEST(RoomModes, WhoFellsTheDragonFeedsTheTeam) {
+    Played played(arena::team);
+    arena::Field& field = *played.match.alone();
+    arena::World& world = field.world();
+    field.playedTicks = 60 * arena::kTicksPerSecond;
+    const size_t crowd = world.snakes().size();
+    played.run(1);
+    ASSERT_EQ(world.snakes().size(), crowd + 1);
+    const int me = played.match.player().id, team = played.match.player().team;
+    arena::Snake& dragon = world.snakes().back();
+    dragon.safeTicks = dragon.armour = 0;
+    world.kill(dragon, me);
+    played.match.tick();
+    for (const arena::Snake& snake : world.snakes()) EXPECT_EQ(snake.bonus.reach, snake.team == team ? 20 : 0);
+    EXPECT_GT(std::ranges::count(played.match.challenge()->titles(played.match.player()), 4), 0);
+}
+
 TEST(RoomModes, TheBooksNameTheBest) {
     Played played(arena::team);
     arena::Field& field = *played.match.alone();

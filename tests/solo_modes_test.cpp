@@ -67,7 +67,7 @@ const Road kRoads[] = {
     {"SurvivalFilmed",
      kSurvival,
      {"tap btn_film", "wait for filming", "native finish {\"score\":900}", "wait for btn_record 20", "wait 1",
-      "tap btn_record", "expect sent phone saveRecordScreen"}},
+      "tap btn_record", "expect sent phone stopRecordScreen", "expect sent phone saveRecordScreen"}},
     {"SurvivalLeftByItsButtonAlone",
      kSurvival,
      {"key back", "wait 1", "expect no DialogPanel", "tap btn_leave", "wait 1", "tap Button_cancel",
