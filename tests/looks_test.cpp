@@ -7,7 +7,7 @@ using Looks = LoggedIn;
 
 TEST_F(Looks, EachThingLooksLikeItself) {
     playAll({"account skins.owned [1,2,3,5,8,212,504,2003,3001]", "account skins.worn 212", "account skins.forms.504 5",
-             "account bag.45020 3",
+             "account bag.45020 3", "account soulSnake.metres 1",
              R"(account skins.holes.8 {"1": {"id": 101, "picture": 6, "upgradeId": 402, "upgradePicture": 500}})"});
     const struct {
         const char *place, *pictures;  // or a line that leads on
@@ -74,6 +74,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"SoulSnakePanel/foods",
          "itembg_2.png prop_45019.png itembg_3.png prop_45020.png soul/chosen "
          "itembg_4.png prop_45021.png itembg_5.png prop_45022.png "},
+        {"SoulSnakePanel/land", "soul/halo soul/sprout soul/level-1 soul/globe "},
         {"SoulSnakePanel/wish", "soul/wish prop_45020.png "},
         {"tap btn_award"},
         {"SoulSnakeLevelAwardPanel/cell_1",

@@ -159,6 +159,27 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     EXPECT_EQ(PM.colorfulDiamonds, 0);
     EXPECT_TRUE(driver.shown("TipPanel"));
 }
+TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhyItCannotBeBought) {
+    const auto ware = [](int item, const char* kind, int status, int bought) {
+        const Json price = Json::list({{{"itemId", 64}, {"itemNum", 30}}});
+        return Json{
+            {"index", item},         {"status", status},
+            {"limitType", 1},        {"total", 3},
+            {"frequency", bought},   {"cost", price},
+            {"discountCost", price}, {"items", Json::list({{{"itemId", item}, {"itemNum", 1}, {"itemType", kind}}})}};
+    };
+    enum { normal = 1, soldOut, got };
+    house.script("#" + std::to_string(Messages::ITEM_SHOP_LIST),
+                 {.body = {{"shopType", 1},
+                           {"commodities", Json::list({ware(45002, "OTHER", normal, 1), ware(45002, "OTHER", normal, 3),
+                                                       ware(41001, "AVATAR_FRAME", got, 0)})}}});
+    Panels::open("ItemShopPanel");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("ItemShopPanel/cell_0"), "奖券 可购2次 30");
+    EXPECT_EQ(driver.text("ItemShopPanel/cell_1"), "奖券 售罄");
+    EXPECT_EQ(driver.text("ItemShopPanel/cell_2"), "星光头像框 已获得");
+}
+
 TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
     int bought = 0;
     MissingItems missing{

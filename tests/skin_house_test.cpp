@@ -389,6 +389,33 @@ TEST_F(SkinHouse, TheDressPageLeadsIntoItFromTheProfile) {
     EXPECT_FALSE(driver.shown("UserInfoPanel"));
 }
 
+TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
+    playAll({"account skins.owned [1,8,501]",
+             "account skins.levels.8 10",
+             "account skins.forms.501 18",
+             "account skins.worn 8",
+             "account user.dress_val 1000000",
+             "account recharge.total 500000",
+             R"(open SkinShop {"tab": 3})",
+             "wait 1",
+             "tap EvolvePage/cell_1",
+             "expect text EvolvePage *10级 当前属性 * 已进化到最高级",
+             "expect no developBtn",
+             "tap tab_5",
+             "expect text ThemedPage 月兔仙子·满月 * 当前属性 * 已达最高品质",
+             "expect no btn_act",
+             "wait 0.5",
+             "tap ThemedPage/dressBtn",
+             "expect text FashionPanel 300级 已达最高等级 *",
+             "wait 0.5",
+             "tap getJLBtn",
+             "expect text FashionAward 300级 * 已达最高等级 *",
+             "wait 0.5",
+             "tap FashionAward/btn_close",
+             "open VipPrivilegePanel",
+             "expect text VipPrivilegePanel *已满级 已经是最高等级啦 *"});
+}
+
 TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
     change([](Json& account) {
         account.put("skins").set("worn", kFox).put("holes").put("8").set("1", {{"id", 401}, {"picture", 45}});

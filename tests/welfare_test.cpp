@@ -364,6 +364,7 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
         const char *text, *tip;
         bool claims;
     } cases[] = {{{{"expireAt", -1}, {"remain", -1}}, "当前库存：充足", "", true},
+                 {{{"expireAt", -1}, {"remain", -1}, {"visitAdRequired", true}}, "当前库存：充足", "", true},
                  {{{"expireAt", "90000"}, {"remain", 99}}, "该礼包码在1天后过期，当前库存：99", "", true},
                  {{{"expireAt", 1800}, {"remain", 100}}, "该礼包码在0小时后过期，当前库存：充足", "", true},
                  {{{"expireAt", 0}, {"remain", 5}}, "", "tip_timeout", true},
@@ -376,6 +377,7 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
         for (const char* tip : {"tip_timeout", "tip_out_of_stock"})
             EXPECT_EQ(driver.shown(tip), tip == std::string(one.tip));
         EXPECT_EQ(driver.shown("Button_confirm"), one.claims);
+        EXPECT_EQ(driver.shown("Image_ad"), one.record["visitAdRequired"].flag());
         tap("Button_cancel");
     }
 }
@@ -412,12 +414,16 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
                                             {"props", "6,5|1110,1"}}}});
         driver.wait(0.1);
         EXPECT_EQ(driver.text("ListView_1"), "x5 1天 x1");
+        EXPECT_EQ(driver.text("liveNode"), "[主播]慢慢 [ID]77 复制");
         EXPECT_EQ(driver.shown("Button_double"), !*one.text);
         EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");
         driver.wait(1);
         tap("NewLiveGiftPanel/Button_close");
     }
-    open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", {{"expireAt", 3}, {"remain", 5}, {"cd", 2}}}});
+    open("NewLiveGiftPanel",
+         {{"exchangeCode", "x"},
+          {"data", {{"expireAt", 3}, {"remain", 5}, {"cd", 2}, {"platform", 4}, {"anchorCode", "77"}}}});
+    EXPECT_EQ(driver.text("liveNode"), "【Morvane官方】");
     driver.wait(1.2);
     EXPECT_TRUE(driver.shown("Button_double"));  // without a new request
     driver.wait(1.5);

@@ -97,7 +97,7 @@ private:
         node<Bar>("progress/bar")->setPercent(own.top ? 0 : own.percent());
         setVisible("progress/text", !own.top);
         setText("progress/text", own.progress());
-        setText("hint", own.top ? LG::haveFullLevel : own.hint());
+        setText("hint", own.hint());
         std::vector<Level> levels;
         for (const Json& row : data["rewardList"]) levels.emplace_back(row);
         showDot(std::ranges::any_of(levels, &Level::pays));

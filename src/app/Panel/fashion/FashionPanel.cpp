@@ -110,7 +110,7 @@ private:
         node<Bar>("leftNode/bar")->setPercent(level.top ? 0 : level.percent());
         setVisible("progress", !level.top);
         setText("progress", level.progress());
-        setText("hint", level.top ? LG::haveFullLevel : level.hint());
+        setText("hint", level.hint());
         bool ready = false;
         for (const Json& row : data_["rewardList"]) ready |= row["state"].integer() == Fashion::ready;
         setVisible("getJLBtn/dot", ready);
@@ -194,7 +194,9 @@ Level::Level(const Json& data)
       top(data["isMaxLv"].flag()) {}
 double Level::percent() const { return need > 0 ? AM::percent(double(value), double(need)) : 0; }
 std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
-std::string Level::hint() const { return AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)}); }
+std::string Level::hint() const {
+    return top ? LG::haveFullLevel : AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)});
+}
 
 void showRules(Node* screen) {
     Machine::pageDot(kRules, GPD::TYPE_SHOW);
