@@ -97,7 +97,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"tap FashionAward/btn_close"},
         {"tap FashionPanel/btn_close"},
         {"open oneYuanRecharge"},
-        {"oneYuanRecharge/xbg2", "* hall/money_1.png * skin_head_5.png * hall/money_2.png * hall/money_2.png *"},
+        {"oneYuanRecharge/xbg2", "oneyuan/wagon-today * hall/money_1.png * skin_head_5.png * hall/money_2.png * hall/money_2.png *"},
         {"tap oneYuanRecharge/btn_close"},
         {"open FirstRechange"},
         {"FirstRechangePanel/skin_1", "fight_skin_10_*"},
