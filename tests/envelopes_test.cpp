@@ -489,6 +489,21 @@ TEST_F(BoughtEnvelopes, BringBackOnceWhatNobodyTook) {
     EXPECT_EQ(back(), 0);
 }
 
+TEST_F(BoughtEnvelopes, OneForAFriendWaitsForThatFriendAlone) {
+    ask("userInfo", {}, "100002");
+    buy("gift", "100002");
+    const auto waiting = [this](const char* who) { return ask("chat_package_list", {}, who)["data"]["list"]; };
+    EXPECT_EQ(waiting("100003").size(), 0u);
+    ASSERT_EQ(waiting("100002").size(), 1u);
+    EXPECT_EQ(waiting("100002")[0]["content"][1], "gift");
+    EXPECT_EQ(take("gift", "100003"), 0);
+    ask("chat_rece", {{"orderId", "gift"}}, "100003");  // not theirs to say
+    EXPECT_EQ(waiting("100002").size(), 1u);
+    ask("chat_rece", {{"orderId", "gift"}}, "100002");
+    EXPECT_EQ(waiting("100002").size(), 0u);
+    EXPECT_EQ(take("gift"), kHeld);  // whole, however many shares were asked for
+}
+
 TEST_F(BoughtEnvelopes, AndThoseOfResidentsAreSharedOutWhole) {
     giveEnvelope(server, "2000008");
     int64_t all = 0;

@@ -55,11 +55,12 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
 
 TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {
     ask("userInfo");
-    score(server.account("me"), "survival", 50000, now);
-    auto letters = [&] {
+    for (const char* board : {"survival", "charm"}) score(server.account("me"), board, 500'000, now);
+    auto letters = [&] {  // what both places bring lies in one
         int count = 0;
         const Json list = ask("mail_index");
-        for (const Json& mail : list["data"]["list"]) count += mail["title"] == "排行榜奖励" && mail["gold"] == 2000;
+        for (const Json& mail : list["data"]["list"])
+            count += mail["title"] == "排行榜奖励" && mail["gold"] == 2000 + 1000 && mail["diamonds"] == 30;
         return count;
     };
     ask("userInfo");

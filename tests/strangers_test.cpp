@@ -100,6 +100,35 @@ TEST_F(Strangers, WhoHasBeenInATeamTheLongestLeadsIt) {
     EXPECT_THAT(second.all(Messages::LeaveTeam), HasSubstr("\"ownerId\":\"first\""));
 }
 
+// More are asked than there are seats: who says yes too late reads so, and so does who asks when all are taken.
+TEST_F(Strangers, ATeamTakesNoMoreThanItSeats) {
+    constexpr int kFull = 28;
+    for (const auto& [model, seats] : {std::pair{std::string("rank"), 5}, {std::string("devour"), 8}}) {
+        SCOPED_TRACE(model);
+        Line head(server, Channel::game, "head " + model);
+        std::vector<std::unique_ptr<Line>> guests;
+        for (int i = 1; i <= seats; ++i) {
+            const std::string accid = model + std::to_string(i);
+            guests.push_back(std::make_unique<Line>(server, Channel::game, accid));
+            account(accid).set("locks", Json::object());
+            head.send(Messages::Invitation, {{"accid", accid}, {"gameModel", model}});
+            ASSERT_EQ(guests.back()->count(Messages::BeInvitation), 1u);
+        }
+        for (const auto& guest : guests) {
+            const Json team = guest->heard.back().second["teamId"];
+            guest->heard.clear();
+            guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", model}});
+            const bool late = guest == guests.back();
+            EXPECT_EQ(guest->count(Messages::InvitedOperation), size_t(!late));
+            if (late) EXPECT_EQ(guest->heard.back().second["code"], kFull);
+        }
+        EXPECT_EQ(head.count(Messages::JoinTeam), size_t(seats - 1));
+        now += 20'000;
+        head.send(Messages::Invitation, {{"accid", model + std::to_string(seats)}, {"gameModel", model}});
+        EXPECT_EQ(head.heard.back().second["code"], kFull);
+    }
+}
+
 TEST_F(Strangers, WhoTalksWithoutEndIsNotHeard) {
     Line player(server, Channel::chat, "player"), loud(server, Channel::chat, "loud"),
         game(server, Channel::game, "loud"), there(server, Channel::game, "player");
