@@ -51,6 +51,20 @@ TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
     EXPECT_EQ(have("diamonds"), 29);
 }
 
+// Who has few diamonds draws there.
+TEST_F(ServerDraws, TwoBoxesTakeGold) {
+    rich();
+    std::set<int64_t> forGold;
+    const Json boxes = ask("manghe_main")["data"]["list"];
+    for (const Json& box : boxes) {
+        me().put("bag").set("45002", 0);  // tickets
+        const Json reply = ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", 2}});
+        EXPECT_EQ(reply["data"]["costDiamonds"], box["money"] == 2 ? 0 : 280) << box["id"].text();
+        if (box["money"] == 2) forGold.insert(box["id"].integer());
+    }
+    EXPECT_EQ(forGold, (std::set<int64_t>{1004, 1008}));
+}
+
 TEST_F(ServerDraws, TheDaysBoxOpensOnceForNothing) {
     const Json first = ask("manghe_main")["data"]["list"][0];
     auto draw = [&](const Json& box, int advert) {

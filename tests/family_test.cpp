@@ -256,6 +256,21 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
     EXPECT_GT(server.sharedRecord("family " + id)["members"].size(), 1u) << "residents follow the call";
 }
 
+TEST_F(Families, AtHomeOneIsKnownByTheOwnPosition) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    for (const auto& [accid, position] : {std::pair{"100001", 1}, {"100002", 4}}) {
+        Visitor chat{server, Channel::chat};
+        chat.logIn(accid, {}, LoginInChat);
+        for (const auto& [channel, shown] : {std::pair{"group_" + id, position}, {std::string("server_1_1"), 0}}) {
+            chat.heard.clear();
+            chat.send(SendChatMsg, {{"chatId", channel}, {"msgId", "1001"}, {"content", Json::list({"大家好"})}});
+            ASSERT_FALSE(chat.heard.empty()) << channel;
+            EXPECT_EQ(chat.heard.back().second["sendUser"]["groupRole"], shown) << accid << channel;
+        }
+    }
+}
+
 TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -504,6 +519,8 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(totems(), "1, 0 0, 0 0, 0 0, 0 0, 1");
     this->now += 7 * 24 * kHour;
     EXPECT_EQ(totems(), "1, 1 0, 0 1, 0 0, 0 0, 2");
+    const Json adds = link("100001", "endlessSkinShiyong")["data"]["familyAdd"];  // all three count
+    EXPECT_EQ(column(adds, "id") + ", " + column(adds, "val"), "1 3 6, 5 250 2");
     const Json best = ask(head, FAMILY_ACTIVITY_PUBLIC_RANK, {{"season", 2}})["list"][0];
     EXPECT_EQ(best["family"]["familyIndex"].text() + " " + best["val"].text(), id + " 5000");
     this->now += 7 * 24 * kHour;

@@ -154,7 +154,7 @@ TEST_F(Letters, BringEachPlaceItsOwnPrize) {
         std::function<void(Json& account, int64_t value)> reach;
         std::array<const char*, 4> held;
     } boards[] = {
-        {"排行榜奖励", 1, on("survival"), {"2000 30 ", "1000 20 ", "1000 20 ", "600 10 "}},
+        {"排行榜奖励", 7, on("survival"), {"8000 120 ", "4000 80 ", "4000 80 ", "2400 40 "}},  // a day's and a week's
         {"排行榜奖励", 1, on("melee2"), {"800 0 45001,2;", "500 0 45001,1;", "500 0 45001,1;", "300 0 "}},
         {"排行榜奖励", 1, on("charm"), {"1000 0 45011,2;", "600 0 45011,1;", "600 0 45011,1;", "400 0 "}},
         {"总动员个人奖励",
@@ -163,6 +163,7 @@ TEST_F(Letters, BringEachPlaceItsOwnPrize) {
              one.put("familyEvent").set("week", periodAt(Period::week, now)).set("score", value);
          },
          {"0 50 64,150;", "0 40 64,120;", "0 30 64,100;", "0 15 64,60;"}},
+        {"排行榜奖励", 31, on("guard"), {"12000 0 45001,6;", "7200 0 45001,3;", "7200 0 45001,3;", "4800 0 "}},
     };
     const std::string players[] = {"100001", "100002", "100003", "100004"};
     for (const std::string& one : players) ask("userInfo", Json::object(), one);

@@ -1668,7 +1668,14 @@ TEST_F(ServerPages, FriendsWhoCameAreThankedForStepByStep) {
     for (int i = 0; i < 2; ++i) ask("share", {{"q", "yq_svip"}});
     now += 60 * 60'000;
     for (const auto& fn : std::exchange(later, {})) fn();
-    EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 1);
+    const std::string friendly = account()["invitations"]["friends"][0].text();
+    const auto plays = [&](const std::string& who) {
+        server.act(who, 0, "invited_friend_played", {{"by", "100001"}});
+        for (const auto& fn : std::exchange(later, {})) fn();
+        return data("invite_activity")["rewardInfo"]["inviteNum"].integer();
+    };
+    EXPECT_EQ(plays(friendly), 1);  // who plays on is no further friend
+    EXPECT_EQ(plays(friendly == "2000007" ? "2000008" : "2000007"), 2);
 }
 
 // --- Offers of the activity centre for money
