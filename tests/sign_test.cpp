@@ -199,6 +199,16 @@ TEST_F(SignedSixTimes, WhoHasItsEffectGetsTheGoldForAnAdvertToo) {
     }
 }
 
+TEST_F(SignedSixTimes, AnAdvertDoublesDiamondsAsItDoublesGold) {
+    for (const auto& ways : {std::vector{kPlain, kAgain}, {kMultiple}}) {
+        begin(false, {{"day", 0}, {"days", 2}, {"claimed", 0}});
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        for (int way : ways) EXPECT_TRUE(claim(way));
+        EXPECT_EQ(wallet("diamonds"), diamonds + 2 * 20);
+        EXPECT_EQ(wallet("gold"), gold);
+    }
+}
+
 // What an older server wrote down today: that the day was claimed, once or wholly.
 TEST_F(SignedSixTimes, AnOlderRecordOfTodayIsNotPaidAgain) {
     for (int claimed : {1, 2}) {

@@ -592,6 +592,21 @@ TEST_F(World, ASeasonOfTheBlackHoleIsPaidOnce) {
     EXPECT_EQ(season["seasonInfo"]["star"], 1);
 }
 
+TEST_F(World, AFamilyGrowsWhileItsMembersPlay) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    ask("familyRankList");
+    const auto experience = [this] {
+        int64_t all = 0;
+        for (int family = 1; family <= 30; ++family)
+            all += server->sharedRecord("family " + std::to_string(family))["exp"].integer();
+        return all;
+    };
+    const int64_t before = experience();
+    pass(5 * kMinute);
+    EXPECT_GT(experience(), before);
+}
+
 // Two players and a resident: one room of forty, and the way back to their own.
 TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     Visitor me(*server, Channel::game), mate(*server, Channel::game);
