@@ -161,6 +161,7 @@ TEST(ClassicBoard, TheSnakeGrowsFromItsHeadAndDoesNotEnterItsTail) {
     EXPECT_EQ(ticksUntil(board, Tick::blocked), 6);
     board.revive();
     EXPECT_EQ(board.snake(), std::deque<int>{19});
+    for (int left : {20, 27, 28}) EXPECT_TRUE(board.free(left));
     EXPECT_EQ(board.heading(), Dir::down);
     ticksUntil(board, Tick::moved);
     EXPECT_EQ(board.snake().size(), 2u);
@@ -370,7 +371,7 @@ TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {
     FourPlayer::reviveInfo.total = 5;
     for (const char* link : {"classic_fail", "classic_settle"})
         house.script(link, {.body = ok({{"first", {{"score", 90}}}, {"info", {{"score", 44}, {"rank", 6}}}})});
-    for (const auto& [panel, words] : {std::pair("FourFuhuoPanel", "* 再得 18 分就过关 *复活 3 次*"),
+    for (const auto& [panel, words] : {std::pair("FourFuhuoPanel", "* 再得 18 分就过关 *复活 3 次*60 *"),
                                        {"FourFailPanel", "第3关 * 得分 12 过关要 30 分 *"},
                                        {"FourJxtzPanel", "* 12 *n1 90 *n6 44 *"},
                                        {"FourGxtgPanel", "*n1 12 *"}}) {
@@ -380,6 +381,40 @@ TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {
         EXPECT_EQ(play(std::string("expect text ") + panel + " " + words), "");
         MainScene::root()->find(panel)->remove();
     }
+
+    // In a run for the highest score, it is the board that calls.
+    FourPlayer::run = {.score = 12, .isJXTZ = true};
+    for (const auto& [ahead, words] : {std::pair(R"({"type":2,"score":4})", "还差4分即可进入排行榜*"),
+                                       {R"({"type":3,"score":5,"before":2})", "还差5分即可超越挑战榜第2名*"},
+                                       {R"({"type":4})", "你创造了历史*"}}) {
+        house.script("classic_revive_info", {.body = ok({{"descInfo", Json::parse(ahead)}})});
+        playAll({"open FourFuhuoPanel", "wait 0.5"});
+        EXPECT_EQ(play(std::string("expect text FourFuhuoPanel/place ") + words), "");
+        MainScene::root()->find("FourFuhuoPanel")->remove();
+    }
+}
+
+TEST_F(Classic, WhoLacksDiamondsOrStaminaIsLedToThem) {
+    enter();
+    PD::setDiamond(19);
+    for (const auto& [panel, button] : {std::pair("FourFuhuoPanel", "btn_diamond"),
+                                        {"FourPowerPanel", "btn_buy"},
+                                        {"FourShopPanel", "scroll/2/btn_buy"}}) {
+        SCOPED_TRACE(panel);
+        EXPECT_EQ(play(std::string("open ") + panel), "");
+        driver.wait(1);
+        sent();
+        tap(std::string(panel) + "/" + button);
+        EXPECT_TRUE(driver.waitFor("ShopPanel"));
+        for (const char* link : {"classic_revive", "classic_buy_power", "classic_buy"}) EXPECT_EQ(sentTimes(link), 0);
+        MainScene::root()->find("ShopPanel")->remove();
+        MainScene::root()->find(panel)->remove();
+    }
+    FourPlayer::stage = FourPlayer::known.stages.front();
+    playAll({"open FourFailPanel", "wait 1"});
+    FourPlayer::setPower(4);
+    playAll({"tap btn_again", "wait for FourPowerPanel"});
+    EXPECT_EQ(sentTimes("classic_start"), 0);
 }
 
 TEST_F(Classic, ARecordIsKeptWhenTheWindowIsClosedBeforeTheRunIsOver) {
@@ -449,6 +484,9 @@ TEST_F(Classic, ALifeThatEndsBehindThePauseIsOfferedOnce) {
     driver.wait(0.1);
     EXPECT_FALSE(driver.shown("btn_click"));
     EXPECT_EQ(FourPlayer::run.fuhuoCount, 1);
+
+    FourPlayer::reviveInfo.total = 1;
+    playAll({"wait for FourFailPanel 30", "expect no FourFuhuoPanel"});
 }
 
 TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {

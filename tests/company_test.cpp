@@ -6,6 +6,7 @@
 #include "engine/io/Files.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
 #include "native/arena/ArenaView.h"
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
@@ -95,12 +96,30 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     friendJoins();
     const std::string matching = "game " + std::to_string(Messages::Matching);
     PD::clearTeamReadyState();
-    playAll({"tap btn_start", "wait 1.5"});
+    playAll({"tap btn_start", "expect text GroupTipPanel 队友还在结算中*", "wait 1.5"});
     EXPECT_FALSE(house.takeSent(matching));
     theirs(Messages::UpdateTeamUserState, Json::object());
     playAll({R"(reply match_get {"code":0,"data":{"switch":false}})", "tap btn_start", "wait 1"});
     EXPECT_FALSE(house.takeSent(matching));
-    playAll({"expect no GroupPanel"});
+    playAll({"expect text TipPanel 等待下赛季开启*", "expect no GroupPanel"});
+}
+
+// Who can come stands first, and has a button; what the others do stands beside them.
+TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
+    Json met = Json::list();
+    for (const int status : {0, 3, 1, 4, 100})
+        met.push({{"accid", std::to_string(900 + status)},
+                  {"nickname", "客" + std::to_string(status)},
+                  {"danId", 30101},
+                  {"onlineStatus", status}});
+    house.script("recent_list", {.body = ok({{"list", met}})});
+    playAll({"open GroupPanel {}", "wait 1", "tap tab_recent", "expect text online_count 4/5"});
+    int row = 0;
+    for (const int status : {100, 1, 4, 3, 0}) {
+        const std::string cell = "list_recent/cell_" + std::to_string(row++);
+        EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
+        EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
+    }
 }
 
 // The next one moves up into the seat.
@@ -290,6 +309,7 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("友 取消了匹配"));
     EXPECT_FALSE(driver.shown("GroupPanel/matching"));
 
+    playAll({"tap GroupPanel/btn_start", "wait 1", "tap btn_stop", "expect text TipPanel 您取消了匹配"});
     playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok",
              "wait 12"});
     EXPECT_EQ(house.state(), "hall");

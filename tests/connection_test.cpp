@@ -42,6 +42,7 @@ TEST_F(Connections, LossesSayNothingByThemselves) {
 
 TEST_F(Connections, EveryThirdLossAsksThePlayer) {
     for (bool asked : {false, false, true, false, false, true}) {
+        LoadMg::showLoad();  // of a request that is still out: it would lie over the question
         drop(Channel::game);
         driver.wait(1.9);
         EXPECT_FALSE(driver.shown(kNetworkDialog));
@@ -49,10 +50,12 @@ TEST_F(Connections, EveryThirdLossAsksThePlayer) {
         EXPECT_EQ(driver.shown(kNetworkDialog), asked);
         if (asked) {
             EXPECT_FALSE(SocketClient::checkSocket());
+            EXPECT_FALSE(overlay());
             EXPECT_TRUE(driver.tap(kNetworkDialog));
         }
         driver.wait(1);
         EXPECT_TRUE(connected());
+        EXPECT_FALSE(overlay());
     }
 }
 

@@ -25,6 +25,7 @@
 #include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Player/Treasure.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Effects.h"
@@ -491,6 +492,23 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     EXPECT_EQ(opened(), "");
 }
 
+TEST_F(HallTest, TasksOfAModeBeginItsMatch) {
+    using Way = TaskKeys::commonJumpType;
+    for (const auto& [task, mode] : {std::pair{Way::endlessDouble, fightMode_dj},
+                                     {Way::surviveDouble, fightMode_survival},
+                                     {Way::endlessRevive, fightMode_dj}}) {
+        AM::jumpPanel(int(task));
+        EXPECT_TRUE(reach("skip")) << task;
+        EXPECT_EQ(PM.fightMode, mode) << task;
+        MainScene::gotoScene(MainScene::hall);
+        PM.fightMode = fightMode_no;
+        driver.wait(1);
+        opened();
+    }
+    AM::jumpPanel(int(Way::recharge), layer());
+    EXPECT_EQ(opened(), "ShopPanel");
+}
+
 TEST_F(HallTest, FriendsAreAskedForInTens) {
     std::vector<std::string> ids;
     for (int i = 1; i <= 25; ++i) ids.push_back(std::to_string(i));
@@ -625,6 +643,9 @@ TEST_F(HallTest, WhatTheServerTellsIsShown) {
     for (const char* star : {"rank/star_3/star_1", "rank/star_3/star_2", "rank/star_3/star_3"})
         stars += dynamic_cast<Image&>(*driver.node(star)).picture() + " ";
     EXPECT_EQ(stars, "group/star_53.png group/star_53.png group/star_53h.png ");
+    PD::setRank(PD::Honor.back().id, 17);  // which no number of stars fills
+    hall().showTier();
+    EXPECT_EQ(driver.text("HallPanel/head/rank"), PD::Honor.back().name + " x17");
     driver.wait(3);
     EXPECT_FALSE(driver.shown("timeBg"));
 
@@ -686,6 +707,39 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
             AM::ELDis(event, on);
             EXPECT_EQ(driver.shown(mark), on) << mark;
         }
+}
+
+// Where the hall opens, and while it stands open.
+TEST_F(HallTest, AnEntranceIsThereAsLongAsItsOffer) {
+    PM.phoneType = Parameters::package("androidbase");  // where guests can bind an account
+    struct Offer {
+        const char *button, *told;
+        void (*set)(bool on);
+    };
+    const Offer offers[] = {
+        {"btn_exchangeItem", TM::UPDATE_SANKE_CARNIVAL_ENTER, [](bool on) { PD::carnival.state = on; }},
+        {"btn_xunbao", TM::UPDATE_XUNBAO_OPEN_STATE,
+         [](bool on) {
+             PD::treasureData.baseData = {{"switch", on}};
+         }},
+        {"btn_luckyXunbao", TM::UPDATE_LUCKYXUNBAO_OPEN_STATE, [](bool on) { PD::luckLotteryConfig.status = on; }},
+        {"btn_bindAccount", TM::UPDATE_BINDACCOUNT, [](bool on) { PD::isVisitor = on; }},
+        {"btn_addstar", nullptr, [](bool on) { PD::addStarOpen = on; }},
+        {"btn_vipFreeAd", nullptr, [](bool on) { PD::showVipEntrance = on; }},
+        {"btn_shouchong", nullptr, [](bool on) { PD::switches.first_rechange = on; }},
+        {"btn_newPeopleReward", nullptr, [](bool on) { PD::newUserBagOpen = PD::newBagStatusOpen = on; }},
+    };
+    for (const bool on : {true, false}) {
+        for (const Offer& one : offers) {
+            one.set(on);
+            if (!one.told) continue;
+            Events::dispatch(one.told);
+            EXPECT_EQ(hall().bg.node(one.button)->visible(), on) << one.button;
+        }
+        MainScene::gotoScene(MainScene::skip);
+        MainScene::gotoScene(MainScene::hall);
+        for (const Offer& one : offers) EXPECT_EQ(hall().bg.node(one.button)->visible(), on) << one.button << on;
+    }
 }
 
 TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
@@ -994,11 +1048,25 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
 
 // The server tells of it until it has heard that it was seen.
 TEST_F(HallTest, WhatABoardHasPaidIsShownOnce) {
-    reply("refresh_hall", R"({"code":0,"data":{"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
-    for (const char* window : {"rewardPanel3", ""}) {
+    reply("refresh_hall",
+          R"({"code":0,"data":{"endlessDailyReward":1,"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
+    for (const char* window : {"LenRewardPanel", "rewardPanel3", ""}) {
         hall().refushHall();
         driver.wait(1);
         EXPECT_EQ(opened(), window);
+    }
+}
+
+// After the first, the third and the fifth advert of a day, and not again until the next of them.
+TEST_F(HallTest, WhoSeesManyAdvertsIsOfferedToSeeNone) {
+    PD::showVipEntrance = true;
+    AM::saveLocalData("pop_vip_" + PD::user.accid, 0);
+    reply("refresh_hall", R"({"code":0,"data":{}})");
+    for (int adverts = 0; adverts <= 6; ++adverts) {
+        PD::todayWatchAd.times = adverts;
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_EQ(opened(), adverts % 2 ? "VipFreeAdPanel" : "") << adverts;
     }
 }
 

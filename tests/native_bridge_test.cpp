@@ -77,6 +77,11 @@ TEST_F(Bridge, PassesTheArenasWishesOn) {
         event(c.key, c.value);
         EXPECT_TRUE(house.takeSent(c.sent)) << c.sent;
     }
+    for (const bool wanted : {true, false}) {  // the settings may forbid it
+        PM.isPlayVibrate = wanted;
+        event(Key::showVibrate);
+        EXPECT_EQ(house.takeSent("phone showVibrator"), wanted);
+    }
     for (const char* garbage : {"", "{", "[]", "{\"optType\":9}"}) event(Key::voiceOpt, garbage);
     EXPECT_FALSE(house.takeSent("phone "));
     event(4242);

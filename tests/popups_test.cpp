@@ -370,6 +370,8 @@ TEST_F(PopupsTest, WhatAGuideSaysPartsAtItsComma) {
         EXPECT_EQ(root->find<Text>("Text_tip")->text(), shown);
         root->find("GameGuidePanel")->remove();
     }
+    AM::createGuide({.parent = root, .noTargetTipStr = "点哪里都行"});
+    EXPECT_EQ(root->find<Text>("Text_noTargetTip")->text(), "点哪里都行");
 }
 
 TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {

@@ -174,6 +174,12 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
             house.script(link, {.body = {{"code", 0}, {"data", Json::parse(data)}}});
         };
         auto reads = [&](const std::string& words) { EXPECT_EQ(play("expect text " + words), ""); };
+        auto advertHides = [&, hides = false]() mutable {  // the one beside the results, which would lie over windows
+            for (const std::string& line : house.sent())
+                if (line.starts_with("phone settle_hideFeedAd")) hides = line.find("true") != std::string::npos;
+            return hides;
+        };
+        const bool advert = std::string(c.screen) != "FinishPanel6";
         answers(c.settle, c.settled);
         answers(c.claim, c.claimed);
         house.sent();
@@ -190,8 +196,10 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         tap(c.button);
         driver.wait(1.5);
         reads(c.prize);
+        EXPECT_EQ(advertHides(), advert);
         tap(c.taken);
         driver.wait(0.5);
+        EXPECT_FALSE(advertHides());
         reads(std::string(c.screen) + " " + c.after);
         EXPECT_FALSE(driver.shown(c.button));
         EXPECT_EQ(PD::user.coin, coins + c.coins);
@@ -223,11 +231,12 @@ TEST_F(Results, SayWhyNothingWasEarned) {
 // A team's place, the best three, and what each has done for the team.
 TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
     PD::user.rankId = PD::kFirstTier;
+    PD::userList = Json::parse(R"([{"index": 4, "dressLv": 31}, {"index": 5, "dressLv": 32}])");
     for (const bool first : {true, false}) {
         Json teams = Json::list();
         const Json own =
-            Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2, "selfIsMvp": true},
-                                         {"accid": "9", "nickname": "阿二", "length": 20, "kill": 1}])");
+            Json::parse(R"([{"accid": "me", "nickname": "小明", "length": 60, "kill": 2, "index": 4, "selfIsMvp": true},
+                                         {"accid": "9", "nickname": "阿二", "length": 20, "kill": 1, "index": 5}])");
         const Json other = Json::parse(R"([{"accid": "8", "nickname": "阿三", "length": 9}])");
         for (const bool ours : {first, !first}) teams.push(ours ? own : other);
         const Json best = Json::list({own[0], own[1]});

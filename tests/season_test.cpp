@@ -2,6 +2,7 @@
 #include "engine/base/Clock.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/finish/Stars.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/FuncLocks.h"
@@ -18,6 +19,15 @@ protected:
     void tap(const std::string& button) {
         EXPECT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(1);
+    }
+    // How many of the tier's stars are lit; -1: others than those that fill it are shown.
+    int litStars(const std::string& panel, int full) {
+        const std::string row = panel + "/star_" + std::to_string(full);
+        if (!driver.shown(row)) return -1;
+        int lit = 0;
+        for (int i = 1; i <= full; ++i)
+            lit += !dynamic_cast<Image*>(driver.node(row + "/star_" + std::to_string(i)))->picture().ends_with("h.png");
+        return lit;
     }
     double coins = PD::user.coin, diamonds = PD::user.diamond;
 };
@@ -43,6 +53,7 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     tap("btn_continue");
     EXPECT_FALSE(driver.shown("btn_continue"));
     EXPECT_TRUE(driver.shown("GroupPanel"));
+    EXPECT_EQ(litStars("GroupPanel", 3), 1);
     const int tier = PD::getRankId();
     EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "白银Ⅲ");
     HallPanel::current()->refushHall();
@@ -101,6 +112,7 @@ TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     EXPECT_EQ(driver.text("days"), "1");
     EXPECT_EQ(driver.text("reached"), "白银Ⅱ");
     EXPECT_EQ(driver.text("next"), "青铜Ⅲ");
+    EXPECT_EQ(litStars("MatchAwardPanel", PD::getHonorInfoById(30105).star), PD::user.star);
     ASSERT_TRUE(rewards());
     EXPECT_EQ(rewards()->count(), 25);
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);

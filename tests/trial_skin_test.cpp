@@ -53,6 +53,7 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     driver.wait(1);
     EXPECT_EQ(shown(), "加速 彩虹独角 吸收范围 ");
     EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
+    EXPECT_EQ(play("expect text EndlessSkinSYPanel *移动速度+10%*吸收范围+20%*"), "");
     house.sent();
     tap("btn_use");
     ASSERT_TRUE(reach("skip"));
@@ -193,6 +194,16 @@ TEST_F(TrialSkinOffer, SurvivalBeginsOnceHoweverItIsTapped) {
     EXPECT_FALSE(house.takeSent("survival_start"));
     EXPECT_EQ(PD::gameHelmetNum, 1);
     EXPECT_TRUE(PD::gameTryOutSkinId);
+}
+
+// Until a login has told who plays, it may be the one before.
+TEST_F(TrialSkinOffer, NobodyElseFindsIt) {
+    const std::string me = PD::user.accid;
+    TrialSkin::keep("fight", {{"trialSkinId", 5}});
+    for (const auto& [accid, kept] : {std::pair{User().accid, true}, {me, true}, {"another", false}, {me, false}}) {
+        PD::user.accid = accid;
+        EXPECT_EQ(TrialSkin::kept("fight").exists(), kept) << accid;
+    }
 }
 
 // However a start gets lost, no second advert is asked for: what the first one was seen for goes into the next match.
