@@ -99,15 +99,17 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
 
     PigData::allBuyData.buyByAdEnable = false;
     PigData::allBuyData.buyByAdCDTime = PD::momentIn(500);
+    PigData::allBuyData.freeGetFoodMoneyEnable = false;
+    PigData::allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(500);
     PigData::setAutoHc(true, 30, true);
     Clock::advance(490);  // in the background
     driver.wait(1);
     EXPECT_EQ(PigData::money, 240);
     EXPECT_EQ(PigData::autoHcData.leftTime, 30);
-    EXPECT_FALSE(PigData::allBuyData.buyByAdEnable);
+    EXPECT_FALSE(PigData::allBuyData.buyByAdEnable || PigData::allBuyData.freeGetFoodMoneyEnable);
     Clock::advance(10);
     driver.wait(1);
-    EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
+    EXPECT_TRUE(PigData::allBuyData.buyByAdEnable && PigData::allBuyData.freeGetFoodMoneyEnable);
 }
 
 TEST_F(FarmRules, GoldStopsAtItsLimit) {
@@ -515,7 +517,9 @@ TEST_F(FarmBoard, DishesAreMovedMergedAndSold) {
     const int64_t before = PigData::money;
     drag(2, {1230, 60});
     EXPECT_EQ(site(), "[0,0,0,0,3,0,0,0,0,0,0,8]");
-    EXPECT_EQ(PigData::money, before + dishRow(3)["salePrice"].integer());
+    const int64_t price = dishRow(3)["salePrice"].integer();
+    EXPECT_EQ(PigData::money, before + price);
+    EXPECT_EQ(play("expect text PigPanel/top *+" + PigTool::getRPScoreShow(price) + "*"), "");
     PigData::checkTick();
     EXPECT_EQ(asked("setInfo"), 0);
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
@@ -679,6 +683,7 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         PigData::updateItemData(1, level);
         driver.wait(4);
         EXPECT_EQ(driver.text("PigLevelUpPanel/tip"), GD::foodSundry[level]->name);
+        EXPECT_EQ(driver.text("PigLevelUpPanel/foods"), std::to_string(level));
         tap("PigLevelUpPanel/btn_get");
         driver.wait(1);
         const int64_t reward = GD::foodSundry[level]->unlockReward;
@@ -700,6 +705,53 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         PigData::homePanel->popPanel()->removeChildren();
     }
     EXPECT_EQ(driver.text("Text_level"), "Lv.6");
+}
+
+TEST_F(FarmBoard, EachBoxHoldsWhatThePlayerChooses) {
+    enter({{"site", Json::list({-2, -2, -1, -1, 0, 0, 0, 0, 0, 0, 0, 8})}, {"foodValue", 0}, {"jars", 1}});
+    const auto open = [this](int index, const char* button, double seconds) {
+        driver.tapAt(plate(index));
+        driver.wait(1);
+        if (*button) tap(button);
+        driver.wait(seconds);
+    };
+    open(1, "PigOpenHightLevelPanel/btn_get", 1);
+    EXPECT_EQ(site(), "[5,-2,-1,-1,0,0,0,0,0,0,0,8]");
+    open(2, "", 0);
+    EXPECT_EQ(driver.text("PigOpenHightLevelPanel/tip"), "看视频，换成6个小食盒");
+    tap("PigOpenHightLevelPanel/btn_ad");
+    driver.wait(5);
+    EXPECT_EQ(site(), "[5,3,-1,-1,3,3,3,3,3,0,0,8]");
+    open(3, "PigGetFoodValuePanel/btn_double", 4);
+    EXPECT_EQ(PigData::foodMoney, 2 * (5 + 8));
+    open(4, "", 0);
+    EXPECT_EQ(play("expect text TipPanel 这只罐子已经空了"), "");
+    EXPECT_EQ(site(), "[5,3,0,0,3,3,3,3,3,0,0,8]");
+    PigData::updateItemData(3, PigData::boxNormal);
+    driver.wait(11);  // nobody touches it
+    EXPECT_EQ(PigData::pigDatas[3].grade, 3);
+}
+
+TEST_F(FarmBoard, TheWheelBringsThePlateThatItStopsOn) {
+    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
+    const struct {
+        const char *won, *shown;
+    } plates[] = {{R"({"rewardId":2,"foodValue":60})", "*美食值 +60 *"},
+                  {R"({"rewardId":5,"golds":1})", "*铜钱 +172,800a *"},
+                  {R"({"rewardId":6,"boxs":[[3,3]]})", "*小食盒 +3个 *"}};
+    tap("Button_zhuanpan");
+    driver.wait(1);
+    for (const auto& [won, shown] : plates) {
+        play(std::string(R"(reply fine_food_turn {"code":0,"data":)") + won + "}");
+        tap("btn_free");
+        driver.wait(7);
+        EXPECT_EQ(play(std::string("expect text PigGetAwardPanel ") + shown), "");
+        tap("PigGetAwardPanel/btn_get");
+        driver.wait(1);
+    }
+    EXPECT_EQ(PigData::foodMoney, 60);
+    EXPECT_GE(PigData::money, 2000 * 86400);
+    EXPECT_EQ(site(), "[8,3,3,3,0,0,0,0,0,0,0,0]");
 }
 
 TEST_F(FarmBoard, BoxesFallAlsoForWhoGoesAwayAtOnce) {
