@@ -718,6 +718,13 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     playAll({"tap btn_refresh", "tap btn_agree", "wait 1"});
     EXPECT_FALSE(isIn("first") || isIn("second"));
     EXPECT_TRUE(isIn("third"));
+    EXPECT_TRUE(knocks(0));
+    playAll({"tap btn_refresh", "tap btn_agree", "wait 1", "tap FamilyApplyForList/btn_close"});
+    // There is one seat of each.
+    playAll({"tap settingBtn", "tap FamilyPosSettting/cell_0/rightBtn", "wait 3",
+             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel 长老已满员",
+             "tap FamilyPosSettting/cell_0/leftBtn", "wait 3", "tap FamilyPosSettting/cell_1/leftBtn",
+             "expect text TipPanel 副族长已满员", "tap FamilyPosSettting/btn_close"});
 
     const auto read = FamilyInfoVO::decode(Families::ask(*guests[2], FAMILY_MY_FAMILY_INFO)["familyInfo"]);
     ASSERT_TRUE(read);
@@ -727,9 +734,9 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     EXPECT_FALSE(read->getFamilyJoinPermission(Pos::ELDER));
     EXPECT_TRUE(read->getFamilyDismissPermissionByTarget(Pos::DEPUTY, Pos::MEMBER));
 
-    playAll({"tap FamilyApplyForList/btn_close", "tap abdicateBtn", "tap ChangeFamilyPos/quitBtn", "tap Button_confirm",
-             "expect text TipPanel 家族已转让", "expect no ChangeFamilyPos", "wait 1", "tap FamilyMainPanel/quitBtn",
-             "tap Button_confirm", "expect text TipPanel 已离开家族", "expect no FamilyMainPanel"});
+    playAll({"tap abdicateBtn", "tap ChangeFamilyPos/quitBtn", "tap Button_confirm", "expect text TipPanel 家族已转让",
+             "expect no ChangeFamilyPos", "wait 1", "tap FamilyMainPanel/quitBtn", "tap Button_confirm",
+             "expect text TipPanel 已离开家族", "expect no FamilyMainPanel"});
     EXPECT_FALSE(PD::ownFamily());
 }
 
