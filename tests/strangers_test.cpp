@@ -120,7 +120,9 @@ TEST_F(Strangers, ATeamTakesNoMoreThanItSeats) {
             guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", model}});
             const bool late = guest == guests.back();
             EXPECT_EQ(guest->count(Messages::InvitedOperation), size_t(!late));
-            if (late) EXPECT_EQ(guest->heard.back().second["code"], kFull);
+            if (late) {
+                EXPECT_EQ(guest->heard.back().second["code"], kFull);
+            }
         }
         EXPECT_EQ(head.count(Messages::JoinTeam), size_t(seats - 1));
         now += 20'000;
