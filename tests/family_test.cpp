@@ -757,6 +757,34 @@ TEST_F(FamilyHouse, ARightThatIsGivenOrTakenCountsAtOnce) {
     }
 }
 
+TEST_F(FamilyHouse, AnElderDecidesOnlyWhereThatIsAllowedAndAsked) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    const struct {
+        bool asks, may;
+        const char* seen;
+    } cases[] = {{false, true, "expect text TipPanel 无需审批"},
+                 {true, false, "expect text TipPanel 无权限审批"},
+                 {true, true, "wait for FamilyApplyForList"}};
+    for (const auto& [asks, may, seen] : cases) {
+        house.server([&, asks = asks, may = may](LocalServer& server) {
+            Json& family = server.shared("family " + PD::getOwnFamilyId());
+            family.set("isAgree", asks).put("approves").set("3", may);
+            family.put("members").set(PD::user.accid, int(FM::Position::ELDER));
+        });
+        playAll({"open FamilyMainPanel", "wait 3", "tap joinBtn", seen, "expect no changeBtn"});
+        if (asks && may) continue;
+        playAll({"expect no FamilyApplyForList", "tap FamilyMainPanel/btn_close", "wait 3"});
+    }
+    playAll({"expect text nullText *需要审批*"});
+    house.server(
+        [](LocalServer& server) { server.shared("family " + PD::getOwnFamilyId()).put("approves").set("3", false); });
+    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_JOIN_PERMISSION_REMOVE)}});
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("FamilyApplyForList"));
+}
+
 TEST_F(FamilyHouse, AMilestoneOfTheFamilyIsOpenAlsoToWhoLacksPoints) {
     tell(FAMILY_MILESTONE,
          {{"milestones",

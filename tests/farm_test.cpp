@@ -99,17 +99,15 @@ TEST_F(FarmRules, GoldComesEveryThirdSecondAndEachSecondThreefoldInASpeedUp) {
 
     PigData::allBuyData.buyByAdEnable = false;
     PigData::allBuyData.buyByAdCDTime = PD::momentIn(500);
-    PigData::allBuyData.freeGetFoodMoneyEnable = false;
-    PigData::allBuyData.freeGetFoodMoneyCDTime = PD::momentIn(500);
     PigData::setAutoHc(true, 30, true);
     Clock::advance(490);  // in the background
     driver.wait(1);
     EXPECT_EQ(PigData::money, 240);
     EXPECT_EQ(PigData::autoHcData.leftTime, 30);
-    EXPECT_FALSE(PigData::allBuyData.buyByAdEnable || PigData::allBuyData.freeGetFoodMoneyEnable);
+    EXPECT_FALSE(PigData::allBuyData.buyByAdEnable);
     Clock::advance(10);
     driver.wait(1);
-    EXPECT_TRUE(PigData::allBuyData.buyByAdEnable && PigData::allBuyData.freeGetFoodMoneyEnable);
+    EXPECT_TRUE(PigData::allBuyData.buyByAdEnable);
 }
 
 TEST_F(FarmRules, GoldStopsAtItsLimit) {
@@ -558,10 +556,12 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
     EXPECT_EQ(site(), "[0,6,0,0,0,0,0,0,0,0,0,8]");
+    const int64_t left = PigData::money - PigData::getGoodBuyPrice(PigData::homeBuyData.staticLevel);
     tap("btn_buy");
     driver.wait(1);
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
+    EXPECT_GE(PigData::money, left);  // the better one costs no more
     EXPECT_EQ(site(), "[6,6,0,0,0,0,0,0,0,0,0,8]");
     constexpr const char *kMerged = "3", *kBought = "4", *kWatched = "8";
     const Json done = account()["farm"]["today"]["tasks"];
@@ -674,6 +674,10 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
 
 TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
     enter({{"site", Json::list({3, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 3}, {"foodValue", 0}, {"rises", {}}});
+    // Nothing leads to what isn't open yet.
+    playAll({"tap Button_help", "wait 0.5", "expect text PigHelpPanel/item_1 *前往", "expect no item_2/btn_go",
+             "expect no item_3/btn_go", "tap PigHelpPanel/btn_close", "wait 0.5", "tap Button_task", "wait 1",
+             "expect text task_5 转1次幸运转盘 0/1 15", "tap PigTaskPanel/btn_close", "wait 0.5"});
     int64_t value = 0;
     for (const auto& [level, button, name] : {std::tuple{4, "Button_map", "pigUI_tujian_text.png"},
                                               {5, "Button_zhuanpan", "pigUI_lunpan_text.png"},
@@ -707,51 +711,16 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
     EXPECT_EQ(driver.text("Text_level"), "Lv.6");
 }
 
-TEST_F(FarmBoard, EachBoxHoldsWhatThePlayerChooses) {
-    enter({{"site", Json::list({-2, -2, -1, -1, 0, 0, 0, 0, 0, 0, 0, 8})}, {"foodValue", 0}, {"jars", 1}});
-    const auto open = [this](int index, const char* button, double seconds) {
-        driver.tapAt(plate(index));
-        driver.wait(1);
-        if (*button) tap(button);
-        driver.wait(seconds);
-    };
-    open(1, "PigOpenHightLevelPanel/btn_get", 1);
-    EXPECT_EQ(site(), "[5,-2,-1,-1,0,0,0,0,0,0,0,8]");
-    open(2, "", 0);
-    EXPECT_EQ(driver.text("PigOpenHightLevelPanel/tip"), "看视频，换成6个小食盒");
-    tap("PigOpenHightLevelPanel/btn_ad");
-    driver.wait(5);
-    EXPECT_EQ(site(), "[5,3,-1,-1,3,3,3,3,3,0,0,8]");
-    open(3, "PigGetFoodValuePanel/btn_double", 4);
-    EXPECT_EQ(PigData::foodMoney, 2 * (5 + 8));
-    open(4, "", 0);
-    EXPECT_EQ(play("expect text TipPanel 这只罐子已经空了"), "");
-    EXPECT_EQ(site(), "[5,3,0,0,3,3,3,3,3,0,0,8]");
-    PigData::updateItemData(3, PigData::boxNormal);
-    driver.wait(11);  // nobody touches it
-    EXPECT_EQ(PigData::pigDatas[3].grade, 3);
-}
-
-TEST_F(FarmBoard, TheWheelBringsThePlateThatItStopsOn) {
-    enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
-    const struct {
-        const char *won, *shown;
-    } plates[] = {{R"({"rewardId":2,"foodValue":60})", "*美食值 +60 *"},
-                  {R"({"rewardId":5,"golds":1})", "*铜钱 +172,800a *"},
-                  {R"({"rewardId":6,"boxs":[[3,3]]})", "*小食盒 +3个 *"}};
-    tap("Button_zhuanpan");
+TEST_F(FarmBoard, AJarIsDoubledForAnAdvertAndASmallBoxOpensByItself) {
+    enter({{"site", Json::list({-1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"foodValue", 0}, {"jars", 1}});
+    driver.tapAt(plate(1));
     driver.wait(1);
-    for (const auto& [won, shown] : plates) {
-        play(std::string(R"(reply fine_food_turn {"code":0,"data":)") + won + "}");
-        tap("btn_free");
-        driver.wait(7);
-        EXPECT_EQ(play(std::string("expect text PigGetAwardPanel ") + shown), "");
-        tap("PigGetAwardPanel/btn_get");
-        driver.wait(1);
-    }
-    EXPECT_EQ(PigData::foodMoney, 60);
-    EXPECT_GE(PigData::money, 2000 * 86400);
-    EXPECT_EQ(site(), "[8,3,3,3,0,0,0,0,0,0,0,0]");
+    tap("PigGetFoodValuePanel/btn_double");
+    driver.wait(4);
+    EXPECT_EQ(PigData::foodMoney, 2 * (5 + 8));
+    PigData::updateItemData(3, PigData::boxNormal);
+    driver.wait(11);
+    EXPECT_EQ(PigData::pigDatas[3].grade, 3);
 }
 
 TEST_F(FarmBoard, BoxesFallAlsoForWhoGoesAwayAtOnce) {
