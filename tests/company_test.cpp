@@ -94,6 +94,13 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
 TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"tap modeZd", "wait 2"});
     friendJoins();
+    PD::teamInfo.users.back().skinId = 16;  // each wears their own in the boat
+    Events::dispatch(TM::UPDATE_TEAM_INFO);
+    for (const auto& [place, skin] : {std::pair("crew_1", PD::user.skinID), {"crew_2", 16}}) {
+        const auto* face = dynamic_cast<Image*>(driver.node(std::string(place) + "/skin")->children().back().get());
+        ASSERT_TRUE(face);
+        EXPECT_THAT(face->picture(), testing::EndsWith("_" + std::to_string(skin) + ".png"));
+    }
     const std::string matching = "game " + std::to_string(Messages::Matching);
     PD::clearTeamReadyState();
     playAll({"tap btn_start", "expect text GroupTipPanel 队友还在结算中*", "wait 1.5"});
@@ -104,11 +111,12 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"expect text TipPanel 等待下赛季开启*", "expect no GroupPanel"});
 }
 
-// Who can come stands first, and has a button; what the others do stands beside them.
+// Who can come stands first, and has a button; but nobody is asked aboard who is there.
 TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
+    friendJoins();
     Json met = Json::list();
     for (const int status : {0, 3, 1, 4, 100})
-        met.push({{"accid", std::to_string(900 + status)},
+        met.push({{"accid", status == 4 ? "friend" : std::to_string(900 + status)},
                   {"nickname", "客" + std::to_string(status)},
                   {"danId", 30101},
                   {"onlineStatus", status}});
@@ -120,6 +128,9 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
         EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
         EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
     }
+    house.sent();
+    playAll({"tap list_recent/cell_2/btn_invite", "expect text TipPanel 对方已经在队伍中了*"});
+    EXPECT_FALSE(house.takeSent("game " + std::to_string(Messages::Invitation)));
 }
 
 // The next one moves up into the seat.

@@ -689,6 +689,9 @@ TEST_F(HallTest, EachThatWaitsIsMarkedAndEachEventHasItsEntrance) {
         for (const auto& [part, mark] : news) EXPECT_EQ(driver.shown(mark), *on == '1') << mark;
     }
 
+    PD::activityTips = Json::parse(R"({"1":{},"5":{"9":{"a":0},"12":{"b":1}}})");  // one of several of a kind calls
+    EXPECT_TRUE(PD::activityRedpoint());
+
     // What it hears of while it stands open.
     const std::pair<std::string, const char*> heard[] = {
         {TM::UPDATE_MAIL_RED_POINT, "btn_mail/Image_newState"},
@@ -1054,6 +1057,12 @@ TEST_F(HallTest, WhatABoardHasPaidIsShownOnce) {
         hall().refushHall();
         driver.wait(1);
         EXPECT_EQ(opened(), window);
+    }
+    PD::carnival.reward = {{"gold", 70}};  // of another board
+    for (const bool due : {true, false}) {
+        hall().refushHall();
+        driver.wait(3);
+        EXPECT_EQ(driver.tap("sureBtn"), due);
     }
 }
 

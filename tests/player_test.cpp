@@ -27,6 +27,7 @@
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/harness.h"
 
@@ -234,6 +235,8 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(user.headUrl, "");
     EXPECT_EQ(PD::packet.ticket, 8);
     EXPECT_EQ(PD::matchStage, 9);
+    EXPECT_EQ(PD::actShow_props, "12");
+    EXPECT_TRUE(PM.specialAdvSkip);
     EXPECT_EQ(PD::getHonorInfoById().name, "青铜Ⅲ");
     EXPECT_EQ(PD::checkHavePopWithActive(5), 77);
     EXPECT_EQ(PD::pigOpenState.status, PD::PigOpenState::running);

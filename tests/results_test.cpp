@@ -247,7 +247,8 @@ TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
                  "wait 1", "tap touch", "expect text place_1 *小明*60*2*", "expect text place_2 *阿二*20*1*",
                  "expect no place_3", "wait 1", "tap touch", "wait 0.5", "expect text text_time *02:05*",
                  "expect text cell_0 1 *小明*60*2 75.00%*", "expect text cell_1 2 *阿二*20*1 25.00%*",
-                 "wait for cell_0/mvp", "expect no cell_1/mvp"});
+                 "expect text cell_0/levelText 31", "expect text cell_1/levelText 32", "wait for cell_0/mvp",
+                 "expect no cell_1/mvp"});
         root->removeChildren();
     }
 }
@@ -308,6 +309,9 @@ TEST_F(Results, ComeAfterAnAdvertOnlyWhereOneIsDue) {
     EXPECT_FALSE(asks(R"({"gameTime": 61})"));
     PD::endlessSettle_NoviceParam.totalPlay = 3;
     EXPECT_FALSE(asks(R"({"gameTime": 59})"));
+    PM.specialAdvSkip = true;  // the server spares this player
+    EXPECT_FALSE(asks(R"({"gameTime": 61})"));
+    PM.specialAdvSkip = false;
     for (const bool due : {true, false, true, false, false}) EXPECT_EQ(asks(R"({"gameTime": 61})"), due);
     PD::endlessSettle_AD = {};
     PD::endlessSettle_NoviceParam = novice;

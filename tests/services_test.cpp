@@ -204,6 +204,9 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
                            [&](const Reply& reply) { costs += reply.data()["costDiamonds"].text() + " "; });
         driver.wait(0.5);
     }
+    AM::modifyUserInfo({.province = "浙江", .city = "杭州"}, {});
+    driver.wait(0.5);
+    EXPECT_EQ(account()["user"]["location"], (Json{{"province", "浙江"}, {"city", "杭州"}}));
     AM::modifyAgeSex({.age = 30}, [&](const Json& data) { costs += data["costDiamonds"].text("-"); });
     driver.wait(0.5);
     EXPECT_EQ(costs, "0 100 -");  // the first new name is free, and an age always
