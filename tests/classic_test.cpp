@@ -335,6 +335,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     tap("btn_limit");  // on with the same snake: the pass score means nothing any more
     driver.wait(0.5);
     EXPECT_EQ(driver.text("have/score"), "n1 " + std::to_string(FourPlayer::stage.first->score));
+    for (const char* ofPass : {"conditionNode", "rewardNode"}) EXPECT_FALSE(driver.shown(ofPass)) << ofPass;
     tap("btn_click");
     EXPECT_EQ(FourPlayer::run.score, 10);
     die();
@@ -629,6 +630,7 @@ TEST_F(Classic, TheChapterThatIsShownPays) {
     passStages(10);
     enter();
     play(R"(reply classic_index {"code":5,"message":"稍后再试"})");
+    EXPECT_TRUE(driver.shown("btn_reward/dot"));
     tap("chapter_2");  // refused: the first chapter stays on show
     driver.wait(1);
     tap("btn_reward");

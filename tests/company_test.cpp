@@ -101,6 +101,7 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
         ASSERT_TRUE(face);
         EXPECT_THAT(face->picture(), testing::EndsWith("_" + std::to_string(skin) + ".png"));
     }
+    playAll({"expect no seat_1/btn_kick", "wait for seat_2/btn_kick"});
     const std::string matching = "game " + std::to_string(Messages::Matching);
     PD::clearTeamReadyState();
     playAll({"tap btn_start", "expect text GroupTipPanel 队友还在结算中*", "wait 1.5"});
@@ -219,8 +220,10 @@ TEST_F(TeamPlay, EachInvitationWaitsForItsOwnAnswer) {
 
 TEST_F(TeamPlay, AnInvitationThatNobodyAnswersIsRefused) {
     theirs(Messages::Invitation, {{"accid", me()}});
-    playAll({"wait for GroupInvitePanel", "wait 17", "expect no GroupInvitePanel"});
-    EXPECT_TRUE(house.takeSent("\"isAgree\":false"));
+    // Who wants no more of them for a while doesn't accept this one.
+    playAll({"wait for GroupInvitePanel", "wait 1", "tap btn_shield", "try tap btn_accept", "wait 1",
+             "wait for GroupInvitePanel", "tap btn_shield", "wait 15", "expect no GroupInvitePanel"});
+    EXPECT_TRUE(house.takeSent("\"isAgree\":false*\"seconds\":0"));
 }
 
 // Two mates ask, and before them somebody else, who still waits for an answer.
@@ -240,7 +243,7 @@ TEST_F(TeamPlay, WhoIsAboardIsNotAskedAboardAgain) {
         ask(PD::teamInfo.teamId, "五");  // too late
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
         EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
-        playAll({"expect text seat_1 友 *", "expect text seat_2 小蛇0001 *"});
+        playAll({"expect text seat_1 友 *", "expect text seat_2 小蛇0001 *", "expect no seat_1/btn_kick"});
         ours(Messages::LeaveTeam, {{"accid", me()}});
         playAll({"expect text seat_1 小蛇0001 *", "expect text seat_2 虚位以待"});
         EXPECT_TRUE(driver.shown("GroupInvitePanel"));
