@@ -1227,6 +1227,22 @@ TEST_F(HallTest, WindowsWaitForWhoPlaysOn) {
     EXPECT_EQ(opened(), "LenRewardPanel");
 }
 
+TEST_F(HallTest, AmongTheOtherModesALockedOneSaysWhatItWaitsFor) {
+    for (const auto& [mode, button] : {std::pair(int(Func::BAPING), "btn_pipe"),
+                                       {int(Func::CLASSICS), "btn_classic"},
+                                       {int(Func::GameSurvive), "btn_survival"}}) {
+        PD::setFuncState(mode, State::Locked, {.tip = std::string(button) + "再玩几局", .notify = 0});
+        Panels::open("MorePanel");
+        driver.wait(0.5);
+        tap(button);
+        driver.wait(0.3);
+        EXPECT_EQ(driver.text("TipPanel"), std::string(button) + "再玩几局");
+        EXPECT_EQ(opened(), "MorePanel");
+        driver.wait(2.5);
+        EXPECT_EQ(house.state(), "hall") << button;
+    }
+}
+
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {
     PD::setFuncState(Func::ActRank, State::Locked);
     EXPECT_TRUE(driver.shown("btn_rank/lock"));
