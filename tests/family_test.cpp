@@ -845,6 +845,34 @@ TEST_F(FamilyHouse, ATaskThatIsDoneFloatsAwayWithItsPoints) {
     EXPECT_THAT(driver.text("FamilyZdyMainPanel"), testing::Not(testing::HasSubstr("+160")));
 }
 
+TEST_F(FamilyHouse, WhoComesToTheEventTooEarlyReadsWhy) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    playAll({"open FamilyMainPanel", "wait 1"});
+    const int64_t now = PD::getServerTime_Sec() * 1000, hour = 3600'000;
+    const struct {
+        bool may;
+        int64_t starts;
+        const char* seen;
+    } cases[] = {{false, now - hour, "expect text TipPanel 下周再来"},
+                 {true, now + hour, "expect text TipPanel 活动倒计时:*"},
+                 {true, now - hour, "wait for FamilyZdyMainPanel"}};
+    for (const auto& [may, starts, seen] : cases) {
+        tell(FAMILY_ACTIVITY_BASE_INFO, {{"hasQualification", may},
+                                         {"denyMessage", "下周再来"},
+                                         {"activityInfo",
+                                          {{"showTime", now - 2 * hour},
+                                           {"startTime", starts},
+                                           {"endTime", now + 2 * hour},
+                                           {"closeTime", now + 3 * hour}}}});
+        driver.wait(3);
+        EXPECT_FALSE(driver.shown("FamilyZdyMainPanel"));
+        EXPECT_EQ(driver.text("Text_title"), starts > now ? "开启倒计时：" : "活动时间：");
+        playAll({"tap zdyBtn", seen});
+    }
+}
+
 TEST_F(FamilyHouse, APhaseOfTheEventIsAskedForWhenItBegins) {
     FamilyZdyActivityInfoVO event;
     event.startTime = PD::getServerTime_Sec() + 5;
