@@ -140,6 +140,29 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
     }
 }
 
+TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
+    PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 1;
+    open("VipFreeAdPanel");
+    tap("Image_day_1/term/txt_link");
+    EXPECT_EQ(play("expect text DialogPanel *自动续费条款*"), "");
+    driver.wait(0.5);
+    tap("DialogPanel/btn_close");
+    driver.wait(1);
+    house.sent();
+    const std::vector<std::string> ticks[] = {
+        {}, {"Image_day_1/term/btn_normal", "Image_day_1/term/btn_select"}, {"Image_day_2/term/btn_normal"}};
+    for (const auto& taps : ticks) {
+        for (const std::string& one : taps) tap(one);
+        tap("Button_buy7Day");
+        EXPECT_EQ(play("expect text TipPanel 请先同意自动续费条款"), "");
+        driver.wait(3);
+    }
+    EXPECT_FALSE(house.takeSent("phone pay"));
+    tap("Button_buy30Day");
+    driver.wait(1);
+    EXPECT_TRUE(house.takeSent("phone pay"));
+}
+
 TEST_F(OffersTest, TheAdFreeDaysShowAsManyPricesAsTheyHaveButtons) {
     PD::user.vipPanelBuyWeekType = PD::user.vipPanelBuyMonthType = 3;
     for (int packs : {0, 1, 4, 5, 100}) {
