@@ -157,10 +157,10 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     int64_t value = 0;
     for (int won : {5, 5, 0, 7}) {
         ++value;
-        EXPECT_EQ(
-            play("reply treasure_lottery " + prize(",\"idx\":" + std::to_string(won) +
-                                                   ",\"surplus\":3,\"treasureValue\":" + std::to_string(value * 4))),
-            "");
+        EXPECT_EQ(play("reply treasure_lottery " +
+                       prize(",\"idx\":" + std::to_string(won) + ",\"surplus\":" + std::to_string(4 - value) +
+                             ",\"treasureValue\":" + std::to_string(value * 4))),
+                  "");
         tap("Button_chou");
         ASSERT_TRUE(driver.waitFor("rewardPanel3", 6));
         EXPECT_EQ(prizeOnTop(Panels::layer()->find("Node_items"), 8), won);
@@ -169,6 +169,10 @@ TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
         tap("rewardPanel3/sureBtn");
         driver.wait(1);
     }
+    house.sent();
+    tap("Button_chou");
+    EXPECT_EQ(play("expect text TipPanel 寻宝次数不足*"), "");
+    EXPECT_FALSE(house.takeSent("treasure_lottery"));
 }
 
 TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
