@@ -261,6 +261,27 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
     }
 }
 
+TEST_F(DivinationTest, AtAFullMoonEachCardHoldsTwiceAsMuchAndNoneTheImp) {
+    open(5, 3, 0);
+    card(1);
+    tap("Button_zhanbu");
+    driver.wait(2);
+    tap("touch_1");
+    driver.wait(4);
+    EXPECT_FALSE(driver.shown("awake"));
+    card(4);
+    tap("touch_1");
+    driver.wait(4);
+    EXPECT_TRUE(driver.shown("awake"));
+    EXPECT_TRUE(driver.shown("Node_tip/Image_special"));
+    EXPECT_FALSE(driver.shown("Node_tip/Image_normal"));
+    card(5);
+    tap("touch_1");
+    ASSERT_TRUE(driver.waitUntil([this] { return driver.shown("CardItem2"); }, 3));
+    for (const char* face : {"CardItem1", "CardItem2", "CardItem3", "CardItem4"})
+        EXPECT_TRUE(driver.text(face).ends_with("×2")) << driver.text(face);
+}
+
 TEST_F(DivinationTest, WhoLeavesInTheMiddleOfARevealCollectsAndSeesNoMoreOfIt) {
     open(5, 3, 0);
     card(1);
