@@ -223,6 +223,11 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
         return ask(who, RAW_BIZ_REQ, {{"biz", "family_invite"}, {"body", body.dump()}}).exists();
     };
     const std::string id = found(false);
+    const auto card = [&] {
+        const Json content = chat.heard.empty() ? Json() : chat.heard.back().second["content"];
+        return content[0].text() + " " + content[3].text() + " " + content[4].text();
+    };
+    EXPECT_EQ(card(), "新家开张 " + id + " 星星灯塔");
     Json& members = server.shared("family " + id).put("members");
     for (int one = 1; one <= 50; ++one) members.set(std::to_string(one), 4);
     const Json all{{"type", 1}};
@@ -240,7 +245,7 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
     EXPECT_EQ(guests(), "100002 " + next + " 0 0");
     EXPECT_TRUE(invite(head, "100002"));
     ASSERT_EQ(chat.heard.size(), 1);
-    EXPECT_EQ(chat.heard[0].second["content"][3], id);
+    EXPECT_EQ(card(), "家族邀请 " + id + " 星星灯塔");
     EXPECT_EQ(guests(), "100002 " + next + " 1 0");
     EXPECT_TRUE(invite(head, "100002"));
     EXPECT_TRUE(chat.heard.empty());  // once a day

@@ -474,6 +474,7 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
 TEST_F(World, ResidentsTakeUpWhatOthersSay) {
     Visitor me(*server, Channel::game), chat(*server, Channel::chat);
     me.logIn("me");
+    server->account("me").set("familyId", "1");
     chat.logIn("me", {}, Messages::LoginInChat);
     bool answered = false;
     for (int hours = 0; hours < 24 && !answered; ++hours) {
@@ -483,6 +484,14 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
         });
     }
     EXPECT_TRUE(answered);
+    const std::pair<const char*, std::string> places[] = {{"world", kServerChannel},
+                                                          {"broadcast", kBroadcastChannel},
+                                                          {"family", familyChannel("1")},
+                                                          {"greetings", kFriendsChannel}};
+    for (const auto& [lines, channel] : places)
+        EXPECT_TRUE(std::ranges::any_of(chat.heard, [&](const auto& message) {
+            return message.second["chatId"] == channel && table("talk")[lines].holds(message.second["content"][0]);
+        })) << lines;
 }
 
 // Residents leave as many shares of an envelope as there are others to take them, for as long as a match lasts.
