@@ -494,6 +494,31 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
         })) << lines;
 }
 
+// Whoever stays for a while among them, follows them and has a family meets with all that they do by themselves.
+TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
+    Visitor me(*server, Channel::game), chat(*server, Channel::chat);
+    me.logIn("me");
+    chat.logIn("me", {}, Messages::LoginInChat);
+    server->account("me").set("familyId", "1").set("locks", Json::object());
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        server->account("me").put("follows").push(who.accid());
+    pass(2 * kHour);
+    const auto hears = [](const Visitor& who, const char* text) {
+        return std::ranges::any_of(who.heard,
+                                   [&](const auto& one) { return one.second.dump().find(text) != std::string::npos; });
+    };
+    for (const std::string& channel : {std::string(kServerChannel), familyChannel("1"), std::string(kFriendsChannel)})
+        EXPECT_TRUE(std::ranges::any_of(
+            chat.heard,
+            [&](const auto& one) { return one.second["msgId"] == "1005" && one.second["chatId"] == channel; }))
+            << "an envelope on " << channel;
+    EXPECT_TRUE(hears(chat, "我的礼包码"));
+    EXPECT_TRUE(hears(me, "noticeId")) << "somebody's gong";
+    EXPECT_TRUE(hears(me, "giftId")) << "a gift that everybody hears of";
+    EXPECT_GT(ask("visitor_record")["totalTimes"].integer(), 0);
+    EXPECT_TRUE(server->record("me")["newFans"].flag());
+}
+
 // Residents leave as many shares of an envelope as there are others to take them, for as long as a match lasts.
 TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
     Visitor me(*server, Channel::game);
