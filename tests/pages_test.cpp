@@ -691,6 +691,11 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     own({1, 13});
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
     EXPECT_EQ(refusal("sendGift", flower), "");
+    const auto envelopeTo = [](const char* who) {
+        return Json{{"productId", 1501},
+                    {"orderId", "mine"},
+                    {"expandData", {{"chatId", "friend_0"}, {"bagSplitNum", 1}, {"recAccid", who}}}};
+    };
     const struct {
         const char* link;
         Json params;
@@ -731,6 +736,27 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"length_act_video", {{"id", 3}}, "还未达到领取条件", {}},
         {"length_act_reward", {{"id", 3}}, "请先看完视频", {{"lengthEvent.total", 1'000'000}}},
         {"novice_task_reward", {{"stage", 5}, {"key", "endless_play"}}, "暂未解锁", {}},
+        {"novice_task_box", {{"stage", 0}}, "先领完今天的任务奖励吧", {}},
+        {"openBox", {{"box_id", 44017}, {"num", 0}}, "宝箱不存在", {}},
+        {"openBox", {{"box_id", 44017}, {"num", 99}}, "宝箱数量不足", {}},
+        {"openBox", {{"box_id", 44102}, {"num", 1}, {"reward", "[]"}}, "请选择奖励", {{"bag.44102", 1}}},
+        {"manghe_choujiang", {{"themeId", 1099}, {"type", 1}}, "没有找到盲盒", {}},
+        {"manghe_choujiang", {{"themeId", 1001}, {"type", 2}, {"lotType", 2}}, "没有找到盲盒", {}},  // ten for nothing
+        {"txz_purchase_level", {{"gradeNum", -1}}, "等级不正确", {{"pass.level", 3}}},
+        {"txz_purchase_level", {{"gradeNum", 0}}, "等级不正确", {}},
+        {"txz_finish_task", {{"taskId", 999}}, "任务已经完成", {}},
+        {"classic_start", {{"stage", 999}}, "这一关还没有开放", {}},
+        {"star_reward", {{"num", 7}}, "没有这个奖励", {}},
+        {"divination_draw", {{"divinationId", 99}}, "这一局已经结束了", {}},
+        {"divination_exchange", {{"exchangeId", 0}}, "该奖励本时段已兑换结束", {}},
+        {"kill_obtain", {{"skinId", 3003}}, "没有找到该装扮", {}},
+        {"carnival_makeWish", {{"propId", 99}}, "没有找到这个愿望", {}},
+        {"carnival_orderExchange", {{"propId", 99}}, "没有找到这件好物", {}},
+        {"ni_skin_lottery_exchange", {{"times", -1}}, "兑换次数不足", {{"allEvents", true}}},
+        {"more_model_settle", {{"isWin", 1}, {"gameTime", 100}}, "没有进行中的对局", {}},
+        {"invited_friend_played", {{"by", "100001"}}, "没有收到邀请", {}},  // nobody is their own guest
+        {"pay", envelopeTo("100001"), "红包没有发出去", {}},
+        {"pay", envelopeTo("nobody"), "红包没有发出去", {}},
     };
     for (const auto& one : cases) {
         for (const auto& [path, value] : one.record) record(path, value);

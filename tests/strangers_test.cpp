@@ -96,8 +96,27 @@ TEST_F(Strangers, WhoHasBeenInATeamTheLongestLeadsIt) {
         const Json team = guest->heard.back().second["teamId"];
         guest->send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", "rank"}});
     }
+    second.send(Messages::Kickout, {{"accid", "head"}});  // who doesn't lead sends nobody away
+    EXPECT_THAT(second.all(Messages::Kickout), HasSubstr("false"));
+    EXPECT_EQ(head.count(Messages::Kickout), 0u);
     head.send(Messages::LeaveTeam);
     EXPECT_THAT(second.all(Messages::LeaveTeam), HasSubstr("\"ownerId\":\"first\""));
+}
+
+TEST_F(Strangers, WhoHasGoneElsewhereWaitsForNobody) {
+    constexpr int kBusy = 25, kAskedJustNow = 30;
+    Line host(server, Channel::game, "host"), guest(server, Channel::game, "guest"),
+        other(server, Channel::game, "other");
+    const auto teamIn = [](const Line& asked) { return asked.heard.back().second["teamId"]; };
+    host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
+    host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
+    EXPECT_EQ(host.heard.back().second["code"], kAskedJustNow);
+    ASSERT_EQ(guest.count(Messages::BeInvitation), 1u);
+    other.send(Messages::Invitation, {{"accid", "host"}, {"gameModel", "rank"}});
+    host.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", teamIn(host)}, {"gameModel", "rank"}});
+    guest.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", teamIn(guest)}, {"gameModel", "rank"}});
+    EXPECT_EQ(guest.heard.back().second["code"], kBusy);
+    EXPECT_EQ(other.count(Messages::JoinTeam), 1u);
 }
 
 // More are asked than there are seats: who says yes too late reads so, and so does who asks when all are taken.
