@@ -210,7 +210,9 @@ TEST_F(Families, WhoLeavesWaitsBeforeTheNextOne) {
     EXPECT_TRUE(ask(guest, FAMILY_JOIN, {{"familyIndex", id}}).exists());
     EXPECT_EQ(familyOf("100002"), id);
     EXPECT_TRUE(ask(head, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
-    EXPECT_FALSE(ask(guest, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());  // not before next week
+    const Json kept = ask(guest, FAMILY_ACTIVITY_BASE_INFO);
+    EXPECT_FALSE(kept["hasQualification"].flag());  // not before next week
+    EXPECT_EQ(kept["denyMessage"], "本期中途离开过家族，下期再来吧");
     EXPECT_FALSE(ask(guest, FAMILY_MILESTONE_RECV, {{"level", -1}}).exists());
 }
 
@@ -299,6 +301,8 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ACCEPTED, task), "这个任务已经有人在做了");
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ABANDON, task), "这不是你的任务");
+    EXPECT_EQ(refusal(head, FAMILY_TASK_REFRESH, task), "这个任务现在不能更新");
+    EXPECT_EQ(refusal(head, FAMILY_TASK_ABANDON, {{"uniqueId", "gone"}}), "这个任务已经不在了");
     EXPECT_TRUE(ask(head, FAMILY_TASK_ABANDON, task).exists());
 
     std::vector<std::function<void()>> later;
@@ -325,6 +329,12 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     server.account("100001").put("familyEvent").set("accepted", 4);
     EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, common()), "次数已用尽");
     server.account("100001").put("familyEvent").set("accepted", 0);
+    Json& renewed = server.account("100001").put("familyEvent").put("renewed");
+    const std::string kind = std::to_string(int(FM::Zdy_Task_Type::PUBLIC));
+    const Json times = renewed[kind];
+    renewed.set(kind, 7);
+    EXPECT_EQ(refusal(head, FAMILY_TASK_REFRESH, common()), "刷新次数已用尽");
+    server.account("100001").put("familyEvent").put("renewed").set(kind, times);
 
     now += 24 * kHour;  // by mistake, while a new task is ordered
     const Json next = ask(head, FAMILY_TASK_REFRESH, common())["task"];

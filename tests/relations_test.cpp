@@ -79,16 +79,21 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     const int64_t price = Economy::at("relations.kinds")[kBestie]["gold"].integer();
     EXPECT_TRUE(apply("anna", "ben", kBestie));
     EXPECT_EQ(gold("anna"), 10000 - price);
-    EXPECT_FALSE(apply("anna", "ben", kBestie));  // once is enough
-    EXPECT_FALSE(apply("ben", "anna", 2));
+    const auto why = [this](const char* from, const char* to, int kind) {
+        return ask(from, "apply_establish_relation", {{"friendType", kind}, {"otherAccid", to}})["message"].text();
+    };
+    EXPECT_EQ(why("anna", "ben", kBestie), "已经申请过啦，等等对方的回答");
+    EXPECT_EQ(why("ben", "anna", 2), "对方也向你申请了，快去看看");
     EXPECT_EQ(gold("anna") + gold("ben"), 20000 - price);
     EXPECT_EQ(listOf("anna", "can_engage_list")[0]["isApply"], 1);
     EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}})[0]["accid"], "anna");
     EXPECT_EQ(ask("ben", "limited_activity_tips")["data"]["friendRelationApplyTips"], true);
 
     EXPECT_FALSE(answer("anna", "ben", 1));  // it is for the other to say
+    EXPECT_FALSE(answer("ben", "anna", 3));  // neither yes nor no
     EXPECT_TRUE(answer("ben", "anna", 1));
     EXPECT_FALSE(answer("ben", "anna", 1));
+    EXPECT_EQ(why("anna", "ben", 2), "你们已经是亲密关系啦");
     const Json letter = ask("anna", "mail_index")["data"]["list"][0];  // who asked reads of it
     EXPECT_EQ(letter["title"], "亲密关系");
     EXPECT_EQ(letter["mail_type"], 0);
@@ -104,6 +109,7 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     EXPECT_TRUE(did("anna", "relieve_establish_relation", withBen));
     EXPECT_EQ(listOf("anna", "my_relationship")[0]["state"], 2);
     EXPECT_EQ(listOf("ben", "my_relationship")[0]["state"], 1);
+    EXPECT_FALSE(did("anna", "handle_relieve_apply", {{"otherAccid", "ben"}, {"type", 1}}));  // the own wish
     EXPECT_TRUE(did("ben", "handle_relieve_apply", {{"otherAccid", "anna"}, {"type", 2}}));
     EXPECT_EQ(listOf("anna", "my_relationship")[0]["state"], 1);
     EXPECT_TRUE(did("anna", "relieve_establish_relation", withBen));
