@@ -691,6 +691,16 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     own({1, 13});
     const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
     EXPECT_EQ(refusal("sendGift", flower), "");
+    const auto numbers = [](int many) {
+        Json all = Json::list();
+        while (int(all.size()) < many) all.push("friend " + std::to_string(all.size()));
+        return all;
+    };
+    const auto today = [&](int many) {
+        Json all = Json::object();
+        for (const Json& one : numbers(many)) all.set(one.text(), gameDay(now));
+        return all;
+    };
     const auto envelopeTo = [](const char* who) {
         return Json{{"productId", 1501},
                     {"orderId", "mine"},
@@ -757,6 +767,15 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"invited_friend_played", {{"by", "100001"}}, "没有收到邀请", {}},  // nobody is their own guest
         {"pay", envelopeTo("100001"), "红包没有发出去", {}},
         {"pay", envelopeTo("nobody"), "红包没有发出去", {}},
+        {"pay", {{"productId", 242}, {"orderId", std::string(5000, 'x')}}, "订单不存在", {}},
+        {"pay", {{"productId", 251}}, "你已经是王者啦", {{"pass.king", true}}},
+        {"settleSC", {{"len", 50'000}}, "没有进行中的对局", {}},
+        {"luck_lottery_lottery", {{"id", 99}}, "没有找到奖池", {}},
+        {"resource_review", {{"filePath", "http://elsewhere/x.png"}}, "没有找到文件", {}},
+        {"set_daily_task", {{"id", 99}}, "没有这项任务", {}},
+        {"pig_exchange", {{"id", 99}}, "没有这样好物", {}},
+        {"spot_guard", {{"_accid", "2000003"}}, "今天点亮得够多啦，明天再来吧", {{"lit", today(300)}}},
+        {"attentionTarget", {{"oid", "2000003"}}, "关注的人太多啦，先取消几个吧", {{"follows", numbers(1000)}}},
     };
     for (const auto& one : cases) {
         for (const auto& [path, value] : one.record) record(path, value);
