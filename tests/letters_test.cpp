@@ -2,6 +2,7 @@
 
 #include "match/Mode.h"
 #include "server/features/Activities.h"
+#include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/World.h"
 #include "tests/asked_server.h"
@@ -448,6 +449,25 @@ TEST_F(Letters, AreNotNeededForADaysTaskThatIsClaimed) {
         for (int code : {0, 0, 301}) EXPECT_EQ(claim(), code) << day;
         now += kDay;
     }
+}
+
+TEST_F(Letters, AFullBoxLosesNewsBeforeRewards) {
+    ask("mail_index");
+    account().set("mails", Json::list());
+    Call call = callOf(server, "100001");
+    for (int i = 0; i < 201; ++i) sendMail(call, "gift", "", {.gold = 10, .props = {{45001, 1}}});
+    sendMail(call, "news", "", {});
+    sendMail(call, "gift", "", {.gold = 10, .props = {{45001, 1}}});
+    const Json list = ask("mail_index")["data"]["list"];
+    int64_t gold = 0, cards = 0;
+    for (const Json& mail : list) {
+        EXPECT_EQ(mail["title"], "gift");
+        gold += mail["gold"].integer();
+        for (const Json& prop : mail["prop"]) cards += prop["num"].integer();
+    }
+    EXPECT_EQ(list.size(), 200u);
+    EXPECT_EQ(gold, 202 * 10);
+    EXPECT_EQ(cards, 202);
 }
 
 TEST_F(Letters, GoWhenTheyAreOverAndClaimed) {
