@@ -785,6 +785,8 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
             EXPECT_EQ(account()["wallet"], before);
         }
     }
+    server.shared("giftCodes").put("taken").set("MANMAN", 1'000'000);
+    EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "MANMAN"}}), "来晚一步，礼包已经领完了");
 }
 
 TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {

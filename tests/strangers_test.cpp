@@ -119,6 +119,16 @@ TEST_F(Strangers, WhoHasGoneElsewhereWaitsForNobody) {
     EXPECT_EQ(other.count(Messages::JoinTeam), 1u);
 }
 
+TEST_F(Strangers, NobodyJoinsAHostWhoHasBegunToPlay) {
+    Line host(server, Channel::game, "host"), guest(server, Channel::game, "guest");
+    host.send(Messages::Invitation, {{"accid", "guest"}, {"gameModel", "rank"}});
+    const Json team = guest.heard.back().second["teamId"];
+    host.send(Messages::BattleStartSingle);
+    guest.send(Messages::InvitedOperation, {{"isAgree", true}, {"teamId", team}, {"gameModel", "rank"}});
+    EXPECT_EQ(guest.heard.back().second["info"], "对方已经开局了，等打完再一起玩吧");
+    EXPECT_EQ(host.count(Messages::JoinTeam), 0u);
+}
+
 // More are asked than there are seats: who says yes too late reads so, and so does who asks when all are taken.
 TEST_F(Strangers, ATeamTakesNoMoreThanItSeats) {
     constexpr int kFull = 28;
