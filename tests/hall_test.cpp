@@ -1101,6 +1101,11 @@ TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
     driver.background(60);
     EXPECT_EQ(back(), "moneyPoster");
 
+    PD::activityData2 = {
+        Activity(Json{{"activity_id", 8}, {"actType", 27}, {"switch", true}})};  // another one that pays
+    driver.background(60);
+    EXPECT_EQ(back(), "moneyPoster");
+
     // One that hasn't told of its end explains no second return.
     EXPECT_EQ(play("clear"), "");
     house.server([](LocalServer& server) { server.script("pay", {.what = Script::What::drop}); });
