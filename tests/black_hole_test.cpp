@@ -4,6 +4,7 @@
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/TagMg.h"
+#include "tests/faces.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -20,9 +21,10 @@ protected:
 
 TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
-    int before = 0;
+    int before = 0, faces = 0;
     while (house.state() == "hall") {
         const int now = count();
+        faces = std::max(faces, Faces(driver.node("DevourRoomInfoPanel/train")).there);
         EXPECT_GE(now, before);
         before = now;
         int lamps = 0;  // one for each who has come
@@ -33,6 +35,7 @@ TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }
     EXPECT_EQ(before, 40);
+    EXPECT_GT(faces, 30);
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_EQ(PD::userList.size(), 40);
 }

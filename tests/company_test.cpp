@@ -119,7 +119,7 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     for (const int status : {0, 3, 1, 4, 100})
         met.push({{"accid", status == 4 ? "friend" : std::to_string(900 + status)},
                   {"nickname", "客" + std::to_string(status)},
-                  {"danId", 30101},
+                  {"danId", status == 3 ? 30107 : 30104},
                   {"onlineStatus", status}});
     house.script("recent_list", {.body = ok({{"list", met}})});
     playAll({"open GroupPanel {}", "wait 1", "tap tab_recent", "expect text online_count 4/5"});
@@ -127,6 +127,7 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     for (const int status : {100, 1, 4, 3, 0}) {
         const std::string cell = "list_recent/cell_" + std::to_string(row++);
         EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
+        EXPECT_THAT(driver.text(cell), HasSubstr(status == 3 ? "黄金Ⅲ" : "白银Ⅲ"));
         EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
     }
     house.sent();

@@ -421,8 +421,9 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     const double before = PD::user.diamond;
-    playAll({"tap btn_pay", "tap UseDiamondNotice/btn_cancel", "wait 1.5", "wait for FuhuoPanel", "tap btn_pay",
-             "tap btn_confirm", "wait 1"});
+    // Who is asked whether diamonds may go has all the time to decide.
+    playAll({"native auto", "tap btn_pay", "wait 12", "tap UseDiamondNotice/btn_cancel", "wait 1.5",
+             "wait for FuhuoPanel", "tap btn_pay", "tap btn_confirm", "wait 1"});
     EXPECT_EQ(PD::user.diamond, before - 10);
     EXPECT_TRUE(has(sent(), "native 12018 {\"fuhuoAttr\":[0,0,0],\"fuhuoType\":1}"));
     EXPECT_FALSE(FightPanel::current()->child("FuhuoPanel"));
@@ -430,7 +431,9 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
     PD::user.seeAdFreeTime = 60;  // seconds after an advert in which no other one is asked for
-    playAll({"expect text btn_pay 20*", "wait for btn_free/img_ad", "tap btn_free", "wait 1"});
+    playAll({"expect text btn_pay 20*", "wait for btn_free/img_ad", "delay AD 12", "tap btn_free", "wait 13", "clear",
+             "expect no FuhuoPanel"});
+    EXPECT_TRUE(has(sent(), "\"fuhuoType\":0")) << "an advert may last longer than the offer";
     EXPECT_EQ(FightPanel::current()->adFuhuoTimes, 1);
 
     // Nobody touches anything: ten counts, then the run is over.

@@ -114,11 +114,20 @@ TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
         }
         root->removeChildren();
     }
+    // A king's are a number, also for who has just become one.
     constexpr int kKing = 30125;
-    AM::saveLocalData("GRANDING_RANKID", kKing);
-    const Json king{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", kKing}, {"star", kHad + 1}}}};
-    EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({king})})}}.dump()), "");
-    playAll({"expect text text_king x3", "wait 1", "expect text text_king x4"});
+    const auto king = [this] { return driver.shown("king") ? driver.text("king") : ""; };
+    for (const auto& [before, after, number] :
+         {std::tuple{kKing, kKing, "x4"}, {kKing - 1, kKing, "x4"}, {kKing, kKing - 1, ""}}) {
+        AM::saveLocalData("GRANDING_RANKID", before);
+        const Json own{{"accid", "me"}, {"starChange", 1}, {"selfRank", {{"id", after}, {"star", kHad + 1}}}};
+        EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({Json::list({own})})}}.dump()), "");
+        EXPECT_EQ(king(), before == kKing ? "x3" : "");
+        driver.wait(1.5);
+        EXPECT_EQ(king(), number);
+        EXPECT_EQ(driver.shown("star_1"), !*number);
+        root->removeChildren();
+    }
     AM::saveLocalData("GRANDING_RANKID", PD::kFirstTier);
     AM::saveLocalData("GRANDING_STAR", 1);
 }
