@@ -159,25 +159,38 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     EXPECT_EQ(PM.colorfulDiamonds, 0);
     EXPECT_TRUE(driver.shown("TipPanel"));
 }
-TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhyItCannotBeBought) {
-    const auto ware = [](int item, const char* kind, int status, int bought) {
-        const Json price = Json::list({{{"itemId", 64}, {"itemNum", 30}}});
-        return Json{
-            {"index", item},         {"status", status},
-            {"limitType", 1},        {"total", 3},
-            {"frequency", bought},   {"cost", price},
-            {"discountCost", price}, {"items", Json::list({{{"itemId", item}, {"itemNum", 1}, {"itemType", kind}}})}};
+TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhetherItCanBeBoughtAndForHowMuch) {
+    const auto ware = [](int item, const char* kind, int status, int bought, int discount = 100) {
+        const auto price = [](int num) { return Json::list({{{"itemId", 64}, {"itemNum", num}}}); };
+        return Json{{"index", item},
+                    {"status", status},
+                    {"limitType", 1},
+                    {"total", 3},
+                    {"frequency", bought},
+                    {"discount", discount},
+                    {"cost", price(30)},
+                    {"discountCost", price(30 * discount / 100)},
+                    {"items", Json::list({{{"itemId", item}, {"itemNum", 1}, {"itemType", kind}}})}};
     };
     enum { normal = 1, soldOut, got };
     house.script("#" + std::to_string(Messages::ITEM_SHOP_LIST),
                  {.body = {{"shopType", 1},
-                           {"commodities", Json::list({ware(45002, "OTHER", normal, 1), ware(45002, "OTHER", normal, 3),
-                                                       ware(41001, "AVATAR_FRAME", got, 0)})}}});
+                           {"commodities",
+                            Json::list({ware(45002, "OTHER", normal, 1), ware(45002, "OTHER", normal, 3),
+                                        ware(41001, "AVATAR_FRAME", got, 0), ware(45001, "OTHER", normal, 0, 70)})}}});
     Panels::open("ItemShopPanel");
+    driver.wait(1);
+    tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 21}}})}});
     driver.wait(1);
     EXPECT_EQ(driver.text("ItemShopPanel/cell_0"), "奖券 可购2次 30");
     EXPECT_EQ(driver.text("ItemShopPanel/cell_1"), "奖券 售罄");
     EXPECT_EQ(driver.text("ItemShopPanel/cell_2"), "星光头像框 已获得");
+    EXPECT_EQ(driver.text("ItemShopPanel/cell_3"), "复活卡 可购3次 7折 21 30");
+    const std::string buys = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
+    tap("ItemShopPanel/cell_0/btn_buy");
+    EXPECT_FALSE(house.takeSent(buys));
+    tap("ItemShopPanel/cell_3/btn_buy");  // it is enough for the reduced price
+    EXPECT_TRUE(house.takeSent(buys));
 }
 
 TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {

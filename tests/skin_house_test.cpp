@@ -179,6 +179,14 @@ TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
         tap("SkinShop/btn_close");
         driver.wait(1);
     }
+    PD::lockShinId = kOlder;  // also when the player leaves before it is put on
+    for (bool first : {true, false}) {
+        tap("btn_change_skin");
+        driver.wait(0.3);
+        EXPECT_EQ(driver.shown("carousel"), first);
+        tap("SkinShop/btn_close");
+        driver.wait(1);
+    }
 }
 
 // It is made while the player is in the house, and put on there: the next visit has nothing to show.

@@ -164,6 +164,10 @@ TEST_F(TrialSkinOffer, AnAdvertThatIsNotSeenLeavesTheChoice) {
         tap("btn_use");
         driver.wait(0.7);
         EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
+        house.sent();
+        tap("btn_use");  // it can be tried again
+        driver.wait(0.7);
+        EXPECT_TRUE(house.takeSent("phone AD"));
         tap("btn_close");
         ASSERT_TRUE(reach("skip"));
         EXPECT_TRUE(house.takeSent(start));
