@@ -1,17 +1,14 @@
 // Which picture stands where: no text tells when all cards look like the first.
 #include "tests/looks.h"
-#include "tests/logged_in.h"
 
 namespace {
-using Looks = LoggedIn;
+using Looks = LookingTest;
 
 TEST_F(Looks, EachThingLooksLikeItself) {
     playAll({"account skins.owned [1,2,3,5,8,212,504,2003,3001]", "account skins.worn 212", "account skins.forms.504 5",
              "account bag.45020 3", "account soulSnake.metres 1",
              R"(account skins.holes.8 {"1": {"id": 101, "picture": 6, "upgradeId": 402, "upgradePicture": 500}})"});
-    const struct {
-        const char *place, *pictures;  // or a line that leads on
-    } cases[] = {
+    see({
         {R"(open SkinShop {"tab": 2})"},
         {"tap cell_2/btn_use"},
         {"EffectsPage/cell_0", "fair/card-worn fight_food_2_3.png skinhouse/worn "},
@@ -112,15 +109,6 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"open ItemShopPanel"},
         {"ItemShopPanel/cell_0", "familyshop/niche-off skin_head_3.png *"},
         {"ItemShopPanel/cell_1", "familyshop/niche prop_45002.png prop_64.png "},
-    };
-    for (const auto& [place, pictures] : cases) {
-        if (pictures) {
-            const std::string seen = looks(driver.node(place));
-            EXPECT_TRUE(House::fits(pictures, seen)) << place << ": " << seen;
-        } else {
-            EXPECT_EQ(play(place), "") << place;
-            driver.wait(0.7);
-        }
-    }
+    });
 }
 }  // namespace

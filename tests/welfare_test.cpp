@@ -358,6 +358,19 @@ TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
     }
 }
 
+TEST_F(WelfareTest, ABoxTellsWhatWasWonAndWhatItBecame) {
+    const Json pieces{{"id", 1232}, {"num", 3}, {"ownSkin", 0}, {"afterNum", 7}, {"comDebrisNeed", 30}},
+        skin{{"id", 205}, {"num", 1}}, owned{{"id", 221}, {"num", 1}, {"changeId", 1221}, {"changeNum", 20}};
+    playAll({R"(account sevenDays.stages.0.tasks ["endless_play", "endless_score", "sign_reward"])"});
+    answer("novice_task_box", {{"gold", 7},
+                               {"diamonds", 4},
+                               {"prop", Json::list({{{"id", 45001}, {"num", 2}}})},
+                               {"lotterySkin", Json::list({pieces, skin, owned})}});
+    playAll(
+        {"open Day7HappyPanel", "tap Day7HappyPanel/box", "wait 3",
+         "expect text rewardPanel3 x4 钻石 x7 金币 x2 复活卡 x3 月兔团团碎片 7/30 x1 气鼓鼓河豚 x20 招财金蟾碎片*"});
+}
+
 TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
     struct {
         Json record;
