@@ -8,6 +8,7 @@
 #include "server/World.h"
 #include "src/app/Panel/rank/Boards.h"
 #include "src/app/Player/Friends.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Tracking.h"
 #include "src/app/Tools/Machine.h"
@@ -205,6 +206,15 @@ TEST_F(Boards, ASeasonsPeriodBeginsWithTheDay) {
     driver.wait(0.5);
     EXPECT_THAT(requests("familyRankList"), ElementsAre(HasSubstr("SEASON")));
     EXPECT_TRUE(driver.shown("tab1/Image_select"));
+}
+
+// The tip says what opens them; the boards after theirs are open.
+TEST_F(Boards, WhoMeetsNoFamiliesYetSeesEveryOtherBoard) {
+    open("RankPanel");
+    PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
+    playAll({"tap board_2", "expect text TipPanel 再玩几局", "expect text boards *魅力值*", "tap board_3",
+             "expect text boards *段位*"});
+    EXPECT_THAT(requests("familyRankList"), ElementsAre());
 }
 
 TEST_F(Boards, ScreensThatAreLeftAtOnceLeaveNothingBehind) {
