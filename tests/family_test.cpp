@@ -303,7 +303,18 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ABANDON, task), "这不是你的任务");
     EXPECT_EQ(refusal(head, FAMILY_TASK_REFRESH, task), "这个任务现在不能更新");
     EXPECT_EQ(refusal(head, FAMILY_TASK_ABANDON, {{"uniqueId", "gone"}}), "这个任务已经不在了");
-    EXPECT_TRUE(ask(head, FAMILY_TASK_ABANDON, task).exists());
+    // The others see who has it, and that it is free again.
+    const auto toldTheGuest = [&] {
+        if (guest.heard.empty() || guest.heard.back().first != GAME_PUSH_FAMILY_TASK_FAIL)
+            return std::string("nothing");
+        const std::string who = guest.heard.back().second["acceptor"]["accid"].text();
+        return who.empty() ? "free" : who;
+    };
+    for (const int message : {FAMILY_TASK_ABANDON, FAMILY_TASK_ACCEPTED, FAMILY_TASK_ABANDON}) {
+        guest.heard.clear();
+        EXPECT_TRUE(ask(head, message, task).exists());
+        EXPECT_EQ(toldTheGuest(), message == FAMILY_TASK_ACCEPTED ? "100001" : "free");
+    }
 
     std::vector<std::function<void()>> later;
     server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };

@@ -262,6 +262,16 @@ TEST(Network, APhotoArrivesOnASlowLine) {
     Network network({});
     const ServerOptions options = network.options();
     Client slow(options.host, options.httpPort), trickling(options.host, options.httpPort);
+    Client player(options.host, options.gamePort), deaf(options.host, options.gamePort);
+    player.logIn("player");
+    deaf.logIn("deaf");
+    constexpr int kMany = 200;  // more than the line takes at once
+    network.with([](LocalServer& server) {
+        for (int i = 0; i < kMany; ++i)
+            for (const char* one : {"player", "deaf"})
+                server.tell(Channel::game, one, 1302, {{"text", std::string(30'000, 'x')}});
+    });
+    for (int i = 0; i < kMany; ++i) EXPECT_EQ(player.hear().id, 1302);
     for (Client* one : {&slow, &trickling})
         asio::write(one->socket, asio::buffer("POST /upload HTTP/1.1\r\nContent-Length: " + std::to_string(3 * kPiece) +
                                               "\r\n\r\n"));
@@ -275,6 +285,10 @@ TEST(Network, APhotoArrivesOnASlowLine) {
     asio::read(slow.socket, asio::buffer(answer), lost);
     EXPECT_EQ(std::string(answer + 9, 3), "200");
     EXPECT_EQ(trickling.hear().id, 0);
+    network.with([](LocalServer& server) {
+        EXPECT_TRUE(server.online("player"));  // who has read it in the end stays
+        EXPECT_FALSE(server.online("deaf"));
+    });
 }
 
 TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {

@@ -36,6 +36,7 @@ struct ServerPages : AskedServer {
         at->set(std::string(path), std::move(value));
     }
     void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
+    int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
     void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
     void playEndless(int length, int kills, int place = 1) {
         ask("fight_start");
@@ -416,10 +417,11 @@ TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
     EXPECT_TRUE(ask("userInfo")["data"]["fir_gift_switch"].flag());
     const auto buy = [this](const Json& pack, Json more = Json::object()) {
         SCOPED_TRACE(pack["name"].text());
-        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), yuan = paid();
         std::map<int, int64_t> before;
         for (const Json& prop : pack["prop"]) before[int(prop["id"].integer())] = has(int(prop["id"].integer()));
         EXPECT_EQ(refusal("pay", more.set("productId", pack["id"])), "");
+        EXPECT_EQ(paid(), yuan + pack["price"].integer());
         EXPECT_EQ(wallet("gold"), gold + pack["gold"].integer());
         EXPECT_EQ(wallet("diamonds"), diamonds + pack["diamonds"].integer());
         for (const Json& prop : pack["prop"])
@@ -436,14 +438,18 @@ TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
     EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 true, 212 true");
     account().put("skins").put("owned").push(2);  // then its pieces come
     const Json packs = data("new_user_bag")["list"];
-    for (const Json& pack : packs) buy(pack);
+    for (const Json& pack : packs) {
+        EXPECT_TRUE(ask("userInfo")["data"]["new_bag_status"].flag());  // as long as one is left
+        buy(pack);
+    }
     EXPECT_EQ(list("new_user_bag", {"id", "canBuy"}), "211 false, 212 false");
     EXPECT_FALSE(ask("userInfo")["data"]["new_bag_status"].flag());
     const Json diamonds = data("shopList")["list"];
     for (const Json& pack : diamonds) {
-        const int64_t before = wallet("diamonds");
+        const int64_t before = wallet("diamonds"), yuan = paid();
         EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
         EXPECT_EQ(wallet("diamonds"), before + pack["diamonds"].integer() + pack["giveDiamonds"].integer());
+        EXPECT_EQ(paid(), yuan + pack["price"].integer());
     }
 }
 
@@ -452,8 +458,11 @@ TEST_F(ServerPages, TheSpecialBagIsOfferedTwiceAWeek) {
     account().set("posters", "bag");
     for (int week = 0; week < 2; ++week, now += 7 * kDay) {
         for (int bought = 0; bought < 2; ++bought) {
-            EXPECT_EQ(told(Json::list({data("special_gift_bag")}), {"buys", "canBuys"}), std::to_string(bought) + " 2");
+            const Json page = data("special_gift_bag");
+            EXPECT_EQ(told(Json::list({page}), {"buys", "canBuys"}), std::to_string(bought) + " 2");
+            const int64_t yuan = paid();
             EXPECT_EQ(refusal("pay", {{"productId", 221}}), "");
+            EXPECT_EQ(paid(), yuan + page["commodity"]["price"].integer());
         }
         EXPECT_EQ(refusal("special_gift_bag"), "本周特惠已售罄");
     }
@@ -487,6 +496,8 @@ TEST_F(ServerPages, DaysWithoutAdvertsBringAGiftEach) {
     EXPECT_EQ(refusal("pay", {{"productId", 241}}), "");
     EXPECT_EQ(refusal("pay", {{"productId", 241}}), "你已经订阅啦");
     EXPECT_EQ(told(data("privilege_goods")["list"], {"id", "subscribeStatus"}), "241 1, 242 0, 243 0, 244 0");
+    EXPECT_EQ(told(data("privilege_goods")["list"], {"price", "oriPrice"}), "10 12, 25 30, 12 12, 30 30");
+    EXPECT_EQ(paid(), 10);
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 7 * 24 * 3600);
     EXPECT_TRUE(data("refresh_hall")["vipRewardTips"].flag());
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
@@ -496,6 +507,7 @@ TEST_F(ServerPages, DaysWithoutAdvertsBringAGiftEach) {
     EXPECT_EQ(wallet("diamonds"), diamonds + 20);
     EXPECT_FALSE(data("refresh_hall")["vipRewardTips"].flag());
     EXPECT_EQ(refusal("pay", {{"productId", 243}}), "");  // once more of it
+    EXPECT_EQ(paid(), 10 + 12);
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 14 * 24 * 3600);
     now += 13 * kDay + 1000;  // on the last day it is paid again
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 8 * 24 * 3600 - 1);
@@ -831,6 +843,9 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
 }
 
 TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
+    for (const char* done : {"endless.played", "endless.kills", "endless.length", "survival.played", "history.matches"})
+        record(done, 50'000);  // long ago: it finishes no task of today
+    account().erase("pass");
     ask("userInfo");
     ask("txz_task_list");
     record("pass.level", 3);
@@ -862,6 +877,7 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
     EXPECT_EQ(wallet("colorful"), 60);
     EXPECT_EQ(has(45011), bugles + 1);
     EXPECT_EQ(told(Json::list({ask("userInfo")["data"]["passCheckConfig"]}), {"level", "integral"}), "5 40");
+    EXPECT_EQ(list("txz_task_list", {"complete", "state"}), "0 0, 5 1, 0 0, 0 0, 0 0");
 }
 
 // --- What a page shows of a reward or a ware is what comes, and a reward comes once

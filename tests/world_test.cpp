@@ -123,6 +123,22 @@ TEST_F(World, ADayBoardFillsAndBeginsAnew) {
     EXPECT_NE(standings(*server, "endless", Period::day)[0].accid, best);
 }
 
+TEST_F(World, MostResidentsAreThereInTheEveningAndNobodyAllDay) {
+    std::vector<int> hours;
+    std::set<int> always;
+    for (int hour = 0; hour < 24; ++hour, now += kHour) {
+        std::set<int> there;
+        for (Resident who{1}; who.number <= kResidents; ++who.number)
+            if (who.online(now)) there.insert(who.number);
+        hours.push_back(int(there.size()));
+        if (hour == 0) always = there;
+        std::erase_if(always, [&](int one) { return !there.contains(one); });
+    }
+    EXPECT_GT(hours[0], 3 * hours[7]);  // at eight, and at three in the night
+    EXPECT_GT(hours[7], 0);
+    EXPECT_TRUE(always.empty());
+}
+
 TEST_F(World, APlayerStandsAmongThem) {
     ask("fight_start");
     now += 2 * kMinute;
@@ -514,7 +530,16 @@ TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
             << "an envelope on " << channel;
     EXPECT_TRUE(hears(chat, "我的礼包码"));
     EXPECT_TRUE(hears(me, "noticeId")) << "somebody's gong";
-    EXPECT_TRUE(hears(me, "giftId")) << "a gift that everybody hears of";
+    int gifts = 0;  // of which everybody hears, as a banner has it
+    for (const auto& [id, body] : me.heard) {
+        const Json gift = Json::parse(body["msg"].text())["data"];
+        if (id != Messages::SendSysMsg || !gift.has("giftId")) continue;
+        ++gifts;
+        EXPECT_NE(gift["senderAccid"], gift["receiveAccid"]);
+        EXPECT_EQ(gift["senderNick"], Resident::byId(gift["senderAccid"].text()).nickname());
+        EXPECT_EQ(gift["receiveNick"], server->record(gift["receiveAccid"].text())["user"]["nickname"]);
+    }
+    EXPECT_GT(gifts, 0);
     EXPECT_GT(ask("visitor_record")["totalTimes"].integer(), 0);
     EXPECT_TRUE(server->record("me")["newFans"].flag());
 }
