@@ -462,6 +462,7 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     AM::jumpPanel(19);
     driver.wait(0.3);
     EXPECT_EQ(driver.text("TipPanel"), "先完成教学");
+    driver.wait(2.5);
 
     constexpr int kPassSkin = 501, kBoardSkin = 15;
     PD::passCheckConfig.onoff = true;
@@ -488,8 +489,52 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     PD::lengthActData = {};
     PD::moonActIcon = {};
     PD::activityData2.clear();
-    for (int way : {2, 3, 4, 6, 7, 10, 11, 12, 13, 16, 17, 18}) AM::jumpSkinDebrisPanel(0, way);
+    for (const auto& [way, says] : {std::pair{2, "活动暂未开放"},
+                                    {3, "活动暂未开放"},
+                                    {4, "活动暂未开放"},
+                                    {6, "活动暂未开放"},
+                                    {10, "活动已结束"},
+                                    {16, "活动暂未开放"},
+                                    {17, "运营活动产出"}}) {
+        AM::jumpSkinDebrisPanel(0, way);
+        EXPECT_EQ(driver.text("TipPanel"), says) << way;
+        driver.wait(2.5);
+    }
+    for (int way : {7, 11, 12, 13, 18}) AM::jumpSkinDebrisPanel(0, way);
     EXPECT_EQ(opened(), "");
+}
+
+TEST_F(HallTest, EachWayToASkinLeadsThereWhileItIsOpen) {
+    PD::passCheckConfig.onoff = PD::oneRecharge = PD::moonActIcon.onoff = PD::showExchangeCodeBtn = true;
+    PD::limitedSkinLotteryOpenState = 1;
+    PD::pigOpenState.status = 0;
+    PD::lengthActData = Json::parse(R"({"status":1,"rewards":[{"id":1}]})");
+    const Json pages = Json::parse(R"([{"activity_id":1,"actType":16,"switch":true,"title":"霓裳"},
+        {"activity_id":2,"actType":17,"switch":true,"title":"累充"},{"activity_id":3,"actType":24,"switch":true,"title":"新年"},
+        {"activity_id":4,"actType":25,"switch":true,"title":"黑市"}])");
+    reply("activity_activity_list", Json{{"code", 0}, {"data", {{"temporaryActivities", pages}}}}.dump());
+    PD::setActivityData2(pages);
+    for (const auto& [way, window, tab] : {std::tuple{1, "LenRewardPanel", ""},
+                                           {2, "MoonActivityPanel", ""},
+                                           {3, "PassPortPanel", ""},
+                                           {4, "LimitedSkinLotteryPanel", ""},
+                                           {5, "PigSkipPanel", ""},
+                                           {6, "ActCenterPanel", "霓裳"},
+                                           {7, "ActCenterPanel", "累充"},
+                                           {8, "VipFreeAdPanel", ""},
+                                           {10, "oneYuanRecharge", ""},
+                                           {12, "ActCenterPanel", "新年"},
+                                           {13, "ActCenterPanel", "黑市"},
+                                           {14, "ExchangeCodeInput", ""},
+                                           {15, "SignPanel", ""},
+                                           {16, "LengthRewardPanel", ""}}) {
+        AM::jumpSkinDebrisPanel(0, way);
+        driver.wait(0.5);
+        if (*tab) {
+            EXPECT_EQ(driver.text("scroll_left/sel"), tab);
+        }
+        EXPECT_EQ(opened(), window) << way;
+    }
 }
 
 TEST_F(HallTest, TasksOfAModeBeginItsMatch) {
@@ -1051,13 +1096,27 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
 
 // The server tells of it until it has heard that it was seen.
 TEST_F(HallTest, WhatABoardHasPaidIsShownOnce) {
-    reply("refresh_hall",
-          R"({"code":0,"data":{"endlessDailyReward":1,"endless_rank_rewad":{"daily":{"of":20444,"gold":500}}}})");
-    for (const char* window : {"LenRewardPanel", "rewardPanel3", ""}) {
+    const Json before = Json::list({PD::user.coin, PD::user.diamond, PD::packet.reviveCard});
+    const std::pair<std::string, const char*> boards[] = {
+        {R"("month":{"of":601,"gold":3000,"prop":[{"id":45001,"num":2}]})", "x3000 金币 x2 复活卡 无尽月榜奖励"},
+        {R"("week":{"of":2922,"diamonds":40})", "x40 钻石 无尽周榜奖励"},
+        {R"("daily":{"of":20444,"gold":500})", "x500 金币 无尽日榜奖励"}};
+    for (const auto& [paid, shown] : boards) {
+        reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1,"endless_rank_rewad":{)" + paid + "}}}");
         hall().refushHall();
         driver.wait(1);
-        EXPECT_EQ(opened(), window);
+        if (&paid == &boards->first) {
+            EXPECT_EQ(opened(), "LenRewardPanel");
+            driver.wait(1);
+        }
+        EXPECT_EQ(driver.text("rewardPanel3"), shown);
+        EXPECT_EQ(opened(), "rewardPanel3");
+        hall().refushHall();
+        driver.wait(1);
+        EXPECT_EQ(opened(), "");
     }
+    EXPECT_EQ(Json::list({PD::user.coin, PD::user.diamond, PD::packet.reviveCard}), before);  // the login counted it
+
     PD::carnival.reward = {{"gold", 70}};  // of another board
     for (const bool due : {true, false}) {
         hall().refushHall();

@@ -6,6 +6,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/RewardSnake.h"
+#include "src/app/Player/Activities.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
@@ -279,6 +280,15 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
     EXPECT_EQ(all[1]->children().size(), all[0]->children().size() - 1);  // a skin that is owned needs no progress
     EXPECT_EQ(all[2]->find<Text>("name")->text(), "鲸歌");
     EXPECT_NE(driver.text("itemPanel").find("已拥有蝴蝶结"), std::string::npos);  // which is why gold comes
+}
+
+TEST_F(RewardTest, EachKindOfCoinSaysHowMany) {
+    PD::actCoinName = "月饼";
+    showGrid({row({TM::HEART_ACTCOIN, 7}), row({TM::LONG_ACTCOIN, 50, 8}), row({TM::TIME_ACTCOIN, 51, 9}),
+              row({TM::CAIZUAN_ACTCOIN, 52, 10}), row({TM::HEART_COIN, 11}), row({TM::HEART_DIAMOND, 12}),
+              row({TM::PROP_TYPE, chest, 13})});
+    driver.wait(2);
+    EXPECT_EQ(driver.text("itemPanel"), "x7 月饼 x8 x9 x10 x11 金币 x12 钻石 x13 宝箱");
 }
 
 // --- Showcases of new skins
