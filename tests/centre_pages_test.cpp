@@ -1,11 +1,24 @@
 // What the activity centre's pages tell and show: their rules, their goods, and what stands there after each tap.
 
-#include "tests/logged_in.h"
+#include "src/app/Player/FuncLocks.h"
+#include "tests/harness.h"
 
 namespace {
-class CentrePages : public LoggedIn {
+class CentrePages : public testing::Test, protected PlayedGame {
 protected:
-    CentrePages() { playAll({"account allEvents true", "account wallet.diamonds 5000"}); }
+    // The lines are said before the player logs in.
+    void begin(const std::string& account = "account allEvents true") {
+        start();
+        lines(account);
+        ASSERT_TRUE(reach("hall"));
+        driver.wait(1);
+    }
+    // Of a play, each up to its semicolon. The first that fails ends it.
+    void lines(const std::string& text) {
+        std::istringstream all(text);
+        for (std::string line; std::getline(all >> std::ws, line, ';');) ASSERT_EQ(play(line), "") << line;
+    }
+    void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void open(int type) {
         if (Node* centre = MainScene::root()->find("ActCenterPanel").get()) centre->remove();
         EXPECT_EQ(play("open ActCenterPanel {\"selType\": " + std::to_string(type) + "}"), "");
@@ -17,6 +30,7 @@ protected:
 };
 
 TEST_F(CentrePages, EachExplainsItsOwnRules) {
+    begin();
     const struct {
         int type;
         const char *button, *says;
@@ -44,6 +58,7 @@ TEST_F(CentrePages, EachExplainsItsOwnRules) {
 }
 
 TEST_F(CentrePages, EachGoodTellsItsNameInItsPlace) {
+    begin();
     const struct {
         int type;
         std::vector<std::pair<const char*, const char*>> goods;
@@ -65,6 +80,297 @@ TEST_F(CentrePages, EachGoodTellsItsNameInItsPlace) {
             tap("awardDetail/touch");
             driver.wait(0.5);
         }
+    }
+}
+
+TEST_F(CentrePages, TheSnowyMarketPaysForTasksAndTakesItsCoins) {
+    begin("account allEvents true; account wallet.coin 20");
+    lines(R"(
+        open ActCenterPanel; wait 1; expect text guidance 攒下雪花币*; tap TimeActivityPanel/tab_3; wait 0.5;
+        expect text guidance 任务每天更新*; expect no TimeActivityPanel/tab_3/dot; tap closeBtn;
+        account events.1.tasks {"matches": 3, "kills": 4}; open ActCenterPanel; wait 1; tap TimeActivityPanel/tab_2;
+        wait 0.5; tap cell_0/wcBtn; wait 1.5; expect text rewardPanel3 x200 金币 x3 雪花币*; tap sureBtn; wait 1;
+        expect no TimeActivityPanel/tab_2/dot; wait for scroll_left/tab_1/redpoint; tap TimeActivityPanel/tab_3;
+        expect text cell_1 x2 累计击败 4/10 条小蛇 前往; tap cell_0/wcBtn; wait 1.5; expect text rewardPanel3 x2 雪花币*;
+        tap sureBtn; wait 1; expect text cell_0 x2 完成 3/3 场对局 已领取; expect no TimeActivityPanel/tab_3/dot;
+        expect no scroll_left/tab_1/redpoint; tap TimeActivityPanel/tab_1; expect text cell_2 25 /12 *0/5*;
+        tap cell_2/exchangeBtn; wait 1.5; tap sureBtn; wait 1; expect text cell_2 13 /12 *1/5*;
+        expect text cell_0 13 /90*;
+    )");
+    EXPECT_NE(play("tap cell_0/exchangeBtn"), "") << "it is too dear";
+}
+
+TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
+    begin(R"(
+        account allEvents true; account wallet.diamonds 170; account bag.51 10;
+        account events.21.slots [12, 0, 8, 9, 2, 13, 14, 15, 5]; account skins.owned [1,2,3,5,3007];
+    )");
+    lines(R"(
+        open ActCenterPanel {"selType": 21}; wait 1;
+        expect text TimeCabinPanel *x1 鲤鱼旗 已购买 *x5 洗练石 25 x10 *剩余5次 还剩13天*; wait for cell_0/buy/diamond;
+        expect no cell_0/buy/time; wait for cell_2/buy/time; expect no cell_2/buy/diamond; expect no cell_7/discount;
+        tap cell_8/touch; expect text TimeCabinBuyDetailPanel x10 *0/40 合成预览 购买 67 樱花结碎片; wait 0.5;
+    )");
+    // Too few coins lead to more of them.
+    lines(R"(
+        tap btn_buy; expect text TimeIconBuyPanel 65时光币 ￥6 340时光币 ￥30 800时光币 ￥68 *; wait 0.5;
+        tap item2/buyBtn; tap BlueBtn; wait 2; expect text rewardPanel3 x340 时光币*; tap sureBtn; wait 1;
+        tap TimeIconBuyPanel/btn_close; expect text corner/coin/count 350; wait 0.5; tap btn_buy; wait 2;
+        expect text rewardPanel3 x10 樱花结碎片*; tap sureBtn; expect text corner/coin/count 283; wait for cell_8/taken;
+        expect no TimeCabinBuyDetailPanel; wait 1;
+    )");
+    // The first refresh is free, the next ones cost more and more.
+    lines(R"(
+        tap refresh; expect text refresh 20; expect text corner/diamond/count 170; wait 1; tap refresh; wait 1;
+        tap refresh; expect text refresh 40; wait 1; tap refresh; wait 1; tap refresh; expect text remaining 剩余0次;
+        expect text corner/diamond/count 50; expect text corner/coin/count 283; wait 1; tap refresh;
+        expect text TipPanel 今日次数已用完; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
+    begin(R"(
+        account allEvents true; account wallet.diamonds 10; account wallet.gold 3000;
+        account events.21.slots [12, 0, 8, 9, 2, 13, 14, 15, 5];
+    )");
+    lines(R"(
+        open ActCenterPanel {"selType": 21}; wait 1; tap cell_0/touch; wait 1; tap btn_buy;
+        expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
+        tap scroll_left/tab_15/touch; wait 1; tap TimeShopPanel/cell_5/touch; wait 0.5;
+        expect text TimeShopBuyDetailPanel 0/40 160 1 18 星空旅人碎片; tap TimeShopBuyDetailPanel/btn_buy;
+        expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeShopBuyDetailPanel/btn_close; wait 0.5;
+        tap TimeShopPanel/cell_2/touch; wait 0.5; expect text TimeShopBuyDetailPanel 100 32000 深海泡泡;
+        tap TimeShopBuyDetailPanel/btn_buy; expect text TipPanel 金币不足; wait 1.5;
+        expect text EdenParkPanel *免费摇1次*; expect no TimeShopBuyDetailPanel; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheAppleTreeOffersWhatIsLeftOfTheDay) {
+    begin("account allEvents true; account wallet.diamonds 10");
+    lines(R"(
+        open ActCenterPanel {"selType": -1}; wait 1; wait for scroll_left/tab_22/redpoint; tap btn_adv;
+        expect sent edenParkSeek*"isVideo":1,"price":0; wait 2; expect text AwardPanel *再摇1次 5 看视频摇1次;
+        tap advBtn; wait 2; expect text AwardPanel *再摇10次 45 再摇1次 5; tap AwardPanel/btn_close; wait 1;
+        expect no btn_adv; tap btn_free; wait 2; tap AwardPanel/btn_close; expect no scroll_left/tab_22/redpoint;
+        expect text EdenParkPanel/buttons 摇1次 5 摇10次 45; wait 1; expect text EdenParkPanel/diamond/count 10;
+        tap btn_one; wait 2; tap buy1Btn; expect sent edenParkSeek*"type":1,"isVideo":0,"price":5; wait 2;
+        tap AwardPanel/btn_close; wait 1; expect text EdenParkPanel/diamond/count 0; tap btn_ten;
+        expect text TipPanel 钻石不足; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheDressLevelsPayBothOfTheirRewards) {
+    begin(R"(
+        account allEvents true; account dressTaken [3,4,5,6,7,8,9,10,11];
+        account dressTakenForAdvert [2,3,4,5,6,7,8,9,10,11];
+    )");
+    lines(R"(
+        open ActCenterPanel {"selType": 0}; wait 1; expect no DressAwardPanel/cell_0/hh_btn;
+        tap DressAwardPanel/cell_0/lq_btn; expect sent dress_up_reward*"lv":2,"type":0; wait 1.5;
+        expect text rewardPanel3 x500 金币 x5 钻石*; tap sureBtn; wait 1; expect text cell_0 2级奖励*已领取;
+        wait for scroll_left/tab_23/redpoint; tap closeBtn;
+    )");
+    // It opens where something waits.
+    lines(R"(
+        open ActCenterPanel {"selType": 0}; wait 1; tap DressAwardPanel/cell_10/hh_btn;
+        expect sent dress_up_reward*"lv":12,"type":1; wait 1.5; expect text rewardPanel3 x800 金币 x8 钻石*; tap sureBtn;
+        expect text cell_11 13级奖励*未达到; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
+    begin(R"(
+        account allEvents true; account recharge {"total": 48, "days": {"20444": {"all": 30, "most": 18}}};
+    )");
+    lines(R"(account spentDiamonds 160; open ActCenterPanel {"selType": 21}; wait 1)");
+    const struct {
+        const char *tab, *text, *scroll = "wait 0.3";
+    } ladders[] = {
+        {"14", "单笔充值 * 当前已充值 18元 单笔充值 30元 x2000 x30 前往 *"},
+        {"13", "每日单充 * 今日已充值 18元 今日单笔充值 6元 x1000 x5 领取 今日单笔充值 30元 x30 x2 前往 *"},
+        {"12", "累计充值 * 当前已充值 30元 累计充值 30元 x2000 x30 领取 累计充值 98元 *前往*"},
+        {"11", "每日累充 * 今日已充值 30元 今日充值 6元 x1000 x5 领取 今日充值 30元 x30 x2 领取 今日充值 68元 *前往*",
+         "drag scroll_left 0 -350 1"},
+        {"10", "累计消费 * 当前已消费 160钻石 累计消费 200 x1000 x1 前往 *"},
+        {"8", "每日消费 * 今日已消费 160钻石 今日消费 50 x500 领取 今日消费 150 x1000 x1 领取 今日消费 300 *前往*",
+         "drag scroll_left 0 -250 1"}};
+    for (const auto& ladder : ladders) {
+        SCOPED_TRACE(ladder.tab);
+        play(ladder.scroll);
+        tap("scroll_left/tab_" + std::string(ladder.tab) + "/touch");
+        driver.wait(0.5);
+        read("nodeMiddle", ladder.text);
+    }
+    lines(R"(
+        wait for scroll_left/tab_8/redpoint; tap cell_1/lingqu_btn; expect sent cumulative_recharge_reward*"amount":150;
+        wait 1.5; expect text rewardPanel3 *x1000 金币*; tap sureBtn; expect text cell_1 今日消费 150 x1000 x1 已领取;
+        wait 1; wait for scroll_left/tab_8/redpoint; tap cell_0/lingqu_btn; wait 1.5; tap sureBtn; wait 0.5;
+        expect no scroll_left/tab_8/redpoint; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheKeyChestsNameWhatIsMissingAndWhereItIsSold) {
+    begin(R"(
+        account allEvents true; account recharge.total 598; account bag.55 1; account bag.54 25;
+        account wallet.diamonds 100;
+    )");
+    lines(R"(
+        open ActCenterPanel {"selType": 23}; wait 1; wait for cell_0/Button_buy/short; wait for cell_3/Button_buy/ready;
+        tap cell_2/Button_buy; expect text spaceTimeBoxTips 用钥匙兑换豪华礼包？ x1 x20 *; wait 0.5; tap btn_sure;
+        expect text rewardPanel3 x1 豪华礼包 放入背包 立即打开; wait 1.5; tap backPackBtn;
+        expect text SpaceTimeBoxPanel/corner 0 5; wait 1; tap cell_4/Button_buy;
+        expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x6 *; wait 0.5; tap btn_sure;
+        expect text commonCurrencyExchangePanel x1 蓝钥匙 已有 5 1 5 购买钥匙; wait 0.5;
+        tap commonCurrencyExchangePanel/btn_close; wait 0.5; tap cell_0/Button_buy;
+        expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x4 *; wait 0.5; tap btn_sure;
+        expect text commonPay x1 红钥匙 已有 0 ￥6 购买钥匙; wait 0.5; tap commonPay/btn_close; wait 0.5;
+        tap cell_1/touch; expect text commonBoxItemPanel x1 西瓜冰沙 x1 泡澡小鸭 x1 珍珠奶茶 兑换 *; wait 0.5;
+        tap commonBoxItemPanel/sureBtn; expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x3 *; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
+    begin(R"(
+        clock "2026-01-05 10:00:00"; account bag.50 5; account wallet.diamonds 70; account skins.owned [1,2,3,5];
+    )");
+    lines(R"(
+        open ActCenterPanel {"selType": 16}; wait 1; expect text winners * 抽到了 * 奖励！;
+        wait for scroll_left/tab_1/redpoint; tap btn_draw; wait 6; expect text rewardPanel3 x800 金币*; tap sureBtn;
+        wait 1; wait for prize_8/won; expect no prize_9/won; expect text corner/coin/count 0; tap btn_draw;
+        expect text NiChangGiftPackPanel 每日福利 x3 今日限购0/1 免费领取 飞天礼包 * 霓裳礼包 x120 x5 x1 今日限购0/1 ￥30 购买*;
+        wait 0.5; tap pack_2/btn_buy; tap BlueBtn; wait 2; expect text rewardPanel3 x25 龙币 x2 进阶石*; tap sureBtn;
+        expect text pack_2 *今日限购1/1 已领取; wait 1; tap btn_free; wait 1.5; tap sureBtn; wait 0.5;
+        tap NiChangGiftPackPanel/btn_close; expect text corner/coin/count 28; expect no btn_deal/dot;
+        expect no scroll_left/tab_1/redpoint; wait 0.5; tap btn_draw; wait 6; tap sureBtn; wait 1;
+    )");
+    // Now only diamonds bring more, and there are too few of them for four times ten.
+    lines(R"(
+        tap btn_draw; expect text NiChangExchangePanel 18 已兑换 0/60 x10 龙币 1 30 *; tap btn_more; tap btn_more;
+        tap btn_more; expect text NiChangExchangePanel 18 已兑换 0/60 x40 龙币 4 120 *; tap bg/btn_buy;
+        expect text TipPanel 钻石不足; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheLaddersOfTheThemedSkinsShowWhereSomethingWaits) {
+    begin(R"(clock "2026-01-05 10:00:00"; account history.days 5)");
+    lines(R"(
+        open ActCenterPanel {"selType": 17}; wait 1; wait for ladder_3/dot; expect no ladder_1/dot;
+        expect no ladder_2/dot; expect text cell_2 累计充值68元 0/68 x50 x3 x1 未达成; tap ladder_3;
+        expect text cell_0 累计登录1天 1/1 x300 x2 领取; tap btn_claim; expect sent ni_activity_sign_reward*"day":1;
+        wait 1.5; expect text rewardPanel3 x2 龙币 x300 金币*; tap sureBtn; expect no ladder_3/dot;
+        expect no scroll_left/tab_2/redpoint; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
+    begin(R"(clock "2026-02-03 10:00:00"; account bag.56 12; account bag.57 4; account wallet.diamonds 70)");
+    lines(R"(
+        open ActCenterPanel {"selType": 24}; wait 1; wait for btn_gift/dot; wait for scroll_left/tab_1/redpoint;
+        tap btn_one; expect sent newYear_lottery*"num":1; wait 2; tap sureBtn; wait 1; expect text corner/gem/count 2;
+        tap btn_one;
+        expect text ActNewYearGift *每日福利 x5 *红包礼盒 x45 今日限购: 0/2 ￥6购买 烟花礼盒 * 团圆礼盒 x230 *; wait 0.5;
+        tap btn_free; wait 1.5; expect text rewardPanel3 x5 绿宝石*; tap sureBtn; wait 0.5; expect no btn_gift/dot;
+        expect no scroll_left/tab_1/redpoint; tap btn2; expect text ActNewYearGift *x7 1 10 购买*; tap btn_buy; wait 1.5;
+        expect text rewardPanel3 x7 绿宝石*; tap sureBtn; wait 0.5; tap ActNewYearGift/btn_close;
+        expect text actNewYear/corner 4 14 60 *; wait 0.5; tap btn_market;
+        expect text ActNewYearExchange 4 醒狮吉吉碎片 x2 今日限购: 0/5 4 彩虹礼花 * 复活卡 x1 今日限购: 0/5 1 *;
+        wait 0.5; tap cell_1/btn_swap; expect text TipPanel *不足*;
+        expect text ActNewYearExchange 4 *彩虹礼花 x1 今日限购: 0/1*; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheChestOfSweetsCountsItsBoxesAndSweets) {
+    begin(R"(clock "2026-02-03 10:00:00"; account wallet.diamonds 70)");
+    lines(R"(
+        open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1; wait for jar_2/dot; expect no jar_1/dot;
+        expect text lists 开宝箱 糖果兑换 攒糖任务 0/8 已兑换  0/1 x50 x1 *; tap btn_box;
+        expect text MengshePanel/box x0 x0 x0 再开20次必得彩虹糖 开1次 5 还剩200次 开10次 50 还剩20次 *; wait 0.5;
+        tap box/btn_one; expect sent treasure_chest_lottery*"type":1; wait 2;
+        expect text MengsheAward x*糖 确定 再开1次 5; tap btn_again; wait 3; tap btn_ok; wait 1;
+        expect text MengshePanel/box * 开1次 5 还剩198次 开10次 50 还剩19次 *; tap box/btn_ten;
+        expect sent treasure_chest_lottery*"type":2; wait 4; wait for MengsheAward/sweet_10; tap btn_again;
+        expect text ShopPanel *彩钻商店*; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, ANightMarketCountsWhatWasBoughtAndPutsTheSoldOutLast) {
+    begin("account allEvents true; account wallet.diamonds 300");
+    lines(R"(
+        open ActCenterPanel {"selType": 19}; wait 1; tap cell_1/btn_diamonds; wait 1.5;
+        expect text rewardPanel3 x40 进阶石*; tap sureBtn; expect text cell_1 进阶石摊 x40 活动限购 1/3 120; wait 1;
+        tap cell_0/btn_diamonds; wait 1.5; tap sureBtn; wait 0.5;
+        expect text NiChangShopPanel *夜市 进阶石摊 x40 活动限购 1/3 120 龙币小袋 x55 x5 *; wait 0.5;
+        tap cell_1/btn_money; tap BlueBtn; wait 2; expect text rewardPanel3 x55 龙币 x5 进阶石*;
+        tap sureBtn; wait 0.5; expect text cell_1 觉醒石摊 *活动限购 0/2 180; wait 0.5; tap cell_1/btn_diamonds;
+        expect text ShopPanel *彩钻商店*; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, TheRankingGivesEachTheirPlaceAndPrize) {
+    begin();
+    lines(R"(
+        reply recharge_rank_rank {"code": 0, "data": {"rank": 2, "score": 40, "list": [
+            {"rank": 1, "nickname": "甲", "score": 70}, {"rank": 2, "nickname": "乙", "score": 40},
+            {"rank": 3, "nickname": "丙", "score": 30}, {"rank": 4, "nickname": "丁", "score": 20}], "rewards": [
+            {"rank": "1", "props": [{"id": 2001, "num": 1}]}, {"rank": "2-3", "props": [{"id": 4, "num": 400}]}]}};
+        open ActCenterPanel {"selType": 25}; wait 1; tap scroll_left/tab_18/touch; wait 0.5;
+        expect text scroll 甲 70 乙 40 丙 30 4 丁 20; expect text itemMe 小蛇0001 40;
+        expect text scroll_rwd 第1名可得 x1 定制击杀 第2-3名可得 x400 钻石; expect no RankCloudPanel/empty;
+        reply recharge_rank_rank {"code": 0, "data": {"rank": -1, "score": 0, "list": []}}; tap scroll_left/tab_19/touch;
+        wait 0.5; tap scroll_left/tab_18/touch; wait 0.5; expect text RankCloudPanel/empty 榜单还空着*;
+        expect text itemMe 未上榜 小蛇0001 0;
+    )");
+}
+
+TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
+    begin(R"(clock "2026-12-04 10:00:00"; account bag.60 1; account bag.61 5; account bag.62 8)");
+    lines(R"(
+        open ActCenterPanel {"selType": 27}; wait 1;
+        expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 *提现*; expect no title_play;
+        wait for title_follow; wait for money; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
+        tap FriendsPanel/btn_close; wait 0.5; tap closeBtn; open ActCenterPanel {"selType": 26}; wait 1;
+        expect text left_num 9; wait for title_play; expect no title_follow; expect no money;
+        expect no scroll_left/tab_4/redpoint; tap closeBtn; account endless.played 400; open ActCenterPanel; wait 1;
+        wait for scroll_left/tab_4/redpoint; tap scroll_left/tab_4/touch; wait 1;
+        expect text column *玩无尽模式 领电影票 奖票换钻石 完成1局无尽 还可完成2次 x1 领取 兑换钻石*; tap btn_claim;
+        wait 1.5; expect text rewardPanel3 x1 电影票*; tap sureBtn; expect text left_num 10; wait 1; tap btn_claim;
+        wait 1.5; tap sureBtn; expect text column *今日已全部完成 x1 已领取*; expect text left_num 11;
+        expect no scroll_left/tab_4/redpoint;
+    )");
+}
+
+TEST_F(CentrePages, ThePostersShowWhatCanBeWon) {
+    begin(R"(clock "2026-01-05 10:00:00"; account posters "ladders")");
+    lines(R"(
+        open ActNoticePanel; wait 1; expect text ActNoticePanel 活动中心好礼 机甲零号 珍珠公主 金币雨 *;
+        tap ActNoticePanel/touch#2; expect text awardDetail/name 珍珠公主; tap awardDetail/touch; wait 0.5;
+        tap ActNoticePanel/close; expect no ActNoticePanel; open NiChangLclxNoticePanel; wait 1;
+        tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; tap awardDetail/touch; wait 0.5;
+        tap NiChangLclxNoticePanel/btn_close; expect no NiChangLclxNoticePanel; expect quiet;
+    )");
+}
+
+TEST_F(CentrePages, WhoeverComesFirstIsToldWhatTheSnakeIs) {
+    begin();
+    PD::setFuncState(PD::funcEnums::ActActiveCenter, PD::funcLockStateEnums::FirstIn);
+    lines(R"(
+        open ActCenterPanel; wait 1; expect text FirstInGuidePanel *点一节看看吧*; tap FirstInGuidePanel; wait 0.5;
+        expect no FirstInGuidePanel; tap closeBtn; open ActCenterPanel; wait 1; expect no FirstInGuidePanel;
+    )");
+}
+
+TEST_F(CentrePages, TheLightStandsBehindTheChosenTab) {
+    begin();
+    lines("open ActCenterPanel; wait 1");
+    auto middle = [this](const std::string& name) {
+        const Node& node = *driver.node(name);
+        return node.worldPoint({node.width() / 2, node.height() / 2}).y;
+    };
+    for (const auto& [line, tab] : {std::pair{"tap scroll_left/tab_3/touch", "scroll_left/tab_3"},
+                                    {"tap scroll_left/tab_2/touch", "scroll_left/tab_2"},
+                                    {"drag scroll_left 0 60 1", "scroll_left/tab_2"}}) {
+        lines(std::string(line) + "; wait 1");
+        EXPECT_NEAR(middle("light"), middle(tab), 10) << line;
     }
 }
 }  // namespace
