@@ -734,8 +734,25 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
              "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close", "wait 1"});
     EXPECT_EQ(looks(driver.node("FamilyMainPanel/familyIcon")),
               "family_color_5.png family_frame_4.png family_icon_3.png ");
-    playAll({"tap settingBtn", "tap btn_rights", "tap limit", "tap authority2", "tap rightsTab2", "tap member",
-             "tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap FamilyPosSettting/btn_close"});
+    const auto ticked = [this] {
+        std::string all;
+        for (const char* box : {"limit", "unLimit", "authority1", "authority2", "clanLeader", "member", "elder"})
+            if (dynamic_cast<CheckBox&>(*driver.node(box)).ticked()) all += std::string(box) + " ";
+        return all;
+    };
+    playAll({"tap settingBtn", "tap btn_rights"});
+    EXPECT_EQ(ticked(), "unLimit ");
+    playAll({"tap limit"});
+    EXPECT_EQ(ticked(), "limit authority1 authority2 ");
+    playAll({"tap unLimit"});
+    EXPECT_EQ(ticked(), "unLimit ");
+    playAll({"expect text FamilyTipsPanel 当前*", "tap authority1"});
+    EXPECT_EQ(ticked(), "unLimit ");  // of whom there is nobody to decide
+    playAll({"tap limit", "tap limit", "tap authority2", "tap rightsTab2", "tap member"});
+    EXPECT_EQ(ticked(), "limit authority1 member ");
+    playAll({"tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap btn_rights"});
+    EXPECT_EQ(ticked(), "limit authority1 member ");
+    playAll({"tap FamilyAuthoritySetting/btn_cancel", "wait 0.5", "tap FamilyPosSettting/btn_close"});
 
     EXPECT_TRUE(knocks(0) && knocks(1));
     playAll({"tap joinBtn", "tap ignoreBtn", "wait 1", "expect text FamilyApplyForList *忽略 同意 刷新*",
@@ -748,9 +765,12 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     playAll({"tap btn_refresh", "tap btn_agree", "wait 1", "tap FamilyApplyForList/btn_close"});
     // There is one seat of each.
     playAll({"tap settingBtn", "tap FamilyPosSettting/cell_0/rightBtn", "wait 3",
-             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel 长老已满员",
-             "tap FamilyPosSettting/cell_0/leftBtn", "wait 3", "tap FamilyPosSettting/cell_1/leftBtn",
-             "expect text TipPanel 副族长已满员", "tap FamilyPosSettting/btn_close"});
+             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel 长老已满员", "wait 3",
+             "tap FamilyPosSettting/cell_1/leftBtn", "expect text TipPanel 职位修改成功",
+             "expect text FamilyPosSettting *还可任命副族长0位，长老0位* 副族长 *降为长老 降为成员*", "wait 3"});
+    playAll({"tap FamilyPosSettting/cell_0/leftBtn", "expect text TipPanel 副族长已满员", "wait 3",
+             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel 职位修改成功",
+             "expect text FamilyPosSettting *还可任命副族长1位，长老0位*", "tap FamilyPosSettting/btn_close"});
 
     const auto read = FamilyInfoVO::decode(Families::ask(*guests[2], FAMILY_MY_FAMILY_INFO)["familyInfo"]);
     ASSERT_TRUE(read);

@@ -547,3 +547,11 @@ TEST_F(Kitchen, WhatThisVersionDoesNotKnowEndsTheList) {
     EXPECT_EQ(PD::user.diamond, diamonds);
     playAll({"tap PigExchangePanel/btn_rule", "expect text PigExchangePanel *兑换规则*"});
 }
+
+TEST_F(Kitchen, ItsRulesCanBeReadToTheirEnd) {
+    playAll({"tap Button_rule", "wait 0.5"});
+    const auto top = [this] { return driver.node("PigRulePanel/time")->worldPoint({}).y; };
+    const double before = top();
+    playAll({"drag PigRulePanel/scroll 0 300 0.3", "wait 0.5"});
+    EXPECT_GT(top(), before + 50);
+}
