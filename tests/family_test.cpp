@@ -9,6 +9,7 @@
 #include "engine/widgets/Widgets.h"
 #include "server/features/Families.h"
 #include "server/Money.h"
+#include "server/Tables.h"
 #include "server/World.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/red/RedMgr.h"
@@ -390,26 +391,34 @@ TEST_F(Families, WhatWasRefusedSaysWhy) {
         int message;
         Json body;
         const char* why;
-    } cases[] = {{head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 2), "副族长已经满员"},
-                 {head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 3), "长老已经满员"},
-                 {head, FAMILY_POSITION_SETTING, with(nobody, 3), "该玩家不在家族里"},
-                 {head, FAMILY_POSITION_SETTING, with(other, 1), "没有这个职位"},
-                 {guest, FAMILY_POSITION_SETTING, with(other, 3), "只有族长可以这样做"},
-                 {head, FAMILY_LEADER_ABDICATE, self, "该玩家不在家族里"},
-                 {head, FAMILY_KICK_OUT, nobody, "该玩家不在家族里"},
-                 {guest, FAMILY_KICK_OUT, other, "没有请离的权限"},
-                 {guest, FAMILY_JOIN_REPLY, {{"allow", true}}, "无权限审批"},
-                 {head, FAMILY_QUIT, Json::object(), "族长要先转让家族才能离开"},
-                 {head, FAMILY_DISSOLVE, Json::object(), "家族里还有成员，不能解散"},
-                 {head, FAMILY_CREATE, {{"familyName", "月亮"}}, "你已经有家族了"},
-                 {guest, FAMILY_JOIN, {{"familyIndex", "1"}}, "你已经有家族了"},
-                 {head, FAMILY_RENAME, {{"familyName", "一二三四五六七八"}}, "名字太长了"},
-                 {head, FAMILY_NOTICE, {{"content", std::string(61, 'a')}}, "公告太长了"},
-                 {head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}, "宝箱还不能领取"},
-                 {head, TASK_RECEIVE_REWARDS, {{"taskId", 101}}, "任务还没完成"},
-                 {head, TASK_RECEIVE_REWARDS, {{"taskId", 999}}, "没有这个任务"}};
+    } cases[] = {
+        {head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 2), "副族长已经满员"},
+        {head, FAMILY_POSITION_SETTING, with({{"targetAccid", "100002"}}, 3), "长老已经满员"},
+        {head, FAMILY_POSITION_SETTING, with(nobody, 3), "该玩家不在家族里"},
+        {head, FAMILY_POSITION_SETTING, with(other, 1), "没有这个职位"},
+        {guest, FAMILY_POSITION_SETTING, with(other, 3), "只有族长可以这样做"},
+        {head, FAMILY_LEADER_ABDICATE, self, "该玩家不在家族里"},
+        {head, FAMILY_KICK_OUT, nobody, "该玩家不在家族里"},
+        {guest, FAMILY_KICK_OUT, other, "没有请离的权限"},
+        {guest, FAMILY_JOIN_REPLY, {{"allow", true}}, "无权限审批"},
+        {head, FAMILY_QUIT, Json::object(), "族长要先转让家族才能离开"},
+        {head, FAMILY_DISSOLVE, Json::object(), "家族里还有成员，不能解散"},
+        {head, FAMILY_CREATE, {{"familyName", "月亮"}}, "你已经有家族了"},
+        {guest, FAMILY_JOIN, {{"familyIndex", "1"}}, "你已经有家族了"},
+        {head, FAMILY_RENAME, {{"familyName", "一二三四五六七八"}}, "名字太长了"},
+        {head, FAMILY_NOTICE, {{"content", std::string(61, 'a')}}, "公告太长了"},
+        {head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 1}}, "宝箱还不能领取"},
+        {head, TASK_RECEIVE_REWARDS, {{"taskId", 101}}, "任务还没完成"},
+        {head, TASK_RECEIVE_REWARDS, {{"taskId", 999}}, "没有这个任务"},
+        {head, FAMILY_RENAME, {{"familyName", " "}}, "先给家族起个名字吧"},
+        {head, ITEM_SHOP_LIST, {{"shopType", 9}}, "没有这个商店"},
+        {head, ITEM_SHOP_BUY, {{"shopType", 1}, {"index", 1}, {"uniqueId", "1_1x1"}}, "商品已经换了，再看看吧"}};
     for (const auto& one : cases) EXPECT_EQ(refusal(one.who, one.message, one.body), one.why) << one.message;
+    const std::string unwanted = table("unwantedWords")[0].text();
+    for (const auto& [message, text] : {std::pair{FAMILY_RENAME, "familyName"}, {FAMILY_NOTICE, "content"}})
+        EXPECT_EQ(refusal(head, message, {{text, unwanted}}), "内容里有不合适的词，换一个吧");
     EXPECT_EQ(refusal(guest, FAMILY_QUIT), "");
+    EXPECT_EQ(refusal(guest, TASK_LIST), "你还没有家族");
     EXPECT_EQ(refusal(guest, FAMILY_JOIN, {{"familyIndex", id}}), "刚离开家族，歇一会儿再加入吧");
     EXPECT_EQ(refusal(guest, FAMILY_CREATE, {{"familyName", "月亮"}}), "刚离开家族，歇一会儿再创建吧");
     now += 2 * kHour;

@@ -16,6 +16,7 @@ struct Letters : AskedServer {
         for (const Json& mail : list) {
             if (mail["title"] != title || mail["view_status"] == 2) continue;
             if (!held.empty()) return "twice";
+            EXPECT_NE(mail["content"], "");
             held = mail["gold"].text() + " " + mail["diamonds"].text() + " ";
             for (const Json& prop : mail["prop"]) held += prop["id"].text() + "," + prop["num"].text() + ";";
         }
@@ -345,6 +346,16 @@ TEST_F(Letters, BringNoSeasonsEndThatTakesTheNextOnesStars) {
     set("starWelfare.season.stars", 3);
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
     EXPECT_EQ(account()["rank"]["stars"], 10 + 3);
+}
+
+TEST_F(Letters, BringTheirPrizeToThoseWhoPaidMostInAWeek) {
+    now += 42 * kDay;
+    ask("userInfo");
+    EXPECT_EQ(ask("pay", {{"productId", 8}})["code"], 0);
+    EXPECT_EQ(ask("recharge_rank_rank")["data"]["rank"], 1);
+    EXPECT_EQ(letter("充值排行奖励"), "");
+    now += 7 * kDay;
+    EXPECT_EQ(letter("充值排行奖励"), "0 0 2007,1;47531,7;");
 }
 
 TEST_F(Letters, AreNotSentToWhoNeverPlayed) {

@@ -451,6 +451,13 @@ TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
         EXPECT_EQ(wallet("diamonds"), before + pack["diamonds"].integer() + pack["giveDiamonds"].integer());
         EXPECT_EQ(paid(), yuan + pack["price"].integer());
     }
+    const Json colourful = data("colorful_list")["list"];
+    for (const Json& pack : colourful) {
+        const int64_t before = wallet("colorful"), yuan = paid();
+        EXPECT_EQ(refusal("pay", {{"productId", pack["id"]}}), "");
+        EXPECT_EQ(wallet("colorful"), before + pack["prop"][0]["num"].integer() + pack["prop"][1]["num"].integer());
+        EXPECT_EQ(paid(), yuan + pack["price"].integer());
+    }
 }
 
 TEST_F(ServerPages, TheSpecialBagIsOfferedTwiceAWeek) {
@@ -511,6 +518,8 @@ TEST_F(ServerPages, DaysWithoutAdvertsBringAGiftEach) {
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 14 * 24 * 3600);
     now += 13 * kDay + 1000;  // on the last day it is paid again
     EXPECT_EQ(data("center_vip_info")["vip_surplus_time"], 8 * 24 * 3600 - 1);
+    EXPECT_EQ(paid(), 10 + 12 + 10);
+    EXPECT_EQ(rowOf(data("mail_index")["list"], "title", "免广告特权已续费")["diamonds"], 60);
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "");
     EXPECT_EQ(refusal("unsubscribe", {{"id", 241}}), "没有这份订阅");
     now += 8 * kDay;
@@ -788,6 +797,61 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"pig_exchange", {{"id", 99}}, "没有这样好物", {}},
         {"spot_guard", {{"_accid", "2000003"}}, "今天点亮得够多啦，明天再来吧", {{"lit", today(300)}}},
         {"attentionTarget", {{"oid", "2000003"}}, "关注的人太多啦，先取消几个吧", {{"follows", numbers(1000)}}},
+        {"edenParkSeek", {{"price", 77}}, "这里刚刚更新啦，再看一眼吧", {}},
+        {"consume_prop", {{"propId", 1}}, "该道具无法使用", {}},
+        {"carnival_orderExchange", {{"propId", 14}}, "活动还没开始", {{"carnival.phase", 0}}},
+        {"carnival_makeWish", {{"propId", 1}}, "许愿已结束", {{"carnival.phase", 2}}},
+        {"carnival_taskReward", {{"taskId", 1}}, "积分赛已结束", {}},
+        {"carnival_orderExchange",
+         {{"propId", 900001}},
+         "这件好物本期已经兑换过啦",
+         {{"carnival.bought", Json::list({900001})}}},
+        {"classic_index", {{"chapter", 99}}, "没有这一章", {}},
+        {"divination_draw", {{"divinationId", 0}}, "占卜币不足", {{"bag.45005", 0}}},
+        {"vvip_red_package", {{"splitNum", 4}}, "红包至少分成5份", {{"recharge.total", 68}}},
+        {"sendGift", Json(flower).set("propId", 1), "没有这种礼物", {}},
+        {"receive_box_rewards", {{"mail_Key", "mail_1"}, {"parm", "44101,77"}}, "请重新选择奖励", {}},
+        {"big_fight_settle", {{"gear", 0}, {"score", 99}}, "本局没有奖励", {}},
+        {"modifyUserInfo", {{"nickname", "\u200b"}}, "换个看得见的名字吧", {}},
+        {"change_location", {{"new_province", "月球"}}, "没有找到这个地区", {}},
+        {"handle_establish_apply", {{"otherAccid", "2000001"}, {"type", 1}}, "这个申请已经不在了", {}},
+        {"handle_relieve_apply", {{"otherAccid", "2000001"}, {"type", 1}}, "这个申请已经不在了", {}},
+        {"force_relieve", {{"otherAccid", "2000001"}}, "这段关系已经有了新的变化", {}},
+        {"relieve_establish_relation", {{"otherAccid", "2000001"}}, "这段关系已经解除了", {}},
+        {"achievement_task_reward", {{"taskKey", "0_3"}}, "奖励已经领取过了", {}},
+        {"social_contact_rank", {{"relationship", 9}}, "没有这个榜单", {}},
+        {"space_time_box_receive_reward", {{"id", 99}}, "没有找到宝箱", {}},
+        {"recharge_reward", {{"amount", 7}}, "没有找到这份奖励", {}},
+        {"ni_skin_upgrade", {{"skinId", 3}}, "没有找到霓裳", {}},
+        {"ni_theme_upgrade",
+         {{"themeId", 501}},
+         "已经是最高品质",
+         {{"skins.owned", Json::list({501})}, {"skins.forms.501", 18}}},
+        {"pay", {{"productId", 541}, {"orderId", "a"}}, "", {}},
+        {"pay", {{"productId", 541}, {"orderId", "b"}}, "今天已经买过啦", {}},
+        {"title_set_up",
+         {{"titleId", 42103}, {"type", 1}},
+         "最多展示8个称号",
+         {{"user.guard_value", 9000},
+          {"titles.until",
+           {{"42001", 0},
+            {"42002", 0},
+            {"42003", 0},
+            {"42005", 0},
+            {"42007", 0},
+            {"42009", 0},
+            {"42010", 0},
+            {"42101", 0},
+            {"42103", 0}}},
+          {"titles.shown", Json::list({42001, 42002, 42003, 42005, 42007, 42009, 42010, 42101})}}},
+        {"txz_refresh_task", {{"taskId", 99}}, "今天没有别的任务可换啦", {}},
+        {"setInfo", {{"site", "[1,2]"}}, "这桌菜对不上，请重新进入", {}},
+        {"upgradeMultiple", {}, "这份奖励已经翻倍过了", {}},
+        {"offlineGoldMulti", {}, "这份收益已经领过了", {}},
+        {"storeFoodValueBuy", {{"lv", 99}}, "这道菜不用美食值买", {}},
+        {"pig_handbook_receive", {{"id", 1}, {"idx", 99}}, "图鉴里没有这一席", {}},
+        {"pig_task_reward", {{"id", 99}}, "没有这张订单", {}},
+        {"txz_task_list", {}, "新赛季已开启", {{"pass.told", 1}}},
     };
     for (const auto& one : cases) {
         for (const auto& [path, value] : one.record) record(path, value);
@@ -799,6 +863,8 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
     }
     server.shared("giftCodes").put("taken").set("MANMAN", 1'000'000);
     EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "MANMAN"}}), "来晚一步，礼包已经领完了");
+    now += 50 * kDay;
+    EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "这个礼包码已经过期了");
 }
 
 TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
@@ -845,7 +911,7 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
 TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
     for (const char* done : {"endless.played", "endless.kills", "endless.length", "survival.played", "history.matches"})
         record(done, 50'000);  // long ago: it finishes no task of today
-    account().erase("pass");
+    account().set("allEvents", true).erase("pass");
     ask("userInfo");
     ask("txz_task_list");
     record("pass.level", 3);
@@ -867,6 +933,13 @@ TEST_F(ServerPages, DiamondsPayForWhatWasAskedFor) {
         {"classic_revive", first, 0},  // the answer was lost
         {"classic_revive", second, 40},
         {"colorful_exchange", {{"num", 40}}, -40},
+        {"treasure_chest_lottery", {{"type", 1}}, 5},
+        {"treasure_chest_lottery", {{"type", 2}}, 50},
+        {"ni_skin_lottery_exchange", {{"times", 3}}, 90},
+        {"refresh_goods", {}, 0},
+        {"refresh_goods", {}, 20},
+        {"refresh_goods", {}, 20},
+        {"refresh_goods", {}, 40},
     };
     for (const auto& one : cases) {
         const int64_t before = wallet("diamonds");
@@ -1226,6 +1299,9 @@ TEST_F(ServerPages, TheTimeCabinSellsWhatLiesThere) {
     const auto order = [&](const Json& ware) {
         return Json{{"refreshId", page["refreshId"]}, {"slotId", ware["slotId"]}, {"id", ware["id"]}};
     };
+    bag("51", 0);
+    EXPECT_EQ(refusal("time_shop_buy", order(rowOf(page["list"], "money_type", 2))), "时光币不足");
+    bag("51", 2000);
     for (const Json& ware : page["list"]) {
         (ware["money_type"] == 1 ? diamonds : coins) -= ware["price"].integer();
         const int item = int(ware["item_id"].integer());
@@ -1251,6 +1327,8 @@ TEST_F(ServerPages, TheNewYearTakesGemsAndClovers) {
     EXPECT_EQ(wallet("diamonds"), 1000 - 120);
     EXPECT_EQ(data("newYearInfo")["greenGem"], 5 + 84);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "");
+    bag("56", 84);
+    EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "绿宝石不足");
     bag("56", 10);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "");
     bag("56", 9), bag("57", 9);
@@ -1813,4 +1891,360 @@ TEST_F(ServerPages, EventsNameTheirFirstAndLastDay) {
     EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 1);
     account().put("history").set("matches", 7);
     EXPECT_EQ(data("surviveSkinShiyong")["isTrialPopup"], 0);
+}
+
+// --- What waits somewhere has a dot in the hall, for as long as it waits
+
+TEST_F(ServerPages, ADotStandsInTheHallWhileSomethingWaits) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    ask("star_index");
+    const auto event = [&](int type) {
+        return "carnivalSeasonTips.5." +
+               rowOf(data("activity_activity_list")["temporaryActivities"], "actType", type)["activity_id"].text() +
+               ".0";
+    };
+    const std::string wheel = event(16), fireworks = event(24);
+    const auto box = [this] { return data("manghe_main")["list"][0]["id"]; };
+    const struct {
+        const char* about;
+        std::string dot;
+        std::vector<std::pair<const char*, Json>> comes;  // into the record
+        std::vector<std::pair<const char*, Json>> taken;  // by all of these
+    } cases[] = {
+        {"a level of the pass",
+         "carnivalSeasonTips.6.0",
+         {{"pass.level", 2}},
+         {{"txz_level_reward", {{"lvStr", "1,2"}}}}},
+        {"wishes",
+         "carnivalTips",
+         {},
+         {{"carnival_makeWish", {{"propId", 1}}},
+          {"carnival_makeWish", {{"propId", 1}}},
+          {"carnival_makeWish", {{"propId", 1}}}}},
+        {"a task of the carnival",
+         "carnivalTips",
+         {{"endless.played", 100}},
+         {{"carnival_taskReward", {{"taskId", 1}}}}},
+        {"stars",
+         "star_status",
+         {{"starWelfare.day.stars", 1}},
+         {{"star_reward", {{"num", 1}}}, {"star_reward", {{"num", 1}, {"special", 1}}}}},
+        {"a chest for the length",
+         "endlessDailyReward",
+         {{"dayTotals.endless.total", 1000}},
+         {{"endless_daily_reward139", {{"num", 1000}, {"type", 0}}},
+          {"endless_daily_reward139", {{"num", 1000}, {"type", 1}}}}},
+        {"one for the score",
+         "liveDailyReward",
+         {{"dayTotals.survival.total", 500}},
+         {{"survive_daily_reward", {{"num", 500}, {"type", 0}}},
+          {"survive_daily_reward", {{"num", 500}, {"type", 1}}}}},
+        {"the day's box",
+         "lotteryTips",
+         {{"boxes.free", 0}},
+         {{"manghe_choujiang", {{"themeId", box()}, {"lotType", 2}}},
+          {"manghe_choujiang", {{"themeId", box()}, {"isVideo", 1}}}}},
+        {"the apple tree",
+         "carnivalSeasonTips.3.0",
+         {{"edenPark.today.free", false}},
+         {{"edenParkSeek", {{"type", 1}}}}},
+        {"coins for the wheel", wheel, {}, {{"ni_skin_lottery_free_coin", {}}}},
+        {"gems", fireworks, {}, {{"newYear_dailyFree", {}}}},
+    };
+    const auto shown = [&](const std::string& dot) {
+        const Json value = data("refresh_hall").at(dot);
+        return value.isBool() ? value.flag() : value.integer() != 0;
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.about);
+        for (const auto& [path, value] : one.comes) record(path, value);
+        for (const auto& [link, params] : one.taken) {
+            EXPECT_TRUE(shown(one.dot)) << link;
+            EXPECT_EQ(refusal(link, params), "");
+        }
+        EXPECT_FALSE(shown(one.dot));
+    }
+}
+
+// --- Evolving
+
+TEST_F(ServerPages, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
+    own({1, 13});
+    bag("1013", 1000);
+    account().put("wallet").set("gold", 1'000'000);
+    const Json skin{{"skinId", 13}};
+    const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
+    std::string taken;
+    for (int level = 1; level < 10; ++level) {
+        const Json told = page();
+        const int64_t gold = wallet("gold"), pieces = has(1013), dress = account()["user"]["dress_val"].integer();
+        EXPECT_EQ(told["lv"], level);
+        EXPECT_EQ(data("skinUpgrade", skin)["is_new"], level == 9);
+        EXPECT_EQ(gold - wallet("gold"), told["upgradeNeed"]["gold"].integer());
+        EXPECT_EQ(pieces - has(1013), told["upgradeNeed"]["debris"].integer());
+        EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + 10);
+        EXPECT_EQ(page()["curAttr"], told["nextAttr"]);
+        taken += std::to_string(gold - wallet("gold")) + "/" + std::to_string(pieces - has(1013)) + " ";
+    }
+    EXPECT_EQ(taken, "2000/2 4000/4 6000/6 8000/8 10000/10 12000/12 14000/14 16000/16 18000/18 ");
+    EXPECT_EQ(page()["upgradeNeed"]["gold"], 0);
+    EXPECT_EQ(refusal("skinUpgrade", skin), "已进化到最高级");
+}
+
+// --- What a match pays by what was done in it
+
+TEST_F(ServerPages, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
+    ask("userInfo");
+    account().put("skins").set("worn", 1).set("steps", Json::object());
+    const auto endless = [this](int length) {
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(64);
+        playEndless(length, 0);
+        return std::to_string(wallet("gold") - gold) + " " + std::to_string(wallet("diamonds") - diamonds) + " " +
+               std::to_string(has(64) - coins);
+    };
+    EXPECT_EQ(endless(100) + ", " + endless(999) + ", " + endless(2000) + ", " + endless(30'000),
+              "25 0 2, 250 0 2, 504 2 2, 806 3 2");
+    account().set("familyId", "1");  // which adds to the gold, and brings more of its coins
+    EXPECT_EQ(endless(2000), "569 2 20");
+    account().put("history").set("paid", 10);
+    EXPECT_EQ(endless(2000), "569 2 0");
+    account().put("history").set("paid", 50);  // all of a day
+    EXPECT_EQ(endless(2000), "0 0 0");
+    const int64_t gold = wallet("gold");
+    ask("survival_start");
+    now += 10 * 60'000;
+    EXPECT_TRUE(data("settleSC", {{"score", 2000}, {"time", 600}})["cur_reward"]["no_reward"].flag());
+    ask("big_fight_roomId", {{"aiNum", 9}});
+    now += 60'000;
+    EXPECT_EQ(refusal("big_fight_settle",
+                      {{"roomId", account()["melee"]["rooms"]}, {"gear", 0}, {"gameTime", 60}, {"score", 10}}),
+              "今日奖励次数已达上限");
+    ask("more_model_start", {{"model", "baping"}});
+    now += 200'000;
+    EXPECT_EQ(refusal("more_model_settle", {{"len", 9000}, {"kill", 20}, {"isWin", 1}, {"gameTime", 200}}),
+              "今日奖励次数已达上限");
+    EXPECT_EQ(wallet("gold"), gold);
+}
+
+// --- Until when something goes on, and what comes after it
+
+TEST_F(ServerPages, ItLastsAsLongAsThePageSays) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    const struct {
+        const char *link, *field, *round;  // `round`: what is another one after that
+        bool left;                         // in seconds, else a date
+    } pages[] = {{"luck_lottery_index", "surplusTime", "round", true},
+                 {"skin_lottery_index", "surplus_seconds", "round", true},
+                 {"time_shop_index", "autoRefreshSurplys", "refreshId", true},
+                 {"match_get", "endTime", "seasonId", false},
+                 {"txz_get_info", "endTime", "stage", false},
+                 {"carnival_index", "exchangeTime", "cycle", false},
+                 {"carnival_treviFountain", "exchangeTime", "cycle", false}};
+    for (const auto& page : pages) {
+        SCOPED_TRACE(page.link);
+        const Json told = data(page.link);
+        const int64_t ends = told[page.field].integer() * 1000 + (page.left ? now : 0), before = now;
+        EXPECT_GT(ends, now);
+        now = ends - 2000;
+        EXPECT_EQ(data(page.link)[page.round], told[page.round]);
+        now = ends + 1000;
+        EXPECT_EQ(data(page.link)[page.round].integer(), told[page.round].integer() + 1);
+        EXPECT_LT(now - before, 61 * kDay);
+    }
+}
+
+// --- What players see of each other
+
+TEST_F(ServerPages, AProfileTellsWhoSomebodyIs) {
+    const std::string other = "100002", resident = "2000007";
+    ask("userInfo"), ask("userInfo", {}, other);
+    account(other).set("follows", Json::list({"100001", resident})).set("familyId", "3");
+    account(other).put("recharge").set("total", 68);
+    account(other).put("rank").set("stars", 45);
+    account(other).put("blackHole").set("stars", 45);
+    account(other).put("skins").set("worn", 13);
+    account(other).put("user").set("signature", "你好").set("age", 20);
+    const Json card = data("centIndex", {{"_accid", other}});
+    EXPECT_EQ(told(Json::list({card}), {"accid", "vvip_lv", "fockOnCount", "inviteCode", "skinId", "signature", "age"}),
+              "100002 3 2 100002 13 你好 20");
+    EXPECT_EQ(told(Json::list({card}), {"ranInfo.id", "ranInfo.star", "blackInfoRank.id"}), "30112 2 30113");
+    EXPECT_EQ(card["familyName"], server.sharedRecord("family 3")["name"]);
+    const auto between = [&] {
+        return told(Json::list({data("centIndex", {{"_accid", other}})}), {"followed", "is_spot_guard", "fansCount"});
+    };
+    EXPECT_EQ(between(), "1 0 0");
+    EXPECT_EQ(refusal("attentionTarget", {{"oid", other}}) + refusal("spot_guard", {{"_accid", other}}), "");
+    EXPECT_EQ(between(), "0 1 1");
+    EXPECT_EQ(data("centIndex")["followed"], -1);
+}
+
+TEST_F(ServerPages, FriendsAreKnownByWhatTheyDidLately) {
+    const std::string guest = "100002";
+    const Json host{{"_accid", "100001"}};
+    ask("userInfo"), ask("userInfo", {}, guest);
+    account().set("follows", Json::list({guest}));
+    const auto row = [this] { return list("friendAttentionList", {"desc", "is_focus_on", "is_friends"}); };
+    EXPECT_EQ(row(), " 1 0");
+    ask("attentionTarget", {{"oid", "100001"}}, guest);
+    ask("centIndex", host, guest);
+    EXPECT_EQ(row(), "今天来看过你 1 1");
+    now += 3600'000;
+    ask("spot_guard", host, guest);
+    EXPECT_EQ(row(), "今天守护过你 1 1");
+    now += kDay;
+    EXPECT_EQ(row(), "昨天守护过你 1 1");
+    now += 2 * kDay;
+    EXPECT_EQ(row(), "3天前守护过你 1 1");
+    EXPECT_EQ(list("guard_record", {"accid", "pastTimes", "is_light"}), guest + " 259200 0");
+    EXPECT_EQ(list("visitor_record", {"accid", "pastTimes", "is_light"}), guest + " 262800 0");
+    EXPECT_EQ(refusal("spot_guard", {{"_accid", guest}}), "");
+    EXPECT_EQ(list("guard_record", {"is_light"}), "1");
+}
+
+TEST_F(ServerPages, AHallOfHonoursCountsFirstPlacesAndLongLives) {
+    playEndless(900, 3, 1), playEndless(800, 5, 3), playEndless(700, 2, 2);
+    EXPECT_EQ(told(Json::list({data("endless_pattern")}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
+              "3 1 1 900 5");
+    EXPECT_EQ(data("endless_pattern")["maxLenRank"], data("total_rank")["cur_rank"]);
+    for (const int minutes : {9, 11, 21}) {
+        ask("survival_start");
+        now += minutes * 60'000;
+        ask("settleSC", {{"score", 700}, {"addedScore", 700}, {"time", minutes * 60}, {"kill", 2}});
+    }
+    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "liveTime20", "liveTime10"}), "3 1 2");
+}
+
+// --- More of what things cost
+
+TEST_F(ServerPages, EachRevivalInTheBlackHoleTakesACardMore) {
+    account().put("wallet").set("diamonds", 1000);
+    account().set("timedItems", Json::list({{{"id", 45047}, {"num", 1}, {"limit", (now + kDay) / 1000}}}));
+    bag("45001", 3);
+    const Json room{{"type", 1}, {"roomId", 3}};
+    std::string asked, paid;
+    for (int i = 0; i < 5; ++i) {
+        asked += data("devour_resurrection_popup", room)["cardCost"].text() + " ";
+        const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+        const Json told = data("devour_resurrection", room);
+        EXPECT_EQ(told["diamond"].integer(), diamonds - wallet("diamonds"));
+        paid += std::to_string(cards - has(45001)) + "/" + std::to_string(diamonds - wallet("diamonds")) + " ";
+    }
+    EXPECT_EQ(asked, "1 2 3 4 5 ");
+    EXPECT_EQ(paid, "0/0 2/0 1/20 0/40 0/50 ");
+    EXPECT_EQ(refusal("devour_resurrection", room), "本局付费复活次数已用完");
+}
+
+TEST_F(ServerPages, YesterdaysPlacesBringPointsForTheCarnival) {
+    ask("userInfo");
+    const auto points = [this] { return data("carnival_reakPage")["selfScore"].integer(); };
+    score(account(), "endless", 50'000, now);
+    EXPECT_EQ(points(), 0);
+    now += kDay;
+    EXPECT_EQ(points(), 40);
+    EXPECT_EQ(points(), 40);  // once
+    for (const char* board : {"endless", "survival"}) score(account(), board, 1, now);
+    now += kDay;
+    EXPECT_EQ(points(), 40);  // far from the first fifty
+    for (const char* board : {"endless", "survival"}) score(account(), board, 50'000, now);
+    now += kDay;
+    EXPECT_EQ(points(), 40 + 80);
+}
+
+// --- Words. A row without its name, or a task without its text, tells nobody anything.
+
+TEST_F(ServerPages, WhatStandsInAListHasItsWords) {
+    account().set("allEvents", true).set("familyId", "1");
+    ask("userInfo");
+    const std::set<std::string> words{"name",     "desc",     "title",     "content",  "describe", "getWay",
+                                      "text",     "taskDesc", "des",       "skinName", "itemName", "statusDesc",
+                                      "taskName", "nickname", "startTime", "endTime"};
+    int read = 0;
+    const std::function<void(const Json&)> look = [&](const Json& value) {
+        for (const Json& one : value.isList() ? value : Json::list()) look(one);
+        for (const auto& [field, one] : value.members()) {
+            if (words.contains(field) && one.isText()) {
+                EXPECT_NE(one.text(), "") << field << " in " << value.dump().substr(0, 200);
+                ++read;
+            }
+            look(one);
+        }
+    };
+    for (const char* link : {
+             "userInfo",
+             "refresh_hall",
+             "mail_index",
+             "titleList",
+             "gong_list",
+             "headBoxList",
+             "head_portrait_list",
+             "chat_bubble_list",
+             "special_emoji_list",
+             "chat_appellation_list",
+             "carnival_taskList",
+             "carnival_shopList",
+             "carnival_treviFountain",
+             "txz_task_list",
+             "novice_task",
+             "divination_task",
+             "divination_page",
+             "treasure_index",
+             "activityzx_task",
+             "activityzx_sign",
+             "activityzx_exchange",
+             "treasure_box_task_list",
+             "upgrade_task",
+             "devour_info",
+             "skinThemeList",
+             "kill_list",
+             "pendant_list",
+             "ni_activity_shop",
+             "history_black_shop",
+             "Skin_black_getActInfo",
+             "space_time_box",
+             "newYearInfo",
+             "time_coins",
+             "shopList",
+             "colorful_list",
+             "first_rechange",
+             "new_user_bag",
+             "yi_yuan_index",
+             "privilege_goods",
+             "report_type",
+             "snake_feed_food_access",
+             "luck_lottery_index",
+             "cloudControlSwitch",
+             "activity_activity_list",
+             "pig_task",
+             "pig_getInfo",
+             "classic_shop_list",
+             "suitAddition",
+             "userinfo_skin_list",
+             "daily_rank",
+         }) {
+        SCOPED_TRACE(link);
+        const int before = read;
+        look(ask(link));
+        EXPECT_GT(read, before);
+    }
+    const auto ways = [this](const char* link, const char* field) {
+        std::set<std::string> all;
+        const Json rows = data(link)["list"];
+        for (const Json& row : rows) {
+            std::string way = row[field].text();
+            std::erase_if(way, [](char c) { return c >= '0' && c <= '9'; });
+            all.insert(way);
+        }
+        std::string found;
+        for (const std::string& one : all) found += one + " ";
+        return found;
+    };
+    EXPECT_EQ(ways("headBoxList", "getWay"),
+              "初始拥有 完成场对局获得 登录天获得 组队排位集满颗星获得 组队排位集满颗星获得，上周无尽榜前名可用天 "
+              "装扮等级达到级获得 ");
+    EXPECT_EQ(ways("head_portrait_list", "describe"),
+              "关注位玩家获得 初始拥有 完成场对局获得 完成场对局获得，上周无尽榜前名可用天 登录天获得 送出次礼物获得 "
+              "魅力值达到获得 ");
+    EXPECT_EQ(ways("chat_bubble_list", "getWay"), "初始拥有 经典模式第一章通关获得 装扮等级达到级获得 ");
 }
