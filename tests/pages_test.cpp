@@ -2248,3 +2248,277 @@ TEST_F(ServerPages, WhatStandsInAListHasItsWords) {
               "魅力值达到获得 ");
     EXPECT_EQ(ways("chat_bubble_list", "getWay"), "初始拥有 经典模式第一章通关获得 装扮等级达到级获得 ");
 }
+
+// --- The figures that a player reads on a page, after some of what can be done there
+
+TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("gold", 100'000);
+    account().put("recharge").set("total", 598);
+    own({1, 13});
+    for (const char* item : {"50", "54", "55", "56", "57", "60", "61", "62"}) bag(item, 3);
+    ask("userInfo");
+    const std::pair<const char*, Json> deeds[] = {{"manghe_freeGold", {}},
+                                                  {"treasure_chest_lottery", {{"type", 2}}},
+                                                  {"treasure_chest_lottery", {{"type", 1}}},
+                                                  {"ni_skin_lottery_free_coin", {}},
+                                                  {"ni_skin_lottery_exchange", {{"times", 2}}},
+                                                  {"ni_skin_lottery_lottery", {}},
+                                                  {"refresh_goods", {}},
+                                                  {"refresh_goods", {}},
+                                                  {"pay", {{"productId", 554}}},
+                                                  {"txz_refresh_task", {{"taskId", 11}}},
+                                                  {"txz_refresh_task", {{"taskId", 8}}},
+                                                  {"classic_buy_power", {}},
+                                                  {"propSave", {}},
+                                                  {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}}};
+    for (const auto& [link, params] : deeds) EXPECT_EQ(refusal(link, params), "") << link;
+    const Json events = data("activity_activity_list")["temporaryActivities"];
+    const Json draw{{"actId", rowOf(events, "actType", 27)["activity_id"]}};
+    const struct {
+        const char* link;
+        Json params;
+        const char* at;
+        std::initializer_list<const char*> fields;
+        const char* told;
+    } figures[] = {
+        {"manghe_main",
+         {},
+         "",
+         {"list.0.lottery", "list.0.tenslottery", "list.0.freetimes", "advInfo.advTimes", "advInfo.dailyAdvTimes"},
+         "30 280 1 3 1"},
+        {"luck_lottery_index", {}, "list.0", {"cost", "costTen", "surplus"}, "30 280 20"},
+        {"skin_lottery_index", {}, "", {"cost", "num"}, "30 0"},
+        {"edenParkMain", {}, "", {"drawOne", "drawTen", "advTimes"}, "5 45 1"},
+        {"treasure_chest_lottery_page", {}, "", {"cost", "lotteryNum", "openBoxMaximum"}, "5 11 200"},
+        {"ni_skin_lottery_index",
+         {},
+         "",
+         {"lotteryNum", "coinNum", "exchangeTimes", "exchange", "num_per_ex", "exchange_diamonds", "dailyFree"},
+         "1 21 2 60 10 30 1"},
+        {"newYearInfo", {}, "", {"greenGem", "fourLeafClover", "buyNum.554", "buyNum.555", "limitNum"}, "48 3 1 0 2"},
+        {"newYearInfo", {}, "actConf.actParam", {"cost", "cost10", "freeNum", "diamond", "token"}, "10 85 5 10 7"},
+        {"time_shop_index", {}, "", {"refreshNum", "refreshMax", "refreshNextPrice", "surplusDays"}, "2 5 20 13"},
+        {"txz_task_list", {}, "", {"changeTaskCost", "list.0.refreshCoin", "list.0.canRefresh"}, "20 40 true"},
+        {"txz_get_info",
+         {},
+         "",
+         {"level", "integral", "upgradeCost", "maxLv", "upgradeLevel", "kExperienceAdd", "isBuy"},
+         "1 0 100 200 20 50 0"},
+        {"classic_index", {}, "power", {"buyTimes", "buy.times", "buy.power", "buy.price", "total"}, "1 3 20 80 105"},
+        {"userInfo", {{"afresh", true}}, "evaluate", {"show", "prop_num", "trigger_num"}, "1 0 2"},
+        {"space_time_box",
+         {},
+         "",
+         {"redKeys", "blueKeys", "exchangeBlueKeys", "totalAmount", "niSkin", "reward.0.param"},
+         "3 3 5 604 0 55-4;54-30"},
+        {"jlottery",
+         draw,
+         "ticketInfo",
+         {"ticketItemId", "withdrawType", "owned", "withdrawRequired", "withdrawRemain"},
+         "60 1 3 1 0"},
+        {"yi_yuan_index", {}, "", {"day", "isUnlock", "diamondsValue", "goods.0.price"}, "1 false 400 1"},
+        {"vvipInfo", {}, "", {"lv", "amount", "isMaxLv", "redPackageNum"}, "6 604 false 0"},
+        {"big_fight_basicConf",
+         {},
+         "1",
+         {"gear", "target", "rewardLimit", "reward", "adExtraReward"},
+         "1 25 10 6,500;4,2 4,3"},
+        {"invite_activity", {}, "", {"matchCount", "endDate"}, "3 2025.12.31 23:59"},
+        {"divination_page", {}, "", {"surTimes", "advSurTimes", "start_date", "end_date"}, "3 1 12月1日 12月31日"},
+        {"devour_info",
+         {},
+         "activityInfo.conf",
+         {"cycle.0.remainingDays", "cycle.0.endTime", "base.watchAd"},
+         "10 12.31 3"},
+        {"holeConf", {}, "", {"type", "watchAd", "dailyNum"}, "1,3 3 0"},
+        {"force_relieve_config", {}, "", {"diamonds"}, "100"},
+        {"baping_fight_activityInfo",
+         {{"model", "baping"}},
+         "conf.reward",
+         {"success.extraDiamond", "fail.extraDiamond"},
+         "5 2"},
+        {"ni_theme",
+         {},
+         "list.0",
+         {"debrisNeed", "current.dressNum", "next.dressNum", "current.cost_jinjie"},
+         "60 500 520 3"},
+        {"fashionMain", {}, "", {"dress_lv", "isMaxLv"}, "12 false"},
+    };
+    for (const auto& one : figures) {
+        const Json page = data(one.link, one.params);
+        EXPECT_EQ(told(Json::list({*one.at ? page.at(one.at) : page}), one.fields), one.told) << one.link;
+    }
+}
+
+TEST_F(ServerPages, TheKingPassBringsLevelsAndMorePointsAndASecondRow) {
+    ask("userInfo");
+    record("pass.level", 3);
+    const auto points = [this] { return list("txz_task_list", {"integral"}); };
+    EXPECT_EQ(points(), "40, 40, 80, 100, 160");
+    EXPECT_EQ(refusal("pay", {{"productId", 251}}), "");
+    EXPECT_EQ(points(), "60, 60, 120, 150, 240");
+    const Json pass = data("txz_get_info");
+    EXPECT_EQ(told(Json::list({pass}), {"level", "isBuy"}), "23 1");
+    EXPECT_TRUE(account()["skins"]["owned"].holds(pass["leftRewardPropId"]));
+    EXPECT_EQ(told(Json::list({data("txz_levelreward_list")["list"][22], data("txz_levelreward_list")["list"][23]}),
+                   {"cReceive", "kReceive"}),
+              "2 2, 0 0");
+    record("pass.level", 195);
+    record("pass.king", false);
+    EXPECT_EQ(refusal("pay", {{"productId", 251}}), "");
+    EXPECT_EQ(data("txz_get_info")["level"], 200);
+}
+
+TEST_F(ServerPages, APetsLookChangesAsItGrows) {
+    std::string all;
+    for (const int metres : {0, 1, 6, 50, 200, 700, 2000}) {
+        account().put("soulSnake").set("metres", metres).set("more", 40);
+        all +=
+            told(Json::list({data("snake_feed_index")["snakeInfo"]}), {"lv", "curExp", "expValue", "skinId", "stage"}) +
+            ", ";
+    }
+    EXPECT_EQ(all,
+              "1 10 40 1 1, 1 35 40 1 1, 3 58 84 1 1, 10 108 238 2 2, 21 30 480 10 3, 39 524 876 13 4, "
+              "67 180 1492 224 5, ");
+}
+
+// --- What a hall opens with, day by day
+
+TEST_F(ServerPages, BeginnersAreOfferedMoreFromDayToDay) {
+    account().set("veteran", false);
+    std::string all;
+    for (const int days : {1, 2, 7, 8}) {
+        ask("userInfo");
+        account().put("history").set("days", days);
+        const Json hall = data("refresh_hall"), me = data("userInfo", {{"afresh", true}}),
+                   rules = ask("cloudControlSwitch");
+        for (const char* part : {"yi_yuan.status", "lengthAct.status", "luckLottery.status", "inviteActivity.status"})
+            all += hall.at(part).text();
+        all += " " + me["show_vip_entrance"].text() + rules["more_games"]["show_status"].text() + ", ";
+    }
+    EXPECT_EQ(all, "0000 00, 1111 01, 1111 01, 1111 11, ");
+}
+
+TEST_F(ServerPages, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
+    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    record("locks", {{"2", 0}, {"5", 0}, {"27", 1}});
+    const auto locks = [this] {
+        return told(data("guide_unlock_status", {{"moduleIds", "2,5,27"}})["unlockList"], {"state", "desc"});
+    };
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 0 明天就能解锁, 1 ");
+    const auto moves = [this](int function, int state) {
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        EXPECT_EQ(refusal("guide_set_status", {{"moduleId", function}, {"status", state}}), "");
+        return std::to_string(wallet("gold") - gold) + "/" + std::to_string(wallet("diamonds") - diamonds);
+    };
+    EXPECT_EQ(moves(2, 4), "0/0");
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 0 明天就能解锁, 1 ");  // no game opens it by itself
+    EXPECT_EQ(moves(27, 2), "0/0");
+    EXPECT_EQ(moves(27, 4), "1000/20");
+    EXPECT_EQ(moves(27, 4), "0/0");
+    EXPECT_TRUE(account()["skins"]["owned"].holds(17));
+    account().put("history").set("matches", 5);
+    EXPECT_EQ(locks(), "1 , 0 明天就能解锁, 4 ");
+    for (const int state : {4, 1}) EXPECT_EQ(moves(2, state), "0/0");  // what is open stays so
+    EXPECT_EQ(locks(), "4 , 0 明天就能解锁, 4 ");
+}
+
+// --- What counts for the tasks of other pages
+
+TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
+    account().set("allEvents", true).put("wallet").set("diamonds", 5000).set("gold", 500'000);
+    own({1, 501});
+    bag("45023", 100), bag("45024", 10), bag("45025", 5);
+    ask("userInfo");
+    account().put("skins").set("forms", {{"501", 5}});
+    const auto play = [this](const char* start, const char* settle, Json result, Json mode = Json::object()) {
+        const Json begun = data(start, std::move(mode));
+        now += 5 * 60'000;
+        EXPECT_EQ(refusal(settle, result.set("roomId", begun["roomId"])), "");
+    };
+    const struct {
+        const char* about;
+        std::function<void()> deed;
+        std::vector<std::pair<const char*, int>> counts;
+    } deeds[] = {
+        {"an endless match",
+         [&] {
+             play("fight_start", "settleWJ", {{"len", 900}, {"addedLen", 900}, {"kill", 4}, {"rank", 2}});
+         },
+         {{"history.matches", 1},
+          {"history.paid", 1},
+          {"endless.played", 1},
+          {"endless.kills", 4},
+          {"endless.length", 900}}},
+        {"its advert",
+         [&] {
+             ask("endlessSettleCurReward", {{"type", 1}});
+         },
+         {{"progress.doubled", 1}}},
+        {"survival",
+         [&] {
+             play("survival_start", "settleSC", {{"score", 900}, {"addedScore", 900}, {"time", 300}});
+         },
+         {{"history.matches", 1}, {"history.paid", 1}, {"survival.played", 1}}},
+        {"a won melee",
+         [&] {
+             play("big_fight_roomId", "big_fight_settle", {{"gear", 0}, {"gameTime", 60}, {"score", 10}});
+         },
+         {{"history.matches", 1}, {"history.paid", 1}, {"melee.taken", 1}, {"melee.won", 1}}},
+        {"a domination",
+         [&] {
+             play("more_model_start", "more_model_settle", {{"len", 900}, {"isWin", 0}, {"gameTime", 200}},
+                  {{"model", "baping"}});
+         },
+         {{"history.matches", 1}, {"history.paid", 1}}},
+        {"ten boxes",
+         [&] {
+             ask("manghe_choujiang", {{"themeId", 1001}, {"type", 2}, {"lotType", 1}});
+         },
+         {{"boxes.drawn", 10}, {"boxes.tens", 1}}},
+        {"ten apples",
+         [&] {
+             ask("edenParkSeek", {{"type", 2}});
+         },
+         {{"progress.goldDraws", 10}, {"edenPark.shaken", 10}}},
+        {"signing in for an advert",
+         [&] {
+             ask("sign_reward", {{"signt", 2}});
+         },
+         {{"progress.signedTwice", 1}, {"sign.days", 1}}},
+        {"an advance",
+         [&] {
+             ask("ni_theme_upgrade", {{"themeId", 501}});
+         },
+         {{"progress.advanced", 1}}},
+        {"an awakening",
+         [&] {
+             ask("ni_theme_upgrade", {{"themeId", 501}});
+         },
+         {{"progress.awakened", 1}, {"progress.advanced", 0}}},
+        {"a new friend",
+         [&] {
+             ask("attentionTarget", {{"oid", "2000009"}});
+         },
+         {{"progress.followed", 1}}},
+        {"the same again",
+         [&] {
+             ask("cancelAttentionTarget", {{"oid", "2000009"}});
+             ask("attentionTarget", {{"oid", "2000009"}});
+         },
+         {{"progress.followed", 0}}},
+        {"a revival for an advert", [&] { ask("zq_task_callback"); }, {{"progress.revivals", 1}}},
+        {"diamonds that are spent",
+         [&] {
+             ask("refreshQianNeng"), ask("buy_prop", {{"propId", 45011}, {"propNum", 1}});
+         },
+         {{"spentDiamonds", 20}}},
+    };
+    for (const auto& one : deeds) {
+        SCOPED_TRACE(one.about);
+        const Json before = account().apart();
+        one.deed();
+        for (const auto& [counter, times] : one.counts)
+            EXPECT_EQ(account().at(counter).integer() - before.at(counter).integer(), times) << counter;
+    }
+}

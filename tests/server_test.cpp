@@ -6,6 +6,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <set>
 
 #include "native/Messages.h"
 #include "server/Frames.h"
@@ -229,6 +230,7 @@ TEST(Server, GarbageEndsNoMoreThanItsConnection) {
         line.heard.clear();
         server.receive(line.number, frame);
         ASSERT_THAT(line.ids(), ElementsAre(Messages::SYSTEM_ERROR));
+        EXPECT_NE(line.heard[0].second["info"], "");  // what the player reads
     }
     EXPECT_EQ(line.heard[0].second["cmdIndex"], kThrows);
     EXPECT_FALSE(line.cut);
@@ -596,6 +598,12 @@ TEST(Server, OffersPacksMapsAndPictures) {
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
     EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
     EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
+    for (const auto& [pictures, kinds] : {std::pair{"avatar", 12u}, {"photo", 12u}, {"sweet", 3u}}) {
+        std::set<std::string> all;
+        for (int number = 0; number < 12; ++number)
+            all.insert(ask(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
+        EXPECT_EQ(all.size(), kinds) << pictures;
+    }
     WebFiles files(folder.path.string(), "");  // however many get one at the same time, it is there once
     for (const char* path : {"/photo/7.png", "/packs/gamezip/203_android_test_2.zip"})
         EXPECT_EQ(files.get(path).file, files.get(path).file) << path;
@@ -622,7 +630,7 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
             return Json::parse(ask(server, "POST", "/upload?accid=a&lt=" + token, bytes).body);
         };
         for (const std::string& refused : {std::string("no picture"), std::string("\x89PNG and so on"), bomb})
-            EXPECT_NE(upload(refused)["code"], 0);
+            EXPECT_EQ(upload(refused)["message"], "图片无法识别");
         for (const char* token : {"", "stolen"}) EXPECT_EQ(upload(picture, token)["code"], 1);
         link(server, "test_count", {}, identity("nobody"));  // a name that has never come to play
         EXPECT_EQ(Json::parse(ask(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
@@ -635,6 +643,7 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         const auto kept = [&] {
             int count = 0;
             for (int i = 0; i < 50; ++i) count += upload(picture)["code"] == 0;
+            EXPECT_EQ(upload(picture)["message"], "图片传得太快啦，歇一会儿");
             return count;
         };
         ground.now += 60'000;
