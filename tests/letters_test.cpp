@@ -63,7 +63,11 @@ const Earned kEarned[] = {
      "0 0 45005,1;"},
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // but for the chest that takes an advert
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}, {"hunt.opened", Json::list({4})}}, "500 0 45019,5;"},
-    {"月满中秋奖励", 266, 16, {{"endless.played", 3}}, "0 0 1005,8;"},
+    {"月满中秋奖励",  // but for what takes an advert
+     266,
+     16,
+     {{"endless.played", 3}, {"progress.signedTwice", 1}},
+     "0 0 1005,8;"},
     {"月满中秋奖励", 266, 16, {{"endless.played", 3}, {"festival.claimed", Json::list({"1-1"})}}, "0 0 1005,4;"},
     {"七日狂欢奖励", 0, 1, {{"history.days", 14}, {"endless.played", 3}}, "1000 0 "},
     {"七日狂欢奖励",

@@ -827,6 +827,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
          {{"themeId", 501}},
          "已经是最高品质",
          {{"skins.owned", Json::list({501})}, {"skins.forms.501", 18}}},
+        {"ni_theme_upgrade", {{"themeId", 3}}, "尚未拥有该霓裳", {{"skins.owned", Json::list({3, 501})}}},
         {"pay", {{"productId", 541}, {"orderId", "a"}}, "", {}},
         {"pay", {{"productId", 541}, {"orderId", "b"}}, "今天已经买过啦", {}},
         {"title_set_up",
@@ -2520,5 +2521,57 @@ TEST_F(ServerPages, EachDeedCountsWhereATaskAsksForIt) {
         one.deed();
         for (const auto& [counter, times] : one.counts)
             EXPECT_EQ(account().at(counter).integer() - before.at(counter).integer(), times) << counter;
+    }
+}
+
+// The game shows another window, asks again or closes a page by the number of a refusal.
+TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    const Json flower{{"propId", 40001}, {"propNum", 1}, {"toAccid", "2000001"}};
+    const auto envelope = [this](const char* id, int shares, const char* channel, const char* to, const char* takenBy) {
+        Json taken = Json::list();
+        if (*takenBy) taken.push({{"accid", takenBy}, {"diamonds", 1}, {"time", now / 1000}});
+        server.shared("envelope " + std::string(id)) = {{"id", id},           {"sender", "100001"}, {"diamonds", 9},
+                                                        {"shares", shares},   {"channel", channel}, {"to", to},
+                                                        {"time", now / 1000}, {"taken", taken}};
+    };
+    envelope("all", 1, "server_1_1", "", "2000001");
+    envelope("own", 2, "server_1_1", "", "100001");
+    envelope("friend", 1, "friend_0", "2000001", "");
+    const struct {
+        const char* link;
+        Json params;
+        int code;
+        std::vector<std::pair<const char*, Json>> record;
+    } cases[] = {
+        {"sendGift", flower, -1011, {{"gifts.last", now}}},
+        {"fight_resurrection", {{"type", 1}}, -6001, {{"wallet.diamonds", 0}}},
+        {"devour_resurrection", {{"type", 1}, {"roomId", 3}}, -6001, {{"bag", Json::object()}}},
+        {"refreshQianNeng", {{"matchId", "a"}}, -6001, {{"wallet.gold", 0}, {"trial", {{"matchId", "a"}}}}},
+        {"skin_lottery_lottery", {{"round", 1}}, -70001, {}},
+        {"luck_lottery_lottery", {{"id", 1}, {"round", 1}}, -70001, {}},
+        {"treasure_lottery", {{"actId", 1}}, -4001, {}},
+        {"treasure_cumulative", {{"actId", 1}}, -4001, {}},
+        {"time_shop_index", {{"actId", 1}}, -4001, {}},
+        {"cumulative_recharge_page", {{"actId", 1}}, -4001, {}},
+        {"activity_store_list", {{"actId", 1}}, -4001, {}},
+        {"jlottery", {}, -4001, {}},
+        {"zq_task", {}, -4001, {}},
+        {"txz_task_list", {}, -4000, {{"pass.told", 1}}},
+        {"gift_bag_preview", {{"exchangeCode", "XIAOJU"}}, -4001, {{"giftCodes.had", Json::list({"XIAOJU"})}}},
+        {"consume_prop", {{"propId", 45011}, {"propNum", 1}}, -3103, {{"shouts.mutedUntil", now + 60'000}}},
+        {"chat_extract", {{"orderId", "none"}}, -3821, {}},
+        {"chat_extract", {{"orderId", "all"}}, -3823, {}},
+        {"chat_extract", {{"orderId", "own"}}, -3824, {}},
+        {"chat_extract", {{"orderId", "friend"}}, -3825, {}},
+        {"foodValueDropReward", {}, -10010, {{"farm.jars", 0}}},
+        {"big_fight_settle", {{"gear", 0}}, -1002, {}},
+        {"carnival_getLogistics", {{"order_id", 1}}, 202, {}},
+        {"edenParkSeek", {{"price", 77}}, 409, {}},
+    };
+    for (const auto& one : cases) {
+        for (const auto& [path, value] : one.record) record(path, value);
+        EXPECT_EQ(ask(one.link, one.params)["code"], one.code) << one.link;
     }
 }

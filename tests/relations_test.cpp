@@ -87,6 +87,7 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     EXPECT_EQ(gold("anna") + gold("ben"), 20000 - price);
     EXPECT_EQ(listOf("anna", "can_engage_list")[0]["isApply"], 1);
     EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}})[0]["accid"], "anna");
+    EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}})[0]["text"], "想和你成为闺蜜");
     EXPECT_EQ(ask("ben", "limited_activity_tips")["data"]["friendRelationApplyTips"], true);
 
     EXPECT_FALSE(answer("anna", "ben", 1));  // it is for the other to say
@@ -97,6 +98,7 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     const Json letter = ask("anna", "mail_index")["data"]["list"][0];  // who asked reads of it
     EXPECT_EQ(letter["title"], "亲密关系");
     EXPECT_EQ(letter["mail_type"], 0);
+    EXPECT_NE(letter["content"].text().find("答应啦，从今天起你们就是闺蜜！"), std::string::npos);
     for (const char* who : {"anna", "ben"}) {
         const Json mine = listOf(who, "my_relationship");
         ASSERT_EQ(mine.size(), 1u);
@@ -108,6 +110,8 @@ TEST_F(Relations, AreAskedForPaidAcceptedAndEnded) {
     EXPECT_FALSE(did("anna", "force_relieve", withBen));  // the other was not asked yet
     EXPECT_TRUE(did("anna", "relieve_establish_relation", withBen));
     EXPECT_EQ(listOf("anna", "my_relationship")[0]["state"], 2);
+    EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 2}})[0]["text"], "想解除这段关系");
+    EXPECT_EQ(listOf("anna", "relation_request_list", {{"type", 2}}).size(), 0u);
     EXPECT_EQ(listOf("ben", "my_relationship")[0]["state"], 1);
     EXPECT_FALSE(did("anna", "handle_relieve_apply", {{"otherAccid", "ben"}, {"type", 1}}));  // the own wish
     EXPECT_TRUE(did("ben", "handle_relieve_apply", {{"otherAccid", "anna"}, {"type", 2}}));
@@ -219,7 +223,15 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
     const Json gift{{"propId", 40003}, {"propNum", 6}, {"toAccid", "ben"}, {"send_type", 1}};
     ASSERT_TRUE(did("anna", "sendGift", gift));
-    EXPECT_EQ(listOf("ben", "my_relationship")[0]["guardLevel"], 2);
+    const Json close = listOf("ben", "my_relationship")[0];
+    EXPECT_EQ(close["guardScore"].text() + " " + close["guardLevel"].text() + " " + close["intimacy"].text() + "/" +
+                  close["upgradeNeed"].text(),
+              "60 2 10/100");
+    std::string offers;
+    for (const Json& one : listOf("anna", "establish_relation_popup"))
+        offers += one["alreadyNum"].text() + "/" + one["maxNum"].text() + " " + one["pram"].text() + "," +
+                  one["costType"].text() + "; ";
+    EXPECT_EQ(offers, "0/1 99,1; 1/3 3000,2; 0/3 3000,2; 0/4 3000,2; ");
     const Json row = listOf("anna", "achievement_task_list")[kBestie];
     EXPECT_EQ(row["status"], 2);
     const int64_t before = gold("anna");
@@ -291,7 +303,11 @@ TEST_F(Relations, EachPairIsPaidForItsOwnPlace) {
         std::string all;
         for (int pair = 1; pair <= 4; ++pair)
             for (const Json& mail : listOf(name(who, pair), "mail_index"))
-                if (mail["title"] == "亲密榜奖励") all += mail["prop"][0]["id"].text() + " ";
+                if (mail["title"] == "亲密榜奖励") {
+                    EXPECT_NE(mail["content"].text().find("闺蜜周榜排在第" + std::to_string(pair) + "名"),
+                              std::string::npos);
+                    all += mail["prop"][0]["id"].text() + " ";
+                }
         return all;
     };
     for (int week = 0; week < 2; ++week) {  // the second one was idle

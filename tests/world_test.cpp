@@ -544,6 +544,22 @@ TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
     EXPECT_TRUE(server->record("me")["newFans"].flag());
 }
 
+TEST_F(World, ANoticeReachesThoseWhomItIsFor) {
+    std::map<std::string, std::unique_ptr<Visitor>> all;
+    for (const char* one : {"me", "friend", "other"})
+        (all[one] = std::make_unique<Visitor>(*server, Channel::game))->logIn(one);
+    const auto reaches = [&](int type) {
+        for (auto& [accid, one] : all) one->heard.clear();
+        all["me"]->send(Messages::SendSysMsg, {{"type", type}, {"accid", Json::list({"friend"})}, {"msg", "{}"}});
+        std::string who;
+        for (auto& [accid, one] : all)
+            if (std::ranges::count(one->ids(), int(Messages::SendSysMsg))) who += accid + " ";
+        return who;
+    };
+    EXPECT_EQ(reaches(1), "friend me other ");
+    EXPECT_EQ(reaches(2), "friend ");
+}
+
 // Residents leave as many shares of an envelope as there are others to take them, for as long as a match lasts.
 TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
     Visitor me(*server, Channel::game);
