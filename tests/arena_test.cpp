@@ -295,6 +295,48 @@ TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
     EXPECT_EQ(read.size(), 3u);
 }
 
+// Each thing that a mode brings is announced, once.
+TEST(ArenaLessons, WhatComesIsSaidBefore) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    using namespace arena::texts;
+    struct Case {
+        arena::ModeId mode;
+        int variant;
+        Json start;
+        double at;  // seconds
+        std::vector<std::string> said;
+        std::function<void(arena::Match&, arena::Snake&)> sets = {};
+    };
+    for (const Case& c :
+         {Case{arena::survival, 0, {}, 36.5, {kStormComes}},
+          {arena::survival, 0, {}, 48.5, {kFeastComes}},
+          {arena::survival, 0, {{"openGuide", true}}, 0, {kLeaveRing}},
+          {arena::survival,
+           0,
+           {},
+           20,
+           {kHelmet},
+           [](arena::Match&match, arena::Snake&me) {
+               const_cast<arena::Challenge*>(match.challenge())->gifts.push_back({me.head, 0, 0});
+           }},
+          {arena::team, 0, {}, 59.5, {kDragonComes}},
+          {arena::devour, 0, {}, 90, {kTon}, [](arena::Match&, arena::Snake&me) { me.length = 1001; }}}) {
+        arena::Match match(*arena::Mode::of(c.mode, c.variant), c.start, {{1, 2}, {"a"}, {}}, game, 4);
+        match.contestOver();
+        arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
+        match.alone()->playedTicks = int(c.at * arena::kTicksPerSecond);
+        if (c.sets) c.sets(match, me);
+        std::vector<std::string> said;
+        for (int tick = 0; tick < 3 * arena::kTicksPerSecond; ++tick) {
+            me.deathless = true;
+            match.tick();
+            said.insert(said.end(), match.news.begin(), match.news.end());
+        }
+        EXPECT_EQ(said, c.said) << c.mode << ", " << c.at;
+    }
+}
+
 TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
                            [](int, const std::string&) { return std::string("x"); }};
@@ -306,18 +348,26 @@ TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
         if (match.scoreOf(me) < 49 && owner != arena::Land::outside) owner = me.id;
     }
     std::vector<std::string> read;
+    int circles = 0;
     for (int place = 0; place < 4; ++place) {
         me.length = 1000;
         world.place(me, {place * 100.0, 300}, 0, 0);
         for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) {
             me.safeTicks = 9;
             match.steer(me.heading + 1, false);
+            const double had = match.scoreOf(me);
             match.tick();
             std::ranges::copy_if(match.news, std::back_inserter(read),
                                  [](const std::string& words) { return words.starts_with(arena::texts::kHave); });
+            for (const std::string& words : match.news) {
+                if (!words.starts_with(arena::texts::kTook)) continue;
+                EXPECT_EQ(words, "圈地+" + Json(match.scoreOf(me) - had).text() + "%");
+                ++circles;
+            }
         }
     }
     EXPECT_GT(match.scoreOf(me), 52);
+    EXPECT_GT(circles, 1);
     EXPECT_THAT(read, ElementsAre(arena::texts::kHave + "50%！"));
 }
 
@@ -710,6 +760,42 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
         fallen.safeTicks = fallen.armour = 0;
         ticks(5);
         EXPECT_EQ(text("say"), inHole ? "你掉进了黑洞" : "你被火球砸中了");
+    }
+}
+
+// What a kill brings, how many are missing, and what a shield was good for.
+TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
+    auto text = [&] { return view()->find<Text>("say")->text(); };
+    struct Case {
+        const char* start;
+        double length;  // of the loser
+        std::string words;
+        double gain = 0;
+    };
+    for (const Case& c : {Case{R"({"fightModel":11})", 1000, "  击杀吸收+300", 300},
+                          {R"({"fightModel":6,"winTarget":5})", 100, "  还差3个！"},
+                          {R"({"fightModel":6,"winTarget":9})", 100, ""}}) {
+        begin(Json::parse(c.start));
+        act("12016");
+        arena::World& world = view()->match().alone()->world();
+        arena::Snake &me = world.snakes()[size_t(view()->match().player().id)], &other = world.snakes().back();
+        me.kills = 1, me.deathless = true, me.length = 500;
+        other.length = c.length, other.safeTicks = other.armour = 0;
+        world.kill(other, me.id);
+        ticks(2);
+        EXPECT_EQ(text(), "击败 " + other.name + c.words);
+        EXPECT_NEAR(me.length, 500 + c.gain, 20);
+    }
+    for (const bool atBorder : {false, true}) {
+        begin({{"fightModel", 4}, {"helmetNum", 1}});
+        arena::World& world = view()->match().alone()->world();
+        arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
+        world.place(me, {atBorder ? world.radius() - 20 : 0, 0}, 0, 0);
+        me.safeTicks = 0;
+        world.kill(me);
+        ticks(2);
+        EXPECT_TRUE(me.alive);
+        EXPECT_EQ(text(), atBorder ? "护盾救了你，小心边界！" : "护盾挡下了一击！");
     }
 }
 
@@ -1606,11 +1692,13 @@ TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
     arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
     const arena::Winding& way = *match.challenge()->winding;
     int share = 0, falls = 0, nearly = 0;
+    std::vector<std::string> read;
     for (int tick = 0; tick < 200 * arena::kTicksPerSecond && match.phase() == arena::Match::Phase::playing; ++tick) {
         me.deathless = true;
         const bool inside = way.reached <= way.door();
         match.steer(arena::headingOf((inside ? Vec2{} : arena::Winding::middle(way.reached - 0.3)) - me.head), false);
         match.tick();
+        read.insert(read.end(), match.news.begin(), match.news.end());
         const int now = int(match.scoreOf(me));
         EXPECT_TRUE(now == share || now == share + 1) << share << " to " << now;
         share = now;
@@ -1623,6 +1711,7 @@ TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
         match.revive();
         EXPECT_LT((me.head - arena::Winding::middle(way.door())).length(), 70);
     }
+    EXPECT_THAT(read, ElementsAre("前进到25%", "前进到50%", "前进到75%", "前进到90%"));
     EXPECT_EQ(falls, 5);
     EXPECT_GT(nearly, 2 * arena::kTicksPerSecond);
     EXPECT_EQ(match.phase(), arena::Match::Phase::closing);

@@ -1,11 +1,13 @@
 // The way into the black hole: its lobby, the team's room, and the train that waits for forty players.
 
+#include <gmock/gmock.h>
+
 #include "src/app/Panel/devour/EscapePenalty.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/TagMg.h"
-#include "tests/faces.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
 class BlackHole : public LoggedIn {
@@ -21,10 +23,11 @@ protected:
 
 TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
-    int before = 0, faces = 0;
+    int before = 0;
+    std::string train;
     while (house.state() == "hall") {
         const int now = count();
-        faces = std::max(faces, Faces(driver.node("DevourRoomInfoPanel/train")).there);
+        train = looks(driver.node("DevourRoomInfoPanel/train"));
         EXPECT_GE(now, before);
         before = now;
         int lamps = 0;  // one for each who has come
@@ -35,7 +38,7 @@ TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
         ASSERT_LT(driver.text("DevourRoomInfoPanel/time"), "00:20");
     }
     EXPECT_EQ(before, 40);
-    EXPECT_GT(faces, 30);
+    EXPECT_THAT(train, testing::Not(testing::HasSubstr("hall/head_yuan"))) << "somebody has no face";
     EXPECT_EQ(PM.fightMode, fightMode_devour);
     EXPECT_EQ(PD::userList.size(), 40);
 }

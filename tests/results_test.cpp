@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
@@ -12,7 +13,9 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/TagMg.h"
 #include "tests/harness.h"
+#include "tests/looks.h"
 
 namespace {
 using Sounds = std::vector<std::string>;
@@ -262,6 +265,53 @@ TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
     }
 }
 
+// Each by the own face and snake; who has titles shows them, and who is no friend yet can become one.
+TEST_F(Results, OfRoomsShowWhoHasPlayed) {
+    Files::makeFolder(Files::writablePath() + "head/");
+    Json players = Json::list();
+    for (const auto& [accid, skin] : {std::pair("me", 2), {"9", 3}, {"AI", 9}})
+        players.push({{"accid", accid},
+                      {"nickname", accid},
+                      {"length", 9},
+                      {"index", skin},
+                      {"skinId", skin},
+                      {"headUrl", "http://127.0.0.1:7000/avatar/3.png"}});
+    players.item(0).set("endShowMessages", Json::list({1, 3}));
+    PD::userList = players;
+    const auto shows = [this](const char* place, const std::string& picture) {
+        EXPECT_THAT(looks(driver.node(place)), testing::HasSubstr(picture)) << place;
+    };
+    const auto podium = [&] {
+        driver.wait(1);
+        for (const auto& [place, snake] :
+             {std::pair("place_1", "fight_skin_2_"), {"place_2", "fight_skin_3_"}, {"place_3", "fight_skin_9_"}}) {
+            shows(place, snake);
+            EXPECT_THAT(looks(driver.node(place)), testing::Not(testing::HasSubstr("hall/head_yuan")));
+        }
+        tap("touch");
+        driver.wait(1);
+    };
+    EXPECT_EQ(play("open FinishPanel " + Json{{"matchList", Json::list({players})}, {"topThree", players}}.dump()), "");
+    driver.wait(1);
+    shows("img_place", "js3_rank_1.png");
+    tap("touch");
+    podium();
+    shows("cell_0", "podium/row-own");
+    shows("cell_0/titles", "rych1_4001.png rych1_4003.png");
+    for (const auto& [cell, stranger] : {std::pair("cell_0", false), {"cell_1", true}, {"cell_2", false}}) {
+        EXPECT_EQ(driver.shown(std::string(cell) + "/btn_follow"), stranger) << cell;
+        EXPECT_THAT(looks(driver.node(cell)), testing::Not(testing::HasSubstr("hall/head_yuan")));
+    }
+    root->removeChildren();
+    players.item(0).set("mvpStar", 1).set("newSeason", {{"rankId", 30107}});
+    EXPECT_EQ(play("open FinishPanel11 " + Json{{"data", players}}.dump()), "");
+    podium();
+    shows("season/img_dw", "dw_10003.png");
+    shows("cell_0", "sated/row-own hall/rank_1.png");
+    EXPECT_TRUE(driver.shown("cell_0/mvp"));
+    EXPECT_FALSE(driver.shown("cell_1/mvp"));
+}
+
 // The points of the black hole add up, and one's own row is in view.
 TEST_F(Results, OfTheBlackHoleAddUp) {
     Json rows = Json::list();
@@ -374,6 +424,62 @@ TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
         playAll({"tap btn_pay", "try tap btn_confirm", "wait 1", "expect no FuhuoPanel4"});
     }
     PD::user.surviveReviveDiamond.reset();
+}
+
+// What the lives have brought adds up.
+TEST_F(Results, OfALifeTellWhatAllRevivalsBring) {
+    PD::endlessFuhuoData.data = Json::parse(
+        R"({"times": 3, "video_times": 3, "spend": 20, "addition_attribute": [[0, 0, 0], [10, 500, 5], [30, 900, 7]]})");
+    PD::endlessFuhuoData.totalAddData = {};
+    PM.advOpen = true;
+    PD::user.noAdTime = 0;
+    for (const auto& [left, words, told] :
+         {std::tuple{3, "*免费复活 (0/3) *", "[0,0,0]"},
+          {2, "复活加成 *吸收范围+10 击杀吸收+5% 加速+5 *", "[10,500,5]"},
+          {1, "复活加成 *吸收范围+30 击杀吸收+9% 加速+7 *已获得加成 *+10 *+5% *+5 *", "[40,1400,12]"}}) {
+        EXPECT_EQ(play("open FuhuoPanel3 " + Json{{"reviveCount", left}}.dump()), "");
+        driver.wait(0.5);
+        EXPECT_EQ(play(std::string("expect text FuhuoPanel3 ") + words), "");
+        playAll({"tap btn_free", "wait 1", "expect no FuhuoPanel3"});
+        EXPECT_TRUE(house.takeSent(std::string("native 12018 {\"fuhuoAttr\":") + told + ",\"fuhuoType\":0}"));
+    }
+    PD::endlessFuhuoData.totalAddData = {};
+}
+
+// Who lacks diamonds is led to more; any other refusal ends the match.
+TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
+    PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20})");
+    PD::user.noAdTime = 0;
+    house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}});
+    BD::init();
+    int ended = 0;
+    Events::listen(root, TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
+    for (const bool poor : {true, false}) {
+        house.script("fight_resurrection", {.body = {{"code", poor ? -6001 : 5}, {"message", "不行"}}});
+        playAll({R"(open FuhuoPanel3 {"reviveCount": 2})", "wait 0.5", "tap btn_pay"});
+        driver.tap("btn_confirm");  // the question whether diamonds may go, unless it has been answered for the day
+        playAll({"expect text TipPanel 不行", "wait 1"});
+        EXPECT_EQ(driver.shown("ShopPanel"), poor);
+        EXPECT_EQ(driver.shown("FuhuoPanel3"), poor);
+        EXPECT_EQ(ended, !poor);
+        root->removeChildren();
+    }
+    PD::user.isVip = true;  // has more free ones than paid ones
+    playAll(
+        {R"(open FuhuoPanel3 {"reviveCount": 3})", "wait 0.5", "tap btn_pay", "expect text TipPanel 请使用免费复活"});
+    PD::user.isVip = false;
+}
+
+TEST_F(Results, OfAnEndlessMatchAreMeasuredByTheRecord) {
+    for (const auto& [length, card] : {std::pair(400, "100 200 300 400 蛇身长度 400 *"),
+                                       {480, "150 300 450 600 500 蛇身长度 480 *"},
+                                       {900, "300 600 900 1200 500 蛇身长度 900 *"}}) {
+        EXPECT_EQ(play("open FinishPanel3 " + Json{{"len", length}}.dump()), "");
+        driver.wait(2.5);
+        EXPECT_EQ(play(std::string("expect text card ") + card), "");
+        EXPECT_EQ(driver.shown("crown"), length > 500);
+        root->removeChildren();
+    }
 }
 
 TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {

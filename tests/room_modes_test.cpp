@@ -3,6 +3,7 @@
 #include "engine/io/Storage.h"
 #include "engine/scene/Stage.h"
 #include "harness.h"
+#include "match/Texts.h"
 #include "native/arena/ArenaView.h"
 #include "native/Messages.h"
 #include "server/features/Matches.h"
@@ -83,7 +84,38 @@ TEST(RoomModes, WhoFellsTheDragonFeedsTheTeam) {
     world.kill(dragon, me);
     played.match.tick();
     for (const arena::Snake& snake : world.snakes()) EXPECT_EQ(snake.bonus.reach, snake.team == team ? 20 : 0);
+    EXPECT_EQ(std::ranges::count(played.match.news, arena::texts::kOurDragon), 1);
     EXPECT_GT(std::ranges::count(played.match.challenge()->titles(played.match.player()), 4), 0);
+}
+
+// Titles count for the profile. Who has fallen has fewer of them.
+TEST(RoomModes, EachTitleIsEarned) {
+    using Titles = std::vector<int>;
+    struct Case {
+        arena::ModeId mode;
+        Titles best, fallen, other;
+    };
+    for (const Case& c : {Case{arena::team, {1, 2, 3, 5}, {}, {3}}, {arena::devour, {6, 7, 8, 9}, {}, {8}}}) {
+        Played played(c.mode);
+        played.match.tick();
+        arena::World& world = played.match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(played.match.player().id)];
+        me.length = 1500;
+        int fallen = 0;
+        for (int i = int(world.snakes().size()) - 1; i > 0 && me.kills < 3; --i) {
+            arena::Snake& other = world.snakes()[size_t(i)];
+            if (other.mateOf(me)) continue;
+            other.safeTicks = other.armour = 0, other.length = 100;
+            world.kill(other, me.id);
+            played.match.tick();
+            fallen = i;
+        }
+        const arena::Challenge& challenge = *played.match.challenge();
+        EXPECT_EQ(challenge.titles(me), c.best);
+        EXPECT_EQ(challenge.titles(world.snakes()[size_t(fallen)]), c.fallen);
+        EXPECT_EQ(challenge.titles(world.snakes()[1]), c.other);
+        EXPECT_EQ(played.match.alone()->log(played.match.alone()->players().front(), "1")["titles"], Json(c.best));
+    }
 }
 
 TEST(RoomModes, TheBooksNameTheBest) {
