@@ -1328,6 +1328,23 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
     EXPECT_EQ(world.deaths.front().killer, arena::kNobody);
 }
 
+TEST(ArenaWorld, NothingHarmsWhoIsSafeOrFurious) {
+    arena::World world({.food = 0}, 1);
+    const struct {
+        int safe, fury;
+        bool dies;
+    } all[] = {{60, 0, false}, {0, 60, false}, {0, 0, true}};
+    for (const auto& one : all) {
+        arena::Snake& snake = world.add("", 1);
+        world.place(snake, {snake.id * 600.0, 0}, 0, 0);
+        snake.safeTicks = one.safe, snake.furyTicks = one.fury;
+        world.build({snake.head + Vec2{40, -20}, snake.head + Vec2{40, 0}, snake.head + Vec2{40, 20}});
+        world.strike(snake.head, 150, 0.05);
+    }
+    for (int tick = 0; tick < 20; ++tick) world.tick();
+    for (size_t i = 0; i < std::size(all); ++i) EXPECT_EQ(world.snakes()[2 * i].alive, !all[i].dies) << i;
+}
+
 // What skins, their slots and the family add is felt in the match: the same one, with and without it.
 TEST(ArenaModes, WhatThePlayerWearsCounts) {
     struct Told {
@@ -1357,6 +1374,43 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
         EXPECT_GT(play(what, id, 5000).length, play(what, id, 0).length + 10) << id;
     for (Doing what : {revives, isHit})
         EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
+}
+
+TEST(ArenaModes, EachBonusReachesTheSnake) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    const auto of = [&](const char* from, int id, int value) {
+        const Json start{{from, Json::list({{{"id", id}, {"val", value}}})}};
+        const arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+        const arena::Snake& me = match.player();
+        return std::vector{me.length, double(me.safeTicks), me.bonus.reach, me.bonus.absorb, me.bonus.speed};
+    };
+    const std::vector<double> plain = of("gameSkinAdd", 1, 0);
+    const struct {
+        const char* from;
+        int id, value;
+        size_t what;  // of those above
+        double more;
+    } adds[] = {{"gameSkinAdd", 1, 9999, 0, 500},    {"gameThemeAdd", 6, 30, 2, 30},
+                {"gameSkinAdd", 7, 2000, 1, 120},    {"gamePotentialAdd", 1, 20, 2, 20},
+                {"gamePotentialAdd", 2, 5, 3, 0.05}, {"gamePotentialAdd", 3, 10, 4, 10}};
+    for (const auto& add : adds) {
+        std::vector<double> wanted = plain;
+        wanted[add.what] += add.more;
+        EXPECT_EQ(of(add.from, add.id, add.value), wanted) << add.from << add.id;
+    }
+    // ... which then goes faster, and eats what lies further away.
+    arena::World world({.food = 0}, 1);
+    for (const double more : {0, 50}) {
+        arena::Snake& snake = world.add("", 1);
+        world.place(snake, {0, more * 10}, 0, 0);
+        snake.bonus = {more, 0, more};
+    }
+    const arena::Snake &slow = world.snakes()[0], &fast = world.snakes()[1];
+    const double from = slow.head.x - fast.head.x;
+    for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) world.tick();
+    EXPECT_GT(fast.head.x - slow.head.x + from, 150);
+    EXPECT_NEAR(fast.reach() / slow.reach(), 1.5, 0.01);
 }
 
 // Skins, their theme and their potentials add up; a revival tells the sum of what all of them bring.

@@ -22,6 +22,8 @@ protected:
 }  // namespace
 
 TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
+    for (const char* best : {"best_1/head", "best_2/head", "best_3/head"})
+        EXPECT_THAT(looks(driver.node(best)), testing::HasSubstr("/head/")) << "of the season's best";
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
     int before = 0;
     std::string train;
@@ -175,5 +177,5 @@ TEST_F(BlackHole, OnlyWhoWatchesTheAdvertGetsPointsBack) {
         EXPECT_EQ(PD::devourPenalty, back ? 0 : 2);
     }
     EscapePenalty::settle(MainScene::root(), {.seen = 2, .most = 2}, [] {});  // no more of them today
-    playAll({"wait 2", "expect no DevourDecreasePanel"});
+    playAll({"expect text DialogPanel *扣除2积分*", "expect no DevourDecreasePanel"});
 }

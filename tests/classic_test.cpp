@@ -1,5 +1,7 @@
 // The classic mode: the board's rules to the tick, all stages steered to their end, and runs as a player has them, with
 // what each leaves at the server.
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
 #include "engine/scene/Loop.h"
@@ -11,6 +13,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
 using Dir = FourMap::Dir;
@@ -392,6 +395,20 @@ TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {
         playAll({"open FourFuhuoPanel", "wait 0.5"});
         EXPECT_EQ(play(std::string("expect text FourFuhuoPanel/place ") + words), "");
         MainScene::root()->find("FourFuhuoPanel")->remove();
+    }
+}
+
+TEST_F(Classic, WhoIsFirstSomewhereHasAFace) {
+    passStages(2);
+    enter();
+    FourPlayer::stage = FourPlayer::known.stages.front();
+    for (const char* opens :
+         {"", "open FourRankPanel {\"stage\": 1}", "open BarrierRankPanel", "open FourLayerPanel {\"stage\": 1}"}) {
+        if (*opens) playAll({opens});
+        driver.wait(1);
+        const std::string shown = looks(Panels::layer());
+        EXPECT_THAT(shown, testing::HasSubstr("/head/")) << opens;
+        EXPECT_THAT(shown, testing::Not(testing::HasSubstr("hall/head_yuan"))) << opens;
     }
 }
 

@@ -27,6 +27,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 #include "tests/visitor.h"
 
 using testing::ElementsAre;
@@ -91,11 +92,37 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
     EXPECT_EQ(roster(), "-");
 }
 
+// The cross of the results leaves the team, the other way leads back to its room.
+TEST_F(TeamPlay, AfterAMatchOneStaysTogetherOrNot) {
+    for (const auto& [model, results, again, room] : {std::tuple{"rank", "FinishPanel", "btn_again", "GroupPanel"},
+                                                      {"devour", "FinishPanel11", "btn_back", "DevourMatchingPanel"}}) {
+        for (const bool stays : {true, false}) {
+            SCOPED_TRACE(std::string(results) + (stays ? " stays" : " leaves"));
+            ours(Messages::Invitation, {{"accid", "friend"}, {"gameModel", model}});
+            theirs(Messages::InvitedOperation,
+                   {{"isAgree", true}, {"teamId", lastHeard(Messages::BeInvitation)["teamId"]}, {"gameModel", model}});
+            MainScene::gotoScene(MainScene::mini);
+            const Json own{{"accid", me()}, {"length", 9}, {"weight", 9}};
+            const Json finish{{"matchList", Json::list({Json::list({own})})}, {"data", Json::list({own})}};
+            EXPECT_EQ(play(std::string("open ") + results + " " + finish.dump()), "");
+            playAll({"wait 1", "tap 667,30", "wait 1", "try tap 667,30", "wait 1"});
+            EXPECT_TRUE(PD::teamInfo.isInTeam);
+            tap(stays ? again : "btn_close");
+            driver.wait(2);
+            if (stays) playAll({(std::string("wait for ") + room).c_str()});
+            EXPECT_EQ(PD::teamInfo.isInTeam, stays);
+            ours(Messages::LeaveTeam, {{"accid", me()}, {"gameModel", model}});
+        }
+    }
+}
+
 TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"tap modeZd", "wait 2"});
     friendJoins();
     PD::teamInfo.users.back().skinId = 16;  // each wears their own in the boat
     Events::dispatch(TM::UPDATE_TEAM_INFO);
+    for (const char* seat : {"seat_1/head", "seat_2/head"})
+        EXPECT_THAT(looks(driver.node(seat)), HasSubstr("/head/")) << "without a face";
     for (const auto& [place, skin] : {std::pair("crew_1", PD::user.skinID), {"crew_2", 16}}) {
         const auto* face = dynamic_cast<Image*>(driver.node(std::string(place) + "/skin")->children().back().get());
         ASSERT_TRUE(face);
@@ -112,6 +139,18 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"expect text TipPanel 等待下赛季开启*", "expect no GroupPanel"});
 }
 
+// Once, and its tap begins the search.
+TEST_F(TeamPlay, WhoComesForTheFirstTimeIsShownWhereToBegin) {
+    using State = PD::funcLockStateEnums;
+    PD::setFuncState(PD::funcEnums::GameTeam, State::FirstIn, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+    playAll({"open GroupPanel {}", "expect text FirstInGuidePanel 点这里，*开始第一场组队排位*", "wait 1",
+             "tap FirstInGuidePanel/btn_start", "wait 1", "wait for GroupPanel/matching 1",
+             "expect no FirstInGuidePanel"});
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), State::End);
+    playAll({"tap GroupPanel/btn_stop", "tap GroupPanel/btn_close", "open GroupPanel {}", "wait 1",
+             "expect no FirstInGuidePanel"});
+}
+
 // Who can come stands first, and has a button; but nobody is asked aboard who is there.
 TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     friendJoins();
@@ -120,14 +159,21 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
         met.push({{"accid", status == 4 ? "friend" : std::to_string(900 + status)},
                   {"nickname", "客" + std::to_string(status)},
                   {"danId", status == 3 ? 30107 : 30104},
+                  {"figure_url", "{host}/avatar/3.png"},
+                  {"evaluate_type", status == 1 ? 1 : 0},
                   {"onlineStatus", status}});
     house.script("recent_list", {.body = ok({{"list", met}})});
     playAll({"open GroupPanel {}", "wait 1", "tap tab_recent", "expect text online_count 4/5"});
     int row = 0;
-    for (const int status : {100, 1, 4, 3, 0}) {
+    for (const auto& [status, tier, shown] : {std::tuple{100, "白银Ⅲ", "dw_102.png group/txt_manglu.png"},
+                                              {1, "白银Ⅲ", "dw_102.png group/flag_dymvp.png group/txt_online.png"},
+                                              {4, "白银Ⅲ", "dw_102.png group/txt_inroom.png"},
+                                              {3, "黄金Ⅲ", "dw_103.png group/online_game.png"},
+                                              {0, "白银Ⅲ", "dw_102.png group/txt_offline.png"}}) {
         const std::string cell = "list_recent/cell_" + std::to_string(row++);
         EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
-        EXPECT_THAT(driver.text(cell), HasSubstr(status == 3 ? "黄金Ⅲ" : "白银Ⅲ"));
+        EXPECT_THAT(driver.text(cell), HasSubstr(tier));
+        EXPECT_TRUE(House::fits(std::string("group/row */head/* ") + shown + " ", looks(driver.node(cell)))) << status;
         EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
     }
     house.sent();
@@ -434,6 +480,19 @@ TEST_F(TeamPlay, WhoWaitsForARankedMatchGoesOnWaitingAfterALostConnection) {
     EXPECT_TRUE(driver.shown("GroupPanel/matching"));
     EXPECT_TRUE(driver.waitFor("SkipPanel_1", 12));
     EXPECT_EQ(PM.fightMode, fightMode_team);
+    driver.wait(1.5);
+    EXPECT_TRUE(driver.text("bg_2").starts_with(PD::user.nick));  // in the middle, and first of the own boat
+    for (const auto& [boat, rows] : {std::pair("bg_1", "other other other other other "),
+                                     {"bg_2", "me mid mid mid mid "},
+                                     {"bg_3", "other other other other other "}}) {
+        std::istringstream pictures(looks(driver.node(boat)));
+        std::string shown, picture;
+        while (pictures >> picture) {
+            EXPECT_NE(picture, "hall/head_yuan") << "somebody has no face";
+            if (picture.starts_with("skip1_cellbg_")) shown += picture.substr(13, picture.find('.') - 13) + " ";
+        }
+        EXPECT_EQ(shown, rows) << boat;
+    }
 }
 
 // Its room was closed by something else meanwhile.
@@ -479,13 +538,17 @@ TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
         PD::setFuncState(PD::funcEnums::GameTeam, c.lock, {.notify = PD::funcLockNotifyEnums::DonotNotify});
         MainScene::gotoScene(c.state);
         tell(Messages::BeInvitation,
-             {{"teamId", "t1"}, {"invitationUser", {{"accid", "friend"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
+             {{"teamId", "t1"},
+              {"invitationUser",
+               {{"accid", "friend"}, {"headUrl", "{host}/avatar/3.png"}, {"extraInfo", "{\"picFrameId\":41007}"}}}});
         ASSERT_EQ(driver.shown("GroupInvitePanel"), c.asks);
         if (!c.asks) continue;
         const auto* frame = dynamic_cast<Skeleton*>(driver.node("GroupInvitePanel/head/touxiangkuang"));
         ASSERT_TRUE(frame);
         EXPECT_EQ(frame->playing(), "animation7");
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"), LG::GroupInvite::team);
+        driver.wait(0.5);
+        EXPECT_THAT(looks(driver.node("GroupInvitePanel/head")), HasSubstr("/head/"));
     }
 }
 
