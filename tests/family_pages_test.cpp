@@ -1,5 +1,6 @@
 // What the families' screens make of whatever the server tells, and what a tap there does.
 #include "engine/io/Storage.h"
+#include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyService.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
@@ -533,5 +534,112 @@ TEST_F(FamilyPages, AnInvitationIsPaidInWhatItSays) {
         {"wait 3"},
         {"tap cell_2/btnInvite"},
         {"expect text TipPanel 对方不在线，晚点再邀请吧"}});
+}
+
+TEST_F(FamilyPages, EachDoorCarriesItsOwnDot) {
+    answers(FAMILY_MY_FAMILY_INFO,
+            {{"familyInfo", {{"familyIndex", "7"}}},
+             {"members", Json::list({{{"accid", PD::user.accid}, {"position", int(FM::Position::LEADER)}}})}});
+    const struct {
+        const char* screen;
+        std::vector<std::pair<int, const char*>> dots;
+    } screens[] = {{"FamilyMainPanel",
+                    {{RedMgr::ID_100302, "settingBtn"},
+                     {RedMgr::ID_100303, "joinBtn"},
+                     {RedMgr::ID_100304, "shopBtn"},
+                     {RedMgr::ID_100305, "taskBtn"},
+                     {RedMgr::ID_100306, "taskRewardBtn"}}},
+                   {"FamilyTaskPanel",
+                    {{RedMgr::ID_100308, "tab_1"}, {RedMgr::ID_100309, "tab_2"}, {RedMgr::ID_100310, "tab_3"}}}};
+    for (const auto& [screen, dots] : screens) {
+        go({{std::string("open ") + screen}});
+        for (const auto& [lit, door] : dots) {
+            Json told = Json::list();
+            for (const auto& [anchor, other] : dots)
+                told.push({{"anchor", anchor}, {"visibility", int(anchor == lit ? RedMgr::show : RedMgr::hidden)}});
+            tell(GAME_PUSH_RED_DOT, {{"dots", told}});
+            for (const auto& [anchor, other] : dots)
+                EXPECT_EQ(driver.shown(std::string(other) + "/dot"), anchor == lit) << other;
+        }
+        leave();
+    }
+    go({{"open FamilyMainPanel"},
+        {"tap ruleBtn"},
+        {"expect text RulesPanel *家族规则*"},
+        {"expect text RulesPanel *一家人，一起长*"}});
+}
+
+TEST_F(FamilyPages, WhoKnocksIsShownWithWhatTheyCan) {
+    answers(FAMILY_MY_FAMILY_INFO,
+            {{"familyInfo", {{"familyIndex", "7"}, {"isAgree", 1}}},
+             {"members", Json::list({{{"accid", PD::user.accid}, {"position", int(FM::Position::LEADER)}}})}});
+    answers(FAMILY_JOIN_LIST, {{"joinRequestInfos", Json::list({{{"joinRequestId", 1},
+                                                                 {"accid", "x"},
+                                                                 {"nickName", "甲"},
+                                                                 {"dressUpLv", 8},
+                                                                 {"endLessNum", 45},
+                                                                 {"matchRank", 30105},
+                                                                 {"blackHoleRank", 30105}}})}});
+    go({{"open FamilyMainPanel"},
+        {"tap joinBtn"},
+        {"FamilyApplyForList/cell_0", "甲 8 无尽局数 45 白银Ⅱ 幼蛇Ⅱ 忽略 同意 | * dw_102.png dw_10002.png "}});
+    const struct {
+        Json reply;
+        const char* told;
+    } cases[] = {{{{"targetAccid", "x"}, {"allow", true}}, "已处理"},
+                 {{{"targetAccid", ""}, {"allow", true}}, "已全部同意"},
+                 {{{"targetAccid", ""}, {"allow", false}}, "已全部忽略"},
+                 {{{"targetAccid", ""}, {"allow", true}, {"isFull", true}}, "住满啦，其他人还在等"}};
+    for (const auto& one : cases) {
+        tell(FAMILY_JOIN_REPLY, one.reply);
+        go({{std::string("expect text TipPanel ") + one.told}, {"wait 3"}});
+    }
+    const auto enabled = [this] {
+        std::string all;
+        for (const char* name : {"btn_ignore", "btn_agree", "btn_refresh"})
+            if (driver.node(std::string("FamilyApplyForList/") + name)->enabled()) all += std::string(name) + " ";
+        return all;
+    };
+    EXPECT_EQ(enabled(), "btn_ignore btn_agree btn_refresh ");
+    answers(FAMILY_JOIN_LIST, Json::object());
+    go({{"tap btn_refresh"}, {"expect text FamilyApplyForList/nullText 暂无加入家族的申请"}});
+    EXPECT_EQ(enabled(), "btn_refresh ");
+}
+
+TEST_F(FamilyPages, ATaskInHandFollowsWhatIsDone) {
+    const int64_t now = PD::getServerTime_Sec() * 1000;
+    const Json task =
+        eventTask("b", 2, {{"status", 1}, {"acceptor", {{"accid", PD::user.accid}, {"acceptTime", now}}}});
+    answers(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    answers(FAMILY_MILESTONE, Json::object());
+    answers(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list({task})}});
+    go({{"open FamilyZdyMainPanel"}, {"tap task_1"}, {"expect text progValue 3/12"}});
+    tell(GAME_PUSH_FAMILY_TASK_CHANGED, with(task, {{"current", 9}}));
+    go({{"expect text progValue 9/12"}});
+    answers(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list()}});
+    tell(GAME_PUSH_FAMILY_TASK_FINISHED, with(task, {{"current", 12}}));
+    go({{"expect no FamilyZdyTaskDetail"}, {"expect text FamilyZdyTaskFinishedTips 吃苹果*"}});
+}
+
+TEST_F(FamilyPages, WhoIsLetInWithoutAGiftIsWelcome) {
+    answers(FAMILY_MY_FAMILY_INFO,
+            {{"familyInfo", {{"familyIndex", "9"}, {"familyName", "灯塔"}, {"styles", badge()}}}});
+    tell(GAME_FAMILY_EVENT_PUSH,
+         {{"event", int(FM::FamilyEvent::FAMILY_APPLY_AGREE)}, {"familyInfo", {{"familyIndex", "9"}}}});
+    go({{"wait for ApplyFamilySuccess"},
+        {"ApplyFamilySuccess", "欢迎回家！ 灯塔 太好了 | *" + std::string(kBadge) + "*"},
+        {"tap ApplyFamilySuccess/btn_ok"},
+        {"expect no ApplyFamilySuccess"}});
+    EXPECT_EQ(PD::getOwnFamilyId(), "9");
+}
+
+TEST_F(FamilyPages, WhoHasTooFewDiamondsFoundsNothing) {
+    PD::setOwnFamilyId("");
+    PD::setDiamond(299);
+    go({{"open ChangeFamilyAuthorityPanel"},
+        {"expect text FamilyTipsPanel 当前家族加入无需审批"},
+        {"tap btn_create"},
+        {"expect text TipPanel 钻石数量不足"}});
+    EXPECT_FALSE(house.takeSent("game 1403"));
 }
 }  // namespace
