@@ -111,7 +111,10 @@ TEST_F(FamilyPages, AHouseInTheLaneSaysWhetherOneMayMoveIn) {
     const Json list{{"pageResp", {{"pageNum", 1}, {"pages", 1}}}, {"families", families}};
     const int64_t now = PD::getServerTime_Sec() * 1000;
     const auto fast = [&](int status, int64_t next) {
-        return Json{{"fastApplyStatus", status}, {"nextAvailableTs", next}, {"firstTimeRewards", items(kCoins, 100)}};
+        return Json{{"fastApplyStatus", status},
+                    {"nextAvailableTs", next},
+                    {"firstTimeRewards", items(kCoins, 100)},
+                    {"fastJoinText", "第一次有礼"}};
     };
     answers(FAMILY_LIST, with(list, {{"fastApply", fast(2, 0)}}));
     go({{"open ApplyFamilyPanel"},
@@ -126,7 +129,8 @@ TEST_F(FamilyPages, AHouseInTheLaneSaysWhetherOneMayMoveIn) {
         {"expect text TipPanel 装扮等级不足"},
         {"wait 3"},
         {"tap btn_fast"},
-        {"expect text TipPanel 当前无可申请家族"}});
+        {"expect text TipPanel 当前无可申请家族"},
+        {"Node_first", "x100 第一次有礼 | *prop_64.png *"}});
     house.sent();
     answers(FAMILY_JOIN, {{"familyIndex", "2"}, {"status", int(FM::JoinReplyStatus::IN_REVIEW)}});
     go({{"tap cell_1/btn_apply"}, {"expect sent 1405*\"familyIndex\":\"2\""}, {"cell_1", "* 已申请 | *"}});

@@ -684,6 +684,7 @@ TEST_F(FamilyHouse, AnEmptiedSearchShowsAllFamiliesAgain) {
     dynamic_cast<TextField&>(*driver.node("input")).setText("");
     playAll({"tap input", "key return", "wait 1"});
     EXPECT_EQ(FM::FamilyModel.getCheckFamilyDic().size(), all);
+    EXPECT_FALSE(driver.node("btn_search")->enabled());
 }
 
 TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {

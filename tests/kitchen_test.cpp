@@ -239,17 +239,19 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_TRUE(driver.shown("item_9/unknown"));
     EXPECT_FALSE(driver.shown("item_8/unknown"));
 
-    playAll({"tap item_1/btn_buy", "wait 0.5", "tap item_6/btn_buy", "wait 0.5"});
+    playAll({"tap item_1/btn_buy", "expect text TipPanel 购买成功", "wait 3", "tap item_6/btn_buy",
+             "expect text TipPanel 购买成功", "wait 3"});
     EXPECT_EQ(sale(1), "61");
     playAll({kNoAdvert, "tap item_4/btn_buy", "expect text TipPanel 广告未看完", "clear"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
-    playAll({"tap item_4/btn_buy", "wait 4"});
+    playAll({"wait 3", "tap item_4/btn_buy", "expect text TipPanel 购买成功", "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
     house.server([&](LocalServer& server) {
         server.account(PD::user.accid).put("farm").set("freeValueAt", server.now() / 1000 + 200);
     });
     PigData::askAfresh();  // which tells of the pauses, too
     playAll({"wait 0.5", "tap item_1/btn_buy", "wait 0.5"});
+    EXPECT_EQ(PigData::getDropBoxCount(), 0);  // what was bought doesn't come again
     EXPECT_TRUE(driver.shown("Text_cd"));
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
     EXPECT_EQ(sale(4), "48,600");  // it pauses
@@ -409,6 +411,9 @@ TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
     const std::string first = driver.text("PigOfflineGetPanel/count");
     playAll({"background 1800", "wait 1"});
     EXPECT_NE(driver.text("PigOfflineGetPanel/count"), first);
+    const std::string longest = driver.text("PigOfflineGetPanel/count");
+    playAll({"background 300", "wait 1"});
+    EXPECT_EQ(driver.text("PigOfflineGetPanel/count"), longest);  // that one can be had once more
     playAll({"tap PigOfflineGetPanel/btn_close", "wait 0.5"});
     EXPECT_EQ(driver.node("PigOfflineGetPanel"), nullptr);
 }
@@ -444,6 +449,37 @@ TEST_F(Kitchen, TheWheelStopsWhereTheServerSaysAndPaysThen) {
     playAll({R"(reply fine_food_turn {"code":0,"data":{"rewardId":9}})", "tap btn_food", "wait 1",
              "tap PigLunPanPanel/btn_close", "wait 0.5"});
     EXPECT_EQ(driver.node("PigLunPanPanel"), nullptr);
+}
+
+TEST_F(Kitchen, EachPlateOfTheWheelIsShownAsWhatItBrings) {
+    constexpr int64_t kHour = 3600;
+    lay({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0});
+    const int64_t speed = PigData::outputPerSecond;
+    const struct {
+        const char* won;
+        std::string text, picture;
+        int64_t gold;
+    } plates[] = {
+        {R"({"rewardId":1,"foodValue":13})", "美食值 +13", "pigUI_get_meishiIcon.png", 0},
+        {R"({"rewardId":3,"spendTime":120})", "加速时间 +120s", "pigUI_speedUpIcon.png", 0},
+        {R"({"rewardId":4})", "铜钱 +" + PigTool::getRPScoreShow(kHour * speed), "pigUI_olg_icon.png", kHour * speed},
+        {R"({"rewardId":5})", "铜钱 +" + PigTool::getRPScoreShow(24 * kHour * speed), "pigUI_olg_icon.png",
+         24 * kHour * speed},
+        {R"({"rewardId":6})", "小食盒 +3个", "pigUI_icon_-1.png", 0}};
+    for (const auto& plate : plates) {
+        SCOPED_TRACE(plate.won);
+        open("PigLunPanPanel");
+        play(R"(reply fine_food_turn {"code":0,"data":)" + std::string(plate.won) + "}");
+        const int64_t before = PigData::money;
+        playAll({"tap btn_free", "wait 4"});
+        EXPECT_EQ(play("expect text PigGetAwardPanel " + plate.text + " *"), "");
+        EXPECT_EQ(picture("PigGetAwardPanel/icon"), plate.picture);
+        EXPECT_NEAR(double(PigData::money), double(before + plate.gold), 100.0 * double(speed));
+        PigData::setSpeedUp(false);
+        PigData::homePanel->popPanel()->removeChildren();
+    }
+    driver.wait(1.5);  // they open by themselves
+    EXPECT_EQ(table(), "8 3 3 3 0 0 0 0 0 0 0 0 ");
 }
 
 TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
