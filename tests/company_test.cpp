@@ -882,4 +882,47 @@ TEST(ChatPages, GrowAndAreReadBackwards) {
     EXPECT_EQ(ChatPages(folder).previous().front().time, 200);
     EXPECT_EQ(Files::readJson(folder + "base.json")["fileCount"].integer(), 4);
 }
+
+// Who said what, and what became of an envelope.
+TEST(ChatPages, EachKindComesBackAsItWas) {
+    using Type = ChatHistory::chatMsgType;
+    OwnFolder disk;
+    const std::string folder = disk.path + "7/";
+    const std::vector<ChatEntry> said{
+        {.msgType = Type::Time, .time = 1},
+        {.msgType = Type::Text, .id = "7", .time = 2, .pos = 1, .content = "你好"},
+        {.msgType = Type::SysTip, .id = "7", .time = 3, .content = "提示"},
+        {.msgType = Type::Emogi, .id = "8", .time = 4, .pos = 2, .animiId = 5},
+        {.msgType = Type::Emogi_Text, .id = "8", .time = 5, .pos = 2, .content = "哈", .animiId = 6},
+        {.msgType = Type::Expression, .id = "8", .time = 6, .pos = 2, .animiId = 7},
+        {.msgType = Type::Image, .id = "8", .time = 7, .pos = 1, .imagePath = "a.png"},
+        {.msgType = Type::RedEnvelope,
+         .id = "8",
+         .time = 8,
+         .pos = 1,
+         .tip = "恭喜",
+         .redEnvelopeId = "r1",
+         .senderId = "9",
+         .over = 1,
+         .sendUser = {{"nickname", "阿呆"}}},
+        {.msgType = Type::Family_Invite,
+         .id = "8",
+         .time = 9,
+         .pos = 1,
+         .content = "来吧",
+         .title = "邀请",
+         .familyIdx = "f1",
+         .familyName = "小蛇家",
+         .styles = Json::list({1, 2})}};
+    ChatPages(folder).add(said);
+    auto told = [](const ChatEntry& one) {
+        return Json::list({one.msgType, one.id, one.time, one.pos, one.content, one.animiId, one.tip, one.redEnvelopeId,
+                           one.senderId, one.over, one.sendUser, one.imagePath, one.title, one.familyIdx,
+                           one.familyName, one.styles})
+            .dump();
+    };
+    const std::vector<ChatEntry> read = ChatPages(folder).previous();
+    ASSERT_EQ(read.size(), said.size());
+    for (size_t i = 0; i < said.size(); ++i) EXPECT_EQ(told(read[i]), told(said[i]));
+}
 }  // namespace

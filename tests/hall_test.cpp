@@ -19,6 +19,7 @@
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/LuckLottery.h"
+#include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/PopUps.h"
@@ -224,6 +225,9 @@ TEST_F(HallTest, APlaceHasItsOwnMusic) {
 TEST_F(HallTest, TheEndlessModeBeginsOnce) {
     reply("endlessSkinShiyong", R"({"code":0,"data":{"matchId":"m7","trialSkinId":0,"skinLv":3,"skinAdd":{"a":1},
         "themeAdd":[{"id":1,"val":5}],"familyAdd":[{"id":1,"val":2},{"id":3,"val":4}]}})");
+    reply("fight_start", R"({"code":0,"data":{"daily_rank":[{"score":900}],"special_config":{"notDead":7,"speEvent":1,
+        "event1_time":2,"event1_moveCount":3,"event1_pos":"4","event2_time":5,"event3_time":6,"event3_len":8,"isHide":9},
+        "noAdTime":30,"seeAdFreeTime":60,"isNew":1,"totalPlay":2}})");
     PD::setFuncState(Func::GameEndless, State::FirstIn);
     tap("modeWj");
     Hall::enterEndlessGame();  // nothing more comes of it
@@ -235,6 +239,12 @@ TEST_F(HallTest, TheEndlessModeBeginsOnce) {
     EXPECT_EQ(PD::gameThemeAdd.dump(), R"([{"id":1,"val":7},{"id":3,"val":4}])");
     EXPECT_EQ(PD::gamemMatchId, Json("m7"));
     EXPECT_EQ(PD::user.skinLevel, 3);
+    EXPECT_EQ(PD::user.noAdTime, 30);  // whoever dies so early revives for nothing
+    EXPECT_EQ(PD::user.seeAdFreeTime, 60);
+    EXPECT_EQ(PD::endlessTodayBestData["score"], Json(900));
+    EXPECT_EQ(PD::wjSpecial.dump(),
+              R"({"notDead":7,"speEvent":1,"event1_time":2,"event1_moveCount":3,"event1_pos":"4",)"
+              R"("event2_time":5,"event3_time":6,"event3_len":8,"isHide":9})");
 }
 
 TEST_F(HallTest, ASkinOnTrialGoesIntoTheMatch) {
@@ -1006,6 +1016,33 @@ TEST_F(HallTest, OnADesktopTheBackKeyEndsTheGame) {
     EXPECT_FALSE(house.takeSent("onBack"));
 }
 
+// It names only what it knows; and who follows the game there is paid for it.
+TEST_F(HallTest, TheSettingsPageTellsWhatHoldsAndWhatItBrought) {
+    PM.gameLeftOrRight = 0, PM.isGameLength = false, PM.redpacketFeedbackStatus = true;
+    const double coins = PD::user.coin, diamonds = PD::user.diamond, cards = PD::packet.reviveCard;
+    reply("goToSetting", R"({"gameLeftOrRight":1,"isGameLength":true,"red_packet_feedback_status":false,
+        "killEffectType":2,"concernWX":{"gold":"300","diamonds":4,"prop":[{"id":45001,"num":2}]}})");
+    tap("btn_set");
+    driver.wait(0.2);
+    EXPECT_EQ(PD::user.coin, coins + 300);
+    EXPECT_EQ(PD::user.diamond, diamonds + 4);
+    EXPECT_EQ(PD::packet.reviveCard, cards + 2);
+    driver.wait(2);
+    EXPECT_EQ(driver.text("rewardPanel3"), "x4 钻石 x300 金币 x2 复活卡 确定");
+    EXPECT_TRUE(PD::concernWXData.isReceive);
+    tap("rewardPanel3/sureBtn");
+    for (const char* told : {"{}", R"({"concernWX":{}})"}) {
+        reply("goToSetting", told);
+        tap("btn_set");
+        driver.wait(1);
+        EXPECT_FALSE(driver.shown("rewardPanel3"));
+        EXPECT_EQ(PM.gameLeftOrRight, 1);
+        EXPECT_TRUE(PM.isGameLength && PM.isPlayMusic && PM.isPlayEffect && PM.isPlayVibrate);
+        EXPECT_FALSE(PM.redpacketFeedbackStatus);
+        EXPECT_EQ(PD::user.killEffectType, 2);
+    }
+}
+
 // --- Windows that open by themselves
 TEST_F(HallTest, WindowsOpenInTheirOrder) {
     PopQueue& pops = hall().pops;
@@ -1305,6 +1342,16 @@ TEST_F(HallTest, AmongTheOtherModesALockedOneSaysWhatItWaitsFor) {
         driver.wait(2.5);
         EXPECT_EQ(house.state(), "hall") << button;
     }
+}
+
+TEST_F(HallTest, TheWayToTheFirstSkinIsPointedAtOnce) {
+    PD::setFuncState(Func::ActSkinHouse, State::Guide);
+    ASSERT_TRUE(driver.waitFor("ActSkinHouseGuidePanel"));
+    EXPECT_NE(driver.text("ActSkinHouseGuidePanel"), "");
+    driver.tapAt({450, 700});  // elsewhere
+    driver.wait(3);
+    EXPECT_EQ(opened(), "");
+    EXPECT_EQ(PD::getFuncState(Func::ActSkinHouse), State::FirstIn);
 }
 
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {

@@ -110,6 +110,28 @@ TEST_F(Items, AUsedCellLooksLikeAFreshOne) {
     EXPECT_EQ(cell({plain, shining, shining}), cell({shining}));
 }
 
+// Whichever way a cell is filled, also after it held something else.
+TEST_F(Items, ACellShowsTheItemsOwnPicture) {
+    Ref<Node> common = Layouts::load("common/item.csb"), simple = make<Image>("kit/plus");
+    simple->add<Image>("kit/plus")->setName("Image_icon");
+    simple->add<Text>()->setName("num");
+    for (const auto& [id, picture] : {std::pair{6, "hall/money_1.png"},
+                                      {45001, "prop_45001.png"},
+                                      {1002, "skin_head_2.png"},
+                                      {4, "hall/money_2.png"}}) {
+        const auto icon = AM::getItemIcon(id);
+        AM::updateCommonItem(common, {.itemId = id, .num = 2});
+        AM::showGoods(simple, id, 2, root);
+        EXPECT_EQ(common->find<Image>("icon")->picture(), picture) << id;
+        EXPECT_EQ(simple->find<Image>("Image_icon")->picture(), picture) << id;
+        EXPECT_EQ(dynamic_cast<Image&>(*simple).picture(), icon->itemBg) << id;
+        EXPECT_EQ(dressed({.itemId = id})->picture(), picture) << id;
+        EXPECT_EQ(textsIn(*simple), "x2 ");
+    }
+    AM::showGoods(simple, 404, 1, root);
+    EXPECT_FALSE(simple->find("Image_icon")->visible());
+}
+
 TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
     BD::ResponsesUpdteItem(Json::parse(R"({"items": [{"itemId": 1002, "itemNum": 7}]})"));
     struct Case {

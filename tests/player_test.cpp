@@ -195,7 +195,11 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
         "evaluate": {"prop_num": "2", "recharge_param": ["3", 4]}, "charmLev": [0, 10], "act_show_props": "12",
         "unlock_info": {"totalUnlock": false, "unlockList": [{"id": 2, "state": 0, "desc": "三局"}]},
         "carnivalSeason": {"switch": true, "title": "狂欢", "coinName": "糖果"}, "carnival": {"state": 1},
-        "passCheckConfig": {"switch": true, "level": 7}, "luckLottery": {"status": 1, "popupStatus": 0},
+        "passCheckConfig": {"switch": true, "level": 7, "oneClickFinish": 3, "upgradeLevel": 11, "kExperienceAdd": 12,
+            "integral": 13, "upgradeCost": 14, "maxLv": 15, "coin": 16, "isBuy": 1, "suitRewardText": "a",
+            "suitRewardProp": [1], "rareRewardText": "b", "rareRewardProp": [2], "purchaseLevelOpen": 1, "beginTime": 17,
+            "endTime": 18, "isTrial": 1, "leftRewardPropId": 19, "stage": 20, "buyKingSwitch": 1, "rewardShowType": 2},
+        "luckLottery": {"status": 1, "popupStatus": 0},
         "gong": {"id": 3, "surplusTime": 90}, "blackHoleRank": {"id": 60001}, "propPriceConfig": [{"id": 45011, "type": 1, "val": 20}],
         "new_bag_status": 1, "familyId": "f1", "familyLastSeason": true, "age": 18, "killFightSkin": 2003,
         "location": {"province": "广东", "city": "深圳"}, "picFrameId": 41002, "freeModifyName": true,
@@ -245,7 +249,15 @@ TEST(PlayerLogin, TakesEveryFieldAndForgetsTheLastAccount) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::GameTeam), PD::funcLockStateEnums::Locked);
     EXPECT_EQ(PD::actCoinName, "糖果");
     EXPECT_EQ(PD::carnival.state, Carnival::running);
-    EXPECT_EQ(PD::passCheckConfig.level, 7);
+    const PassCheckConfig& pass = PD::passCheckConfig;
+    EXPECT_THAT((std::vector{double(pass.level), double(pass.oneClickFinish), double(pass.upgradeLevel),
+                             double(pass.kExperienceAdd), pass.integral, pass.upgradeCost, double(pass.maxLv),
+                             pass.coin, double(pass.beginTime), double(pass.endTime), double(pass.leftRewardPropId),
+                             double(pass.stage), double(pass.rewardShowType)}),
+                ElementsAre(7, 3, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 2));
+    EXPECT_EQ(pass.suitRewardText + pass.suitRewardProp.dump() + pass.rareRewardText + pass.rareRewardProp.dump(),
+              "a[1]b[2]");
+    EXPECT_TRUE(pass.isBuy && pass.purchaseLevelOpen && pass.isTrial && pass.buyKingSwitch);
     EXPECT_EQ(PD::luckLotteryConfig.status, 1);
     EXPECT_EQ(PD::getDevourRankId(), 60001);
     EXPECT_EQ(PD::getPropPriceConfig(45011)->val, 20);

@@ -163,6 +163,29 @@ TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
     EXPECT_FALSE(panel());
 }
 
+// The week's end holds what is not for sale; who has the effect by then sees gold in its place.
+struct SignedWeek : SignTest {
+    void claims(int days, const std::string& sixth, const char* brings, const char* stamp) {
+        house.server([days](LocalServer& server) {
+            Json& account = server.account(PD::user.accid);
+            account.set("sign", {{"day", 0}, {"days", days}, {"claimed", 0}});
+            if (days > 5) giveSkin(account, 2002);
+        });
+        open();
+        EXPECT_EQ(driver.text("SignPanel"), "每日签到 x500 第1天 x800 第2天 x20 第3天 x1200 第4天 x30 第5天 " + sixth +
+                                                "第6天 第7天 · 惊喜大奖 立即领取");
+        EXPECT_TRUE(shown("node_5/img_yilingqu"));
+        EXPECT_FALSE(shown(stamp));
+        tap("btn_reward");
+        driver.wait(1.2);
+        EXPECT_TRUE(driver.text("rewardPanel3").starts_with(brings)) << driver.text("rewardPanel3");
+        driver.wait(1);
+        EXPECT_TRUE(shown(stamp));
+    }
+};
+TEST_F(SignedWeek, TheSixthDayBringsAnEffect) { claims(5, "", "x1 爱心泡泡 确定", "node_6/img_yilingqu"); }
+TEST_F(SignedWeek, TheLastDayBringsASkin) { claims(6, "x2000 ", "x1 抹茶兔兔 确定", "day_7/img_yilingqu"); }
+
 // The sixth day of the first week brings a kill effect, or gold to who has it.
 struct SignedSixTimes : AskedServer {
     static constexpr int kEffect = 2002, kGold = 1, kEffectComes = 4;
