@@ -1,5 +1,6 @@
 // What the activity centre's pages tell and show: their rules, their goods, and what stands there after each tap.
 
+#include "engine/widgets/Widgets.h"
 #include "src/app/Player/FuncLocks.h"
 #include "tests/harness.h"
 
@@ -89,7 +90,7 @@ TEST_F(CentrePages, TheSnowyMarketPaysForTasksAndTakesItsCoins) {
         open ActCenterPanel; wait 1; expect text guidance 攒下雪花币*; tap TimeActivityPanel/tab_3; wait 0.5;
         expect text guidance 任务每天更新*; expect no TimeActivityPanel/tab_3/dot; tap closeBtn;
         account events.1.tasks {"matches": 3, "kills": 4}; open ActCenterPanel; wait 1; tap TimeActivityPanel/tab_2;
-        wait 0.5; tap cell_0/wcBtn; wait 1.5; expect text rewardPanel3 x200 金币 x3 雪花币*; tap sureBtn; wait 1;
+        expect text cell_1 x4 累计签到  1/3 x300 未完成; wait 0.5; tap cell_0/wcBtn; wait 1.5; expect text rewardPanel3 x200 金币 x3 雪花币*; tap sureBtn; wait 1;
         expect no TimeActivityPanel/tab_2/dot; wait for scroll_left/tab_1/redpoint; tap TimeActivityPanel/tab_3;
         expect text cell_1 x2 累计击败 4/10 条小蛇 前往; tap cell_0/wcBtn; wait 1.5; expect text rewardPanel3 x2 雪花币*;
         tap sureBtn; wait 1; expect text cell_0 x2 完成 3/3 场对局 已领取; expect no TimeActivityPanel/tab_3/dot;
@@ -109,6 +110,8 @@ TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
         open ActCenterPanel {"selType": 21}; wait 1;
         expect text TimeCabinPanel *x1 鲤鱼旗 已购买 *x5 洗练石 25 x10 *剩余5次 还剩13天*; wait for cell_0/buy/diamond;
         expect no cell_0/buy/time; wait for cell_2/buy/time; expect no cell_2/buy/diamond; expect no cell_7/discount;
+        expect no cell_7/tag; tap cell_0/touch; expect text TimeCabinBuyDetailPanel x1 购买 16 觉醒石; wait 0.5;
+        tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
         tap cell_8/touch; expect text TimeCabinBuyDetailPanel x10 *0/40 合成预览 购买 67 樱花结碎片; wait 0.5;
     )");
     // Too few coins lead to more of them.
@@ -136,7 +139,10 @@ TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
     lines(R"(
         open ActCenterPanel {"selType": 21}; wait 1; tap cell_0/touch; wait 1; tap btn_buy;
         expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
-        tap scroll_left/tab_15/touch; wait 1; tap TimeShopPanel/cell_5/touch; wait 0.5;
+        tap cell_1/touch; expect text TimeCabinBuyDetailPanel 130 购买 320 鲤鱼旗; wait 0.5;
+        tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
+        tap scroll_left/tab_15/touch; wait 1; wait for cell_5/buy/diamond; expect no cell_5/buy/coin;
+        wait for cell_2/buy/coin; expect no cell_2/buy/diamond; tap TimeShopPanel/cell_5/touch; wait 0.5;
         expect text TimeShopBuyDetailPanel 0/40 160 1 18 星空旅人碎片; tap TimeShopBuyDetailPanel/btn_buy;
         expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeShopBuyDetailPanel/btn_close; wait 0.5;
         tap TimeShopPanel/cell_2/touch; wait 0.5; expect text TimeShopBuyDetailPanel 100 32000 深海泡泡;
@@ -202,9 +208,11 @@ TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
         read("nodeMiddle", ladder.text);
     }
     lines(R"(
-        wait for scroll_left/tab_8/redpoint; tap cell_1/lingqu_btn; expect sent cumulative_recharge_reward*"amount":150;
+        tap cell_2/pay_btn; expect text ManghePanel *抽1次 *; account spentDiamonds 300; wait 1; tap ManghePanel/ButtonBack;
+        expect text cell_2 今日消费 300 x1000 x1 领取; wait for scroll_left/tab_8/redpoint; tap cell_1/lingqu_btn; expect sent cumulative_recharge_reward*"amount":150;
         wait 1.5; expect text rewardPanel3 *x1000 金币*; tap sureBtn; expect text cell_1 今日消费 150 x1000 x1 已领取;
-        wait 1; wait for scroll_left/tab_8/redpoint; tap cell_0/lingqu_btn; wait 1.5; tap sureBtn; wait 0.5;
+        wait 1; wait for scroll_left/tab_8/redpoint; tap cell_0/lingqu_btn; wait 1.5; tap sureBtn; wait 1;
+        tap cell_2/lingqu_btn; wait 1.5; tap sureBtn; wait 0.5;
         expect no scroll_left/tab_8/redpoint; expect sums;
     )");
 }
@@ -215,7 +223,8 @@ TEST_F(CentrePages, TheKeyChestsNameWhatIsMissingAndWhereItIsSold) {
         account wallet.diamonds 100;
     )");
     lines(R"(
-        open ActCenterPanel {"selType": 23}; wait 1; wait for cell_0/Button_buy/short; wait for cell_3/Button_buy/ready;
+        open ActCenterPanel {"selType": 23}; wait 1;
+        expect text SpaceTimeBoxPanel 时空宝箱 活动时间：12月8日-1月4日 用钥匙打开时空宝箱*自选皮肤宝箱 4 30 兑换 *; wait for cell_0/Button_buy/short; wait for cell_3/Button_buy/ready;
         tap cell_2/Button_buy; expect text spaceTimeBoxTips 用钥匙兑换豪华礼包？ x1 x20 *; wait 0.5; tap btn_sure;
         expect text rewardPanel3 x1 豪华礼包 放入背包 立即打开; wait 1.5; tap backPackBtn;
         expect text SpaceTimeBoxPanel/corner 0 5; wait 1; tap cell_4/Button_buy;
@@ -245,7 +254,8 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
     )");
     // Now only diamonds bring more, and there are too few of them for four times ten.
     lines(R"(
-        tap btn_draw; expect text NiChangExchangePanel 18 已兑换 0/60 x10 龙币 1 30 *; tap btn_more; tap btn_more;
+        tap btn_draw; expect text NiChangExchangePanel 18 已兑换 0/60 x10 龙币 1 30 *; tap btn_less; wait 0.3;
+        expect text bg/num x10; tap btn_more; tap btn_more;
         tap btn_more; expect text NiChangExchangePanel 18 已兑换 0/60 x40 龙币 4 120 *; tap bg/btn_buy;
         expect text TipPanel 钻石不足; expect sums;
     )");
@@ -270,6 +280,7 @@ TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
         tap btn_one;
         expect text ActNewYearGift *每日福利 x5 *红包礼盒 x45 今日限购: 0/2 ￥6购买 烟花礼盒 * 团圆礼盒 x230 *; wait 0.5;
         tap btn_free; wait 1.5; expect text rewardPanel3 x5 绿宝石*; tap sureBtn; wait 0.5; expect no btn_gift/dot;
+        expect no btn_free/dot;
         expect no scroll_left/tab_1/redpoint; tap btn2; expect text ActNewYearGift *x7 1 10 购买*; tap btn_buy; wait 1.5;
         expect text rewardPanel3 x7 绿宝石*; tap sureBtn; wait 0.5; tap ActNewYearGift/btn_close;
         expect text actNewYear/corner 4 14 60 *; wait 0.5; tap btn_market;
@@ -314,7 +325,7 @@ TEST_F(CentrePages, TheRankingGivesEachTheirPlaceAndPrize) {
             {"rank": 3, "nickname": "丙", "score": 30}, {"rank": 4, "nickname": "丁", "score": 20}], "rewards": [
             {"rank": "1", "props": [{"id": 2001, "num": 1}]}, {"rank": "2-3", "props": [{"id": 4, "num": 400}]}]}};
         open ActCenterPanel {"selType": 25}; wait 1; tap scroll_left/tab_18/touch; wait 0.5;
-        expect text scroll 甲 70 乙 40 丙 30 4 丁 20; expect text itemMe 小蛇0001 40;
+        expect text RankCloudPanel *活动时间：12月15日-1月4日 *; expect text scroll 甲 70 乙 40 丙 30 4 丁 20; expect text itemMe 小蛇0001 40;
         expect text scroll_rwd 第1名可得 x1 定制击杀 第2-3名可得 x400 钻石; expect no RankCloudPanel/empty;
         reply recharge_rank_rank {"code": 0, "data": {"rank": -1, "score": 0, "list": []}}; tap scroll_left/tab_19/touch;
         wait 0.5; tap scroll_left/tab_18/touch; wait 0.5; expect text RankCloudPanel/empty 榜单还空着*;
@@ -326,13 +337,13 @@ TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
     begin(R"(clock "2026-12-04 10:00:00"; account bag.60 1; account bag.61 5; account bag.62 8)");
     lines(R"(
         open ActCenterPanel {"selType": 27}; wait 1;
-        expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 *提现*; expect no title_play;
+        expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 提现 1元 规则; expect no title_play;
         wait for title_follow; wait for money; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
         tap FriendsPanel/btn_close; wait 0.5; tap closeBtn; open ActCenterPanel {"selType": 26}; wait 1;
         expect text left_num 9; wait for title_play; expect no title_follow; expect no money;
         expect no scroll_left/tab_4/redpoint; tap closeBtn; account endless.played 400; open ActCenterPanel; wait 1;
         wait for scroll_left/tab_4/redpoint; tap scroll_left/tab_4/touch; wait 1;
-        expect text column *玩无尽模式 领电影票 奖票换钻石 完成1局无尽 还可完成2次 x1 领取 兑换钻石*; tap btn_claim;
+        expect text column 恭喜 * 抽中 * 玩无尽模式 领电影票 奖票换钻石 完成1局无尽 还可完成2次 x1 领取 兑换钻石 规则; tap btn_claim;
         wait 1.5; expect text rewardPanel3 x1 电影票*; tap sureBtn; expect text left_num 10; wait 1; tap btn_claim;
         wait 1.5; tap sureBtn; expect text column *今日已全部完成 x1 已领取*; expect text left_num 11;
         expect no scroll_left/tab_4/redpoint;
@@ -372,5 +383,130 @@ TEST_F(CentrePages, TheLightStandsBehindTheChosenTab) {
         lines(std::string(line) + "; wait 1");
         EXPECT_NEAR(middle("light"), middle(tab), 10) << line;
     }
+}
+
+TEST_F(CentrePages, ARefusalIsReadAndCostsNothing) {
+    begin(R"(
+        account allEvents true; account wallet.diamonds 500; account wallet.coin 50; account recharge.total 598;
+        account bag.50 50; account bag.54 50; account bag.56 50;
+    )");
+    const struct {
+        int type;
+        const char *link, *way;
+    } claims[] = {{1, "activityzx_exchange_get2", "tap cell_2/exchangeBtn"},
+                  {1, "activityzx_sign_get2", "tap TimeActivityPanel/tab_2; wait 0.3; tap cell_0/wcBtn"},
+                  {-1, "edenParkSeek", "tap btn_ten"},
+                  {0, "dress_up_reward", "tap cell_0/lq_btn"},
+                  {16, "ni_skin_lottery_lottery", "tap btn_draw"},
+                  {16, "ni_skin_lottery_exchange", "tap corner/coin; wait 0.5; tap bg/btn_buy"},
+                  {17, "ni_activity_sign_reward", "tap ladder_3; wait 0.3; tap btn_claim"},
+                  {19, "ni_activity_shop_buy", "tap cell_0/btn_diamonds"},
+                  {20, "history_black_shop_buy", "tap cell_0/btn_diamonds"},
+                  {21, "refresh_goods", "tap refresh"},
+                  {21, "time_shop_buy", "tap cell_0/touch; wait 0.5; tap btn_buy"},
+                  {23, "space_time_box_receive_reward", "tap cell_3/Button_buy; wait 0.5; tap btn_sure"},
+                  {24, "newYear_lottery", "tap btn_one"},
+                  {26, "jlottery_raffle", "tap btn_draw"}};
+    for (const auto& claim : claims) {
+        SCOPED_TRACE(claim.link);
+        open(claim.type);
+        const std::string link = claim.link;
+        lines("reply " + link + R"( {"code": 7, "message": "no )" + link + "\"}; " + claim.way +
+              "; expect text TipPanel no " + link + "; expect sums; clear");
+        EXPECT_FALSE(driver.shown("rewardPanel3"));
+    }
+}
+
+TEST_F(CentrePages, EachPurseLeadsToWhereItIsFilled) {
+    begin("account allEvents true; account recharge.total 598");
+    const struct {
+        int type;
+        std::vector<std::pair<const char*, const char*>> ways;
+    } pages[] = {{-1, {{"EdenParkPanel/diamond", "ShopPanel"}}},
+                 {16,
+                  {{"corner/diamond", "ShopPanel"},
+                   {"corner/coin", "NiChangExchangePanel"},
+                   {"corner/coin/btn_add", "NiChangExchangePanel"},
+                   {"btn_deal", "NiChangGiftPackPanel"}}},
+                 {21, {{"corner/diamond/btn_add", "ShopPanel"}, {"corner/coin/btn_add", "TimeIconBuyPanel"}}},
+                 {23, {{"corner/red", "commonPay"}, {"corner/blue", "commonCurrencyExchangePanel"}}},
+                 {24,
+                  {{"corner/diamond", "ShopPanel"},
+                   {"corner/gem/btn_add", "ActNewYearGift"},
+                   {"btn_market", "ActNewYearExchange"}}}};
+    for (const auto& page : pages) {
+        for (const auto& [way, leads] : page.ways) {
+            SCOPED_TRACE(way);
+            open(page.type);
+            tap(way);
+            driver.wait(0.5);
+            EXPECT_TRUE(driver.shown(leads));
+        }
+    }
+}
+
+TEST_F(CentrePages, SweetsAreEarnedAndSwapped) {
+    begin(R"(clock "2026-02-03 10:00:00"; account history.matches 100)");
+    lines(R"(
+        account events.11.props {"101": 9, "103": 2}; open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1;
+        expect text list_1/cell_1 2/2 已兑换  0/3 x2 兑换; expect no list_1/cell_0/btn_swap; tap jar_2;
+        tap list_2/cell_0/btn_claim; expect sent treasure_box_task_get*"taskId":1; wait 1;
+        expect text MengsheAward x3 草莓糖 确定; tap btn_ok; expect text list_2/cell_0 累计登录 1/1 天 x3 已领取; wait 1;
+        expect no jar_2/dot; tap jar_1; wait 0.5;
+        expect text list_1/cell_4 12/12 已兑换  0/5 x600 x12 兑换; tap list_1/cell_1/btn_swap; wait 1.5;
+        expect text rewardPanel3 x2 奖券*; tap sureBtn; expect text list_1/cell_1 0/2 已兑换  1/3 x2 兑换; wait 1;
+        expect no list_1/cell_1/btn_swap; tap btn_box; expect text MengshePanel/box x12 x0 x0 *;
+    )");
+}
+
+TEST_F(CentrePages, WhenAnEventHasEndedItsPageGoesOrStaysWithWhatIsLeft) {
+    begin("account allEvents true; account bag.50 50; account bag.56 50");
+    const struct {
+        int type;
+        const char *link, *way, *title;
+        bool stays;
+    } ends[] = {{16, "ni_skin_lottery_index", "wait 0", "霓裳转盘", true},
+                {16, "ni_skin_lottery_lottery", "tap btn_draw", "霓裳转盘", false},
+                {17, "ni_activity_sign_reward", "tap ladder_3; wait 0.5; tap btn_claim", "霓裳盛典", false},
+                {19, "ni_activity_shop_buy", "tap cell_0/btn_diamonds", "霓裳夜市", true},
+                {21, "refresh_goods", "tap refresh", "时光小屋", true},
+                {24, "newYear_lottery", "tap btn_one", "新春烟花会", true},
+                {26, "jlottery", "wait 0", "玩无尽抽奖", false}};
+    for (const auto& end : ends) {
+        SCOPED_TRACE(end.link);
+        lines("reply " + std::string(end.link) + R"( {"code": -4001, "message": "活动已结束"})");
+        open(end.type);
+        lines(std::string(end.way) + "; wait 1");
+        EXPECT_EQ(driver.text("scroll_left").find(end.title) != std::string::npos, end.stays);
+        lines("clear");
+    }
+}
+
+// The tree still shows yesterday's prices, as it couldn't ask for others.
+TEST_F(CentrePages, TheFirstShakeOfADayIsFreeWhateverTheTreeStillShows) {
+    begin(R"(account allEvents true; clock "2025-12-22 23:59:50")");
+    lines(R"(
+        open ActCenterPanel {"selType": -1}; wait 1; tap btn_free; wait 2; tap AwardPanel/btn_close; wait 0.5;
+        fail edenParkMain; wait 7; expect text EdenParkPanel/buttons 摇1次 5 *; clear; sent;
+        tap btn_one; expect sent edenParkSeek*"price":0; wait 2; expect sums;
+    )");
+}
+
+TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
+    begin("account allEvents true; account skins.owned [1,2,3,5]");
+    lines(R"(
+        open ActCenterPanel {"selType": 21}; wait 1; tap scroll_left/tab_15/touch; wait 0.5; tap tabItem_3; wait 0.5;
+        tap TimeShopPanel/cell_1/touch; wait 0.5;
+    )");
+    const auto& effect = driver.node("TimeShopBuyDetailPanel/stage/snake")->children();
+    ASSERT_EQ(effect.size(), 1u);
+    EXPECT_NE(dynamic_cast<Image&>(*effect[0]).picture(), "");
+    lines(R"(
+        tap TimeShopBuyDetailPanel/btn_close; wait 0.5; open ActCenterPanel {"selType": 25}; wait 1;
+        expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; wait 4;
+        expect text rewardPanel3 x200 钻石 x1 机甲零号*; tap sureBtn; wait 1; tap sureBtn; wait 1; try tap UpDressPanel/touch;
+        wait 1; try tap UpLevel/touch; expect text btn_buy/name 已拥有; tap 3/no;
+        expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙; expect sums;
+    )");
 }
 }  // namespace
