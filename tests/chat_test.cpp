@@ -344,6 +344,27 @@ TEST_F(ChatWindow, WhoWritesForTheFirstTimeCanBeAnsweredAtOnce) {
     EXPECT_EQ(theyHeard(), "你好呀|欢迎回来|");
 }
 
+TEST_F(ChatWindow, WhyAFriendCannotBeReachedDependsOnWhatOneWants) {
+    theySay("friend_0", "在吗");
+    ChatHistory::setPrivateCurChatId("friend");
+    AM::openChatPanel(Group::Private);
+    driver.wait(1);
+    const struct {
+        const char *button, *away, *blocked;
+    } cases[] = {{"sendBtn", "对方不在线，等TA上线再聊吧", "对方在你的黑名单中，发不了消息"},
+                 {"emojiBtn", "对方不在线，发不了表情", "对方在你的黑名单中，发不了表情"},
+                 {"giftBtn", "对方不在线，晚点再送吧", "对方在你的黑名单中，送不了礼物"},
+                 {"redbaoBtn", "对方不在线，晚点再发红包吧", "对方在你的黑名单中，发不了红包"}};
+    for (const auto& [button, away, blocked] : cases)
+        for (const char* why : {away, blocked}) {
+            ChatHistory::updateOnlineState("friend", why == blocked);
+            if (why == blocked) ChatHistory::addToBlackList("friend");
+            EXPECT_EQ(play("tap " + std::string(button)), "");
+            EXPECT_EQ(play("expect text TipPanel " + std::string(why)), "");
+            ChatHistory::removeFromBlackList("friend");
+        }
+}
+
 TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     for (const char* one : {"friend", "another"}) {
         ChatHistory::updateChatTargetData(Group::Private, one,

@@ -159,6 +159,23 @@ TEST_F(Envelopes, EachAnswerHasItsWindow) {
     }
 }
 
+TEST_F(Envelopes, OneThatBringsNothingSaysWhy) {
+    openChat(Group::Server);
+    for (const auto& [code, why] : {std::pair{-3822, "红包已过期"},
+                                    {-3823, "手慢了，红包已被领完"},
+                                    {-3824, "这个红包你已经领过啦"},
+                                    {-3825, "自己的红包，等对方来领吧"},
+                                    {77, "红包打不开"}}) {
+        give(std::to_string(code));
+        house.script("chat_extract", {.body = refused(code, "红包打不开"), .times = 1});
+        tap("newRedEnvelope");
+        EXPECT_EQ(play("tap btn_open"), "");
+        EXPECT_EQ(play("expect text TipPanel " + std::string(why)), "");
+        driver.wait(1);
+        if (driver.shown("RedEnvOpenShow")) tap("RedEnvOpenShow/btn_close");
+    }
+}
+
 TEST_F(Envelopes, AShareIsBookedOnceWhateverBecomesOfItsAnswer) {
     using What = Script::What;
     struct {

@@ -15,18 +15,19 @@ protected:
             avatars[md5(SET::host + "/avatar/" + std::to_string(i) + ".png") + ".png"] = "avatar " + std::to_string(i);
     }
     // The pictures on show at and below a node, in their order.
-    std::string seen(const Node* node) {
+    std::string seen(const Node* node, bool grey = false) {
         if (!node) return "nothing";
         if (!node->visible()) return "";
+        grey |= node->grey();
         std::string all;
         if (auto* image = dynamic_cast<const Image*>(node); image && !image->picture().empty()) {
             const std::string& picture = image->picture();
             const auto avatar = avatars.find(picture.substr(picture.rfind('/') + 1));
-            all = (avatar == avatars.end() ? picture : avatar->second) + " ";
+            all = (grey ? "grey " : "") + (avatar == avatars.end() ? picture : avatar->second) + " ";
         }
         if (auto* frame = dynamic_cast<const Skeleton*>(node); frame && node->name() == "touxiangkuang")
             all = "in " + frame->playing() + " ";
-        for (const Ref<Node>& child : node->children()) all += seen(child.get());
+        for (const Ref<Node>& child : node->children()) all += seen(child.get(), grey);
         return all;
     }
     struct Case {
@@ -65,6 +66,96 @@ TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
 TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
     look({{"tap chatBtn"},
           {"TextWidget", "avatar 10 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47531.png "},
-          {"TextWidget#3", "avatar 11 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47000.png "}});
+          {"TextWidget#3", "avatar 11 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47000.png "},
+          {"tap ChatPanel/btn_close"},
+          {"tap buglebg"},
+          {"BroadcastPanel/cell_1",
+           "broadcasts/card-3 * avatar 1 in animation4 common/bg_2.png fashionIcon2_2.png kit/sex-1 hp_charmIcon2 "}});
+}
+
+TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
+    look({{R"(account follows ["200002","2000005"])"},
+          {R"(account visits {"list": [{"accid": "2000007", "time": 1766390000000}]})"},
+          {R"(neighbour attentionTarget {"oid": "ME"})"},
+          {R"(neighbour spot_guard {"_accid": "ME"})"},
+          {R"(neighbour sendGift {"propId": 40000, "propNum": 1, "toAccid": "ME", "send_type": 2})"},
+          {R"(open FriendsPanel {"tab": 1})"},
+          {"Panel_1/cell_0",
+           "friends/wire friends/swallow-0 avatar 3 in animation11 common/bg_2.png fashionIcon3_2.png dw_102.png "
+           "kit/icon-star friend_onLineState_0.png "},
+          {"tap FriendsPanel/btn_close"},
+          {"open VistorRecrdPanel"},
+          {"VistorRecrdPanel/cell_0",
+           "kit/row avatar 8 in animation9 common/bg_2.png fashionIcon3_2.png kit/sex-1 dw_102.png "},
+          {"tap VistorRecrdPanel/close"},
+          {"open GiftHistoryPanel"},
+          {"GiftHistoryPanel/cell_0", "kit/row avatar 2 in animation0 common/bg_2.png kit/sex-1 gift_40000.png "},
+          {"tap GiftHistoryPanel/btn_close"},
+          {R"(open UserInfoPanel {"accid": "2000005"})"},
+          {"wait 1"},
+          {"HomePage/head", "avatar 3 in animation11 "},
+          {"who", "vipicon_lev5.png fashionIcon3_2.png "},
+          {"guardCell1", "profile/seat avatar 6 in animation1 common/bg_2.png kit/sex-1 *"},
+          {"giftIcon_3", "profile/shade gift_40004.png "},
+          {"chIcon1", "ch_title42002.png "},
+          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar "},
+          {"tap UserInfoPanel/tab_5"},
+          {"Image_player_1", "relationmap/box avatar 2 in animation4 common/bg_2.png relation_namebg_2.png "},
+          {"Image_player_2", "relationmap/box avatar 0 in animation3 common/bg_2.png relation_namebg_4.png "}});
+}
+
+TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
+    look({{"open ChangeHeadPanel"},
+          {"avatars/cell_1", "ch_head_bg.png avatar 1 "},
+          {"avatars/cell_2", "ch_head_select_bg.png avatar 2 *"},
+          {"avatars/cell_5", "ch_head_bg.png grey avatar 5 frames/dress "},
+          {"tap tab_2"},
+          {"frames/cell_0", "frames/niche frames/niche-on in animation0 frames/worn "},
+          {"tap frames/cell_5"},
+          {"frames/cell_5", "frames/niche-off frames/niche-on in animation5 frames/dress frames/lock "},
+          {"ChangeHeadPanel/portrait", "avatar 2 "},
+          {"ChangeHeadPanel/frame", "in animation5 "}});
+}
+
+TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
+    look({{R"(account follows ["200002"])"},
+          {R"(neighbour attentionTarget {"oid": "ME"})"},
+          {"open SocialContactPanel"},
+          {"tap bar/tab2"},
+          {"tap btn_build"},
+          {"kind_1", "socialContact_gxIcon1.png socialContact_gxName1.png "},
+          {"owned_2", "prop_45032.png "},
+          {"tap kind_2"},
+          {"costPlace", "prop_45032.png "},
+          {"tap btn_send"},
+          {"tap PropUnEnouthPanel/sureBtn"},
+          {R"(neighbour handle_establish_apply {"otherAccid": "ME", "type": 1})"},
+          {"tap SocialContactPanel/closeBtn"},
+          {"open SocialContactPanel"},
+          {"list_1/cell_0",
+           "relations/row avatar 2 in animation0 common/bg_2.png kit/sex-1 fashionIcon1_2.png "
+           "socialContact_gxLev2.png socialContact_gxName2.png socialContact_gxIcon2_2.png "},
+          {"dearest", "socialContact_gxName2.png socialContact_gxIcon2_2.png * socialContact_gxLev2.png *"},
+          {"tap tab_3"},
+          {"tap kinds/tab4"},
+          {"list_4/cell_0",
+           "relations/row hall/rank_1.png avatar 1 in animation8 common/bg_2.png socialContact_gxIcon4_2.png "
+           "socialContact_gxName4.png socialContact_gxIcon4_2.png relations/filled avatar 11 in animation1 *"},
+          {"tap tab_5"},
+          {"cell4", "* socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});
+}
+
+TEST_F(Portraits, LettersAndStampsTellWhatTheyAre) {
+    look({{"tap btn_mail"},
+          {"MailPanel/cell_0", "mail_listItemBg.png mail/flap mail_icon_unread1.png kit/icon-gift "},
+          {"MailPanel/cell_1", "mail_listItemBg1.png mail/flap mail_icon_unread.png "},
+          {"goods_0", "mail/stamp mail/tile-4 hall/money_1.png "},
+          {"goods_3", "mail/stamp mail/tile-4 prop_45002.png "},
+          {"tap MailPanel/cell_1"},
+          {"tap MailPanel/cell_2"},
+          {"MailPanel/cell_1", "mail_listItemBg2.png mail/flap mail_icon_read.png *"},
+          {"tap MailPanel/btn_close"},
+          {"open InvitePanel"},
+          {"qiu_3", "invite/ball-3 * hall/money_1.png * hall/money_2.png * prop_45002.png * prop_45001.png "}});
 }
 }  // namespace
