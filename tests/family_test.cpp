@@ -582,15 +582,17 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
 }
 
 TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
-    found(false);
+    const std::string id = found(false);
+    const auto grown = [&] { return server.sharedRecord("family " + id)["exp"].integer(); };
     server.account("100001").put("familyTasks") = Json::object();
     ask(head, TASK_LIST, {{"taskType", 1}});
     server.account("100001").put("familyTasks").put("day").set("matches", 3);
     auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0].apart(); };
     ASSERT_EQ(task()["status"], 2);
-    const int64_t before = propCount(server.account("100001"), 64);
+    const int64_t before = propCount(server.account("100001"), 64), family = grown();
     const Json won = ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
     EXPECT_EQ(propCount(server.account("100001"), 64), before + 30);
+    EXPECT_EQ(grown(), family + 30);
     EXPECT_EQ(won["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
     EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
@@ -601,6 +603,9 @@ TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
         EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
     }
     EXPECT_EQ(propCount(server.account("100001"), 64), before + 60);
+    EXPECT_EQ(grown(), family + 60);  // each task once
+    play("100001", 500, 1);
+    EXPECT_EQ(grown(), family + 60 + 20);
 }
 
 TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {

@@ -409,6 +409,15 @@ TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
     EXPECT_EQ(wallet("diamonds"), diamonds + 5 + 30);
     EXPECT_EQ(has(45002), tickets + 1);
     EXPECT_TRUE(account()["skins"]["owned"].holds(5));
+    now += 10 * kDay;  // its days are over, and what was paid for can still be had
+    const auto shown = [this] { return told(Json::list({data("refresh_hall")["yi_yuan"]}), {"status", "tips"}); };
+    EXPECT_EQ(shown(), "1 1");
+    EXPECT_EQ(refusal("yi_yuan_reward"), "");
+    EXPECT_EQ(days(), "2 2, 2 2, 2 2, 2 2, 2 2, 2 2, 2 2");
+    EXPECT_EQ(shown(), "0 0");
+    record("recharge.bought.231", 0);
+    record("offers.oneYuan.paid", 0);
+    EXPECT_EQ(shown(), "0 0");
 }
 
 TEST_F(ServerPages, PacksForMoneyHandOverWhatTheyList) {
@@ -2344,6 +2353,32 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          {"debrisNeed", "current.dressNum", "next.dressNum", "current.cost_jinjie"},
          "60 500 520 3"},
         {"fashionMain", {}, "", {"dress_lv", "isMaxLv"}, "12 false"},
+        {"userInfo",
+         {{"afresh", true}},
+         "",
+         {"modifyNameCostDia", "modifySexCostDia", "propPriceConfig.0.val", "redEnvelopes.maxSplitNum",
+          "redEnvelopes.groupMsgInterval", "real_name.gold", "real_name.diamonds"},
+         "100 50 20 50 5 500 20"},
+        {"userInfo",
+         {{"afresh", true}},
+         "packet",
+         {"0.id", "0.num", "1.id", "1.num", "2.id", "3.id", "4.id"},
+         "45001 5 45002 3 45011 45023 45024"},
+        {"treasure_index",
+         {},
+         "",
+         {"typeInfo.type", "typeInfo.num", "videoInfo.0", "videoInfo.9", "cumulativeRewards.1.video",
+          "cumulativeRewards.1.treasureValue"},
+         "1 1 5 50 2 8"},
+        {"star_index", {}, "", {"beginTime", "endTime", "seasonStar"}, "2025-12-01 00:00:00 2025-12-31 23:59:59 0"},
+        {"ni_skin_lottery_index", {}, "rewards", {"0.coin_cost", "1.coin_cost", "9.coin_cost"}, "5 10 270"},
+        {"treasure_box_exchange_list", {}, "list.0", {"needPropId", "needPropNum", "limit"}, "103 8 1"},
+        {"devour_resurrection_popup", {{"roomId", 5}}, "conf.card", {"resurrectionNum", "max", "diamond"}, "0 5 10"},
+        {"big_fight_resurrection_popup",
+         {{"gear", 0}},
+         "",
+         {"times", "video_times", "noAdTime", "seeAdFreeTime", "addition_times"},
+         "5 2 30 60 2"},
     };
     for (const auto& one : figures) {
         const Json page = data(one.link, one.params);
@@ -2573,5 +2608,74 @@ TEST_F(ServerPages, ARefusalBearsTheNumberThatTheGameGoesBy) {
     for (const auto& one : cases) {
         for (const auto& [path, value] : one.record) record(path, value);
         EXPECT_EQ(ask(one.link, one.params)["code"], one.code) << one.link;
+    }
+}
+
+TEST_F(ServerPages, OnesOwnPlaceShowsOnesOwnFigures) {
+    ask("userInfo");
+    account().put("rank").set("stars", 145);
+    account().put("blackHole").set("stars", 150);
+    account().put("soulSnake").set("metres", 1900);
+    for (const auto& [board, value] :
+         {std::pair{"endless", 14'000}, {"charm", 50'000}, {"guard", 40'000}, {"survival", 5000}})
+        score(account(), board, value, now);
+    score(account(), "melee1", speedOf(80), now);
+    const struct {
+        const char* link;
+        Json params;
+        const char *rows, *place;
+        std::initializer_list<const char*> own, row;
+        const char* told;
+    } boards[] = {
+        {"total_rank", {}, "rank", "cur_rank", {"max_len"}, {"len"}, "14000"},
+        {"meili_shouhu_rank", {{"list_type", 1}}, "rank", "cur_rank", {"max_val"}, {"val"}, "50060"},
+        {"meili_shouhu_rank",
+         {{"list_type", 2}, {"rank_type", "weekly"}},
+         "rank",
+         "cur_rank",
+         {"max_val"},
+         {"val"},
+         "40000"},
+        {"meili_shouhu_rank",
+         {{"list_type", 3}, {"rank_type", "daily"}},
+         "rank",
+         "cur_rank",
+         {"max_val"},
+         {"val"},
+         "5000"},
+        {"big_fight_rankInfo",
+         {{"gear", 1}, {"type", "daily"}},
+         "rank",
+         "cur_rank",
+         {"cur_gameTime"},
+         {"gameTime"},
+         "80"},
+        {"team_national_rank",
+         {},
+         "rank_list",
+         "current_rank",
+         {"dan_id", "dan_star"},
+         {"dan_id", "dan_star"},
+         "30125 37"},
+        {"devour_fight_rankInfo",
+         {},
+         "rank",
+         "cur_rank",
+         {"cur_rankName", "cur_star"},
+         {"rankName", "star"},
+         "神龙Ⅰ 68"},
+        {"rank_snake_feed", {}, "rank", "cur_rank", {"curSnakeInfo.lv"}, {"snakeInfo.lv"}, "65"},
+    };
+    for (const auto& one : boards) {
+        SCOPED_TRACE(one.link);
+        const Json page = data(one.link, one.params);
+        const int place = int(page[one.place].integer());
+        ASSERT_GT(place, 0);
+        ASSERT_LE(place, 50);
+        const Json row = page[one.rows][place - 1];
+        EXPECT_EQ(row["accid"], "100001");
+        EXPECT_EQ(page["cur_reward"], row["reward"]);
+        EXPECT_EQ(told(Json::list({page}), one.own), one.told);
+        EXPECT_EQ(told(Json::list({row}), one.row), one.told);
     }
 }
