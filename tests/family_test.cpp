@@ -191,6 +191,26 @@ TEST_F(Families, WhoGainsOrLosesARightIsToldSo) {
     }
 }
 
+TEST_F(Families, WhateverItsHeadChangesTheOthersHearOf) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    const Json other{{"targetAccid", "100002"}};
+    for (const auto& [message, body] : {std::pair{FAMILY_RENAME, Json{{"familyName", "月亮灯塔"}}},
+                                        {FAMILY_STYLE_SETTING, {{"styles", Json::list({{{"type", 0}, {"value", 3}}})}}},
+                                        {FAMILY_NOTICE, {{"content", "早点睡"}}},
+                                        {FAMILY_PERMISSION_SETTING, {{"isAgree", 1}}},
+                                        {FAMILY_POSITION_SETTING, Json(other).set("targetPos", 3)},
+                                        {FAMILY_LEADER_ABDICATE, other}}) {
+        guest.heard.clear();
+        EXPECT_EQ(refusal(head, message, body), "") << message;
+        EXPECT_TRUE(wasTold(guest, FM::FamilyEvent::FAMILY_POSITION_CHANGE)) << message;
+    }
+    const Json& family = server.sharedRecord("family " + id);
+    EXPECT_EQ(family["name"].text() + " " + family["notice"].text() + " " + family["styles"][0].text(),
+              "月亮灯塔 早点睡 3");
+    EXPECT_TRUE(family["isAgree"].flag());
+}
+
 TEST_F(Families, HasOneLeader) {
     const std::string id = found(false);
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
@@ -291,6 +311,7 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     };
     now = phases["endTime"].integer() + 1000;
     EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, common()), "活动已结束");
+    EXPECT_EQ(refusal(head, FAMILY_TASK_INCR_ACCEPT_TIMES), "活动已结束");
     now = phases["nextTime"].integer() + phases["startTime"].integer() - phases["showTime"].integer() + kHour;
 
     const Json task = common();

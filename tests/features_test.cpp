@@ -594,6 +594,55 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     EXPECT_EQ(best("devour_pattern"), hole);
 }
 
+TEST_F(Features, AMatchInARoomMovesTheStarsOfItsMode) {
+    ask("star_index");
+    set("rank.stars", 2);
+    set("blackHole", {{"stars", 2}});
+    const struct {
+        const char* model;
+        int stars;
+        const char* told;  // ranked, in the black hole; for the star welfare
+    } matches[] = {{"rank", 1, "3 2 1"}, {"rank", -1, "2 2 1"},  {"rank", -1, "1 2 1"},    {"rank", -1, "1 2 1"},
+                   {"rank", 9, "2 2 2"}, {"devour", 3, "2 5 2"}, {"devour", 99, "2 12 2"}, {"devour", -3, "2 12 2"}};
+    for (const auto& one : matches) {
+        account().set("room", {{"id", 7}, {"model", one.model}, {"together", true}});
+        server.settle("100001", kMatchOver,
+                      {{"roomId", 7},
+                       {"status", "1"},
+                       {"fightModel", int(*one.model == 'r' ? arena::team : arena::devour)},
+                       {"stars", one.stars},
+                       {"kill", 2}});
+        EXPECT_EQ(account()["rank"]["stars"].text() + " " + account()["blackHole"]["stars"].text() + " " +
+                      account()["starWelfare"]["season"]["stars"].text(),
+                  one.told);
+    }
+    EXPECT_EQ(account()["blackHole"]["tasks"], (Json{{"kills", 6}, {"matches", 3}, {"together", 3}}));
+    EXPECT_EQ(account()["history"]["paid"], 8);
+    account().put("history").set("paid", 50);  // what a day pays
+    set("mails", Json::list());
+    for (const char* model : {"rank", "devour"}) {
+        account().set("room", {{"id", 7}, {"model", model}});
+        server.settle("100001", kMatchOver, {{"roomId", 7}, {"status", "1"}, {"place", 1}});
+    }
+    EXPECT_TRUE(account()["mails"].empty());
+}
+
+TEST_F(Features, ChestsThatRunOutAreOpenedFirst) {
+    constexpr int kChest = 44017;
+    account().put("bag").set(std::to_string(kChest), 3);
+    const auto timed = [&](int64_t hours, int num) {
+        return Json{{"id", kChest}, {"num", num}, {"limit", now / 1000 + hours * 3600}};
+    };
+    account().set("timedItems", Json::list({timed(5, 2), timed(-1, 9)}));
+    const auto open = [&](int num) {
+        const bool opened = ask("openBox", {{"box_id", kChest}, {"num", num}})["code"] == 0;
+        return (opened ? "" : "no ") + account()["timedItems"][0]["num"].text() + "/" + std::to_string(has(kChest));
+    };
+    EXPECT_EQ(open(1), "1/3");
+    EXPECT_EQ(open(5), "no 1/3");
+    EXPECT_EQ(open(3), "0/1");
+}
+
 // By a title's own words the number that brings it; one less doesn't.
 TEST_F(Features, ATitleComesWithWhatItNames) {
     const std::map<int, const char*> counted{

@@ -387,6 +387,7 @@ TEST_F(ServerPages, VipLevelsPayEachDayAndEachLevelOnce) {
 }
 
 TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
+    own({1});
     ask("userInfo");
     const auto days = [this] { return told(data("yi_yuan_index")["rewards"], {"freeStatus", "rewardStatus"}); };
     EXPECT_EQ(days(), "1 0, 0 0, 0 0, 0 0, 0 0, 0 0, 0 0");
@@ -402,7 +403,7 @@ TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
     EXPECT_EQ(refusal("pay", {{"productId", 231}}), "已经买过啦");
     EXPECT_EQ(days(), "2 1, 1 1, 1 1, 0 0, 0 0, 0 0, 0 0");
     EXPECT_EQ(data("refresh_hall")["yi_yuan"]["tips"], 1);
-    EXPECT_EQ(refusal("yi_yuan_reward"), "");
+    EXPECT_EQ(data("yi_yuan_reward")["style"], 2);  // a skin is shown on its stage
     EXPECT_EQ(days(), "2 2, 2 2, 2 2, 0 0, 0 0, 0 0, 0 0");
     EXPECT_EQ(data("refresh_hall")["yi_yuan"]["tips"], 0);
     EXPECT_EQ(wallet("gold"), gold + 500 + 500);
@@ -412,7 +413,7 @@ TEST_F(ServerPages, OneYuanOpensTheSecondRowOfItsDays) {
     now += 10 * kDay;  // its days are over, and what was paid for can still be had
     const auto shown = [this] { return told(Json::list({data("refresh_hall")["yi_yuan"]}), {"status", "tips"}); };
     EXPECT_EQ(shown(), "1 1");
-    EXPECT_EQ(refusal("yi_yuan_reward"), "");
+    EXPECT_FALSE(data("yi_yuan_reward").has("style"));
     EXPECT_EQ(days(), "2 2, 2 2, 2 2, 2 2, 2 2, 2 2, 2 2");
     EXPECT_EQ(shown(), "0 0");
     record("recharge.bought.231", 0);
@@ -1175,6 +1176,9 @@ TEST_F(ServerPages, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
     EXPECT_EQ(wallet("gold"), gold + 2 * 300);
     EXPECT_EQ(wallet("diamonds"), diamonds + 1 + 2);
     EXPECT_EQ(gears(), "true 60, true 122, false 196");
+    const Json records = data("big_fight_activityInfo")["activityInfo"];
+    EXPECT_EQ(records[0]["nickname"], account()["user"]["nickname"]);
+    EXPECT_NE(records[1]["nickname"], account()["user"]["nickname"]);
     EXPECT_EQ(data("big_fight_activityInfo")["rewardNum"], 1);
 }
 
@@ -2678,4 +2682,48 @@ TEST_F(ServerPages, OnesOwnPlaceShowsOnesOwnFigures) {
         EXPECT_EQ(told(Json::list({page}), one.own), one.told);
         EXPECT_EQ(told(Json::list({row}), one.row), one.told);
     }
+}
+
+TEST_F(ServerPages, WhoBroadcastsTooOftenIsSilentForAWhile) {
+    bag("45011", 20);
+    const Json bugle{{"propId", 45011}, {"propNum", 1}};
+    const auto shouts = [&] {
+        int heard = 0;
+        while (heard < 9 && ask("consume_prop", bugle)["code"] == 0) ++heard;
+        return heard;
+    };
+    EXPECT_EQ(shouts(), 5);
+    EXPECT_EQ(has(45011), 15);
+    now += 9 * 60'000;
+    EXPECT_EQ(shouts(), 0);
+    now += 61'000;
+    EXPECT_EQ(shouts(), 5);
+}
+
+TEST_F(ServerPages, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
+    for (const char* who : {"100001", "100002", "100003"}) account(who).set("familyId", "77");  // no residents take any
+    EXPECT_EQ(refusal("pay", {{"productId", 1501},
+                              {"orderId", "mine"},
+                              {"expandData", {{"chatId", "group_77"}, {"bagSplitNum", 3}}}}),
+              "");
+    Json last;
+    int64_t all = 0;
+    for (const char* who : {"100002", "100001", "100003"}) {
+        now += 20'000;
+        const int64_t before = account(who)["wallet"]["diamonds"].integer();
+        last = ask("chat_extract", {{"orderId", "mine"}}, who)["data"];
+        EXPECT_EQ(account(who)["wallet"]["diamonds"].integer() - before, last["diamonds"].integer());
+        EXPECT_GT(last["diamonds"].integer(), 0);
+        all += last["diamonds"].integer();
+    }
+    EXPECT_EQ(all, 60);
+    EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time"}), "3 3 60");
+    EXPECT_EQ(told(last["userList"], {"accid"}), "100002, 100001, 100003");
+    int64_t most = 0, luckiest = 0;
+    for (const Json& one : last["userList"]) most = std::max(most, one["diamonds"].integer());
+    for (const Json& one : last["userList"])
+        if (one["isMaximal"].flag()) luckiest += one["diamonds"].integer();
+    EXPECT_EQ(luckiest, most);
+    EXPECT_EQ(ask("chat_extract", {{"orderId", "mine"}}, "100004")["message"], "红包已过期");
+    EXPECT_EQ(refusal("chat_extract", {{"orderId", "mine"}}), "你已经领过这个红包了");
 }

@@ -251,6 +251,25 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_EQ(onBoard("week"), 60);
 }
 
+TEST_F(Relations, AFriendLendsTheNameToATitleInTheChat) {
+    const auto titles = [this] {
+        std::string all;
+        for (const Json& one : listOf("anna", "chat_appellation_list"))
+            if (one["owned"] == 1)
+                all += one["id"].text() + " " + one["friendUid"].text() + " " + one["inuse"].text() + " " +
+                       one["surplus_time"].text() + ";";
+        return all;
+    };
+    const Json title{{"propId", 48003}};
+    EXPECT_EQ(titles(), "");
+    EXPECT_FALSE(did("anna", "set_chat_appellation", title));
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(answer("ben", "anna", 1));
+    EXPECT_EQ(titles(), "48003 ben 0 -1;");
+    EXPECT_TRUE(did("anna", "set_chat_appellation", title));
+    EXPECT_EQ(titles(), "48003 ben 1 -1;");
+}
+
 TEST_F(Relations, GiftsFromBeforeCountOnTheBoardAtOnce) {
     ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40003}, {"propNum", 2}, {"toAccid", "ben"}, {"send_type", 1}}));
     EXPECT_EQ(onBoard("total"), 0);

@@ -560,6 +560,30 @@ TEST_F(World, ANoticeReachesThoseWhomItIsFor) {
     EXPECT_EQ(reaches(2), "friend ");
 }
 
+TEST_F(World, WhoComesLaterReadsTheLatestTalk) {
+    const auto talk = [&](const std::string& reader, const std::string& channel) {
+        Visitor chat(*server, Channel::chat);
+        chat.logIn(reader, {}, Messages::LoginInChat);
+        chat.send(Messages::JoinChatChannel, {{"chatId", channel}});
+        std::string lines;
+        for (const auto& [id, body] : chat.heard)
+            if (id == Messages::GetChatMsg && body["sendUser"]["accid"] == "me")
+                lines += body["content"][0].text() + body["bizId"].text() + " ";
+        return lines;
+    };
+    const std::string home = familyChannel("1");
+    ask("userInfo");
+    for (const char* one : {"me", "mate"}) server->account(one).set("familyId", "1");
+    Visitor me(*server, Channel::chat);
+    me.logIn("me", {}, Messages::LoginInChat);
+    for (const std::string& channel : {std::string(kServerChannel), home})
+        for (const char* line : {"one", "two"})
+            me.send(Messages::SendChatMsg, {{"chatId", channel}, {"msgId", "1001"}, {"content", Json::list({line})}});
+    EXPECT_EQ(talk("mate", kServerChannel), "one3 two3 ");
+    EXPECT_EQ(talk("mate", home), "one3 two3 ");
+    EXPECT_EQ(talk("stranger", home), "");
+}
+
 // Residents leave as many shares of an envelope as there are others to take them, for as long as a match lasts.
 TEST_F(World, AnEnvelopeWaitsForWhoIsInAMatch) {
     Visitor me(*server, Channel::game);
