@@ -327,6 +327,11 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
     EXPECT_FALSE(driver.shown("input"));
     tap("bg/Button_Open");
     EXPECT_FALSE(driver.tap("btnOk"));
+    tap("cell1/icon");
+    EXPECT_EQ(play("expect text awardDetail 觉醒石 *"), "");
+    driver.wait(0.5);
+    tap("awardDetail/touch");
+    driver.wait(0.5);
     tap("cell1/addBtn");
     tap("cell2/addBtn");
     tap("cell1/addBtn");

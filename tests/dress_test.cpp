@@ -177,7 +177,9 @@ TEST_F(Dress, TheContestAlwaysEndsOnce) {
                 {"nickname": "树懒快跑", "dressVal": 300, "skinId": 99999, "extraInfo": ""}, {"nickname": "a"}, {"nickname": "b"},
                 {"nickname": "c"}, {"nickname": "d", "dressVal": -5}])");
     driver.wait(4);
-    EXPECT_EQ(driver.text("rows/value"), "装扮值 1800");
+    EXPECT_EQ(driver.text("rows"),
+              "刺猬抱抱 装扮值 1800 18 小鹿慢跑 装扮值 900 9 树懒快跑 装扮值 300 1 "
+              "4 a 装扮值 0 1 5 b 装扮值 0 1 6 c 装扮值 0 1");
     EXPECT_EQ(root->find("rows")->children().size(), 6u);
     driver.wait(2.5);
     EXPECT_EQ(driver.text("contest/txt_nickname"), "刺猬抱抱");

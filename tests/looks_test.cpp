@@ -6,7 +6,7 @@ using Looks = LookingTest;
 
 TEST_F(Looks, EachThingLooksLikeItself) {
     playAll({"account skins.owned [1,2,3,5,8,212,504,2003,3001]", "account skins.worn 212", "account skins.forms.504 5",
-             "account bag.45020 3", "account soulSnake.metres 1",
+             "account bag.45020 3", "account soulSnake.metres 1", "account recharge.total 70",
              R"(account skins.holes.8 {"1": {"id": 101, "picture": 6, "upgradeId": 402, "upgradePicture": 500}})"});
     see({
         {R"(open SkinShop {"tab": 2})"},
@@ -16,6 +16,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"EffectsPage/cell_2", "fair/card fight_food_2_1.png "},
         {"EffectsPage/cell_4", "fair/card fight_food_2_5.png skinhouse/pieces-key anomaly4.png fight_food_2_5.png "},
         {"EffectsPage/petals", "effect_sign_3 *"},
+        {"EffectsPage/cell_4", nullptr, "30 "},
 
         {"tap tab_4"},
         {"tap cell_0/btn_use"},
@@ -43,6 +44,8 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"SkinsPage/skin_1", "skinhouse/pole skinhouse/stand fight_skin_2_* fight_skin_2_1.png "},
         {"SkinsPage/theme_0", "skinhouse/booth-1 sk_themeIcon1.png *"},
         {"SkinsPage/theme_1", "skinhouse/booth-chosen sk_themeIcon2.png *"},
+        {"SkinsPage/sky", "themes/sky-2 "},
+        {"SkinsPage/steps", "skinhouse/step-off skinhouse/step-off skinhouse/step-off "},
 
         {"tap tab_3"},
         {"tap EvolvePage/cell_4"},
@@ -50,6 +53,8 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"EvolvePage/cell_4", "fang3.png skinhouse/chosen skin_head_8.png de_titlebg3.png skinhouse/pool "},
         {"EvolvePage/skin", "fight_skin_8_* fight_skin_8_1.png "},
         {"EvolvePage/JHNode", "skinhouse/pieces-key anomaly3.png skin_head_8.png hall/money_1.png "},
+        {"EvolvePage/attributes", "lotus/line de_tag1 lotus/arrow de_tag3 lotus/arrow lotus/line de_tag7 lotus/arrow "},
+        {"EvolvePage/cell_4", nullptr, "13 "},
         {"tap xlbtn"},
         {"EvolvePage/slots", "lotus/slot-chosen img_xl_quality_1.png recast_1.png lotus/slot-closed lotus/padlock "},
         {"EvolvePage/bubbles", "lotus/bubble recast_1 lotus/bubble lotus/padlock "},
@@ -63,6 +68,13 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"ThemedPage/skin", "fight_skin_504_*"},
         {"ThemedPage/shadow", "fight_skin_505_*"},  // what it becomes
         {"ThemedPage/costs", "prop_45023.png hall/money_1.png "},
+        {"ThemedPage/petals", "lotus/petal lotus/bud lotus/petal lotus/petal lotus/petal "},
+        {"ThemedPage/right", "lotus/scroll basewz6.png lotus/pip lotus/pip lotus/pip lotus/pip lotus/pipo *"},
+        {"tap btn_forms"},
+        {"qualityPreview",
+         "* fight_skin_504_* basewz6.png * fight_skin_505_* basewz7.png * fight_skin_506_* basewz8.png *"},
+        {"tap qualityPreview/btn_close"},
+        {"SkinShop/coin_2", "* lotus/drop "},
         {"tap SkinShop/btn_close"},
 
         {"open SoulSnakePanel"},
@@ -73,14 +85,23 @@ TEST_F(Looks, EachThingLooksLikeItself) {
          "itembg_4.png prop_45021.png itembg_5.png prop_45022.png "},
         {"SoulSnakePanel/land", "soul/halo soul/sprout soul/level-1 soul/globe "},
         {"SoulSnakePanel/wish", "soul/wish prop_45020.png "},
+        {"SoulSnakePanel/exp", nullptr, "88 "},
+        {"SoulSnakePanel/stage", "ss_levelName_1.png "},
         {"tap btn_award"},
         {"SoulSnakeLevelAwardPanel/cell_1",
          "ss_row soul/level-3 soul/globe ss_strip-sky prop_45020.png "
          "ss_strip-gold hall/money_2.png prop_45020.png "},
         {"tap SoulSnakeLevelAwardPanel/btn_close"},
+        {"open SoulSnakeGetFoodPanel"},
+        {"SoulSnakeGetFoodPanel/list", "* soul/meal-1 kit/icon-video * soul/meal-2 * soul/meal-3 "},
+        {"tap SoulSnakeGetFoodPanel/btn_close"},
         {"tap SoulSnakePanel/btn_close"},
 
+        {"open ShopPanel"},
+        {"ShopPanel/pack_2", "cz_2.png shop/gift "},
+        {"tap ShopPanel/close"},
         {"tap btn_bag"},
+        {"backPackPanel/scrollLeft", "* bag/patch-on bag/tab-1 * bag/tab-2 * bag/tab-3 * bag/tab-4 * bag/tab-5 "},
         {"backPackPanel/item_1", "* prop_45047.png bag/pocket-3 time_limit.png bag/plate "},
         {"backPackPanel/item_3", "* prop_45024.png bag/pocket-6 bag/plate "},
         {"tap backPackPanel/btn_close"},
@@ -88,8 +109,16 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"CommonChestPanel/cell2", "* fight_skin_229_1.png basebg4.png basewz4.png *"},
         {"tap CommonChestPanel/close"},
 
+        {R"(reply fashionMain {"code": 0, "data": {"dress_lv": 12, "dress_val": 1270, "upgradeNeed": 1380,
+              "skinOwnDre": 30, "skinTotalDre": 100, "killOwnDre": 31, "killSkinTotalDre": 100, "pendantOwnDre": 182,
+              "pendantTotalDre": 200, "rewardList": [
+              {"lv": 2, "state": 3, "gold": 5}, {"lv": 3, "state": 2, "gold": 500, "diamonds": 5, "prop": [{"id": 213, "num": 1}]}]}})"},
         {"open FashionPanel"},
+        {"FashionPanel/leftNode", "fashionIcon1.png *", "92 "},
+        {"FashionPanel/rightNode", "fashion/tip2 * fashion/tip3 * fashion/tip5 *", "30 31 91 "},
         {"tap getJLBtn"},
+        {"FashionAward/bg", nullptr, "92 "},
+        {"FashionAward/badge", "fashionIcon1_2.png "},
         {"FashionAward/cell_1", "* hall/money_1.png itembg_5.png hall/money_2.png itembg_1.png skin_head_213.png *"},
         {"tap FashionAward/btn_close"},
         {"tap FashionPanel/btn_close"},
@@ -101,6 +130,24 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"FirstRechangePanel/skin_1", "fight_skin_10_*"},
         {"FirstRechangePanel/skin_2", "fight_skin_211_*"},
         {"tap FirstRechangePanel/btn_close"},
+        {"open VipPrivilegePanel"},
+        {"VipPrivilegePanel/Node_top", "* vipicon_lev3.png vipicon_lev4.png *", "6 "},
+        {"VipPrivilegePanel/scroll_vipLev",
+         "viplevels/flag-1 viplevels/next kit/dot viplevels/flag-2 viplevels/next kit/dot viplevels/flag-chosen "
+         "viplevels/next kit/dot viplevels/flag-4 * viplevels/flag-7 viplevels/next viplevels/flag-1 * viplevels/next "
+         "viplevels/flag-3 "},
+        {"VipPrivilegePanel/crown", "vipicon_lev3.png "},
+        {"VipPrivilegePanel/Node_bottom2", "* hall/money_1.png * hall/money_2.png "},
+        {"tap VipPrivilegePanel/close"},
+        {"open VipFreeAdPanel"},
+        {"VipFreeAdPanel/gifts", "itembg_4.png hall/money_1.png itembg_5.png hall/money_2.png "},
+        {"VipFreeAdPanel/day7GiftBg", "itembg_5.png hall/money_2.png "},
+        {"VipFreeAdPanel/day30GiftBg", "itembg_5.png hall/money_2.png itembg_4.png prop_45002.png "},
+        {"VipFreeAdPanel/ChestScrollView",
+         "* skin_head_16.png * skin_head_11.png * skin_head_219.png * skin_head_229.png "},
+        {"tap VipFreeAdPanel/Button_close"},
+        {R"(open BuyDiamondPanel {"need": 61})"},
+        {"BuyDiamondPanel", "* cz_2.png *"},
         {"open NewPeopleRewardPanel"},
         {"NewPeopleRewardPanel/right_bag",
          "* skin_head_2.png * prop_45001.png * prop_45002.png * prop_45025.png "

@@ -410,7 +410,10 @@ TEST_F(OffersTest, TheFirstRechargeShowsOnlyTheSkinsThatItHas) {
 }
 
 TEST_F(OffersTest, TheFirstRechargeIsPaidOnceAlsoWhileItsThanksAreOnTheWay) {
+    EXPECT_EQ(play("account skins.owned [1,10]"), "");
     open("FirstRechange");
+    EXPECT_TRUE(driver.shown("skin_1/img_has"));
+    EXPECT_FALSE(driver.shown("skin_2/img_has"));
     tap("skin_2");
     tap("btn_cz");
     driver.wait(2);

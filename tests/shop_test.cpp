@@ -159,6 +159,17 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     EXPECT_EQ(PM.colorfulDiamonds, 0);
     EXPECT_TRUE(driver.shown("TipPanel"));
 }
+
+TEST_F(ShopTest, AnExchangeThatNobodyAnsweredIsSeenAllTheSame) {
+    playOn("androidbase");
+    house.server([&](LocalServer& server) { server.account(accid).put("wallet").set("colorful", 70); });
+    AM::getShopList();
+    driver.wait(1);
+    Panels::open("ShopColorCashPanel");
+    playAll({"wait 1", "tap btn_addall", "lose colorful_exchange", "tap ShopColorCashPanel/bg/btn_dh", "wait 40"});
+    EXPECT_EQ(driver.text("ShopColorCashPanel/cz/v"), "0");
+}
+
 TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhetherItCanBeBoughtAndForHowMuch) {
     const auto ware = [](int item, const char* kind, int status, int bought, int discount = 100) {
         const auto price = [](int num) { return Json::list({{{"itemId", 64}, {"itemNum", num}}}); };
@@ -178,6 +189,10 @@ TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhetherItCanBeBoughtAndForHowMuch) {
                            {"commodities",
                             Json::list({ware(45002, "OTHER", normal, 1), ware(45002, "OTHER", normal, 3),
                                         ware(41001, "AVATAR_FRAME", got, 0), ware(45001, "OTHER", normal, 0, 70)})}}});
+    for ([[maybe_unused]] int time : {1, 2}) Panels::open("ItemShopPanel");  // there is one at a time
+    driver.wait(1);
+    tap("ItemShopPanel/btn_close");
+    EXPECT_FALSE(driver.shown("ItemShopPanel"));
     Panels::open("ItemShopPanel");
     driver.wait(1);
     tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 21}}})}});
@@ -194,10 +209,11 @@ TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhetherItCanBeBoughtAndForHowMuch) {
 }
 
 TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
-    int bought = 0;
+    int bought = 0, left = 0;
     MissingItems missing{
         .propId = TM::ID_TICKET, .payType = AM::Money::diamonds, .payNum = PD::user.diamond, .propNum = 2};
     missing.callBack = [&] { ++bought; };
+    missing.callBack2 = [&] { ++left; };
     auto* root = MainScene::root();
     root->add<PropUnEnouthPanel>(missing);
     EXPECT_EQ(driver.text("PropUnEnouthPanel"), "奖券不足，购买缺少的2个吗？ 600 道具不足");
@@ -210,6 +226,7 @@ TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
     driver.wait(0.2);
     tap("closeBtn");  // who closes it stays here
     driver.wait(1);
+    EXPECT_EQ(left, 1);
     EXPECT_FALSE(shop());
     root->add<PropUnEnouthPanel>(missing);
     tap("sureBtn");
@@ -242,6 +259,9 @@ TEST_F(ShopTest, TheQuickPurchaseOffersTheFirstPackThatIsEnoughElseTheLast) {
     EXPECT_EQ(PD::user.diamond, held("diamonds"));
     tap("BuyDiamondPanel/closeBtn");
     PM.isColor = true, PM.colorfulDiamonds = 70;  // they are as good as diamonds
+    Panels::open("BuyDiamondPanel", {{"need", 71}});
+    driver.wait(1);
+    tap("BuyDiamondPanel/closeBtn");
     Panels::open("BuyDiamondPanel", {{"need", 61}});
     driver.wait(1);
     EXPECT_FALSE(driver.shown("BuyDiamondPanel"));

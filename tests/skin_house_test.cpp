@@ -121,6 +121,7 @@ TEST_F(SkinHouse, WithTheFirstSkinAloneNothingEvolves) {
     change([](Json& account) { account.put("skins").set("owned", Json::list({1})).set("worn", 1); });
     open();
     tap("tab_3");
+    EXPECT_EQ(driver.text("TipPanel"), "还没有可以进化的皮肤");
     EXPECT_TRUE(driver.shown("carousel"));
     EXPECT_FALSE(driver.shown("developBtn"));
     driver.wait(0.5);
@@ -258,16 +259,42 @@ TEST_F(SkinHouse, ABetterAttributeIsNotThrownAwayUnasked) {
     tap("btn_change_skin");
     driver.wait(1);
     tap("xlbtn");
+    EXPECT_FALSE(driver.shown("goRefreshBtn"));
+    EXPECT_FALSE(driver.shown("changeBtn"));
     EXPECT_EQ(play(better), "");
     tap("refreshBtn");
     driver.wait(1);
     EXPECT_TRUE(driver.shown("upImg"));
+    EXPECT_FALSE(driver.shown("downImg"));
+    EXPECT_FALSE(driver.shown("refreshBtn"));
     EXPECT_EQ(driver.text("newVal"), "+5%");
     house.sent();
     tap("goRefreshBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text DialogPanel *你确定要这样做吗*"), "");
     for (const std::string& line : house.sent()) EXPECT_EQ(line.find("upgradeEntry"), std::string::npos);
+    tap("Button_confirm");  // keeps it
+    EXPECT_TRUE(house.takeSent("*replaceEntry*\"skinId\":8*"));
+}
+
+TEST_F(SkinHouse, StonesComeForSomeAdvertsADayAndFromTheShop) {
+    playAll({"open AttributeAcquire", "wait 0.5"});
+    for (const char* left : {"今日剩余3次", "今日剩余2次", "今日剩余1次"}) {
+        EXPECT_EQ(driver.text("comNum"), left);
+        tap("comBtn");
+        ASSERT_TRUE(driver.waitFor("sureBtn"));
+        driver.wait(0.5);
+        tap("sureBtn");
+        driver.wait(1);
+    }
+    house.sent();
+    playAll({"tap comBtn", "expect text TipPanel 次数已用完", "wait 0.5", "tap comBtn#2", "wait for revivePanel"});
+    EXPECT_FALSE(house.takeSent("phone AD"));
+    playAll({"tap btn_cancel", "wait 0.5", "tap AttributeAcquire/btn_close", "wait 0.5"});
+    PD::setSkinID(kFox);
+    playAll({R"(reply holeConf {"code": 0, "data": {"type": "3"}})",  // the only way
+             "account skins.worn 8", R"(open SkinShop {"tab": 3})", "wait 1", "tap xlbtn", "tap txtNum",
+             "wait for revivePanel", "expect no AttributeAcquire"});
 }
 
 // The old list stays, and all of it can still be tapped.
@@ -422,6 +449,75 @@ TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
              "tap FashionAward/btn_close",
              "open VipPrivilegePanel",
              "expect text VipPrivilegePanel *已满级 已经是最高等级啦 *"});
+}
+
+TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
+    PD::setDiamond(79);
+    playAll({"account skins.owned [1,2,212]",
+             "account skins.worn 212",
+             R"(open SkinShop {"tab": 2})",
+             "wait 1",
+             "tap SkinShop/coin",
+             "wait for ActCenterPanel",
+             "wait 0.5",
+             "tap ActCenterPanel/closeBtn",
+             "wait 0.5",
+             "tap SkinShop/diamond",
+             "wait for ShopPanel",
+             "wait 0.5",
+             "tap ShopPanel/close",
+             "wait 0.5",
+             "tap EffectsPage/cell_1/btn_buy",  // for 80
+             "wait for ShopPanel",
+             "wait 0.5",
+             "tap ShopPanel/close",
+             "wait 0.5",
+             "tap tab_4",
+             "wait 1",
+             "expect text btn_theme/name 四季来信",
+             "tap btn_theme",
+             "tap themeRow#4",
+             "expect text btn_theme/name 夜市小吃",
+             "tap tab_2",
+             "wait 0.5",
+             "tap tab_4",
+             "expect text btn_theme/name 夜市小吃",
+             "tap tab_1",
+             "wait 0.5",
+             "tap tab_4",
+             "expect text btn_theme/name 四季来信"});
+}
+
+TEST_F(SkinHouse, WhatIsLentIsWornAndStillToBeUnlocked) {
+    playAll({"account skins.owned [1,510,3006,3009]",
+             "account skins.until {\"510\": 1766681200000, \"3006\": 1766681200000, \"3009\": 1766401185000}",
+             "account bag.1510 60",
+             "account user.dress_val 90000",
+             R"(open SkinShop {"tab": 5})",
+             "wait 1",
+             "tap ThemedPage/cell_3",
+             "expect text ThemedPage 灵鹿星君·晨星 👗 +500 剩余4天 出战 * 灵鹿星君 体验 * 60 /60 解锁",
+             "expect no ThemedPage/cell_3/lacks",
+             "tap costs/tap",
+             "expect text awardDetail 灵鹿星君碎片 *",
+             "wait 0.5",
+             "tap awardDetail/touch",
+             "wait 0.5",
+             "tap btn_road_1",
+             "wait for PassPortPanel",
+             "wait 0.5",
+             "tap PassPortPanel/btn_close",
+             "wait 0.5",
+             "tap btn_act",
+             "expect text TipPanel 解锁成功",
+             "wait 1",
+             "tap sureBtn",
+             "wait 0.5",
+             "tap UpDress/touch",
+             "expect text ThemedPage *距觉醒 5次*",
+             "expect no ThemedPage/cell_3/validTime",
+             "tap tab_4",
+             "expect text PendantsPage *清凉风铃 +60 3天6小时 佩戴 * 小福袋 +100 19分钟 佩戴*"});
 }
 
 TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {

@@ -428,6 +428,8 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         driver.wait(0.1);
         EXPECT_EQ(driver.text("ListView_1"), "x5 1天 x1");
         EXPECT_EQ(driver.text("liveNode"), "[主播]慢慢 [ID]77 复制");
+        EXPECT_FALSE(driver.shown("claimed"));
+        EXPECT_EQ(driver.shown("giftTimeTitle5"), one.expireAt == 0);
         EXPECT_EQ(driver.shown("Button_double"), !*one.text);
         EXPECT_NE(driver.text("giftState").find(one.text), std::string::npos) << driver.text("giftState");
         driver.wait(1);
@@ -441,6 +443,23 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
     EXPECT_TRUE(driver.shown("Button_double"));  // without a new request
     driver.wait(1.5);
     EXPECT_FALSE(driver.shown("Button_double"));
+}
+
+TEST_F(WelfareTest, AStreamersGiftMayAskForAnAdvertButOfNoVip) {
+    const Json gift{{"expireAt", 90}, {"remain", 5}, {"anchorCode", "77"}, {"props", "6,5"}};
+    for (auto [advert, vip, marks] :
+         {std::tuple{false, false, "plain "}, {true, false, "forAd ad "}, {true, true, "forAd vip "}}) {
+        PD::setVipTime(vip ? 90 : 0);
+        open("NewLiveGiftPanel", {{"exchangeCode", "x"}, {"data", gift.apart().set("visitAdRequired", advert)}});
+        std::string shown;
+        for (const char* mark : {"plain", "forAd", "ad", "vip"})
+            if (driver.shown(std::string("Button_double/") + mark)) shown += std::string(mark) + " ";
+        EXPECT_EQ(shown, marks);
+        house.sent();
+        tap("liveNode/btn_copy");
+        EXPECT_TRUE(house.takeSent("phone copyToClipBoard*77*"));
+        tap("NewLiveGiftPanel/Button_close");
+    }
 }
 
 TEST_F(WelfareTest, TheOfferToRateIsFollowedByOneThanks) {
