@@ -1,5 +1,6 @@
 // What the families' screens make of whatever the server tells, and what a tap there does.
 #include "engine/io/Storage.h"
+#include "engine/text/TextField.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyService.h"
 #include "tests/logged_in.h"
@@ -78,17 +79,17 @@ protected:
         Panels::layer()->removeChildren();
         driver.wait(0.1);
     }
-    // The event, which begins and ends so far from now.
-    static Json event(int64_t begins, int64_t ends) {
+    // The event, which begins, ends and goes so far from now.
+    static Json event(int64_t begins, int64_t ends, int64_t closes = 9 * kHour) {
         const int64_t now = PD::getServerTime_Sec() * 1000;
         return {{"hasQualification", true},
                 {"familyInfo", {{"familyIndex", "7"}}},
                 {"activateTotems", Json::list({"甲", "乙"})},
                 {"activityInfo",
-                 {{"showTime", now - 2 * kHour},
+                 {{"showTime", now - 3 * kHour},
                   {"startTime", now + begins},
                   {"endTime", now + ends},
-                  {"closeTime", now + 9 * kHour}}}};
+                  {"closeTime", now + closes}}}};
     }
 };
 
@@ -239,6 +240,13 @@ TEST_F(FamilyPages, TheNoticeBoardSaysWhatATaskStillBrings) {
         {"cell_3", "玩几局 x200 已领取 | *"},
         {"cell_4", "玩几局 x200 * | family/paper-gold *"}});
     EXPECT_EQ(buttons("FamilyTaskPanel/cell_2", {"btn_go", "btn_get", "btn_ad"}), "btn_ad ");
+    PD::user.seasonSwitch = false;
+    go({{"tap FamilyTaskPanel/tab_3"},
+        {"expect text FamilyTaskPanel/tip 家族成就*"},
+        {"tap FamilyTaskPanel/tab_1"},
+        {"expect text FamilyTaskPanel/tip 每天0点换新任务"},
+        {"expect text noSeason 赛季休息中"},
+        {"expect no seasonTime"}});
     house.sent();
     go({{"tap cell_1/btn_get"},
         {"expect sent 1471 {\"taskId\":102,\"recvType\":0}"},
@@ -249,12 +257,21 @@ TEST_F(FamilyPages, TheNoticeBoardSaysWhatATaskStillBrings) {
 
 TEST_F(FamilyPages, TheHallPointsAtTheEventOnceItRuns) {
     guided("1", false);
-    for (const bool runs : {false, true}) {
-        tell(FAMILY_ACTIVITY_BASE_INFO, event(runs ? -kHour : kHour, 2 * kHour));
+    const struct {
+        int64_t begins, ends, closes;
+        bool open, runs;
+    } cases[] = {{kHour, 2 * kHour, 3 * kHour, true, false},
+                 {-2 * kHour, -kHour, kHour, true, false},
+                 {-3 * kHour, -2 * kHour, -kHour, false, false},
+                 {-kHour, kHour, 2 * kHour, true, true}};
+    for (const auto& [begins, ends, closes, open, runs] : cases) {
+        SCOPED_TRACE(begins);
+        tell(FAMILY_ACTIVITY_BASE_INFO, event(begins, ends, closes));
         driver.wait(1);
-        EXPECT_TRUE(driver.shown("btn_family_zdy"));
+        EXPECT_EQ(driver.shown("btn_family_zdy"), open);
         EXPECT_EQ(driver.shown("FirstInGuidePanel"), runs);
     }
+    go({{"expect text FirstInGuidePanel 家族总动员开始啦*"}});
 }
 
 TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
@@ -320,10 +337,17 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
                   one.buttons);
         go({{"tap FamilyZdyTaskDetail/btn_close"}});
     }
+    for (const auto& [bar, percent] : {std::pair{"milestoneBar", 70}, {"task_2/progBar", 25}})
+        EXPECT_NEAR(dynamic_cast<Bar&>(*driver.node(bar)).percent(), percent, 0.1) << bar;
+    answers(FAMILY_MILESTONE_RECV, Json::object());
     go({{"tap baoxiangNode"},
         {"FamilyZdyMilestone",
          "家族积分 700 个人积分 90 500 x500 需要50点个人积分 x10 600 x600 需要60点个人积分 x10 "
          "1000 x1000 需要100点个人积分 x10 *"},
+        {"tap list_personal/item1"},
+        {"expect sent 1447 {\"level\":1,\"type\":2}"},
+        {"tap BtnOneKey"},
+        {"expect sent 1447 {\"level\":-1,\"type\":0}"},
         {"tap FamilyZdyMilestone/btn_close"},
         {"tap Panel_bei"},
         {"tap Node_item2"},
@@ -335,7 +359,8 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
 }
 
 TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
-    const Json own = eventTask("a", 1, {{"scoreRatio", 15000}}), common = eventTask("d", 2, Json::object());
+    const Json own = eventTask("a", 1, {{"scoreRatio", 15000}}), common = eventTask("d", 2, Json::object()),
+               theirs = eventTask("c", 2, {{"status", 1}, {"acceptor", {{"accid", "other"}}}});
     const Json info{
         {"acceptTimes", 1},           {"acceptTotalTimes", 3},         {"freeRefreshTimes", 3},
         {"freeRefreshTotalTimes", 3}, {"personalFreeRefreshTimes", 1}, {"personalFreeRefreshTotalTimes", 3}};
@@ -372,7 +397,7 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
         {{}, 0, "task_2", "Btn_accept", "expect sent 1451 {\"uniqueId\":\"d\"}"}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.seen);
-        answers(FAMILY_ACTIVITY_INFO, with(with(info, one.info), {{"tasks", Json::list({own, common})}}));
+        answers(FAMILY_ACTIVITY_INFO, with(with(info, one.info), {{"tasks", Json::list({own, common, theirs})}}));
         PD::setDiamond(one.diamonds);
         leave();
         go({{"open FamilyZdyMainPanel"},
@@ -430,6 +455,13 @@ TEST_F(FamilyPages, TheEventsBoardsFindTheOwnPlaceAndItsReward) {
         {"tap btnReward"},
         {"expect sent 1449 {\"type\":1}"},
         {"RankFamilyZdyRewardPanel/own", "4 x10 | *"}});
+    leave();
+    answers(FAMILY_ACTIVITY_PUBLIC_RANK, {{"list", Json::list({family(1, "3", 1300)})}});
+    go({{"open FamilyZdyRankPanel"},
+        {"wait 0.5"},
+        {"FamilyZdyRankPanel/own", "未上榜 | kit/row-own "},
+        {"tap btnReward"},
+        {"RankFamilyZdyRewardPanel/own", "未上榜 家族在上榜后*| kit/row-own "}});
     leave();
     PD::setOwnFamilyId("");
     go({{R"(open RankFamilyZdyRewardPanel {"type": 2, "myRank": 1})"},
@@ -532,6 +564,7 @@ TEST_F(FamilyPages, AnInvitationIsPaidInWhatItSays) {
         PD::setCoin(one.gold);
         go({{"tap btnInviteAll"}, {one.seen}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
     }
+    EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // whoever is told of again
     go({{"need_icon", " | hall/money_2.png "},
         {"tap cell_1/btnInvite"},
         {"expect text TipPanel 已经邀请"},
@@ -645,5 +678,76 @@ TEST_F(FamilyPages, WhoHasTooFewDiamondsFoundsNothing) {
         {"tap btn_create"},
         {"expect text TipPanel 钻石数量不足"}});
     EXPECT_FALSE(house.takeSent("game 1403"));
+}
+
+TEST_F(FamilyPages, WhoeverJoinsGoesOnWhereTheyWere) {
+    PD::setOwnFamilyId("");
+    const auto family = [](const char* id) {
+        return Json{{"familyIndex", id}, {"familyName", std::string("家") + id}, {"memberNum", 1}, {"maxMemberNum", 9}};
+    };
+    answers(FAMILY_SEARCH, {{"families", Json::list({family("2"), family("3")})}});
+    answers(FAMILY_JOIN, {{"familyIndex", "3"}, {"status", int(FM::JoinReplyStatus::ACCESS)}});
+    go({{R"(open ApplyFamilyPanel {"fromChat":true,"chatData":{"familyIdx":"3","familyName":"家3"}})"},
+        {"expect sent 1402 {\"keywords\":\"家3\",\"familyIndex\":\"3\"}"},
+        {"wait 0.5"},
+        {"cell_0", "* | findfamily/house-1 family/plate findfamily/lit "},
+        {"cell_1", "* | findfamily/house-1 findfamily/glow *"},
+        {"tap cell_1/btn_join"},
+        {"expect text TipPanel 加入成功，欢迎回家！"},
+        {"expect no ApplyFamilyPanel"},
+        {"wait for FamilyMainPanel"}});
+    leave();
+    driver.wait(3);
+    PD::setOwnFamilyId("");
+    go({{R"(open ApplyFamilyPanel {"fromFinishPanel":true})"},
+        {"wait 1"},
+        {"tap cell_0/btn_join"},
+        {"expect text TipPanel 成功"},
+        {"expect no ApplyFamilyPanel"}});
+    EXPECT_FALSE(driver.shown("FamilyMainPanel"));
+}
+
+TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
+    Json members = Json::list();
+    for (const char* one : {"b", "c", "d", "e", "f", "g"})
+        members.push({{"accid", one}, {"nickname", std::string("甲") + one}, {"position", 4}});
+    members.push({{"accid", PD::user.accid}, {"position", int(FM::Position::LEADER)}});
+    const int64_t now = PD::getServerTime_Sec() * 1000;
+    answers(FAMILY_MY_FAMILY_INFO, {{"familyInfo",
+                                     {{"familyIndex", "7"},
+                                      {"familyName", "灯塔"},
+                                      {"notice", "灯亮着"},
+                                      {"seasonBuff", {{"seasonId", 1}, {"expireTime", now - 1000}}}}},
+                                    {"members", members},
+                                    {"firstAccessTips", "家族升级啦"},
+                                    {"renameCost", items(kDiamonds, 100)}});
+    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    go({{"open FamilyMainPanel"},
+        {"expect text FamilyTipsPanel 家族升级啦"},
+        {"expect text fRankTxt1 buff加成已失效"},
+        {"tap FamilyMainPanel/cell_6/abdicateBtn"},  // one's own room is in view
+        {"ChangeFamilyPos/cell_0", "* 甲b 成员 * 交给TA | *"},
+        {"tap ChangeFamilyPos/cell_0/quitBtn"},
+        {"expect text DialogPanel 把家族交给甲b吗？*"}});
+    EXPECT_EQ(driver.node("Image_totem/eff")->children().size(), 2u);
+    leave();
+    go({{"open ChangeFamilyNotice"}});
+    EXPECT_EQ(dynamic_cast<TextField&>(*driver.node("inputText")).text(), "灯亮着");
+    leave();
+    const auto ink = [this](const char* price) { return dynamic_cast<Text&>(*driver.node(price)).style().color; };
+    for (const auto& [screen, price, cost] : {std::tuple{"ChangeFamilyName", "ChangeFamilyName/cost", 100},
+                                              {"ChangeFamilyAuthorityPanel", "costCount", 300},
+                                              {"ApplyFamilyPanel", "ApplyFamilyPanel/cost", 300}}) {
+        Color inks[2];
+        for (const int lacks : {0, 1}) {
+            PD::setDiamond(cost - lacks);
+            go({{std::string("open ") + screen}, {price, std::to_string(cost) + " | "}});
+            inks[lacks] = ink(price);
+            leave();
+        }
+        EXPECT_FALSE(inks[0] == inks[1]) << screen;
+    }
+    tell(FAMILY_MY_FAMILY_INFO, {{"familyInfo", {{"familyIndex", "7"}}}, {"members", members}, {"renameTimes", 1}});
+    go({{"open ChangeFamilyName"}, {"expect no firstText"}, {"wait for repeatText"}});
 }
 }  // namespace

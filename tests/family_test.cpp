@@ -786,7 +786,7 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     EXPECT_EQ(ticked(), "unLimit ");  // of whom there is nobody to decide
     playAll({"tap limit", "tap limit", "tap authority2", "tap rightsTab2", "tap member"});
     EXPECT_EQ(ticked(), "limit authority1 member ");
-    playAll({"tap FamilyAuthoritySetting/btn_ok", "wait 1", "tap btn_rights"});
+    playAll({"tap FamilyAuthoritySetting/btn_ok", "expect text TipPanel 设置成功", "wait 1", "tap btn_rights"});
     EXPECT_EQ(ticked(), "limit authority1 member ");
     playAll({"tap FamilyAuthoritySetting/btn_cancel", "wait 0.5", "tap FamilyPosSettting/btn_close"});
 

@@ -484,6 +484,7 @@ protected:
                 all += std::to_string(view->tag()) + ": " + light->picture() + " ";
         return all;
     }
+    std::string picture(const std::string& name) { return dynamic_cast<Image&>(*driver.node(name)).picture(); }
     int asked(const std::string& link) { return sent()["link " + link]; }
     // The lid of a laptop is shut: the game hears of it when it wakes, as from the engine.
     static void sleep(double seconds) {
@@ -552,7 +553,7 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
     drag(1, plate(2));
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
-    EXPECT_EQ(dynamic_cast<Image&>(*driver.node("offered/dish/icon")).picture(), "pig_6.png");
+    EXPECT_EQ(picture("offered/dish/icon"), "pig_6.png");
     tap("PigFreeLevelUpPanel/btn_get");
     driver.wait(4);
     EXPECT_EQ(site(), "[0,6,0,0,0,0,0,0,0,0,0,8]");
@@ -578,11 +579,15 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
 
 // The server says on the way in how many are still owed of each.
 TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
-    for (const auto& [done, owed] : {std::pair{"4", "3"}, {"3", "4"}}) {
+    for (const auto& [done, owed, before] : {std::tuple{"4", "3", 19}, {"3", "4", 9}}) {  // one is left to do
         SCOPED_TRACE(owed);
         house.server([&](LocalServer& server) {
             Json& farm = server.account(PD::user.accid).put("farm");
-            farm.set("freeValueAt", server.now() / 1000 + 300).put("today").put("tasks").set(done, 20).set(owed, 0);
+            farm.set("freeValueAt", server.now() / 1000 + 300)
+                .put("today")
+                .put("tasks")
+                .set(done, 20)
+                .set(owed, before);
         });
         enter({{"site", Json::list({1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 10'000'000}});
         EXPECT_TRUE(driver.shown("Text_cd"));  // of the free food value
@@ -594,7 +599,7 @@ TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
         tap("PigPanel/btn_close");
         driver.wait(0.5);
         play("clear");
-        EXPECT_EQ(account()["farm"]["today"]["tasks"][owed], 1);
+        EXPECT_EQ(account()["farm"]["today"]["tasks"][owed], before + 1);
         enter({});  // the last report had got lost
         EXPECT_EQ(site(), table);
         tap("PigPanel/btn_close");
@@ -679,15 +684,17 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
              "expect no item_3/btn_go", "tap PigHelpPanel/btn_close", "wait 0.5", "tap Button_task", "wait 1",
              "expect text task_5 转1次幸运转盘 0/1 15", "tap PigTaskPanel/btn_close", "wait 0.5"});
     int64_t value = 0;
-    for (const auto& [level, button, name] : {std::tuple{4, "Button_map", "pigUI_tujian_text.png"},
-                                              {5, "Button_zhuanpan", "pigUI_lunpan_text.png"},
-                                              {6, "Button_freeFoodValue", "pigUI_getmeishi_text.png"}}) {
+    for (const auto& [level, button, name] : {std::tuple{4, "Button_map", "tujian"},
+                                              {5, "Button_zhuanpan", "lunpan"},
+                                              {6, "Button_freeFoodValue", "getmeishi"}}) {
         SCOPED_TRACE(level);
         EXPECT_FALSE(driver.shown(button));
+        EXPECT_EQ(driver.shown("Button_superBox"), level > 4);
         PigData::updateItemData(1, level);
         driver.wait(4);
         EXPECT_EQ(driver.text("PigLevelUpPanel/tip"), GD::foodSundry[level]->name);
         EXPECT_EQ(driver.text("PigLevelUpPanel/foods"), std::to_string(level));
+        EXPECT_EQ(picture("PigLevelUpPanel/food_2/icon"), "pig_" + std::to_string(level) + ".png");
         tap("PigLevelUpPanel/btn_get");
         driver.wait(1);
         const int64_t reward = GD::foodSundry[level]->unlockReward;
@@ -697,8 +704,9 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         driver.wait(twice ? 4 : 1);
         value += reward * (1 + twice);
         EXPECT_EQ(driver.text("Text_foodValue"), std::to_string(value));
-        EXPECT_EQ(dynamic_cast<Image&>(*driver.node("PigFeatureUnlockPanel/name")).picture(), name);
-        tap("PigFeatureUnlockPanel/touch");
+        EXPECT_EQ(picture("PigFeatureUnlockPanel/icon"), "pigUI_" + std::string(name) + "_icon.png");
+        EXPECT_EQ(picture("PigFeatureUnlockPanel/name"), "pigUI_" + std::string(name) + "_text.png");
+        tap(twice ? "PigFeatureUnlockPanel/btn_close" : "PigFeatureUnlockPanel/touch");
         driver.wait(1.5);
         EXPECT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(2.5);
@@ -709,6 +717,9 @@ TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
         PigData::homePanel->popPanel()->removeChildren();
     }
     EXPECT_EQ(driver.text("Text_level"), "Lv.6");
+    PigData::maxCurGrade = PigData::maxGrade;  // above which there is nothing to reach
+    PigData::updateItemData(2, 1);
+    EXPECT_FALSE(driver.shown("Text_progressTip"));
 }
 
 TEST_F(FarmBoard, AJarIsDoubledForAnAdvertAndASmallBoxOpensByItself) {
@@ -1080,9 +1091,11 @@ TEST_F(FarmBoard, ItMayCloseWhileADishIsDragged) {
 }
 
 TEST_F(FarmBoard, LevelsThatWereNeverReportedAreReportedOnTheWayIn) {
+    PD::setFuncState(PD::funcEnums::ActFood, PD::funcLockStateEnums::FirstIn);
     enter({{"site", Json::list({10, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"foodValue", 0}});
     EXPECT_EQ(PigData::maxCurGrade, 10);
     EXPECT_EQ(PigData::foodMoney, 180 + 200);
+    EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActFood), PD::funcLockStateEnums::End);  // the hall points there no more
 }
 
 TEST_F(FarmBoard, AFarmWithoutGoldInItsAnswerIsAskedForTenTimes) {
@@ -1157,6 +1170,19 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
     driver.wait(1);
     EXPECT_EQ(PigData::homePanel, nullptr);
     EXPECT_EQ(asked("setInfo"), 0);
+}
+
+TEST_F(FarmBoard, TheLastReportGoesAgainAlsoWhenAnEarlierOneIsAnsweredLate) {
+    enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+    house.script("setInfo", {.what = Script::What::delay, .seconds = 3, .times = 1});
+    PigData::homePanel->syncDataToServer(true);
+    drag(1, plate(3));
+    play("fail setInfo");
+    tap("PigPanel/btn_close");
+    driver.wait(4);
+    play("clear");
+    driver.wait(10);
+    EXPECT_EQ(account()["farm"]["site"].dump(), "[0,0,7,0,0,0,0,0,0,0,0,8]");
 }
 
 // Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.

@@ -238,6 +238,9 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(sale(7), "locked");
     EXPECT_TRUE(driver.shown("item_9/unknown"));
     EXPECT_FALSE(driver.shown("item_8/unknown"));
+    const auto dark = [&](const char* dish) { return driver.node(dish)->tint() == Color{0, 0, 0}; };
+    EXPECT_TRUE(dark("item_9/icon") && !dark("item_8/icon"));
+    EXPECT_EQ(picture("item_8") + " " + picture("item_9"), "kitchen/card kitchen/card-far");
 
     playAll({"tap item_1/btn_buy", "expect text TipPanel 购买成功", "wait 3", "tap item_6/btn_buy",
              "expect text TipPanel 购买成功", "wait 3"});
@@ -246,6 +249,7 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
     playAll({"wait 3", "tap item_4/btn_buy", "expect text TipPanel 购买成功", "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
+    EXPECT_EQ(sale(4), "48,600");  // it pauses
     house.server([&](LocalServer& server) {
         server.account(PD::user.accid).put("farm").set("freeValueAt", server.now() / 1000 + 200);
     });
@@ -254,7 +258,7 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_EQ(PigData::getDropBoxCount(), 0);  // what was bought doesn't come again
     EXPECT_TRUE(driver.shown("Text_cd"));
     for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree);
-    EXPECT_EQ(sale(4), "48,600");  // it pauses
+    EXPECT_EQ(sale(4), "48,600");
     driver.wait(300);
     EXPECT_EQ(sale(4), "advert");
     EXPECT_FALSE(driver.shown("Text_cd"));
@@ -315,6 +319,7 @@ TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
     EXPECT_EQ(picture("foodItem_1/food_2/icon"), "pig_2.png");
     playAll({"try tap PigGetFoodValuePanel/btn_get", "wait 0.5", "tap menu_2", "wait 0.5"});
     EXPECT_TRUE(driver.shown("foodItem_1/food_1/lock"));
+    EXPECT_TRUE(driver.node("foodItem_1/food_1/icon")->tint() == (Color{0, 0, 0}));
     EXPECT_EQ(picture("PigHandbookPanel/name"), "pig_tj_food_2.png");
     EXPECT_EQ(picture("menu_1"), "pig_tj_Menu.png");
     EXPECT_EQ(picture("menu_2"), "pig_tj_MenuSel.png");
@@ -388,6 +393,11 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
     refuses({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
              "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
             "美食值不足");
+    playAll({"tap btn_speedUp", "wait 1", "tap PigSpeedUpPanel/btn_ad", "wait 4"});  // an advert is always enough
+    EXPECT_GT(PigData::speedUpData.leftTime, 100);
+    playAll({"tap Button_superBox", "wait 1", "tap PigOpenSuperLevelPanel/btn_ad", "wait 4"});
+    EXPECT_EQ(PigData::getDropBoxCount(), 3);
+    PigData::homeBuyData.handDropBoxData.clear();
     house.server([&](LocalServer& server) {
         Json& today = server.account(PD::user.accid).put("farm").put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
