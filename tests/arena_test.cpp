@@ -480,8 +480,9 @@ TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
         if (end.how == "arrive") field.world().place(me, {100, 0}, 0, 0);
         if (end.how == "time") field.playedTicks = match.mode().seconds * arena::kTicksPerSecond - 1;
         for (arena::Snake& snake : field.world().snakes()) {
-            if (end.how == "win" || end.how == "lose")
-                snake.length = (snake.team == me.team) == (end.how == "win") ? 900 : 100;
+            if (end.how == "win" || end.how == "lose")  // by the next team: one is second
+                snake.length = snake.team == (end.how == "win" ? me.team : me.team % 3 + 1) ? 900 : 100;
+            if (end.how == "lose" && snake.team == me.team) snake.length = 200;
         }
         heard.clear();
         ticks(1);
@@ -881,6 +882,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
         std::function<void(bool)> set;
     } things[] = {{"a face", beside + Vec2{20, 0}, [&](bool on) { other.skin = on ? 2 : 1; }},
                   {"a body", other.along(60), [&](bool on) { other.skin = on ? 2 : 1; }},
+                  {"a mate", other.along(60) + Vec2{0, 18}, [&](bool on) { me.team = other.team = on; }},
                   {"who can't be harmed", beside + Vec2{24, -24}, [&](bool on) { other.safeTicks = on ? 100 : 20; }},
                   {"who leads", beside + Vec2{0, 28}, [&](bool on) { longest.length = on ? 50 : 900; }},
                   {"fury", beside - Vec2{40, 24}, [&](bool on) { other.furyTicks = on ? 100 : 0; }},
@@ -930,6 +932,27 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
         world.deaths.clear();
         other.alive = true;
     }
+
+    // The own head has a white line around it, to find it at a glance.
+    other.safeTicks = 0;
+    arena::Effects effects(match, art);
+    arena::Look look(match, art, effects, kScreen);
+    look.tick();
+    Canvas canvas;
+    canvas.clear(kScreen);
+    canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
+    look.draw(canvas);
+    Pixels shown(int(kScreen.width), int(kScreen.height));
+    canvas.paint(shown);
+    auto white = [&](const arena::Snake& snake) {
+        int all = 0;
+        for (double angle = 0; angle < 2 * kPi; angle += 0.1) {
+            const Vec2 at = look.camera().toScreen(snake.head + arena::towards(angle) * (1.394 * snake.radius() + 2));
+            all += (shown.row(int(kScreen.height - at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
+        }
+        return all;
+    };
+    EXPECT_GT(white(me), white(other) + 10);
 }
 
 // A picture tells what happens, and so does a sound.
@@ -1817,6 +1840,54 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
         canvas.paint(shown);
         ASSERT_GT(shown.data[0] & 0xFF, 0u);
         ASSERT_EQ(std::ranges::count(shown.data, shown.data[0]), shown.width * shown.height) << tick;
+    }
+    Pictures::reset();
+}
+
+// What a place is full of lies on either side of the border, but not on both.
+TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    world.place(world.snakes()[size_t(match.player().id)], {world.radius(), 0}, 0, 0);
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "tables");
+    Files::write(folder.path + "pictures.json",
+                 R"({"pictures": {"stone": {"size": [40, 40], "round": [0, 0, 40, 40], "fill": "#FFFFFF"}}})");
+    for (const bool beyond : {false, true}) {
+        Files::write(folder.path + "tables/places.json",
+                     Json{{"full",
+                           {{"things", Json::list({{{"pictures", Json::list({"stone"})},
+                                                    {"every", 90},
+                                                    {"size", Json::list({30, 40})},
+                                                    {"beyond", beyond}}})},
+                            {"outside", "#000000"},
+                            {"rim", "#000000"},
+                            {"rimLine", "#000000"}}}}
+                         .dump());
+        Pictures::reset();
+        const arena::Scenery scenery("full");
+        Atlas::finish();
+        const Size screen{1334, 750};
+        const arena::Camera camera(match, screen);
+        Canvas canvas;
+        canvas.clear(screen);
+        canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
+        scenery.draw(canvas, camera, match.player(), world.radius(), 0);
+        Pixels shown(int(screen.width), int(screen.height));
+        canvas.paint(shown);
+        int inside = 0, outside = 0;
+        for (int y = 0; y < shown.height; ++y) {
+            for (int x = 0; x < shown.width; ++x) {
+                if ((shown.row(y)[x] & 0xFFFFFF) != 0xFFFFFF) continue;
+                const double away = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - world.radius();
+                ++(away > 0 ? outside : inside);
+            }
+        }
+        EXPECT_EQ(inside > 1000, !beyond);
+        EXPECT_EQ(outside > 1000, beyond);
     }
     Pictures::reset();
 }

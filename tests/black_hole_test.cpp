@@ -45,6 +45,17 @@ TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
     EXPECT_EQ(PD::userList.size(), 40);
 }
 
+TEST_F(BlackHole, TheLobbyShowsTheSeasonThatRuns) {
+    playAll(
+        {"tap DevourPanel/btn_close", "wait 0.5",
+         R"(reply devour_info {"code":0,"data":{"seasonId":7,"seasonInfo":{"id":30105,"star":1,"name":"小龙"},"taskList":)"
+         R"([{"id":4,"des":"吃糖","pram":8,"done":9,"receive":0,"reward":[{"id":10001,"num":30}]}],"activityInfo":)"
+         R"({"conf":{"cycle":[{"id":6,"beginTime":"1.1","endTime":"1.2"},{"id":7,"beginTime":"2.1","endTime":"2.2"}]}}}})",
+         "open DevourPanel {}", "expect text DevourPanel/txt_season S7*", "expect text DevourPanel/txt_dates 2.1~2.2",
+         "expect text DevourPanel/txt_dw 小龙", "expect text DevourPanel/txt_star 1/*",
+         "expect text DevourPanel/task_1 吃糖 8/8 x30", "expect no DevourPanel/task_2"});
+}
+
 TEST_F(BlackHole, ARoomThatWasMadeCountsAlsoAfterACancel) {
     playAll({"tap DevourPanel/btn_start", "wait 1", "tap btn_cancel", "wait 0.5", "expect no DevourRoomInfoPanel"});
     EXPECT_EQ(PD::user.matchstate, 1);

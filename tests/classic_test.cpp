@@ -153,6 +153,7 @@ TEST(ClassicBoard, ATapAheadHurriesTheSnakeForOneTick) {
 TEST(ClassicBoard, TheSnakeGrowsFromItsHeadAndDoesNotEnterItsTail) {
     FourBoard board(plain(R"(,"obstacle":{"24":1,"25":0,"26":2})"), {.step = 0.1, .length = 4});
     EXPECT_EQ(board.snake().size(), 1u);
+    EXPECT_FALSE(FourMap(Json::parse(R"({"countWidth":2,"countHeight":1,"origin":1,"road":{"1":1}})")).open(2));
     EXPECT_FALSE(board.free(24));
     EXPECT_TRUE(board.free(25) && board.free(26));
     for (Dir dir : {Dir::right, Dir::up, Dir::left}) {
@@ -353,9 +354,13 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     driver.wait(1);
 
     passStages(10);
+    size_t stones = 0;
     tap("chapter_2");
     driver.wait(1);
     begin(11);
+    const FourMap map = FourData::map(11);
+    for (int cell = 1; cell <= map.cells(); ++cell) stones += map.stone(cell);
+    EXPECT_EQ(driver.node("map/obstacle")->children().size(), stones);
     steer("FourSuccessPanel");
     driver.wait(1);
     EXPECT_EQ(FourPlayer::run.score, 80);
@@ -367,6 +372,28 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     EXPECT_EQ(FourPlayer::layer, 12);
     EXPECT_EQ(FourPlayer::run.score, 0);
     EXPECT_EQ(look(FourData::map(12)).head, FourData::map(12).origin);
+}
+
+TEST_F(Classic, TheSnakeBendsWhereItTurned) {
+    enter();
+    begin(1);
+    auto parts = [this] {
+        std::string all;
+        for (const Ref<Node>& part : driver.node("map/snake")->children()) {
+            const std::string& picture = dynamic_cast<Image&>(*part).picture();
+            all += picture.substr(picture.rfind('_') + 1, 1) +
+                   (part->rotation() ? ":" + Json(part->rotation()).text() : "") + " ";
+        }
+        return all;
+    };
+    std::string before, seen;
+    for (int tick = 0; tick < 200; ++tick) {
+        if (tick == 90) driver.key("up");
+        driver.wait(kTick);
+        if (parts() != before) seen += (before = parts()) + "| ";
+    }
+    // A head and a tail; a part between them; the bend; and on upwards.
+    EXPECT_THAT(seen, testing::EndsWith("| 4:180 1 | 2 4:180 1 | 3:180 4:180 1:270 | 2:90 4:90 1:270 | "));
 }
 
 TEST_F(Classic, TheScoreOfARunStandsBesideWhatItIsMeasuredBy) {

@@ -139,6 +139,19 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"expect text TipPanel 等待下赛季开启*", "expect no GroupPanel"});
 }
 
+TEST_F(TeamPlay, TheRulesAreTurnedPageByPage) {
+    playAll({"open MatchRule {}", "wait 0.5"});
+    for (const auto& [by, page] :
+         {std::pair(-400, 2), {-100, 2}, {-400, 3}, {-400, 4}, {-400, 4}, {400, 3}, {400, 2}, {400, 1}, {400, 1}}) {
+        EXPECT_TRUE(driver.drag("pages", {double(by), 0}));
+        driver.wait(0.3);
+        for (int each = 1; each <= 4; ++each)
+            EXPECT_EQ(looks(driver.node("bar_" + std::to_string(each))).starts_with("group/rule/zise"), each == page)
+                << by;
+        EXPECT_EQ(driver.node("page_" + std::to_string(page))->x(), driver.node("pages")->width() / 2);
+    }
+}
+
 // Once, and its tap begins the search.
 TEST_F(TeamPlay, WhoComesForTheFirstTimeIsShownWhereToBegin) {
     using State = PD::funcLockStateEnums;

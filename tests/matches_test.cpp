@@ -277,6 +277,28 @@ TEST_F(TwoInARoom, TheOwnHeadIsNeverSeenBeyondTheBorder) {
     EXPECT_GT(falls, 0);
 }
 
+// On a slow line, too: where one sees oneself is where one is, once the match has come as far.
+TEST_F(TwoInARoom, WhatIsShownAheadComesTrue) {
+    meet("rank");
+    play(15);
+    arena::World shown = far.feed->field().world();
+    std::map<int64_t, Vec2> seen;
+    double off = 0;
+    int compared = 0;
+    for (int frame = 0; frame < 15 * arena::kTicksPerSecond; ++frame) {
+        play(kFrame);
+        far.feed->lookAhead(shown);
+        seen[shown.ticks()] = shown.snakes()[size_t(far.feed->self().snake)].head;
+        const arena::Snake& me = far.feed->field().snakeOf(far.feed->self());
+        const auto known = seen.find(far.feed->field().world().ticks());
+        if (!me.alive || me.safeTicks > 0 || known == seen.end()) continue;
+        off += (known->second - me.head).length();
+        ++compared;
+    }
+    EXPECT_GT(compared, 300);
+    EXPECT_LT(off / compared, 2);
+}
+
 TEST_F(TwoInARoom, AfterARevivalTheSnakeGoesOnStraightUntilItIsTurned) {
     meet("rank");
     play(1);

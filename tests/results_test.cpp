@@ -6,6 +6,7 @@
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
+#include "src/app/Panel/fight/UseDiamondNotice.h"
 #include "src/app/Player/Honor.h"
 #include "src/app/Player/MatchStart.h"
 #include "src/app/Player/NextMatch.h"
@@ -310,6 +311,9 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
     shows("cell_0", "sated/row-own hall/rank_1.png");
     EXPECT_TRUE(driver.shown("cell_0/mvp"));
     EXPECT_FALSE(driver.shown("cell_1/mvp"));
+    PD::user.headUrl = players[0]["headUrl"].text();
+    playAll({"open SuccessBapingPanel", "wait 0.5"});
+    shows("SuccessBapingPanel/head", "/head/");
 }
 
 // The points of the black hole add up, and one's own row is in view.
@@ -423,7 +427,6 @@ TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
         EXPECT_EQ(driver.text("text_diamond"), price);
         playAll({"tap btn_pay", "try tap btn_confirm", "wait 1", "expect no FuhuoPanel4"});
     }
-    PD::user.surviveReviveDiamond.reset();
 }
 
 // What the lives have brought adds up.
@@ -446,6 +449,25 @@ TEST_F(Results, OfALifeTellWhatAllRevivalsBring) {
     PD::endlessFuhuoData.totalAddData = {};
 }
 
+// Who wishes so isn't asked any more that day.
+TEST_F(Results, OfALifeAskWhetherDiamondsMayGoOnceADay) {
+    int paid = 0;
+    const auto pays = [&] { AM::showUseDiamondNotice(20, [&] { ++paid; }), driver.wait(0.5); };
+    for (const char* day : {"clock \"2026-12-24 12:00:00\"", "clock \"2026-12-25 12:00:00\""}) {
+        paid = 0;
+        playAll({day});
+        pays();
+        playAll({"expect text UseDiamondNotice *20*", "tap UseDiamondNotice/CheckBox", "tap btn_confirm", "wait 0.5"});
+        EXPECT_EQ(paid, 1);
+        pays();
+        playAll({"tap UseDiamondNotice/CheckBox", "tap btn_confirm", "wait 0.5"});
+        EXPECT_EQ(paid, 2);
+        pays();
+        EXPECT_FALSE(driver.shown("UseDiamondNotice"));
+        EXPECT_EQ(paid, 3);
+    }
+}
+
 // Who lacks diamonds is led to more; any other refusal ends the match.
 TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
     PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20})");
@@ -464,6 +486,18 @@ TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
         EXPECT_EQ(ended, !poor);
         root->removeChildren();
     }
+    // A price that comes late is the one that is asked for.
+    PD::user.surviveReviveDiamond.reset();
+    house.script("survival_resurrection_popup",
+                 {.what = Script::What::delay, .body = {{"code", 0}, {"data", {{"spend", 25}}}}, .seconds = 1});
+    AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
+    playAll({R"(open FuhuoPanel4 {"score": 9})", "wait 0.5"});
+    EXPECT_EQ(driver.text("text_diamond"), "");
+    playAll({"expect text text_diamond 25", "tap btn_pay", "expect text UseDiamondNotice *25*"});
+    root->removeChildren();
+    driver.wait(0.1);
+    PD::user.surviveReviveDiamond.reset();
+
     PD::user.isVip = true;  // has more free ones than paid ones
     playAll(
         {R"(open FuhuoPanel3 {"reviveCount": 3})", "wait 0.5", "tap btn_pay", "expect text TipPanel 请使用免费复活"});

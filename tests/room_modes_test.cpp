@@ -109,6 +109,8 @@ TEST(RoomModes, EachTitleIsEarned) {
             world.kill(other, me.id);
             played.match.tick();
             fallen = i;
+            const auto titles = played.match.challenge()->titles(me);
+            EXPECT_EQ(std::ranges::count(titles, 5), c.mode == arena::team && me.kills == 3) << "three in a row";
         }
         const arena::Challenge& challenge = *played.match.challenge();
         EXPECT_EQ(challenge.titles(me), c.best);
