@@ -4,6 +4,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "server/World.h"
 #include "src/app/Panel/rank/Boards.h"
@@ -12,6 +13,7 @@
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/AM/Tracking.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -263,12 +265,19 @@ TEST_F(Boards, WhyAScreenStaysEmptyCanBeRead) {
 }
 
 TEST_F(Boards, OnlyGamesLeadSomewhere) {
-    PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":"","url":"http://a"}]})"));
+    PD::setMoreGameData(Json::parse(R"({"show_status":"1","games":[{"name":"a","icon":")" + SET::host +
+                                    R"(/avatar/2.png","url":"http://a","show_type":2}]})"));
     open("MoreGamePanel");
+    const Node& game = *driver.node("ListView_1/Image_item");
+    EXPECT_TRUE(driver.waitUntil([&] {  // its picture has come, and nothing turns over it any more
+        return std::ranges::none_of(game.children(),
+                                    [](const Ref<Node>& part) { return dynamic_cast<Skeleton*>(part.get()); });
+    }));
     house.sent();
     for (int x : {200, 500, 800}) driver.tapAt({double(x), 380}), driver.wait(0.3);
     int opened = 0;
-    for (const std::string& line : house.sent()) opened += line.starts_with("phone openDownloadPage");
+    for (const std::string& line : house.sent())
+        opened += line.starts_with("phone openDownloadPage") && line.find("http://a") != line.npos;
     EXPECT_EQ(opened, 1);
 }
 

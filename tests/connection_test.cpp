@@ -40,6 +40,20 @@ TEST_F(Connections, LossesSayNothingByThemselves) {
     EXPECT_TRUE(house.takeSent("log_match"));
 }
 
+// The arena's server of an earlier match in a room is no business of one that is played alone.
+TEST_F(Connections, ANewNetworkConnectsWhatWasConnected) {
+    PM.serverPortFight = PM.serverPort;
+    MainScene::status = MainScene::fight;
+    house.sent();
+    EXPECT_EQ(play("push networkChange {}"), "");
+    driver.wait(2);
+    const auto calls = sent();
+    MainScene::status = MainScene::hall;
+    for (const auto& [connects, times] : {std::pair{"native 12001", 1}, {"native 13001", 1}, {"native 14001", 0}})
+        EXPECT_EQ(calls.contains(connects) ? calls.at(connects) : 0, times) << connects;
+    EXPECT_TRUE(connected());
+}
+
 TEST_F(Connections, EveryThirdLossAsksThePlayer) {
     for (bool asked : {false, false, true, false, false, true}) {
         LoadMg::showLoad();  // of a request that is still out: it would lie over the question

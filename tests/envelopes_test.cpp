@@ -85,8 +85,11 @@ protected:
 };
 
 TEST_F(Envelopes, ThoseThatWaitOpenOneAfterTheOther) {
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("ChatEntrance/redEnvelope"));
     for (const char* id : {"a", "b", "c"}) give(id);
     EXPECT_EQ(waiting(), 3);
+    EXPECT_TRUE(driver.shown("ChatEntrance/redEnvelope"));  // the hall calls
     openChat(Group::Server);
     house.script("chat_extract", {.body = refused(-3821, "红包已过期"), .times = 1});
     tap("newRedEnvelope");
@@ -112,6 +115,8 @@ TEST_F(Envelopes, ThoseThatWaitOpenOneAfterTheOther) {
         ChatHistory::removeNewRedEnvelope(Group::Server, kAll, over->redEnvelopeId);
     playAll({"tap btn_open", "expect text TipPanel 红包已过期", "wait 0.5"});
     EXPECT_FALSE(driver.shown("RedEnvOpenShow"));
+    EXPECT_FALSE(driver.shown("newRedEnvelope"));
+    EXPECT_FALSE(driver.shown("ChatEntrance/redEnvelope"));
 }
 
 // It never looks as if there were nothing in it.

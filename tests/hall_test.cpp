@@ -5,6 +5,7 @@
 
 #include "engine/io/Files.h"
 #include "engine/io/Storage.h"
+#include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/group/Rooms.h"
@@ -1352,6 +1353,54 @@ TEST_F(HallTest, TheWayToTheFirstSkinIsPointedAtOnce) {
     driver.wait(3);
     EXPECT_EQ(opened(), "");
     EXPECT_EQ(PD::getFuncState(Func::ActSkinHouse), State::FirstIn);
+}
+
+TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
+    showAll();
+    const Node& bar = *hall().bg.node("rightBottom/Image_bg");
+    int locks = 0;
+    auto check = [&](const Entrance& row, Node* button) {
+        Node* padlock = button->find("lock").get();
+        if (!row.lock || !padlock) return;
+        ++locks;
+        for (const auto& [state, locked, dots] : {std::tuple{int(State::Locked), true, false},
+                                                  {int(State::FirstIn), false, true},
+                                                  {int(State::End), false, true}}) {
+            PD::setFuncState(row.lock, state, {.notify = PD::funcLockNotifyEnums::NotifyClient});
+            EXPECT_EQ(padlock->visible(), locked) << row.node << button->name();
+            if (Node* mark = button->find("Image_new").get()) EXPECT_EQ(mark->visible(), state == State::FirstIn);
+            if (Node* calls = button->find("Panel_redp").get()) EXPECT_EQ(calls->visible(), dots);
+        }
+    };
+    for (const Entrance& row : kEntrances) check(row, hall().bg.node(row.node));
+    for (const BarEntrance& row : kBarEntrances) check(row.way, bar.find(row.name));
+    EXPECT_GT(locks, 10);
+}
+
+// Whatever the phone: a window lies over all of the screen, and what stands in a corner stands there.
+TEST_F(HallTest, WindowsFitEachShapeOfScreen) {
+    std::map<std::string, Vec2> corners;
+    for (const Size frame : {Size{1334, 750}, {2340, 1080}, {2048, 1536}}) {
+        Stage::setFrame(int(frame.width), int(frame.height));
+        for (const auto& [panel, out, shade] : {std::tuple{"MorePanel", "btn_close", "touch"},
+                                                {"revivePanel", "btn_cancel", ""},
+                                                {"SignPanel", "btn_close", ""},
+                                                {"VipFreeAdPanel", "Button_close", ""}}) {
+            Node* window = Panels::open(panel);
+            ASSERT_TRUE(window);
+            driver.wait(1);
+            const Vec2 corner = Vec2{Stage::size().width, Stage::size().height} - window->find(out)->worldPoint({0, 0});
+            const Vec2 before = corners.try_emplace(panel, corner).first->second;
+            EXPECT_NEAR(corner.x, before.x, 0.1) << panel << frame.width;
+            EXPECT_NEAR(corner.y, before.y, 0.1) << panel << frame.width;
+            if (*shade) {
+                EXPECT_EQ(window->find(shade)->size(), Stage::size());
+                EXPECT_EQ(window->find(shade)->worldPoint({0, 0}), Vec2());
+            }
+            opened();
+        }
+    }
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
 }
 
 TEST_F(HallTest, AnEntranceIsMarkedUntilItsFirstVisit) {

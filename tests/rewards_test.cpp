@@ -282,13 +282,32 @@ TEST_F(RewardTest, CellsSayWhatTheyHold) {
     EXPECT_NE(driver.text("itemPanel").find("已拥有蝴蝶结"), std::string::npos);  // which is why gold comes
 }
 
-TEST_F(RewardTest, EachKindOfCoinSaysHowMany) {
+TEST_F(RewardTest, EachKindHasItsPictureItsFrameAndItsNumber) {
     PD::actCoinName = "月饼";
-    showGrid({row({TM::HEART_ACTCOIN, 7}), row({TM::LONG_ACTCOIN, 50, 8}), row({TM::TIME_ACTCOIN, 51, 9}),
-              row({TM::CAIZUAN_ACTCOIN, 52, 10}), row({TM::HEART_COIN, 11}), row({TM::HEART_DIAMOND, 12}),
-              row({TM::PROP_TYPE, chest, 13})});
-    driver.wait(2);
-    EXPECT_EQ(driver.text("itemPanel"), "x7 月饼 x8 x9 x10 x11 金币 x12 钻石 x13 宝箱");
+    const std::pair<RewardRow, const char*> prizes[] = {
+        {row({TM::HEART_ACTCOIN, 7}), "x7 月饼  reward/glass_4.png"},
+        {row({TM::LONG_ACTCOIN, 50, 8}), "x8  hall/money_50.png reward/glass_1"},
+        {row({TM::TIME_ACTCOIN, 51, 9}), "x9  hall/money_51.png reward/glass_1"},
+        {row({TM::CAIZUAN_ACTCOIN, 52, 10}), "x10  hall/money_52.png reward/glass_1"},
+        {row({TM::HEART_COIN, 11}), "x11 金币 hall/money_1.png reward/glass_3.png"},
+        {row({TM::HEART_DIAMOND, 12}), "x12 钻石 hall/money_2.png reward/glass_4.png"},
+        {row({TM::PROP_TYPE, chest, 13}), "x13 宝箱 prop_44001.png reward/glass_5.png"},
+        {row({TM::PROP_TYPE, 44101, 14}), "x14 自选宝箱 prop_44101.png reward/glass_1.png"},
+        {row({TM::SKIN_TYPE, skin, 0}), "x1 熊猫 skin_head_3.png reward/glass_4.png"},
+        {row({TM::SKILL_SKIN_TYPE, killSkin, 0}), "x1 烟花 fight_food_2_3 reward/glass_1"},
+        {row({TM::DEBRIS_TYPE, debris, 15, 1}), "x15 熊猫碎片 skin_head_3.png reward/glass_1.png"}};
+    Rows rows;
+    for (const auto& [prize, look] : prizes) rows.push_back(prize);
+    showGrid(rows);
+    driver.wait(3);
+    const auto shown = cells();
+    ASSERT_EQ(shown.size(), rows.size());
+    for (size_t i = 0; i < shown.size(); ++i) {
+        const std::string look = shown[i]->find<Text>("num")->text() + " " + shown[i]->find<Text>("name")->text() +
+                                 " " + shown[i]->find<Image>("icon")->picture() + " " +
+                                 shown[i]->find<Image>("glass")->picture();
+        EXPECT_EQ(look, prizes[i].second);
+    }
 }
 
 // --- Showcases of new skins

@@ -165,11 +165,12 @@ TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
 
 // The week's end holds what is not for sale; who has the effect by then sees gold in its place.
 struct SignedWeek : SignTest {
-    void claims(int days, const std::string& sixth, const char* brings, const char* stamp) {
-        house.server([days](LocalServer& server) {
+    void claims(int days, const std::string& sixth, const char* brings, const char* stamp, bool had = false) {
+        house.server([=](LocalServer& server) {
             Json& account = server.account(PD::user.accid);
             account.set("sign", {{"day", 0}, {"days", days}, {"claimed", 0}});
             if (days > 5) giveSkin(account, 2002);
+            if (had) giveSkin(account, 9);
         });
         open();
         EXPECT_EQ(driver.text("SignPanel"), "每日签到 x500 第1天 x800 第2天 x20 第3天 x1200 第4天 x30 第5天 " + sixth +
@@ -177,6 +178,7 @@ struct SignedWeek : SignTest {
         EXPECT_TRUE(shown("node_5/img_yilingqu"));
         EXPECT_FALSE(shown(stamp));
         tap("btn_reward");
+        EXPECT_TRUE(house.takeSent("1400002 click " + std::to_string(11 + days)));
         driver.wait(1.2);
         EXPECT_TRUE(driver.text("rewardPanel3").starts_with(brings)) << driver.text("rewardPanel3");
         driver.wait(1);
@@ -185,6 +187,9 @@ struct SignedWeek : SignTest {
 };
 TEST_F(SignedWeek, TheSixthDayBringsAnEffect) { claims(5, "", "x1 爱心泡泡 确定", "node_6/img_yilingqu"); }
 TEST_F(SignedWeek, TheLastDayBringsASkin) { claims(6, "x2000 ", "x1 抹茶兔兔 确定", "day_7/img_yilingqu"); }
+TEST_F(SignedWeek, WhoHasThatSkinGetsItsPieces) {
+    claims(6, "x2000 ", "已拥有 x1 抹茶兔兔 转为抹茶兔兔碎片×10 确定", "day_7/img_yilingqu", true);
+}
 
 // The sixth day of the first week brings a kill effect, or gold to who has it.
 struct SignedSixTimes : AskedServer {

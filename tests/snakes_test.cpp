@@ -149,6 +149,8 @@ TEST_F(Snakes, ThePetWandersInItsPond) {
     auto head = [&] { return snake->child(1); };
     ticks(60);
     EXPECT_EQ(snake->children().size(), 12u);
+    EXPECT_GT(head()->scaleX(), snake->child(2)->scaleX());
+    EXPECT_LT(snake->child(12)->scaleX(), snake->child(2)->scaleX());
     constexpr double kPast = 20 * 6;  // it may go on so far before it looks at the edge again
     double travelled = 0;
     for (int i = 0; i < 600; ++i) {
