@@ -297,7 +297,7 @@ TEST_F(CentrePages, TheChestOfSweetsCountsItsBoxesAndSweets) {
         expect text lists 开宝箱 糖果兑换 攒糖任务 0/8 已兑换  0/1 x50 x1 *; tap btn_box;
         expect text MengshePanel/box x0 x0 x0 再开20次必得彩虹糖 开1次 5 还剩200次 开10次 50 还剩20次 *; wait 0.5;
         tap box/btn_one; expect sent treasure_chest_lottery*"type":1; wait 2;
-        expect text MengsheAward x*糖 确定 再开1次 5; tap btn_again; wait 3; tap btn_ok; wait 1;
+        expect text MengsheAward x*糖 确定 再开1次 5; expect no btn_again/badge; tap btn_again; wait 3; tap btn_ok; wait 1;
         expect text MengshePanel/box * 开1次 5 还剩198次 开10次 50 还剩19次 *; tap box/btn_ten;
         expect sent treasure_chest_lottery*"type":2; wait 4; wait for MengsheAward/sweet_10; tap btn_again;
         expect text ShopPanel *彩钻商店*; expect sums;
@@ -331,6 +331,9 @@ TEST_F(CentrePages, TheRankingGivesEachTheirPlaceAndPrize) {
         wait 0.5; tap scroll_left/tab_18/touch; wait 0.5; expect text RankCloudPanel/empty 榜单还空着*;
         expect text itemMe 未上榜 小蛇0001 0;
     )");
+    if (HasFatalFailure()) return;
+    const Node& own = *driver.node("itemMe/head");
+    EXPECT_NE(own.child<Image>("head_image_add")->picture(), "hall/head_yuan") << "it is the player's own";
 }
 
 TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
@@ -340,7 +343,7 @@ TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
         expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 提现 1元 规则; expect no title_play;
         wait for title_follow; wait for money; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
         tap FriendsPanel/btn_close; wait 0.5; tap closeBtn; open ActCenterPanel {"selType": 26}; wait 1;
-        expect text left_num 9; wait for title_play; expect no title_follow; expect no money;
+        expect text left_num 9; expect no cost; wait for title_play; expect no title_follow; expect no money;
         expect no scroll_left/tab_4/redpoint; tap closeBtn; account endless.played 400; open ActCenterPanel; wait 1;
         wait for scroll_left/tab_4/redpoint; tap scroll_left/tab_4/touch; wait 1;
         expect text column 恭喜 * 抽中 * 玩无尽模式 领电影票 奖票换钻石 完成1局无尽 还可完成2次 x1 领取 兑换钻石 规则; tap btn_claim;
@@ -353,7 +356,8 @@ TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
 TEST_F(CentrePages, ThePostersShowWhatCanBeWon) {
     begin(R"(clock "2026-01-05 10:00:00"; account posters "ladders")");
     lines(R"(
-        open ActNoticePanel; wait 1; expect text ActNoticePanel 活动中心好礼 机甲零号 珍珠公主 金币雨 *;
+        open ActNoticePanel; wait 1; wait for ActNoticePanel/quality;
+        wait for ActNoticePanel/icon; expect text ActNoticePanel 活动中心好礼 机甲零号 珍珠公主 金币雨 *;
         tap ActNoticePanel/touch#2; expect text awardDetail/name 珍珠公主; tap awardDetail/touch; wait 0.5;
         tap ActNoticePanel/close; expect no ActNoticePanel; open NiChangLclxNoticePanel; wait 1;
         tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; tap awardDetail/touch; wait 0.5;
@@ -453,7 +457,8 @@ TEST_F(CentrePages, SweetsAreEarnedAndSwapped) {
         tap list_2/cell_0/btn_claim; expect sent treasure_box_task_get*"taskId":1; wait 1;
         expect text MengsheAward x3 草莓糖 确定; tap btn_ok; expect text list_2/cell_0 累计登录 1/1 天 x3 已领取; wait 1;
         expect no jar_2/dot; tap jar_1; wait 0.5;
-        expect text list_1/cell_4 12/12 已兑换  0/5 x600 x12 兑换; tap list_1/cell_1/btn_swap; wait 1.5;
+        expect text list_1/cell_4 12/12 已兑换  0/5 x600 x12 兑换; tap btn_box;
+        expect text MengshePanel/box x12 x0 x2 *; wait 0.5; tap btn_back; wait 0.5; tap list_1/cell_1/btn_swap; wait 1.5;
         expect text rewardPanel3 x2 奖券*; tap sureBtn; expect text list_1/cell_1 0/2 已兑换  1/3 x2 兑换; wait 1;
         expect no list_1/cell_1/btn_swap; tap btn_box; expect text MengshePanel/box x12 x0 x0 *;
     )");
@@ -496,8 +501,10 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
     begin("account allEvents true; account skins.owned [1,2,3,5]");
     lines(R"(
         open ActCenterPanel {"selType": 21}; wait 1; tap scroll_left/tab_15/touch; wait 0.5; tap tabItem_3; wait 0.5;
+        wait for TimeShopPanel/cell_3/buy/free; expect no TimeShopPanel/cell_1/buy/free;
         tap TimeShopPanel/cell_1/touch; wait 0.5;
     )");
+    if (HasFatalFailure()) return;
     const auto& effect = driver.node("TimeShopBuyDetailPanel/stage/snake")->children();
     ASSERT_EQ(effect.size(), 1u);
     EXPECT_NE(dynamic_cast<Image&>(*effect[0]).picture(), "");
@@ -508,5 +515,26 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
         wait 1; try tap UpLevel/touch; expect text btn_buy/name 已拥有; tap 3/no;
         expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙; expect sums;
     )");
+}
+
+TEST_F(CentrePages, TheWinnersOfTheWheelAreToldOneAfterTheOther) {
+    begin("account allEvents true");
+    lines(R"(
+        reply ni_skin_lottery_reward_list {"code": 0, "data": {"list": [{"nickname": "甲", "id": 6}, {"nickname": "乙", "id": 4}]}};
+        open ActCenterPanel {"selType": 16}; wait 1; expect text winners 甲 抽到了 金币 奖励！; wait 7;
+        expect text winners 乙 抽到了 钻石 奖励！; wait 7; expect text winners 甲 抽到了 金币 奖励！;
+    )");
+}
+
+// Some rounds have no way from the tickets to anything else.
+TEST_F(CentrePages, TicketsThatBecomeNothingSaySo) {
+    begin("account allEvents true");
+    for (const auto& [type, says] : {std::pair{"1", "这一期暂不支持提现"}, {"0", "这一期的奖票不能兑换"}}) {
+        lines(R"(reply jlottery {"code": 0, "data": {"ticketInfo": {"withdrawRequired": 0, "withdrawType": )" +
+              std::string(type) + "}}}");
+        open(26);
+        read("none", says);
+        EXPECT_FALSE(driver.shown("btn_withdraw") || driver.shown("btn_exchange"));
+    }
 }
 }  // namespace

@@ -80,6 +80,14 @@ TEST_F(CentreTest, TabsStandAsTheServerListsTheEvents) {
     EXPECT_FALSE(PD::getActivityByTypeData2(12)->onoff);
 }
 
+TEST_F(CentreTest, AnEventThatThisVersionDoesNotKnowSaysSo) {
+    list({8, 6});
+    open();
+    EXPECT_FALSE(driver.shown("empty"));
+    tap("scroll_left/tab_2/touch");
+    EXPECT_TRUE(driver.shown("empty"));
+}
+
 TEST_F(CentreTest, TheEventThatWasAskedForIsChosenWhereItRuns) {
     list({8, 21, 25, 22});
     for (auto [type, tab] : {std::pair{-1, 5}, {0, 6}, {21, 2}, {25, 3}, {16, 1}, {22, 1}}) {
@@ -151,13 +159,17 @@ TEST_F(CentreTest, ComesWithItsFirstPageOrAfterHalfASecond) {
 }
 
 TEST_F(CentreTest, DotsReachTheTabsAndTheHallAndStayWhenItCloses) {
-    list({2, 8});
-    answer("limited_activity_tips",
-           {{"data", {{"carnivalSeasonTips", {{"6", Json::list({true})}, {"5", {{"108", Json::list({true})}}}}}}}});
+    list({2, 8, 17, 9});
+    const Json each{
+        {"108", Json::list({true})}, {"109", Json::list({false})}, {"117", Json::list({false, true, false})}};
+    answer("limited_activity_tips", {{"data", {{"carnivalSeasonTips", {{"6", Json::list({true})}, {"5", each}}}}}});
     bool hall = true;
     Events::listen(MainScene::root(), TM::UPDATE_ACTCENTER, [&](const Event& event) { hall = event.value.flag(); });
     open();
     EXPECT_TRUE(driver.shown("scroll_left/tab_2/redpoint"));  // of what was spent: it lights its tab only
+    EXPECT_TRUE(driver.shown("scroll_left/tab_3/redpoint"));  // something waits behind one of its own tabs
+    for (const char* without : {"tab_1", "tab_4"})
+        EXPECT_FALSE(driver.shown(std::string("scroll_left/") + without + "/redpoint"));
     EXPECT_FALSE(hall);
     Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", 4}, {"show", true}});
     EXPECT_TRUE(driver.shown("scroll_left/tab_1/redpoint"));
