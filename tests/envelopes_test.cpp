@@ -511,6 +511,18 @@ TEST_F(BoughtEnvelopes, BringBackOnceWhatNobodyTook) {
     EXPECT_EQ(back(), 0);
 }
 
+TEST_F(BoughtEnvelopes, OfAnOlderServerComeBackToo) {
+    ask("userInfo", {}, "100002");
+    buy("gift", "100002");
+    const Json entry = account()["envelopesSent"][0];
+    account().erase("envelopesSent");
+    account("100002").erase("envelopesGot");
+    server.shared("envelopes").put("list").push(Json(entry).set("to", "100002"));  // it kept one for all
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(ask("chat_package_list", {}, "100002")["data"]["list"].size(), 1u);
+    now += kDay + kMoment;
+    EXPECT_EQ(back(), kHeld);
+}
+
 TEST_F(BoughtEnvelopes, OneForAFriendWaitsForThatFriendAlone) {
     ask("userInfo", {}, "100002");
     buy("gift", "100002");

@@ -1368,6 +1368,7 @@ TEST_F(ServerPages, SweetsAreEarnedByTasksAndSwapped) {
     for (int id : {1, 3}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "");
     for (int id : {1, 2}) EXPECT_EQ(refusal("treasure_box_task_get", {{"taskId", id}}), "任务还没完成");
     EXPECT_EQ(told(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
+    EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "7"}}), "商品不存在");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "道具不足");
     account().put("events").put("11").put("props").set("101", 7);
     const int64_t gold = wallet("gold");
@@ -2682,6 +2683,13 @@ TEST_F(ServerPages, OnesOwnPlaceShowsOnesOwnFigures) {
         EXPECT_EQ(told(Json::list({page}), one.own), one.told);
         EXPECT_EQ(told(Json::list({row}), one.row), one.told);
     }
+
+    account().set("familyId", "3");
+    for (const char* time : {"DAILY", "WEEKLY", "SEASON"}) {
+        const Json families = data("familyRankList", {{"timeType", time}}), mine = families["myRankInfo"];
+        EXPECT_EQ(families["list"][int(mine["rank"].integer()) - 1], mine) << time;
+        EXPECT_EQ(data("familyRankList", {{"timeType", time}, {"page", 2}})["myRankInfo"], mine) << time;
+    }
 }
 
 TEST_F(ServerPages, WhoBroadcastsTooOftenIsSilentForAWhile) {
@@ -2706,6 +2714,16 @@ TEST_F(ServerPages, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
                               {"orderId", "mine"},
                               {"expandData", {{"chatId", "group_77"}, {"bagSplitNum", 3}}}}),
               "");
+    auto states = [&] {  // as the first who takes a share and the last one see it, and one that never was
+        std::string each;
+        for (const char* who : {"100002", "100003"})
+            each += told(ask("chat_red_envelopes_status", {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}},
+                             who)["data"]["list"],
+                         {"itemId", "state"}) +
+                    "; ";
+        return each;
+    };
+    EXPECT_EQ(states(), "mine 0, other 3; mine 0, other 3; ");
     Json last;
     int64_t all = 0;
     for (const char* who : {"100002", "100001", "100003"}) {
@@ -2715,6 +2733,8 @@ TEST_F(ServerPages, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
         EXPECT_EQ(account(who)["wallet"]["diamonds"].integer() - before, last["diamonds"].integer());
         EXPECT_GT(last["diamonds"].integer(), 0);
         all += last["diamonds"].integer();
+        EXPECT_EQ(states(), last["received"].integer() < 3 ? "mine 1, other 3; mine 0, other 3; "
+                                                           : "mine 2, other 3; mine 2, other 3; ");
     }
     EXPECT_EQ(all, 60);
     EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time"}), "3 3 60");

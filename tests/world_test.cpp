@@ -802,6 +802,9 @@ TEST_F(World, ASearchThatFindsNobodyIsGivenUp) {
     now += 5 * kMinute;
     pass(1000);
     EXPECT_EQ(me.heard.back().first, int(Messages::CancleMatching));
+    me.heard.clear();
+    me.send(Messages::CancleMatching, Json::object());  // a game that has not heard so
+    EXPECT_THAT(me.ids(), testing::ElementsAre(int(Messages::CancleMatching)));
     {
         Visitor stranger(*server, Channel::game);
         stranger.logIn("stranger");
