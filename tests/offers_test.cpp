@@ -81,10 +81,12 @@ TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
 }
 
 TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
+    HallPanel::setEntrance("btn_oneYuan", true, false);
     open("oneYuanRecharge");
     tap("oneYuanRecharge/btn_cz");
     driver.wait(1.5);
     EXPECT_FALSE(driver.shown("oneYuanRecharge/btn_cz"));
+    EXPECT_TRUE(driver.shown("btn_oneYuan/redpoint"));
     const double before = PD::user.coin;
     tap("btn_lq");
     driver.wait(2);
@@ -93,6 +95,7 @@ TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
     while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     EXPECT_FALSE(find("btn_lq")->enabled());
     tap("oneYuanRecharge/btn_close");
+    EXPECT_FALSE(driver.shown("btn_oneYuan/redpoint"));
 }
 
 TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
@@ -135,9 +138,38 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         EXPECT_EQ(driver.shown("Button_buy7Day"), one.subscription);
         EXPECT_EQ(driver.shown("Button_buy7Day_add"), one.once);
         EXPECT_EQ(find("Button_buy7Day")->enabled(), one.alive);
+        if (one.subscribed && one.subscription) {
+            EXPECT_EQ(driver.text("Button_buy7Day/Text_cost"), "已订阅");
+        }
+        if (one.subscription && one.once) {
+            EXPECT_EQ(driver.text("Button_buy7Day/note"), "自动续费");
+            EXPECT_EQ(driver.text("Button_buy7Day_add/note"), "一次购买");
+        }
         EXPECT_EQ(driver.shown("Image_day_1/term"), one.channel == std::string("huawei") && one.subscription);
         tap("VipFreeAdPanel/Button_close");
     }
+}
+
+TEST_F(OffersTest, TheAdFreeDaysSayHowLongTheyLastAndWhatRenewsItself) {
+    playAll({R"(open VipFreeAdOverPanel {"kind": 1})",
+             "expect text VipFreeAdOverPanel 你的特权即将到期，包括免广告和每日礼包。*", "wait 0.5",
+             "tap VipFreeAdOverPanel/Button_cancel", "fail privilege_goods", "open VipFreeAdPanel", "wait 1",
+             "expect text Button_buy7Day_add 刷新价格*", "clear", "tap Button_buy7Day_add",
+             "expect text Button_buy7Day_add 12元购买*", "tap Button_help",
+             "expect text DialogPanel 订阅说明 订阅会在到期前24小时内自动续费。*"});
+    EXPECT_FALSE(house.takeSent("phone pay"));
+    PD::setVipTime(-1);
+    driver.wait(1.5);
+    EXPECT_EQ(driver.text("Node_tipBg"), "永久免广告");
+    MainScene::closeWindows();
+    house.server(
+        [](LocalServer& server) { server.account(PD::user.accid).put("vip").set("until", server.now() + 5000); });
+    PD::setVipTime(5);
+    open("VipFreeAdPanel");
+    EXPECT_TRUE(driver.shown("Button_get"));
+    driver.wait(5);
+    EXPECT_FALSE(driver.shown("Button_get"));
+    EXPECT_EQ(driver.text("Node_tipBg"), "暂无\n免广告特权");
 }
 
 TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
@@ -152,7 +184,10 @@ TEST_F(OffersTest, NobodySubscribesWithoutAgreeingToTheTermsOfThatPack) {
     const std::vector<std::string> ticks[] = {
         {}, {"Image_day_1/term/btn_normal", "Image_day_1/term/btn_select"}, {"Image_day_2/term/btn_normal"}};
     for (const auto& taps : ticks) {
-        for (const std::string& one : taps) tap(one);
+        for (const std::string& one : taps) {
+            tap(one);
+            EXPECT_FALSE(driver.shown(one));
+        }
         tap("Button_buy7Day");
         EXPECT_EQ(play("expect text TipPanel 请先同意自动续费条款"), "");
         driver.wait(3);

@@ -208,6 +208,20 @@ TEST_F(ShopTest, AWareOfTheFamilysShopSaysWhetherItCanBeBoughtAndForHowMuch) {
     EXPECT_TRUE(house.takeSent(buys));
 }
 
+// Whatever became of a purchase, the next one can be made.
+TEST_F(ShopTest, TheFamilysShopSellsOnAfterARefusalAndALostLine) {
+    const std::string buys = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
+    const std::string buy = "#" + std::to_string(Messages::ITEM_SHOP_BUY);
+    tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 900}}})}});
+    playAll({"account bag.64 0", "open ItemShopPanel", "wait 1", "tap cell_1/btn_buy", "wait 1", "expect no sureBtn",
+             "account bag.64 900"});
+    EXPECT_EQ(play("delay " + buy + " 60"), "");
+    house.sent();
+    tap("cell_1/btn_buy");
+    EXPECT_TRUE(house.takeSent(buys));
+    playAll({"wait 1", "clear", "drop game", "wait 5", "tap cell_1/btn_buy", "wait for sureBtn"});
+}
+
 TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
     int bought = 0, left = 0;
     MissingItems missing{

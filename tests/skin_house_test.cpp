@@ -140,7 +140,7 @@ TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
     tap("tab_1");
     driver.wait(1);
     EXPECT_EQ(driver.text("skinName"), "栗子小狐");
-    EXPECT_TRUE(driver.shown("GameGuidePanel"));
+    EXPECT_EQ(play("expect text GameGuidePanel 点这里，*穿上你的新皮肤！*"), "");
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSkinHouse), PD::funcLockStateEnums::End);
 }
 
@@ -294,7 +294,7 @@ TEST_F(SkinHouse, StonesComeForSomeAdvertsADayAndFromTheShop) {
     PD::setSkinID(kFox);
     playAll({R"(reply holeConf {"code": 0, "data": {"type": "3"}})",  // the only way
              "account skins.worn 8", R"(open SkinShop {"tab": 3})", "wait 1", "tap xlbtn", "tap txtNum",
-             "wait for revivePanel", "expect no AttributeAcquire"});
+             "wait for revivePanel", "expect no AttributeAcquire", "expect no ActCenterPanel"});
 }
 
 // The old list stays, and all of it can still be tapped.
@@ -451,9 +451,22 @@ TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
              "expect text VipPrivilegePanel *已满级 已经是最高等级啦 *"});
 }
 
+TEST_F(SkinHouse, TheWheelOfThemesFoldsAway) {
+    open();
+    for (bool away : {true, false}) {
+        tap("fold");
+        driver.wait(0.5);
+        EXPECT_EQ(driver.tap("theme_1/tap"), !away);
+        driver.wait(1);
+        EXPECT_EQ(driver.text("skinName") == "元气小虎", away);
+    }
+}
+
 TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
     PD::setDiamond(79);
     playAll({"account skins.owned [1,2,212]",
+             "account wallet.diamonds 79",
+             "account user.dress_val 90000",
              "account skins.worn 212",
              R"(open SkinShop {"tab": 2})",
              "wait 1",
@@ -474,6 +487,19 @@ TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
              "wait 0.5",
              "tap tab_4",
              "wait 1",
+             "tap PendantsPage/cell_0/btn_buy",  // for gold
+             "wait for btn_qr",
+             "expect sums",
+             "tap btn_qr",
+             "wait 1",
+             "tap UpDress/touch",
+             "wait 0.5",
+             "tap PendantsPage/cell_2/btn_buy",
+             "expect text TipPanel 金币不足",
+             "wait for ActCenterPanel",
+             "wait 0.5",
+             "tap ActCenterPanel/closeBtn",
+             "wait 0.5",
              "expect text btn_theme/name 四季来信",
              "tap btn_theme",
              "tap themeRow#4",
@@ -481,6 +507,7 @@ TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
              "tap tab_2",
              "wait 0.5",
              "tap tab_4",
+             "wait 0.5",
              "expect text btn_theme/name 夜市小吃",
              "tap tab_1",
              "wait 0.5",

@@ -69,7 +69,7 @@ TEST_F(SoulSnake, EatsOneByOneAndThenAll) {
 TEST_F(SoulSnake, TheFirstVisitPointsAtTheFood) {
     PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::Guide);
     open({1, 0, 0, 0});
-    EXPECT_TRUE(driver.shown("FirstInGuidePanel"));
+    EXPECT_EQ(play("expect text FirstInGuidePanel *把好吃的都喂给它吧！*"), "");
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSoulSnake), PD::funcLockStateEnums::End);
     tap("btn_feedAll");
     EXPECT_FALSE(driver.shown("FirstInGuidePanel"));

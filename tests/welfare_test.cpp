@@ -393,11 +393,16 @@ TEST_F(WelfareTest, ACodesPreviewTellsWhatIsLeftOfIt) {
         EXPECT_EQ(driver.shown("Image_ad"), one.record["visitAdRequired"].flag());
         tap("Button_cancel");
     }
+    PD::setVipTime(90);
+    open("ExchangeCodePreview", {{"exchangeCode", "x"}, {"data", cases[1].record}});
+    EXPECT_FALSE(driver.shown("Image_ad"));
 }
 
 TEST_F(WelfareTest, ACodeThatWasClaimedWithoutAnAnswerIsNotOfferedAgain) {
     open("ExchangeCodeInput");
-    playAll({"type TextField_1 早睡早起", "tap Button_confirm", "wait 1", "lose wx_gift_bag", "tap Button_confirm"});
+    playAll({"type TextField_1 SNAKE", "tap Button_confirm", "expect text TipPanel 没有这个礼包码*",
+             "type TextField_1 早睡早起", "expect text TextField_1 早睡早起", "tap Button_confirm", "wait 1",
+             "lose wx_gift_bag", "tap Button_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !driver.shown("Button_confirm"); }, 30));
     EXPECT_EQ(driver.text("Node_enough"), "你已领取过礼包码，不能重复领取");
 }
@@ -408,12 +413,12 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         const char* text;  // "": it can be claimed
     } cases[] = {{90, 5, 0, ""},
                  {-1, -1, 0, ""},  // without end
-                 {90, 5, 90000, "2天后"},
+                 {90, 5, 90000, "因您之前已兑换的礼包码使得账号处在冷却期，2天后才可兑换本页礼包码"},
                  {90, 5, 3601, "2小时后"},
                  {90, 5, 61, "2分钟后"},
                  {90, 5, 59, "59秒后"},
-                 {90, 0, 59, "9个礼包码已全部领完"},
-                 {0, 0, 59, "该礼包码已失效！"}};
+                 {90, 0, 59, "当前9个礼包码已全部领完，\n请联系主播以获得更多的奖励！"},
+                 {0, 0, 59, "该礼包码已失效！\n请联系主播以获得更多奖励！"}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.text);
         Panels::open("NewLiveGiftPanel", {{"exchangeCode", "x"},
@@ -428,6 +433,7 @@ TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
         driver.wait(0.1);
         EXPECT_EQ(driver.text("ListView_1"), "x5 1天 x1");
         EXPECT_EQ(driver.text("liveNode"), "[主播]慢慢 [ID]77 复制");
+        EXPECT_EQ(driver.text("giftId"), "礼包码  x");
         EXPECT_FALSE(driver.shown("claimed"));
         EXPECT_EQ(driver.shown("giftTimeTitle5"), one.expireAt == 0);
         EXPECT_EQ(driver.shown("Button_double"), !*one.text);
