@@ -45,6 +45,7 @@ TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
     tap("BuyPassPort/btn_close");
     for (int times : {1, 2}) {
         tap("getawardBtn");
+        if (times == 2) playAll({"expect text TipPanel 现在还没有可以领取的奖励"});
         driver.wait(2);
         EXPECT_EQ(driver.shown("rewardPanel3"), times == 1);
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
@@ -119,6 +120,7 @@ TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
     for (const char* gone : {"TXZTask/getBtn", "TXZTask/gotoBtn", "TXZTask/flushBtn", "tab_2/dot"})
         EXPECT_FALSE(driver.shown(gone)) << gone;
     EXPECT_TRUE(driver.shown("TXZTask/full"));
+    playAll({"tap TXZTask/buyLvBtn", "expect text TipPanel 已经是最高等级啦", "expect no TXZBuyLevel"});
     tap("btn_close");
     driver.wait(1);
     Events::dispatch(TM::NEW_DAY);
@@ -155,6 +157,24 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
     expectSame();
 }
 
+TEST_F(PassTest, WhoHasTooFewDiamondsReadsSoAndNothingIsSent) {
+    PD::setDiamond(0, false);
+    open(PassTab::tasks);
+    PD::passTaskList.set("changeTaskCost", 10);
+    house.sent();
+    playAll({"tap onewcBtn", "tap Button_confirm", "expect text TipPanel 钻石不足", "wait 3", "tap flushBtn",
+             "tap Button_confirm", "expect text TipPanel 钻石不足", "wait 3", "tap TXZTask/buyLvBtn", "wait 0.5",
+             "tap TXZBuyLevel/bg/buyBtn", "expect text TipPanel 钻石不足"});
+    for (const char* link : {"txz_finish_task", "txz_refresh_task", "txz_purchase_level"})
+        EXPECT_FALSE(house.takeSent(link)) << link;
+}
+
+TEST_F(PassTest, TheHallLeadsToTheKingPassAndATaskToItsMatch) {
+    playAll({"tap PassEntrance/btn_3", "wait 1", "expect text BuyPassPort/bg *立即获得*", "tap BuyPassPort/btn_close",
+             "tap PassPortPanel/tab_2", "wait 1", "tap TXZTask/cell_0/gotoBtn", "wait 1", "expect no PassPortPanel",
+             "expect state fight"});
+}
+
 TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     house.server([](LocalServer& server) {
         Json& account = server.account(PD::user.accid);
@@ -174,6 +194,10 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     EXPECT_EQ(PD::passCheckConfig.coin, 5);
     tap("TXZExchange/cell_3");
     EXPECT_EQ(play("expect text TipPanel 已达上限"), "");
+    driver.wait(3);
+    house.sent();
+    playAll({"tap TXZExchange/cell_4", "expect text TipPanel 通行证币不足"});
+    EXPECT_FALSE(house.takeSent("txz_exchange"));
 }
 
 TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
