@@ -151,6 +151,27 @@ TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
     EXPECT_TRUE(driver.waitFor("rewardPanel3", 5));
 }
 
+// Three stand in a row, along which the light runs to and fro.
+TEST_F(DrawScreens, AmongThreeGreatPrizesTheLightStopsOnTheOneThatWasWon) {
+    for (int won : {1, 2, 3}) {
+        BaseGame* screen = Panels::open("LuckyXunbaoPanel", {{"xunbaoId", 2}});
+        driver.wait(1);
+        playAll({("reply luck_lottery_lottery " + prize(R"(,"rewards":[{"slotIdx":6,"surplus":7,"rewardIdx":)" +
+                                                        std::to_string(won) + "}]"))
+                     .c_str(),
+                 "tap btn_buy_1"});
+        const std::string cell = "big_big_item_" + std::to_string(won);
+        ASSERT_TRUE(driver.waitFor(cell + "/big_small_select_mask", 20));
+        EXPECT_TRUE(shown(cell + "/big_small_select"));
+        ASSERT_TRUE(driver.waitFor("rewardPanel3", 5));
+        driver.wait(1);
+        tap("sureBtn");
+        driver.wait(0.5);
+        EXPECT_EQ(play("expect text LuckyXunbaoPanel *再抽7次*"), "");
+        screen->remove();
+    }
+}
+
 TEST_F(DrawScreens, TheHelmBringsThePrizeToTheCaptain) {
     Panels::open("XunbaoPanel");
     driver.wait(1);

@@ -213,7 +213,8 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
     playAll({"tap reward_1/btn_get", "wait 0.3", "expect text adverts/count 0/3",
              R"(reply length_act_video {"code":0,"data":{"num":1}})", "tap btn_ad", "expect text adverts/count 1/3",
              "tap GetLengthRewardPanel/btn_close", "wait 0.3", "tap reward_1/btn_get", "wait 0.3",
-             "expect text adverts/count 1/3"});
+             "expect text adverts/count 1/3", "wait 1", R"(reply length_act_video {"code":0,"data":{"num":2}})",
+             "tap btn_ad", "expect text adverts/count 2/3", "wait 1"});
     EXPECT_EQ(sentClaims(), 0);
     // All are watched, but the claim fails: the next tap needs no further advert.
     playAll({R"(reply length_act_video {"code":0,"data":{"num":3}})",
