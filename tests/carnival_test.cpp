@@ -325,6 +325,16 @@ TEST_P(CarnivalMonths, EachIsPaidThoughNobodyLoggedInBetween) {
     }
 }
 
+TEST_F(CarnivalTest, WhoHasExchangedSomethingIsToldOfOneAfterTheOther) {
+    open(1);
+    auto strip = driver.node("noticeBg");
+    EXPECT_EQ(strip->children().size(), 1u);
+    const std::string first = driver.text("noticeBg");
+    ASSERT_TRUE(driver.waitUntil([&] { return strip->children().size() == 2; }, 20));
+    EXPECT_LT(strip->children()[0]->box().right(), strip->children()[1]->box().x);
+    EXPECT_TRUE(House::fits(first + " 恭喜 * 兑换了 *", driver.text("noticeBg"))) << driver.text("noticeBg");
+}
+
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
     open(1);
     EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes

@@ -237,6 +237,23 @@ TEST_F(DivinationTest, ARunBeginsForCoinsThenForAdvertsThenNotAtAll) {
     }
 }
 
+TEST_F(DivinationTest, APrizeCanBeHadWhileItIsOfferedAndPaidFor) {
+    playAll({R"(reply divination_page {"code": 0, "data": {"surTimes": 3, "exchange": [
+                 {"id": 3, "name": "银河头像框", "need": 12, "owned": 40, "open": false},
+                 {"id": 4, "name": "星愿气泡", "need": 10, "owned": 9, "open": true},
+                 {"id": 5, "name": "金鳞神龙", "need": 10, "owned": 10, "open": true, "own": true},
+                 {"id": 1, "name": "自选宝箱", "need": 10, "owned": 10}]}})",
+             "open LuckHousePanel", "wait 1", "tap Button_exchange", "wait 1",
+             "expect text LHExchangePanel 售罄 银河头像框 40/12 兑换 星愿气泡 9/10 兑换 已拥有 金鳞神龙 10/10 兑换 "
+             "自选宝箱 *",
+             "tap prize_1/Button_hc", "expect text TipPanel 该奖励本时段已兑换结束"});
+    EXPECT_FALSE(driver.node("prize_2/Button_hc")->enabled());
+    EXPECT_FALSE(driver.node("prize_3/Button_hc")->enabled());
+    EXPECT_TRUE(driver.node("prize_4/Button_hc")->enabled());
+    playAll({"tap LHExchangePanel/Button_close", "wait 3", "tap Button_zhanbu",
+             "expect text TipPanel 占卜币不足，做任务就能得"});
+}
+
 TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
     for (bool goesOn : {true, false}) {
         open(5, 3, 0);
@@ -248,6 +265,7 @@ TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
         driver.wait(0.4);
         tap("Button_exit");  // too late
         ASSERT_TRUE(driver.waitFor("LHDemonPanel"));
+        EXPECT_EQ(driver.text("CardItem2"), "捣蛋鬼");
         EXPECT_FALSE(there("LHExitAlertPanel"));
         EXPECT_EQ(play("expect text LHDemonPanel *x2 *"), "");
         driver.wait(0.6);

@@ -128,6 +128,7 @@ TEST_F(DrawScreens, TheLightStopsOnTheBuoyAndThenOnTheGreatPrize) {
     EXPECT_TRUE(shown("small_item_3/state"));
     EXPECT_FALSE(shown("big_small_item_5/big_small_mask"));
     tap("tab2");  // not before the light has stopped
+    EXPECT_EQ(play("expect text TipPanel 等灯塔停下来再换吧"), "");
     EXPECT_FALSE(shown("tab2/on"));
     ASSERT_TRUE(driver.waitFor("big_small_item_5/big_small_select_mask", 20));
     ASSERT_TRUE(driver.waitFor("rewardPanel3", 5));
@@ -144,6 +145,7 @@ TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
               "");
     tap("btn_buy_1");
     ASSERT_TRUE(driver.waitFor("btn_qd", 20));
+    EXPECT_EQ(play("expect text DialogPanel 大奖全部到手！奖池换上新奖品啦。*"), "");
     EXPECT_FALSE(shown("rewardPanel3"));
     tap("btn_qd");
     driver.wait(0.5);
@@ -151,13 +153,26 @@ TEST_F(DrawScreens, WhenAllGreatPrizesAreWonOthersHangInTheSail) {
     EXPECT_TRUE(driver.waitFor("rewardPanel3", 5));
 }
 
+TEST_F(DrawScreens, ADrawThatIsOverClosesAndLeavesTheHall) {
+    for (auto [panel, link, button] : {std::tuple{"LuckyXunbaoPanel", "luck_lottery_index", "btn_luckyXunbao"},
+                                       {"LimitedSkinLotteryPanel", "skin_lottery_index", "btn_limitSkinLottery"}}) {
+        SCOPED_TRACE(panel);
+        EXPECT_TRUE(shown(button));
+        EXPECT_EQ(play("reply " + std::string(link) + R"( {"code":-70001,"message":"这一期已结束"})"), "");
+        Panels::open(panel);
+        driver.wait(2);
+        EXPECT_FALSE(shown(panel));
+        EXPECT_FALSE(shown(button));
+    }
+}
+
 // Three stand in a row, along which the light runs to and fro.
 TEST_F(DrawScreens, AmongThreeGreatPrizesTheLightStopsOnTheOneThatWasWon) {
     for (int won : {1, 2, 3}) {
         BaseGame* screen = Panels::open("LuckyXunbaoPanel", {{"xunbaoId", 2}});
         driver.wait(1);
-        playAll({("reply luck_lottery_lottery " + prize(R"(,"rewards":[{"slotIdx":6,"surplus":7,"rewardIdx":)" +
-                                                        std::to_string(won) + "}]"))
+        playAll({("reply luck_lottery_lottery " +
+                  prize(R"(,"rewards":[{"slotIdx":6,"surplus":7,"rewardIdx":)" + std::to_string(won) + "}]"))
                      .c_str(),
                  "tap btn_buy_1"});
         const std::string cell = "big_big_item_" + std::to_string(won);

@@ -241,6 +241,11 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
         {"wait 4"},
         {"level_1", "divination/link divination/level-body "},
         {"Image_award", "divination/winnings prop_4500*.png divination/name-plate "},
+        {"tap Button_exit"},
+        {"LHExitAlertPanel/prize_1", "*prop_4500*.png "},
+        {"tap LHExitAlertPanel/Button_close"},
+        {"wait for Button_confirm"},
+        {"LHAwardPanel/prize_1", "*goods_4500*.png "},
     });
 }
 

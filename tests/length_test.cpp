@@ -92,6 +92,12 @@ TEST_F(DayChest, WhatIsGrantedAfterItHasClosedIsCreditedAllTheSame) {
     EXPECT_EQ(PD::user.coin, double(gold + 100));
 }
 
+TEST_F(DayChest, EachTabLeadsToItsOwnMatch) {
+    openAsIs();
+    playAll({"tap tab_2", "tap page_2/cell_0/btn_go", "wait 3"});
+    EXPECT_EQ(PM.fightMode, fightMode_survival);
+}
+
 TEST_F(DayChest, ARefusalOrAMissedAdvertIsToldAndCostsNothing) {
     reach(1500);
     openAsIs();

@@ -36,6 +36,9 @@ TEST_F(PassTest, LevelsAreBoughtAndClaimedOnce) {
     driver.wait(1);
     for (int i = 0; i < 6; ++i) tap("btn_less");
     const double before = PD::user.diamond;
+    playAll(
+        {"expect text TXZBuyLevel/preview x10 通行证币 x10 钻石 x1 复活卡 x600 金币 x10 钻石 x1 醒狮吉吉碎片 "
+         "x21 通行证币 x1 呜呜小火车碎片 升到 4级 可领取3种普通奖励*"});
     const Vec2 price = Finder::middle(*driver.node("TXZBuyLevel/bg/buyBtn"));
     for (int i = 0; i < 2; ++i) driver.tapAt(price), driver.wait(0.5);  // a second tap buys no further ones
     EXPECT_EQ(PD::user.diamond, before - 300);

@@ -115,6 +115,15 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
     EXPECT_EQ(account()["bag"]["61"].integer(), 15);
 }
 
+TEST_F(TicketsTest, OnceAllStepsAreTakenTheBoothSaysSo) {
+    give("61", 45);
+    playAll({R"(account events.26.taken {"10": 5, "30": 2, "60": 1})"});
+    open(kPlayGame);
+    playAll({"tap btn_exchange", "wait 1",
+             "expect text MoneyExchangeDiamond *60 剩余0次 75.00% 次数都用完啦，下期再来*",
+             "tap MoneyExchangeDiamond/btn_confirm", "expect text TipPanel 先选一档吧"});
+}
+
 TEST_F(TicketsTest, TheBoothCountsAfreshWhenAnExchangeWasNotAnswered) {
     give("61", 25);
     open(kPlayGame);

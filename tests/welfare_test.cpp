@@ -3,6 +3,7 @@
 #include <set>
 
 #include "src/app/Player/Evaluate.h"
+#include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
 #include "src/app/Tools/TagMg.h"
@@ -351,10 +352,27 @@ TEST_F(WelfareTest, TheLightStopsOnTheWonSkinAndItsWindowWaits) {
         tap("btn_roll");
         ASSERT_TRUE(driver.waitUntil([&] { return PD::user.diamond == diamonds + 4; }, 3));  // his already
         driver.wait(one.seconds - 0.2);
-        tap("SkinLotteryPanel/btn_close");
+        playAll({"tap SkinLotteryPanel/btn_close", "expect text TipPanel 马上就揭晓啦"});
         EXPECT_TRUE(there("SkinLotteryPanel"));
         EXPECT_TRUE(driver.waitUntil([&] { return !there("SkinLotteryPanel"); }, 1.2)) << one.won;
         confirm();
+    }
+}
+
+TEST_F(WelfareTest, TheFirstVisitIsExplainedOnce) {
+    for (auto [panel, lock, says] :
+         {std::tuple{"Day7HappyPanel", PD::funcEnums::ActDay7Happy, "*七天七道彩虹*"},
+          {"MoonActivityPanel", PD::funcEnums::ActMidAutumnFestival, "*月亮一晚比一晚圆*"}}) {
+        SCOPED_TRACE(panel);
+        PD::setFuncState(lock, PD::funcLockStateEnums::FirstIn);
+        for (bool first : {true, false}) {
+            open(panel);
+            EXPECT_EQ(driver.shown("FirstInGuidePanel"), first);
+            if (first) {
+                EXPECT_TRUE(House::fits(says, driver.text("FirstInGuidePanel")));
+            }
+            Panels::layer()->find(panel)->remove();
+        }
     }
 }
 
