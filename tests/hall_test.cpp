@@ -1368,8 +1368,12 @@ TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
                                                   {int(State::End), false, true}}) {
             PD::setFuncState(row.lock, state, {.notify = PD::funcLockNotifyEnums::NotifyClient});
             EXPECT_EQ(padlock->visible(), locked) << row.node << button->name();
-            if (Node* mark = button->find("Image_new").get()) EXPECT_EQ(mark->visible(), state == State::FirstIn);
-            if (Node* calls = button->find("Panel_redp").get()) EXPECT_EQ(calls->visible(), dots);
+            if (Node* mark = button->find("Image_new").get()) {
+                EXPECT_EQ(mark->visible(), state == State::FirstIn);
+            }
+            if (Node* calls = button->find("Panel_redp").get()) {
+                EXPECT_EQ(calls->visible(), dots);
+            }
         }
     };
     for (const Entrance& row : kEntrances) check(row, hall().bg.node(row.node));
