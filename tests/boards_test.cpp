@@ -8,6 +8,8 @@
 #include "engine/widgets/Widgets.h"
 #include "server/World.h"
 #include "src/app/Panel/rank/Boards.h"
+#include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/FamilyService.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Switches.h"
@@ -65,6 +67,38 @@ TEST_F(Boards, TenThousandRowsCostThoseInView) {
     driver.wait(2);
     EXPECT_THAT(requests("daily_rank"), ElementsAre(HasSubstr("\"page_num\":2")));
     EXPECT_EQ(driver.text("cell_9999/clone_node1/txt_rank"), "10000");
+}
+
+// Who is among the first three stands there with them.
+TEST_F(Boards, TheBetterThePlaceTheHigherUpTheMountain) {
+    double above = 0;
+    for (int place : {0, 3, 101, 60, 30, 11, 6, 4}) {
+        SCOPED_TRACE(place);
+        Json board = page(3, 100);
+        board.put("data").set("cur_rank", place);
+        answer("daily_rank", board);
+        open("RankPanel", {{"board", int(Ranks::Wujin)}});
+        EXPECT_EQ(driver.shown("RankPanel/me"), place > 3);
+        driver.wait(2);
+        EXPECT_EQ(driver.text("RankPanel/me"), place > 3 ? std::to_string(place) : "");
+        const double high = place > 3 ? driver.node("RankPanel/me")->position().y : 1;
+        EXPECT_GT(high, place > 3 ? std::exchange(above, high) : 0);
+        driver.node("RankPanel")->remove();
+    }
+}
+
+TEST_F(Boards, AFamilyReadsWhatItsPlaceWillBring) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    for (const auto& [place, prize] : {std::pair{0, "未上榜 家族在上榜后才能在结算时获得对应的排名奖励"},
+                                       {1, "x120 x1000 x6 赛季 x6 族长"},
+                                       {7, "7 x50 x400 x2 赛季 x2 族长"}}) {
+        FM::FamilyModel.getMyFamilyVo()->family.rankId = place;
+        open("RankFamilyRewardPanel");
+        EXPECT_EQ(driver.text("Image_item_my"), prize);
+        MainScene::closeWindows();
+    }
 }
 
 TEST_F(Boards, ALateAnswerBelongsToTheTabsItWasAskedFor) {

@@ -156,6 +156,10 @@ TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
     const std::string before = shown();
     theySay("friend_0", "新的");
     EXPECT_THAT(shown(), HasSubstr("新消息 1"));
+    for (const char* more : {"还有", "再来"}) theySay("friend_0", more);
+    EXPECT_THAT(shown(), HasSubstr("新消息 3"));
+    list->setOffset(list->maxOffset() - Vec2{0, 98 + 20});  // all but the last are in view
+    EXPECT_THAT(shown(), HasSubstr("新消息 1"));
     EXPECT_EQ(play("tap newMsgTip"), "");
     driver.wait(0.3);
     EXPECT_THAT(shown(), HasSubstr("新的"));

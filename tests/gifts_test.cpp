@@ -73,6 +73,8 @@ TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
     EXPECT_EQ(sent()["link sendGift"], 0);
     EXPECT_FALSE(driver.shown("SendGiftPanel"));
     expectMoney(499, 29);
+    EXPECT_TRUE(driver.shown("ActCenterPanel"));  // where there is gold
+    EXPECT_FALSE(driver.shown("BuyDiamondPanel"));
     EXPECT_EQ(charmOf(other), charm);
     send(kIce, 3, 1, 10);
     driver.wait(1.5);

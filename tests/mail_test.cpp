@@ -110,6 +110,16 @@ TEST_F(MailTest, ARefusedClaimLeavesItToBeClaimed) {
     tap("btn_close");
     driver.wait(0.2);
     EXPECT_EQ(asked("git_packet"), "");
+
+    house.clearScripts();
+    open();
+    tap("btn_get");
+    driver.wait(2);
+    EXPECT_EQ(play("key back"), "");  // the reward has been seen
+    driver.wait(1);
+    house.sent();
+    tap("MailPanel/btn_close");
+    EXPECT_NE(asked("git_packet"), "");  // gifts may have come with it
 }
 
 // The server has granted it, and its answer came too late for the phone.

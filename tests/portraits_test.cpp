@@ -25,8 +25,14 @@ protected:
             const auto avatar = avatars.find(picture.substr(picture.rfind('/') + 1));
             all = (grey ? "grey " : "") + (avatar == avatars.end() ? picture : avatar->second) + " ";
         }
+        if (Color tint = node->tint(); !all.empty() && tint != Color{}) {
+            char text[16];
+            std::snprintf(text, sizeof text, "#%02x%02x%02x ", tint.r, tint.g, tint.b);
+            all += text;
+        }
         if (auto* frame = dynamic_cast<const Skeleton*>(node); frame && node->name() == "touxiangkuang")
             all = "in " + frame->playing() + " ";
+        if (auto* bar = dynamic_cast<const Bar*>(node)) all = std::to_string(int(bar->percent())) + "% ";
         for (const Ref<Node>& child : node->children()) all += seen(child.get(), grey);
         return all;
     }
@@ -60,13 +66,28 @@ TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
           {"tap board_4"},
           {"RankPanel/me", "* avatar 2 in animation0 *"},
           {"selfInfo2", "rank/cell_me.png avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png dw_101.png *"},
-          {"RankPanel/cell_0", "* avatar 9 in animation8 common/bg_2.png fashionIcon2_2.png dw_108.png *"}});
+          {"RankPanel/cell_0", "* avatar 9 in animation8 common/bg_2.png fashionIcon2_2.png dw_108.png *"},
+          {"tap board_9"},
+          {"RankPanel/cell_0", "* kit/bar 0% 100% "},
+          {"RankPanel/cell_1", "* kit/bar 0% 59% "}});
 }
 
 TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
     look({{"tap chatBtn"},
           {"TextWidget", "avatar 10 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47531.png "},
           {"TextWidget#3", "avatar 11 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47000.png "},
+          {"type TextField_chat 你好"},
+          {"tap sendBtn"},
+          {"OwnTextWidget", "avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png talk/box-47000.png #8194f4 "},
+          {"tap newRedEnvelope"},
+          {"RedEnvOpenShow/head", "avatar 4 in animation9 *"},
+          {"tap btn_open"},
+          {"wait 2"},
+          {"tap RedEnvGetShow/btn_close"},
+          {"tap card"},
+          {"RedEnvDetailShow/head", "avatar 4 in animation9 *"},
+          {"RedEnvDetailShow/cell_0", "avatar 2 in animation0 *"},
+          {"tap RedEnvDetailShow/btn_close"},
           {"tap ChatPanel/btn_close"},
           {"tap buglebg"},
           {"BroadcastPanel/cell_1",
@@ -95,13 +116,34 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
           {"wait 1"},
           {"HomePage/head", "avatar 3 in animation11 "},
           {"who", "vipicon_lev5.png fashionIcon3_2.png "},
+          {"HomePage/sex", "kit/sex-1 "},
+          {"HomePage/charmIcon", "hp_charmIcon3.png "},
           {"guardCell1", "profile/seat avatar 6 in animation1 common/bg_2.png kit/sex-1 *"},
           {"giftIcon_3", "profile/shade gift_40004.png "},
           {"chIcon1", "ch_title42002.png "},
-          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar "},
+          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar 20% "},
           {"tap UserInfoPanel/tab_5"},
           {"Image_player_1", "relationmap/box avatar 2 in animation4 common/bg_2.png relation_namebg_2.png "},
           {"Image_player_2", "relationmap/box avatar 0 in animation3 common/bg_2.png relation_namebg_4.png "}});
+}
+
+TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
+    look({{"account skins.owned [1,2,3,5,8,10,501,506,2001,2003,3001]"},
+          {"open UserInfoPanel"},
+          {"tap UserInfoPanel/tab_3"},
+          {"page_4/now", "dw_10001.png "},
+          {"page_4/medals/cell_1", "honours/beam honours/medal rych2_4007.png "},
+          {"tap mode_1"},
+          {"page_1/medals/cell_1", "honours/beam honours/medal rych2_4002.png "},
+          {"page_1/seasons/cell_0", "honours/season honours/tile #bd8762 dw_101.png kit/star-on "},
+          {"tap UserInfoPanel/tab_4"},
+          {"list_1/cell_1", "* fight_skin_8_4.png *"},
+          {"tap SkinPanel/tab_2"},
+          {"list_2/cell_1", "* fight_skin_501_4.png *"},
+          {"tap SkinPanel/tab_3"},
+          {"list_3/cell_1", "* fight_food_2_1.png *"},
+          {"tap SkinPanel/tab_4"},
+          {"list_4/cell_0", "* pendant_3001.png *"}});
 }
 
 TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
@@ -151,6 +193,11 @@ TEST_F(Portraits, LettersAndStampsTellWhatTheyAre) {
           {"MailPanel/cell_1", "mail_listItemBg1.png mail/flap mail_icon_unread.png "},
           {"goods_0", "mail/stamp mail/tile-4 hall/money_1.png "},
           {"goods_3", "mail/stamp mail/tile-4 prop_45002.png "},
+          {"tap btn_get"},
+          {"wait 1"},
+          {"tap backPackBtn"},
+          {"wait 1"},
+          {"goods_3", "mail/stamp mail/tile-4 prop_45002.png #a0a0a0 mail/postmark "},
           {"tap MailPanel/cell_1"},
           {"tap MailPanel/cell_2"},
           {"MailPanel/cell_1", "mail_listItemBg2.png mail/flap mail_icon_read.png *"},

@@ -1,11 +1,14 @@
 // The profile's further pages: titles, honours, album, wardrobe, voice, and who came by.
 #include "engine/scene/Stage.h"
+#include "engine/sound/Sound.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "server/features/Matches.h"
 #include "server/Residents.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 
@@ -309,6 +312,24 @@ TEST_F(ProfilePages, PlaysOfAVoiceAreCountedForOthersOnly) {
     open(other, 1);
     ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
     EXPECT_TRUE(leave());
+}
+
+// Where the phone does not see to that itself.
+TEST_F(ProfilePages, TheMusicRestsWhileAVoicePlays) {
+    house.phone().options().platform = Platform::ios;
+    house.server([this](LocalServer& server) {
+        server.account(other).set("voice", {{"url", "{host}/voice/1.mp3"}, {"state", 1}, {"seconds", 3}});
+    });
+    PM.isPlayMusic = true;
+    AM::playMusic("sound/bg.mp3", true, true);
+    open(other, 1);
+    const std::string before = Sound::music();
+    EXPECT_NE(before, "");
+    ASSERT_TRUE(driver.tap("voiceBtn2")) << driver.why();
+    driver.wait(0.5);
+    EXPECT_EQ(Sound::music(), "");
+    driver.wait(5);
+    EXPECT_EQ(Sound::music(), before);
 }
 
 TEST_F(ProfilePages, WhoCameByIsToldAndLitInReturn) {

@@ -308,11 +308,17 @@ TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
     });
     refresh();
     EXPECT_EQ(fresh, 43005);
-    Panels::open("ChangeHeadPanel");
+    PD::setNewHeadId(int(fresh));
+    open("");
+    EXPECT_TRUE(driver.shown("HomePage/headNew"));
+    ASSERT_TRUE(driver.tap("HomePage/head")) << driver.why();
     driver.wait(1);
+    EXPECT_TRUE(driver.shown("avatars/cell_4/headNew"));
+    EXPECT_FALSE(driver.shown("avatars/cell_3/headNew"));
     ASSERT_TRUE(driver.tap("avatars/cell_4")) << driver.why();
     driver.wait(1);
     EXPECT_TRUE(driver.shown("avatars/cell_4/State_inUse"));
+    EXPECT_FALSE(driver.shown("avatars/cell_4/headNew"));
     refresh();
     EXPECT_EQ(fresh, 0);
 }
