@@ -3,6 +3,7 @@
 #include "engine/text/TextField.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyService.h"
+#include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 
@@ -145,6 +146,8 @@ TEST_F(FamilyPages, AHouseInTheLaneSaysWhetherOneMayMoveIn) {
         {"tap cell_0/btn_join"},
         {"expect text FamilyTipsPanel 29分后可加入新家族"}});
     EXPECT_FALSE(house.takeSent("game 1405"));
+    tell(FAMILY_LIST, with(list, {{"fastApply", fast(1, PD::getServerTime_Sec() * 1000 + 2000)}}));
+    go({{"wait for btn_cooling"}, {"wait for btn_fast 4"}, {"expect no btn_cooling"}});
 }
 
 TEST_F(FamilyPages, WhoOneIsInTheHouseDecidesWhatOneCanDo) {
@@ -238,7 +241,7 @@ TEST_F(FamilyPages, TheNoticeBoardSaysWhatATaskStillBrings) {
         {"cell_1", "玩几局 x200 再得 x10 领取 领取 | *"},
         {"cell_2", "玩几局 x200 再得 x10 领取 | *"},
         {"cell_3", "玩几局 x200 已领取 | *"},
-        {"cell_4", "玩几局 x200 * | family/paper-gold *"}});
+        {"cell_4", "玩几局 x200 已结束 | family/paper-gold *"}});
     EXPECT_EQ(buttons("FamilyTaskPanel/cell_2", {"btn_go", "btn_get", "btn_ad"}), "btn_ad ");
     PD::user.seasonSwitch = false;
     go({{"tap FamilyTaskPanel/tab_3"},
@@ -250,6 +253,7 @@ TEST_F(FamilyPages, TheNoticeBoardSaysWhatATaskStillBrings) {
     house.sent();
     go({{"tap cell_1/btn_get"},
         {"expect sent 1471 {\"taskId\":102,\"recvType\":0}"},
+        {"expect sent 1470"},
         {"tap cell_1/btn_ad"},
         {"wait 3"},
         {"expect sent 1471 {\"taskId\":102,\"recvType\":1}"}});
@@ -405,6 +409,26 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
             {std::string("tap ") + one.button},
             {one.seen}});
     }
+    leave();
+
+    // The next one costs what the server says then, and so many may be taken more.
+    answers(FAMILY_ACTIVITY_INFO, with(info, {{"tasks", Json::list()}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}}));
+    answers(FAMILY_TASK_INCR_ACCEPT_TIMES,
+            {{"acceptTimes", 1}, {"acceptTotalTimes", 4}, {"buyAcceptTimesCosts", items(kDiamonds, 25)}});
+    PD::setDiamond(100);
+    go({{"open FamilyZdyMainPanel"},
+        {"tap addBtn"},
+        {"expect text UseDiamondDialog *消耗10购买*"},
+        {"tap UseDiamondDialog/Button_confirm"},
+        {"expect text Text_remain 可接次数：3/4"},
+        {"tap addBtn"},
+        {"expect text UseDiamondDialog *消耗25购买*"}});
+    answers(FAMILY_MILESTONE, {{"milestones", Json::list({{{"level", 1}, {"familyScore", 500}, {"familyStatus", 2}}})},
+                               {"familyScore", 700}});
+    answers(FAMILY_ACTIVITY_INFO, with(info, {{"familyJf", 700}, {"tasks", Json::list({own})}}));
+    leave();
+    go({{"open FamilyZdyMainPanel"}, {"wait 0.5"}, {"expect text progText 700/500"}});
+    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("milestoneBar")).percent(), 100);
     leave();
     answers(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
     FamilyService::c2sFamilyActivityInfo();
@@ -655,7 +679,12 @@ TEST_F(FamilyPages, ATaskInHandFollowsWhatIsDone) {
     go({{"expect text progValue 9/12"}});
     answers(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list()}});
     tell(GAME_PUSH_FAMILY_TASK_FINISHED, with(task, {{"current", 12}}));
-    go({{"expect no FamilyZdyTaskDetail"}, {"expect text FamilyZdyTaskFinishedTips 吃苹果*"}});
+    go({{"expect no FamilyZdyTaskDetail"},
+        {"expect text FamilyZdyTaskFinishedTips 吃苹果*"},
+        {"tap FamilyZdyMainPanel/ruleBtn"},
+        {"expect text RulesPanel *规则说明*"}});
+    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_KICK_OUT)}});
+    go({{"expect text TipPanel 被踢出家族"}, {"expect no FamilyZdyMainPanel"}});
 }
 
 TEST_F(FamilyPages, WhoIsLetInWithoutAGiftIsWelcome) {
@@ -727,9 +756,15 @@ TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
         {"expect text fRankTxt1 buff加成已失效"},
         {"tap FamilyMainPanel/cell_6/abdicateBtn"},  // one's own room is in view
         {"ChangeFamilyPos/cell_0", "* 甲b 成员 * 交给TA | *"},
+        {"expect no ChangeFamilyPos/cell_6"},
         {"tap ChangeFamilyPos/cell_0/quitBtn"},
         {"expect text DialogPanel 把家族交给甲b吗？*"}});
     EXPECT_EQ(driver.node("Image_totem/eff")->children().size(), 2u);
+    EXPECT_TRUE(driver.shown("Node_zdy_cd"));
+    answers(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
+    tell(FAMILY_ACTIVITY_BASE_INFO, event(-2 * kHour, -kHour));
+    driver.wait(0.3);
+    EXPECT_TRUE(driver.shown("zdyBtn") && !driver.shown("Node_zdy_cd"));
     leave();
     go({{"open ChangeFamilyNotice"}});
     EXPECT_EQ(dynamic_cast<TextField&>(*driver.node("inputText")).text(), "灯亮着");
@@ -747,7 +782,37 @@ TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
         }
         EXPECT_FALSE(inks[0] == inks[1]) << screen;
     }
-    tell(FAMILY_MY_FAMILY_INFO, {{"familyInfo", {{"familyIndex", "7"}}}, {"members", members}, {"renameTimes", 1}});
+    tell(FAMILY_MY_FAMILY_INFO,
+         {{"familyInfo", {{"familyIndex", "7"}, {"familyName", "灯塔"}}}, {"members", members}, {"renameTimes", 1}});
+    PD::setDiamond(100);
     go({{"open ChangeFamilyName"}, {"expect no firstText"}, {"wait for repeatText"}});
+    dynamic_cast<TextField&>(*driver.node("ChangeFamilyName/nameText")).setText("");
+    go({{"tap ChangeFamilyName/btn_ok"}, {"expect text FamilyTipsPanel 先给家族起个名字吧"}});
+    tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
+    go({{"expect text FamilyTipsPanel *换个名字吧*"}, {"expect text ChangeFamilyName/nameText 灯塔"}});
+    leave();
+    go({{"open CreateFamilyPanel"}, {"type CreateFamilyPanel/name 海"}});
+    EXPECT_TRUE(driver.node("CreateFamilyPanel/btn_next")->enabled());
+    tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
+    EXPECT_FALSE(driver.node("CreateFamilyPanel/btn_next")->enabled());
+}
+
+TEST_F(FamilyPages, WhatBeginsAnewEachDayIsAskedForAgainWhereItIsOpen) {
+    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    for (const auto& [screen, asks] : {std::pair{"FamilyMainPanel", "game 1400"},
+                                       {"FamilyTaskPanel", "game 1470"},
+                                       {"FamilyZdyMainPanel", "game 1446"},
+                                       {"FamilyZdyRankPanel", "game 1443"},
+                                       {"ApplyFamilyPanel", "game 1401"},
+                                       {"PigTaskPanel", "link pig_task"},
+                                       {"PigLunPanPanel", "link fine_food_lottery"},
+                                       {"PigExchangePanel", "link pig_exchange_page"}}) {
+        go({{std::string("open ") + screen}, {"wait 1"}});
+        house.sent();
+        Events::dispatch(TM::NEW_DAY, "");
+        driver.wait(0.5);
+        EXPECT_EQ(sent()[asks], 1) << screen;
+        leave();
+    }
 }
 }  // namespace

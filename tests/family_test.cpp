@@ -762,7 +762,7 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
         EXPECT_NEAR(dynamic_cast<Bar&>(*driver.node(half)).percent(), 50, 0.1) << half;
     // As long as a finger lies on a box, it tells what is in it.
     EXPECT_TRUE(driver.touch("taskRBtn5", TouchPhase::began));
-    EXPECT_EQ(play("expect text FamilyRewardShow 7000活跃 x900 x30 *"), "");
+    EXPECT_EQ(play("expect text FamilyRewardShow 7000活跃 x900 x30 活跃达到7000*"), "");
     driver.touch("taskRBtn5", TouchPhase::ended);
     EXPECT_FALSE(driver.shown("FamilyRewardShow"));
     playAll({"tap changeBtn", "tap Panel_changeIcon", "tap tabViewNode/cell_2", "tap pageIcon2",
@@ -770,6 +770,11 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
              "expect text TipPanel 家族图标修改成功", "tap ChangeFamilySetting/btn_close", "wait 1"});
     EXPECT_EQ(looks(driver.node("FamilyMainPanel/familyIcon")),
               "family_color_5.png family_frame_4.png family_icon_3.png ");
+    playAll({"open ChangeFamilyIcon", "wait 0.5"});
+    EXPECT_EQ(looks(driver.node("ChangeFamilyIcon/familyIcon")),
+              "family_color_5.png family_frame_4.png family_icon_3.png ");
+    EXPECT_TRUE(driver.shown("ChangeFamilyIcon/cell_2/chosen"));
+    playAll({"tap ChangeFamilyIcon/btn_cancel", "wait 0.5"});
     const auto ticked = [this] {
         std::string all;
         for (const char* box : {"limit", "unLimit", "authority1", "authority2", "clanLeader", "member", "elder"})
@@ -778,17 +783,19 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
     };
     playAll({"tap settingBtn", "tap btn_rights"});
     EXPECT_EQ(ticked(), "unLimit ");
-    playAll({"tap limit"});
+    playAll({"tap limit", "expect no FamilyTipsPanel"});
     EXPECT_EQ(ticked(), "limit authority1 authority2 ");
     playAll({"tap unLimit"});
     EXPECT_EQ(ticked(), "unLimit ");
     playAll({"expect text FamilyTipsPanel 当前*", "tap authority1"});
     EXPECT_EQ(ticked(), "unLimit ");  // of whom there is nobody to decide
-    playAll({"tap limit", "tap limit", "tap authority2", "tap rightsTab2", "tap member"});
+    playAll({"tap Arrow_right", "tap Arrow_right", "tap Arrow_right", "tap Arrow_left", "tap limit", "tap limit",
+             "tap authority2", "tap rightsTab2", "tap member"});
     EXPECT_EQ(ticked(), "limit authority1 member ");
     playAll({"tap FamilyAuthoritySetting/btn_ok", "expect text TipPanel 设置成功", "wait 1", "tap btn_rights"});
     EXPECT_EQ(ticked(), "limit authority1 member ");
-    playAll({"tap FamilyAuthoritySetting/btn_cancel", "wait 0.5", "tap FamilyPosSettting/btn_close"});
+    playAll({"expect text Text_dress_lv 10", "tap FamilyAuthoritySetting/btn_cancel", "wait 0.5",
+             "tap FamilyPosSettting/btn_close"});
 
     EXPECT_TRUE(knocks(0) && knocks(1));
     playAll({"tap joinBtn", "tap ignoreBtn", "wait 1", "expect text FamilyApplyForList *忽略 同意 刷新*",

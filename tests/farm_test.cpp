@@ -623,6 +623,10 @@ TEST_F(FarmBoard, MergingByItselfTakesTheLowestPairThenABox) {
     EXPECT_EQ(site(), "[0,0,3,0,2,0,0,0,1,0,0,8]");
     PigData::updateItemData(4, PigData::boxNormal);
     driver.wait(2);
+    PigData::setAutoHc(true, 1);
+    EXPECT_TRUE(driver.shown("btn_autoHc/time"));
+    driver.wait(1.5);
+    EXPECT_FALSE(driver.shown("btn_autoHc/time"));
     EXPECT_EQ(site(), "[0,0,0,4,2,0,0,0,1,0,0,8]");  // it held a dish like the third
 }
 
@@ -1173,16 +1177,21 @@ TEST_F(FarmBoard, TheEndOfTheEventClosesItOnce) {
 }
 
 TEST_F(FarmBoard, TheLastReportGoesAgainAlsoWhenAnEarlierOneIsAnsweredLate) {
-    enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
-    house.script("setInfo", {.what = Script::What::delay, .seconds = 3, .times = 1});
-    PigData::homePanel->syncDataToServer(true);
-    drag(1, plate(3));
-    play("fail setInfo");
-    tap("PigPanel/btn_close");
-    driver.wait(4);
-    play("clear");
-    driver.wait(10);
-    EXPECT_EQ(account()["farm"]["site"].dump(), "[0,0,7,0,0,0,0,0,0,0,0,8]");
+    for (const bool earlier : {false, true}) {
+        SCOPED_TRACE(earlier);
+        enter({{"site", Json::list({7, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}});
+        if (earlier) {
+            house.script("setInfo", {.what = Script::What::delay, .seconds = 3, .times = 1});
+            PigData::homePanel->syncDataToServer(true);
+        }
+        drag(1, plate(3));
+        play("fail setInfo");
+        tap("PigPanel/btn_close");
+        driver.wait(4);
+        play("clear");
+        driver.wait(10);
+        EXPECT_EQ(account()["farm"]["site"].dump(), "[0,0,7,0,0,0,0,0,0,0,0,8]");
+    }
 }
 
 // Taps, drags and lost answers by chance. In the end no plate is held for ever, and the food value is the server's.

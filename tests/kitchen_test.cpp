@@ -250,6 +250,10 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     playAll({"wait 3", "tap item_4/btn_buy", "expect text TipPanel 购买成功", "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
     EXPECT_EQ(sale(4), "48,600");  // it pauses
+    PigData::setMoney(1'000'000'000);
+    driver.tap("item_7/btn_buy");  // which isn't for sale yet
+    driver.wait(1);
+    EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
     house.server([&](LocalServer& server) {
         server.account(PD::user.accid).put("farm").set("freeValueAt", server.now() / 1000 + 200);
     });
@@ -317,6 +321,8 @@ TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
     EXPECT_EQ(PigData::foodMoney, before + 30);
     EXPECT_FALSE(driver.shown("foodItem_1/food_1/lock"));
     EXPECT_EQ(picture("foodItem_1/food_2/icon"), "pig_2.png");
+    const auto shelf = [&](const char* food) { return driver.node(food)->worldPoint({}).y; };
+    EXPECT_GT(shelf("foodItem_1/food_1"), shelf("foodItem_1/food_2") + 100);
     playAll({"try tap PigGetFoodValuePanel/btn_get", "wait 0.5", "tap menu_2", "wait 0.5"});
     EXPECT_TRUE(driver.shown("foodItem_1/food_1/lock"));
     EXPECT_TRUE(driver.node("foodItem_1/food_1/icon")->tint() == (Color{0, 0, 0}));
@@ -346,15 +352,24 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     driver.wait(2);
     EXPECT_EQ(driver.node("PigSpeedUpPanel"), nullptr);
     EXPECT_EQ(PigData::speedUpData.foodLeftTimes, 4);
+    playAll({"delay superBox 2", "tap Button_superBox", "wait 0.5", "tap btn_food"});
+    PigData::askAfresh();  // which tells of the boxes before their own answer does
+    for (int second = 1; second <= 3; second += 2, driver.wait(2)) {
+        driver.wait(1);
+        EXPECT_EQ(PigData::getDropBoxCount(), 3) << second;
+    }
+    PigData::homeBuyData.handDropBoxData.clear();
+    PigData::askAfresh();
+    driver.wait(0.5);
     playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1",
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
-    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);  // until the server says better
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 1);  // until the server says better
     house.server(
         [&](LocalServer& server) { server.account(PD::user.accid).put("farm").put("today").set("adSuperBoxes", 3); });
     PigData::askAfresh();
     driver.wait(0.5);
-    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 3);
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);
     EXPECT_EQ(PigData::boxData.superBoxOpenByAdLeftTimes, 0);
     playAll({R"(reply superBox {"code":-1002,"message":"活动已结束"})", "tap btn_food", "wait for btn_qd"});
 }
@@ -393,11 +408,17 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
     refuses({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
              "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
             "美食值不足");
-    playAll({"tap btn_speedUp", "wait 1", "tap PigSpeedUpPanel/btn_ad", "wait 4"});  // an advert is always enough
+    playAll({kNoAdvert, "tap btn_speedUp", "wait 1", "tap PigSpeedUpPanel/btn_ad", "expect text TipPanel 广告未看完",
+             "wait 1", "clear", "tap PigSpeedUpPanel/btn_ad", "wait 4"});  // an advert that is seen is always enough
     EXPECT_GT(PigData::speedUpData.leftTime, 100);
     playAll({"tap Button_superBox", "wait 1", "tap PigOpenSuperLevelPanel/btn_ad", "wait 4"});
     EXPECT_EQ(PigData::getDropBoxCount(), 3);
     PigData::homeBuyData.handDropBoxData.clear();
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 1, 2, 3, 4});
+    refuses({"btn_buy", "btn_shop;item_1/btn_buy", "btn_shop;item_4/btn_buy", "btn_shop;item_6/btn_buy"},
+            "盘子都满了，先合成或卖掉一道");
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
+    EXPECT_TRUE(driver.shown("Button_freeFoodValue/dot"));
     house.server([&](LocalServer& server) {
         Json& today = server.account(PD::user.accid).put("farm").put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
@@ -409,6 +430,7 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
              "btn_speedUp;PigSpeedUpPanel/btn_ad", "btn_shop;item_6/btn_buy",
              "Button_superBox;PigOpenSuperLevelPanel/btn_ad", "Button_zhuanpan;btn_free"},
             "今日次数已用完");
+    EXPECT_FALSE(driver.shown("Button_freeFoodValue/dot"));
     for (const char* asked : {"phone AD", "storeFoodValueBuy", "speedTime"})
         EXPECT_FALSE(house.takeSent(asked)) << asked;
     tap("Button_superBox");
