@@ -1150,6 +1150,11 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     down({1134, 200});
     move({1134, 260});
     EXPECT_TRUE(turnsTo(kPi / 2));
+    EXPECT_FALSE(view()->match().player().boosting);
+    down({138, 142}, 1);  // ... and the button on the left
+    ticks(2);
+    EXPECT_TRUE(view()->match().player().boosting);
+    up({138, 142}, 1);
     Input::setMultiTouch(false);
 }
 
@@ -1548,18 +1553,44 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
     }
 }
 
+TEST(ArenaModes, AStormBringsMoreFireThanRain) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
+    auto fallsIn = [&](double from, double to) {  // in each minute
+        int all = 0;
+        for (const int minute : {0, 1, 2}) {
+            match.alone()->playedTicks = int((minute * 60 + from) * arena::kTicksPerSecond);
+            for (; match.played() < minute * 60 + to; match.tick()) {
+                const int64_t now = match.world().ticks();
+                all += int(std::ranges::count(match.world().strikes(), now, &arena::Strike::born));
+            }
+        }
+        return all;
+    };
+    const int rain = fallsIn(20, 31);
+    EXPECT_GT(rain, 5);
+    EXPECT_GT(fallsIn(40.5, 51.5), 2 * rain);
+    EXPECT_LE(fallsIn(53, 59), 1) << "in the feast";
+}
+
 TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
                            [](int, const std::string&) { return std::string("x"); }};
-    for (const int brought : {0, 1}) {
-        arena::Match match(*arena::Mode::of(arena::survival), {{"fireBallNum", brought}}, {{1, 2}, {"a"}, {}}, game, 4);
+    for (const char* what : {"", "fireBallNum", "bombNum"}) {
+        const size_t brought = *what ? 1 : 0;
+        arena::Match match(*arena::Mode::of(arena::survival), {{what, 1}}, {{1, 2}, {"a"}, {}}, game, 4);
         arena::World& world = match.alone()->world();
         arena::Snake& hunter = world.snakes().back();
         world.place(hunter, match.player().head + Vec2{200, 0}, 0);
         match.alone()->crowd().hunt(hunter.id, match.player().id, 9);
         match.tick();
-        ASSERT_EQ(world.strikes().size(), size_t(brought));
-        for (const arena::Strike& strike : world.strikes()) EXPECT_EQ(strike.by, match.player().id);
+        ASSERT_EQ(world.strikes().size(), brought);
+        for (const arena::Strike& strike : world.strikes()) {
+            EXPECT_EQ(strike.by, match.player().id);
+            EXPECT_EQ(strike.bomb, *what == 'b');
+        }
     }
 }
 
@@ -1723,7 +1754,7 @@ TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
                            [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     match.contestOver();
-    std::vector<std::string> read;
+    std::vector<std::string> read, leads;
     for (const auto& [sum, own] : {std::pair(3500, true),
                                    {3620, true},
                                    {3650, true},
@@ -1736,10 +1767,12 @@ TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
             snake.length = (snake.team == match.player().team) == own ? sum / 5.0 : 100;
         match.tick();
         for (const std::string& words : match.news) {
-            if (words != arena::texts::kWeLead && words != arena::texts::kOvertaken) read.push_back(words);
+            const bool lead = words == arena::texts::kWeLead || words == arena::texts::kOvertaken;
+            (lead ? leads : read).push_back(words);
         }
     }
     EXPECT_THAT(read, ElementsAre("最后冲刺！", "我们还差300！", "对手只差200！", "我们还差100！"));
+    EXPECT_THAT(leads, ElementsAre("被反超了，加油！", "我们领先了！"));
 }
 
 // A shield opens no way through them, neither straight to the middle nor out of the pipe.
@@ -1842,6 +1875,29 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
         ASSERT_EQ(std::ranges::count(shown.data, shown.data[0]), shown.width * shown.height) << tick;
     }
     Pictures::reset();
+}
+
+// ... wherever it goes, and shows more around a large one.
+TEST(ArenaWorld, TheCameraFollowsThePlayer) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    std::vector<double> zooms;
+    for (const double length : {100, 9000}) {
+        arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        arena::World& world = match.alone()->world();
+        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        me.length = length, me.deathless = true;
+        arena::Camera camera(match, {1334, 750});
+        for (int tick = 0; tick < 10 * arena::kTicksPerSecond; ++tick) {
+            if (tick == 300) world.place(me, -me.head, 0);  // it comes back elsewhere
+            match.steer(tick * 0.002, false);
+            match.tick();
+            camera.tick();
+            EXPECT_LT((camera.toScreen(me.head) - Vec2{667, 375}).length(), 200) << tick;
+        }
+        zooms.push_back(camera.zoom());
+    }
+    EXPECT_GT(zooms[0], zooms[1] * 1.2);
 }
 
 // What a place is full of lies on either side of the border, but not on both.

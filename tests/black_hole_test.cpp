@@ -45,6 +45,19 @@ TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
     EXPECT_EQ(PD::userList.size(), 40);
 }
 
+// Its match may take a moment longer.
+TEST_F(BlackHole, TheTrainDepartsOnceAllAreThere) {
+    Json heads = Json::list();
+    for (int i = 0; i < 40; ++i) heads.push({{"figure_url", ""}});
+    const int64_t now = Clock::seconds();
+    house.script("devour_getRoomInfo",
+                 {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", 40}, {"avatarUrlList", heads}})});
+    playAll({"open DevourRoomInfoPanel {}", "wait 0.5"});
+    const double stood = driver.node("DevourRoomInfoPanel/train")->x();
+    playAll({"wait for DevourRoomInfoPanel/go 20", "expect no DevourRoomInfoPanel/counter", "wait 2"});
+    EXPECT_NEAR(driver.node("DevourRoomInfoPanel/train")->x(), stood - 2800, 1) << "it leaves once";
+}
+
 TEST_F(BlackHole, TheLobbyShowsTheSeasonThatRuns) {
     playAll(
         {"tap DevourPanel/btn_close", "wait 0.5",
@@ -94,6 +107,33 @@ TEST_F(BlackHole, AServerThatHasForgottenWhoWaitsEndsTheWaiting) {
     house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });
     playAll({"drop game", "wait 4", "expect no DevourRoomInfoPanel", "tap DevourPanel/btn_start", "wait 1"});
     EXPECT_TRUE(driver.shown("DevourRoomInfoPanel"));
+}
+
+TEST_F(BlackHole, TheOtherRoomsWaitingEndsWhenItIsCalledOffOrForgotten) {
+    tap("DevourPanel/btn_close");
+    for (const std::string room : {"TowerPanel", "GroupPanel"}) {
+        for (const bool forgotten : {false, true}) {
+            SCOPED_TRACE(room + (forgotten ? " forgotten" : " called off"));
+            EXPECT_EQ(play("open " + room + " {}"), "");
+            driver.wait(1);
+            tap(room + "/btn_start");
+            EXPECT_TRUE(driver.waitFor(room + "/matching", 2));
+            EXPECT_FALSE(driver.shown(room + "/btn_start"));
+            driver.wait(1);
+            if (forgotten) {
+                house.server([](LocalServer& server) { server.shared("matching") = Json::object(); });
+                playAll({"drop game", "wait 4"});
+            } else {
+                tap(room + "/btn_stop");
+                driver.wait(0.5);
+            }
+            EXPECT_FALSE(driver.shown(room + "/matching"));
+            EXPECT_TRUE(driver.shown(room + "/btn_start"));
+            EXPECT_EQ(PD::user.matchstate, 1);
+            tap(room + "/btn_close");
+            driver.wait(0.5);
+        }
+    }
 }
 
 TEST_F(BlackHole, WhoClosesTheTowerWhileWaitingStaysInTheHall) {

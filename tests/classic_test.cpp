@@ -675,6 +675,8 @@ TEST_F(Classic, TheChapterThatIsShownPays) {
     enter();
     play(R"(reply classic_index {"code":5,"message":"稍后再试"})");
     EXPECT_TRUE(driver.shown("btn_reward/dot"));
+    for (const auto& [tab, calls] : {std::pair("chapter_1", false), {"chapter_2", true}})
+        EXPECT_EQ(driver.node(tab)->acting(), calls) << tab;
     tap("chapter_2");  // refused: the first chapter stays on show
     driver.wait(1);
     tap("btn_reward");

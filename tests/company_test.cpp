@@ -192,6 +192,8 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     house.sent();
     playAll({"tap list_recent/cell_2/btn_invite", "expect text TipPanel 对方已经在队伍中了*"});
     EXPECT_FALSE(house.takeSent("game " + std::to_string(Messages::Invitation)));
+    playAll({"wait 2", "tap list_recent/cell_1/btn_invite", "wait 0.2"});  // there is still room for others
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"901\""));
 }
 
 // The next one moves up into the seat.

@@ -3,6 +3,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 #include "harness.h"
+#include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/Panel/fight/FightPanel.h"
@@ -75,7 +76,23 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     EXPECT_EQ(fightStart(fightMode_dj, false)["toadyBest"]["len"], 5000);
     EXPECT_GT(fightStart(fightMode_team, false)["tiers"].size(), 20);
     PD::setDevourRankData({{"id", 30107}, {"star", 2}});
-    EXPECT_EQ(fightStart(fightMode_devour, false)["rankStar"], 2);
+    const Json hole = fightStart(fightMode_devour, false);
+    EXPECT_EQ(Json::list({hole["rankStar"], hole["rankName"], hole["nick"], hole["headUrl"]}),
+              Json::list({2, "青蛇Ⅲ", PD::user.nick, PD::user.headUrl}));
+    EXPECT_EQ(fightStart(fightMode_team, false)["rankId"], PD::getRankId());
+    PD::gameTryOutSkinId = 16;  // of one's own matches alone
+    for (const auto& [mode, skin] : {std::pair(fightMode_dj, int64_t(16)),
+                                     {fightMode_melee, 16},
+                                     {fightMode_baping, 16},
+                                     {fightMode_team, PD::user.skinID},
+                                     {fightMode_devour, PD::user.skinID}})
+        EXPECT_EQ(fightStart(mode, false)["skinID"], skin) << int(mode);
+    PD::gameTryOutSkinId.reset();
+    for (const int hand : {0, 1}) {
+        PM.gameLeftOrRight = hand;
+        for (const FightMode mode : {fightMode_dj, fightMode_team, fightMode_devour})
+            EXPECT_EQ(fightStart(mode, false)["gameLeftOrRight"], hand);
+    }
     for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
         SCOPED_TRACE(int(mode));
         const Json start = fightStart(mode, false);
@@ -89,6 +106,32 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
         EXPECT_EQ(Json::list({start["fuhuoTimes"], start["vipAddFuhuoTimes"]}), Json::list({3, 1}));
         EXPECT_EQ(Json::list({start["gameSkinAdd"], start["gameThemeAdd"], start["gamePotentialAdd"]}),
                   Json::list({PD::gameSkinAdd, PD::gameThemeAdd, PD::gamePotentialAdd}));
+    }
+}
+
+TEST_F(Match, WhoIsAskedWhetherToLeaveMissesNothing) {
+    enter(fightMode_dj);
+    ASSERT_TRUE(reach("fight"));
+    const auto ticks = [] { return Stage::scene()->find<ArenaView>("ArenaView")->match().world().ticks(); };
+    playAll({"native auto", "wait 1", "tap btn_leave", "wait 0.5"});
+    const int64_t stood = ticks();
+    driver.wait(1);
+    EXPECT_EQ(ticks(), stood);
+    playAll({"tap Button_confirm", "wait 0.5"});
+    EXPECT_GT(ticks(), stood);
+    EXPECT_EQ(house.state(), "fight");
+}
+
+TEST_F(Match, EachModeShowsItsOwnRule) {
+    for (const auto& [mode, variant, picture] : {std::tuple{fightMode_dj, 0, "imgbg"},
+                                                 {fightMode_melee, 0, "imgbg_6"},
+                                                 {fightMode_baping, 1, "imgbg_8"},
+                                                 {fightMode_baping, 2, "imgbg_pipe"}}) {
+        PM.baping_mode = variant;
+        enter(mode);
+        for (const std::string each : {"imgbg", "imgbg_6", "imgbg_8", "imgbg_pipe"})
+            EXPECT_EQ(driver.shown("SkipPanel/" + each), each == picture) << picture;
+        MainScene::gotoScene(MainScene::hall);
     }
 }
 
@@ -390,6 +433,7 @@ TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
     int asked = 0;
     for (const std::string& line : house.sent()) asked += has(line, "link settleWJ");
     EXPECT_EQ(asked, 6);
+    playAll({"expect text text_status 网络异常，成绩上传失败"});
     EXPECT_TRUE(driver.tap("btn_close")) << driver.why();
     EXPECT_TRUE(reach("hall"));
 }
@@ -435,6 +479,15 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
              "expect no FuhuoPanel"});
     EXPECT_TRUE(has(sent(), "\"fuhuoType\":0")) << "an advert may last longer than the offer";
     EXPECT_EQ(FightPanel::current()->adFuhuoTimes, 1);
+
+    // No more adverts in this match, but for who buys them away.
+    const int seen = std::exchange(FightPanel::current()->adFuhuoTimes, 2);
+    onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
+    playAll({"wait for btn_free", "wait 0.5", "tap btn_free", "wait for VipFreeAdPanel",
+             "tap VipFreeAdPanel/Button_close"});
+    EXPECT_FALSE(has(sent(), "phone AD"));
+    FightPanel::current()->child("FuhuoPanel")->remove();
+    FightPanel::current()->adFuhuoTimes = seen;
 
     // Nobody touches anything: ten counts, then the run is over.
     int ended = 0;

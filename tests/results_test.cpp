@@ -117,6 +117,7 @@ TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
             EXPECT_EQ(star->children().empty(), slot != kHad + std::max(0, change) || change == 0) << slot;
         }
         root->removeChildren();
+        EXPECT_EQ(PD::user.star, kHad + change) << "what the hall shows";
     }
     // A king's are a number, also for who has just become one.
     constexpr int kKing = 30125;
@@ -241,6 +242,21 @@ TEST_F(Results, SayWhyNothingWasEarned) {
     }
 }
 
+// Who has a family is not asked to join one; and a day pays for so many matches of the small modes.
+TEST_F(Results, OfferNothingThatOneHasOrCannotHave) {
+    for (const bool joined : {false, true}) {
+        house.script("settleWJ", {.body = {{"code", 0}, {"data", {{"family_rewards", {{"joined", joined}}}}}}});
+        playAll({R"(open FinishPanel3 {"len": 900})", "wait 2"});
+        EXPECT_EQ(driver.shown("btn_join"), !joined);
+        EXPECT_EQ(driver.shown("text_joined"), joined);
+        root->removeChildren();
+    }
+    house.script("more_model_settle",
+                 {.body = {{"code", -6008}, {"message", "明天再来"}, {"data", {{"gameTime", 61}}}}});
+    playAll({R"(open FinishPanel8 {"area": 40})", "expect text text_tip 明天再来",
+             "expect text text_time 用时 00:01:01", "expect no btn_lucky", "wait for btn_again2"});
+}
+
 // A team's place, the best three, and what each has done for the team.
 TEST_F(Results, OfTeamsTellWhoHasDoneWhat) {
     PD::user.rankId = PD::kFirstTier;
@@ -287,6 +303,7 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
         for (const auto& [place, snake] :
              {std::pair("place_1", "fight_skin_2_"), {"place_2", "fight_skin_3_"}, {"place_3", "fight_skin_9_"}}) {
             shows(place, snake);
+            EXPECT_TRUE(driver.node(std::string(place) + "/head/touxiangkuang")) << "without a frame";
             EXPECT_THAT(looks(driver.node(place)), testing::Not(testing::HasSubstr("hall/head_yuan")));
         }
         tap("touch");
@@ -375,7 +392,10 @@ TEST_F(Results, ComeAfterAnAdvertOnlyWhereOneIsDue) {
     PM.specialAdvSkip = true;  // the server spares this player
     EXPECT_FALSE(asks(R"({"gameTime": 61})"));
     PM.specialAdvSkip = false;
+    playAll({"clock \"2026-12-27 12:00:00\""});
     for (const bool due : {true, false, true, false, false}) EXPECT_EQ(asks(R"({"gameTime": 61})"), due);
+    playAll({"clock \"2026-12-28 12:00:00\""});
+    EXPECT_TRUE(asks(R"({"gameTime": 61})")) << "on the next day";
     PD::endlessSettle_AD = {};
     PD::endlessSettle_NoviceParam = novice;
 }

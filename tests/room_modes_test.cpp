@@ -88,6 +88,19 @@ TEST(RoomModes, WhoFellsTheDragonFeedsTheTeam) {
     EXPECT_GT(std::ranges::count(played.match.challenge()->titles(played.match.player()), 4), 0);
 }
 
+// For the place, and for what one wears.
+TEST(RoomModes, TheBlackHolePaysByPlace) {
+    arena::Mode mode = *arena::Mode::of(arena::devour);
+    for (const auto& [level, more] : {std::pair(9, 0), {10, 1}, {25, 2}, {99, 2}}) {
+        Json battle = seatsOf(mode);
+        battle.item(0).set("dressLv", level);
+        const auto field = arena::Field::ofRoom(mode, battle, Json::list({"0"}), 1);
+        const arena::Snake& me = field->snakeOf(field->players().front());
+        for (const auto& [place, stars] : {std::pair(1, 5), {2, 3}, {3, 3}, {4, 2}, {10, 2}, {11, 1}, {20, 1}, {21, 0}})
+            EXPECT_EQ(field->starsOf(me, place).sum(), stars + more) << level << ", " << place;
+    }
+}
+
 // Titles count for the profile. Who has fallen has fewer of them.
 TEST(RoomModes, EachTitleIsEarned) {
     using Titles = std::vector<int>;
