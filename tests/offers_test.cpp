@@ -2,6 +2,7 @@
 // what can be bought follows the player's state.
 #include <cmath>
 
+#include "engine/widgets/Widgets.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/HallState.h"
@@ -96,6 +97,63 @@ TEST_F(OffersTest, OneYuanOpensThePaidRowAndOneTapClaimsAll) {
     EXPECT_FALSE(find("btn_lq")->enabled());
     tap("oneYuanRecharge/btn_close");
     EXPECT_FALSE(driver.shown("btn_oneYuan/redpoint"));
+}
+
+TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
+    Json track;
+    Machine::requestMsg("yi_yuan_index", {}, [&](const Reply& reply) { track = reply.json; });
+    driver.wait(1);
+    const int days = int(track["data"]["rewards"].size());
+    for (int day : {1, days / 2 + 1, days}) {
+        SCOPED_TRACE(day);
+        track.put("data").set("day", day);
+        house.script("yi_yuan_index", {.body = track, .times = 1});
+        open("oneYuanRecharge");
+        Node* train = driver.node("oneYuanRecharge/xbg2");
+        const Node* today = nullptr;
+        std::function<void(Node&)> search = [&](Node& node) {
+            const auto* wagon = dynamic_cast<Image*>(&node);
+            if (wagon && wagon->picture() == "oneyuan/wagon-today") today = wagon;
+            for (const Ref<Node>& child : node.children()) search(*child);
+        };
+        search(*train);
+        ASSERT_TRUE(today);
+        const double x = train->ownPoint(today->worldPoint({today->width() / 2, 0})).x;
+        EXPECT_TRUE(x > 0 && x < train->width()) << x;
+        tap("oneYuanRecharge/btn_close");
+        driver.wait(0.5);
+    }
+}
+
+TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
+    playAll({"account posters \"bag\"", "account recharge.total 70"});
+    const struct {
+        const char *first, *then, *thing, *name;
+    } cases[] = {
+        {"open ExclusiveOffer", "", "ExclusiveOfferPanel/Image_item", "金币 *"},
+        {"open FashionPanel", "tap getJLBtn", "447,477", "金币 *"},
+        {"open VipPrivilegePanel", "", "scroll_lev/Image_iconBase", "钻石 *"},
+        {"open NewPeopleRewardPanel", "", "left_bag/cell", "复活卡 *"},
+        {"open ItemShopPanel", "", "ItemShopPanel/cell_1/Panel_touch", "奖券 *"},
+        {"open VipFreeAdPanel", "", "gifts/giftEveryDayBase", "金币 *"},
+        {R"(open ExchangeCodePreview {"exchangeCode": "x", "data": {"expireAt": -1, "remain": -1, "props": "45002,3"}})",
+         "", "ExchangeCodePreview/item", "奖券 *"},
+        {R"(open NewLiveGiftPanel {"exchangeCode": "x", "data": {"expireAt": 90, "remain": 5, "props": "45002,3"}})",
+         "", "NewLiveGiftPanel/Item_Base", "奖券 *"}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.first);
+        EXPECT_EQ(play(one.first), "");
+        driver.wait(1);
+        if (*one.then) {
+            EXPECT_EQ(play(one.then), "");
+            driver.wait(1);
+        }
+        EXPECT_EQ(play(std::string("tap ") + one.thing), "");
+        EXPECT_EQ(play(std::string("expect text awardDetail ") + one.name), "");
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        if (driver.shown("awardDetail")) tap("awardDetail/touch");
+        driver.wait(0.5);
+    }
 }
 
 TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {

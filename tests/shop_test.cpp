@@ -92,6 +92,7 @@ TEST_F(ShopTest, AnAnswerThatComesTwiceCountsOnce) {
 
 TEST_F(ShopTest, AGuestBindsAnAccountFirstAndGetsTheGoodsOnce) {
     openShop();
+    EXPECT_FALSE(driver.shown("colourful"));
     const double before = PD::user.diamond;
     house.phone().setVisitor(true);
     tap("pack_1/buyBtn");
@@ -158,6 +159,16 @@ TEST_F(ShopTest, ColourfulDiamondsAreBoughtAndBecomeDiamonds) {
     driver.wait(1);
     EXPECT_EQ(PM.colorfulDiamonds, 0);
     EXPECT_TRUE(driver.shown("TipPanel"));
+}
+
+TEST_F(ShopTest, ColourfulDiamondsThatAreMissingAreBoughtAndExchangedAtOnce) {
+    playOn("androidbase");
+    const double diamonds = PD::user.diamond, sum = PD::packs()[1].sum();
+    Panels::open("BuyDiamondPanel", {{"need", 61.5}});
+    playAll({"wait 1", "tap BuyDiamondPanel/sureBtn", "wait 1", "tap GreenBtn", "wait 3"});
+    EXPECT_EQ(PD::user.diamond, diamonds + 62);
+    EXPECT_EQ(PM.colorfulDiamonds, sum - 62);
+    EXPECT_EQ(held("colorful"), sum - 62);
 }
 
 TEST_F(ShopTest, AnExchangeThatNobodyAnsweredIsSeenAllTheSame) {

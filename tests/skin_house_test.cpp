@@ -6,6 +6,7 @@
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
@@ -32,6 +33,7 @@ protected:
 }  // namespace
 
 TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
+    change([](Json& account) { account.put("skins").put("owned").push(2003); });
     open();
     EXPECT_EQ(driver.text("skinName"), "元气小虎");
     EXPECT_FALSE(driver.shown("wear"));
@@ -46,6 +48,9 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
     tap("tab_2");
     driver.wait(1);
     EXPECT_TRUE(House::fits("fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", looks(driver.node("winner"))));
+    tap("EffectsPage/cell_2/btn_use");
+    driver.wait(1);
+    EXPECT_EQ(PD::user.fightSkin, 2003);
 }
 
 TEST_F(SkinHouse, ASkinIsMadeOfItsPiecesAndThenEvolvesByThem) {
@@ -451,8 +456,18 @@ TEST_F(SkinHouse, WhoHasReachedTheTopReadsSo) {
              "expect text VipPrivilegePanel *已满级 已经是最高等级啦 *"});
 }
 
+TEST_F(SkinHouse, ThemesWithAChestInTheMailShowItUntilItIsOpened) {
+    change([](Json& account) { account.put("skins").set("owned", Json::list({1, 2})); });
+    open();
+    playAll({"tap SkinsPage/chest", "wait 0.5", "tap cell3/addBtn", "wait 0.5", "tap cell2/addBtn", "wait 0.5",
+             "tap SkinSelectedChestPanel/btnOk", "wait 2", "tap GetSkinPanel/sureBtn", "wait 1",
+             "tap GridPanel/sureBtn", "wait 1", "expect no SkinsPage/chest"});
+}
+
 TEST_F(SkinHouse, TheWheelOfThemesFoldsAway) {
     open();
+    PD::setDiamond(77);  // bought meanwhile
+    EXPECT_EQ(driver.text("SkinShop/diamond/num"), "77");
     for (bool away : {true, false}) {
         tap("fold");
         driver.wait(0.5);
@@ -555,6 +570,61 @@ TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
     Machine::requestMsg("endlessSkinShiyong", {}, [&](const Reply& reply) { offer = reply.data()["skinAdd"]; });
     driver.wait(1);
     EXPECT_GT(offer[0]["val"].integer(), 45) << offer.dump();
+}
+
+// Why something can't be done, or isn't there, is for the player to read.
+TEST_F(SkinHouse, EachRefusalIsShown) {
+    playAll({"account skins.owned [1,2,8,9,501,2003,3001]", "account vip.until -1", "account bag.1504 60",
+             "account skins.worn 8", "account bag.45023 20", "account bag.1002 50", "account bag.1008 50",
+             "account bag.45025 9", "account bag.45019 2",
+             "account skins.holes {\"8\": {\"1\": {\"id\": 101, \"picture\": 6, \"upgradeId\": 102, "
+             "\"upgradePicture\": 5}}}"});
+    PD::setSkinID(kFox);
+    PD::setVipTime(-1);
+    AM::getSoulSnakeData();
+    driver.wait(1);
+    const std::pair<const char*, const char*> ways[] = {
+        {"kill_list", R"(open SkinShop {"tab": 2})"},
+        {"set_skin", R"(open SkinShop {"tab": 2}; tap EffectsPage/btn_use)"},
+        {"kill_obtain", R"(open SkinShop {"tab": 2}; tap EffectsPage/cell_1/btn_buy)"},
+        {"fight_list", R"(open SkinShop {"tab": 3})"},
+        {"skinUpgrade", R"(open SkinShop {"tab": 3}; tap developBtn)"},
+        {"upgradeEntry", R"(open SkinShop {"tab": 3}; tap xlbtn; tap goRefreshBtn)"},
+        {"replaceEntry", R"(open SkinShop {"tab": 3}; tap xlbtn; tap changeBtn)"},
+        {"pendant_list", R"(open SkinShop {"tab": 4})"},
+        {"set_pendant", R"(open SkinShop {"tab": 4}; tap PendantsPage/btn_use)"},
+        {"pendant_obtain", R"(open SkinShop {"tab": 4}; tap PendantsPage/cell_1/btn_buy)"},
+        {"ni_theme_upgrade", R"(open SkinShop {"tab": 5}; tap btn_act)"},
+        {"set_ni_skin", R"(open SkinShop {"tab": 5}; tap ThemedPage/setplayBtn)"},
+        {"activation", R"(open SkinShop {"tab": 1, "skinId": 8}; tap activate)"},
+        {"ni_skin_upgrade", R"(open SkinShop {"tab": 5}; tap ThemedPage/cell_1; tap btn_act)"},
+        {"checkMailBoxSkinTheme", R"(open SkinShop {"tab": 1, "skinId": 11})"},
+        {"colorful_exchange", "open ShopColorCashPanel; tap ShopColorCashPanel/bg/btn_dh"},
+        {"openBox", "open CommonChestPanel {\"chest\": 44101}; tap cell2/addBtn; tap btnOk"},
+        {"holeConf", "open AttributeAcquire"},
+        {"fashionMain", "open FashionPanel"},
+        {"dress_up_reward", "open FashionPanel; tap getJLBtn; tap getJLBtn2"},
+        {"snake_feed_feed", "open SoulSnakePanel; tap btn_feed"},
+        {"vip_daily_reward", "open VipFreeAdPanel; tap Button_get"},
+        {"yi_yuan_index", "open oneYuanRecharge"},
+        {"new_user_bag", "open NewPeopleRewardPanel"},
+        {"first_rechange", "open FirstRechange"},
+        {"mall_list", "open FirstRechange"},
+        {"gift_bag_preview", "open ExchangeCodeInput; type TextField_1 x; tap Button_confirm"},
+    };
+    for (const auto& [link, lines] : ways) {
+        SCOPED_TRACE(link);
+        EXPECT_EQ(play(std::string("reply ") + link + R"( {"code": 5, "message": "没有)" + link + "\"}"), "");
+        std::istringstream each{std::string(lines)};
+        for (std::string line; std::getline(each >> std::ws, line, ';');) {
+            EXPECT_EQ(play(line), "");
+            driver.wait(0.7);
+        }
+        EXPECT_EQ(driver.text("TipPanel"), std::string("没有") + link);
+        EXPECT_EQ(play("clear"), "");
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        driver.wait(3);  // the tip goes
+    }
 }
 
 TEST_F(SkinHouse, StaysClearOfAPhonesNotch) {

@@ -482,6 +482,9 @@ TEST_F(WelfareTest, AStreamersGiftMayAskForAnAdvertButOfNoVip) {
         house.sent();
         tap("liveNode/btn_copy");
         EXPECT_TRUE(house.takeSent("phone copyToClipBoard*77*"));
+        tap("Button_double");
+        driver.wait(0.5);
+        EXPECT_EQ(house.takeSent("phone AD"), advert);  // which a VIP's phone answers at once
         tap("NewLiveGiftPanel/Button_close");
     }
 }
