@@ -815,4 +815,18 @@ TEST_F(FamilyPages, WhatBeginsAnewEachDayIsAskedForAgainWhereItIsOpen) {
         leave();
     }
 }
+
+TEST_F(FamilyPages, WhatTheOthersDoShowsByItself) {
+    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    for (const auto& [screen, asks, seconds] :
+         {std::tuple{"FamilyMainPanel", "game 1400", 60}, {"FamilyZdyMainPanel", "game 1446", 10}}) {
+        go({{std::string("open ") + screen}, {"wait 1"}});
+        house.sent();
+        driver.wait(seconds);
+        EXPECT_EQ(sent()[asks], 1) << screen;
+        leave();
+    }
+    tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_POSITION_CHANGE)}});
+    EXPECT_EQ(sent()["game 1400"], 1);
+}
 }  // namespace
