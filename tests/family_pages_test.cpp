@@ -1,6 +1,7 @@
 // What the families' screens make of whatever the server tells, and what a tap there does.
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"
+#include "engine/widgets/Skeleton.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Tools/TagMg.h"
@@ -132,7 +133,10 @@ TEST_F(FamilyPages, AHouseInTheLaneSaysWhetherOneMayMoveIn) {
         {"wait 3"},
         {"tap btn_fast"},
         {"expect text TipPanel 当前无可申请家族"},
-        {"Node_first", "x100 第一次有礼 | *prop_64.png *"}});
+        {"Node_first", "x100 第一次有礼 | *prop_64.png *"},
+        {"wait 3"},
+        {"drag ApplyFamilyPanel/list 0 200 0.1"},
+        {"expect text TipPanel 没有数据了"}});
     house.sent();
     answers(FAMILY_JOIN, {{"familyIndex", "2"}, {"status", int(FM::JoinReplyStatus::IN_REVIEW)}});
     go({{"tap cell_1/btn_apply"}, {"expect sent 1405*\"familyIndex\":\"2\""}, {"cell_1", "* 已申请 | *"}});
@@ -343,6 +347,11 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
     }
     for (const auto& [bar, percent] : {std::pair{"milestoneBar", 70}, {"task_2/progBar", 25}})
         EXPECT_NEAR(dynamic_cast<Bar&>(*driver.node(bar)).percent(), percent, 0.1) << bar;
+    const auto moves = [this](const std::string& place) {
+        return dynamic_cast<Skeleton&>(*driver.node(place)->children().front()).playing();
+    };
+    EXPECT_EQ(moves("FamilyZdyMainPanel/badge"), "animation2");  // the second tier's
+    EXPECT_EQ(moves("chest"), "animation_gaoji_chuxian");        // there is something in it
     answers(FAMILY_MILESTONE_RECV, Json::object());
     go({{"tap baoxiangNode"},
         {"FamilyZdyMilestone",

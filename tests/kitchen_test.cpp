@@ -302,6 +302,9 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     driver.wait(0.5);
     EXPECT_FALSE(driver.shown("Button_map/redPoint"));
     open("PigTaskPanel");
+    constexpr int kEach = 20;  // percent of the five
+    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("task_1/bar")).percent(),
+              kEach * std::stoi(driver.text("task_1/progress")));
     const auto height = [&](const char* order) { return driver.node(order)->worldPoint({}).y; };
     EXPECT_GT(height("task_1"), height("task_2") + 100);  // the great one has a row of its own
     EXPECT_EQ(height("task_2"), height("task_3"));
@@ -388,6 +391,7 @@ TEST_F(Kitchen, ThePriceOnTheTableIsTrueAfterAPurchaseInTheShop) {
     EXPECT_EQ(driver.text("Text_cost"), PigTool::getRPScoreShow(PigData::getGoodBuyPrice(offered)));
     EXPECT_EQ(driver.text("Node_buy/Text_level"), std::to_string(offered));
     EXPECT_EQ(picture("Image_iconFood"), "pig_" + std::to_string(offered) + ".png");
+    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("LoadingBar_1")).percent(), std::stoi(driver.text("Text_progress")));
 }
 
 TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
