@@ -22,6 +22,7 @@ TEST_F(DivinationServer, ARunIsPaidOnceAndBringsWhatItTold) {
     account().put("bag").set("45005", 9);
     const Json first = draw(0)["data"];
     EXPECT_EQ(first["divinationTimes"], 1);
+    EXPECT_EQ(first["totalReward"], Json::list({{{"id", first["rewardId"]}, {"num", first["rewardNum"]}}}));
     EXPECT_EQ(has(45005), 4);
     EXPECT_NE(draw(first["divinationId"].integer() + 1)["code"], 0);
     const Json second = draw(first["divinationId"].integer())["data"];

@@ -651,8 +651,10 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
     EXPECT_EQ(seasonLetters("100001"), 0);
 
+    const Json elsewhere = Json(server.account("100001")["family"]["season"]).set("family", "1");
     now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season
+    server.account("100002").put("family").set("season", elsewhere);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100002"), 0);

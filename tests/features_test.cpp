@@ -26,6 +26,7 @@ TEST_F(Features, AFreshPlayerCanPlayEverything) {
     EXPECT_GT(me["diamonds"].integer(), 0);
     EXPECT_EQ(me["is_new"], true);
     EXPECT_EQ(me["fightSkin"], me["guideRewardSkin"]);
+    EXPECT_TRUE(account()["skins"]["owned"].holds(me["guideRewardSkin"]));
     EXPECT_EQ(me["unlock_info"]["totalUnlock"], true);
     EXPECT_EQ(me["levelConfig"][0]["id"], 30101);
     EXPECT_EQ(me["timestamp"], now);

@@ -164,6 +164,8 @@ TEST_F(ServerPages, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
     };
     const auto waits = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
     EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
+    const std::string all = told(data("fashionMain")["rewardList"], {"lv"});
+    EXPECT_EQ(all.substr(all.find("59"), 56), "59, 60, 70, 80, 90, 100, 110, 120, 130, 135, 140, 150, 1");
     EXPECT_EQ(told(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
     EXPECT_TRUE(waits());
@@ -483,6 +485,50 @@ TEST_F(ServerPages, TheSpecialBagIsOfferedTwiceAWeek) {
         }
         EXPECT_EQ(refusal("special_gift_bag"), "本周特惠已售罄");
     }
+
+    account().set("posters", true);
+    account().put("history").set("days", 30);
+    for (const bool soldOut : {false, true}) {
+        int days = 0;
+        for (int day = 0; day < 30; ++day, now += kDay) {
+            const int64_t today = gameDay(now), monday = today - (today + 3) % 7;
+            account().put("offers").set("bag", {{"monday", monday}, {"buys", soldOut ? 2 : 1}});
+            days += refusal("special_gift_bag") != "敬请期待";
+        }
+        EXPECT_EQ(days, soldOut ? 0 : 4);
+    }
+}
+
+TEST_F(ServerPages, DotsAreThoseOfEventsThatRun) {
+    size_t most = 0;
+    for (int week = 0; week < 10; ++week, now += 7 * kDay) {
+        const Json listed = ask("userInfo")["data"]["temporaryActivities"];
+        const Json dots = data("limited_activity_tips")["carnivalSeasonTips"];
+        std::set<std::string> running;
+        for (const Json& event : listed) running.insert(std::to_string(event["activity_id"].integer()));
+        for (const auto& [id, flags] : dots["5"].members()) EXPECT_TRUE(running.contains(id)) << week << " " << id;
+        most = std::max(most, size_t(dots["5"].size()));
+    }
+    EXPECT_GT(most, 0u);
+}
+
+TEST_F(ServerPages, AChestThatCameByLetterIsOpenedOnce) {
+    const auto seen = [this] { return rowOf(data("mail_index")["list"], "key", "mail_3")["view_status"].integer(); };
+    EXPECT_NE(seen(), 2);
+    const Json choice{{"mail_Key", "mail_3"}, {"parm", "44101,1;44101,2"}};
+    EXPECT_EQ(refusal("receive_box_rewards", choice), "");
+    EXPECT_EQ(seen(), 2);
+    EXPECT_EQ(refusal("receive_box_rewards", choice), "请重新选择奖励");
+}
+
+TEST_F(ServerPages, AMatchLastsOnThoughTheClockIsSetBack) {
+    ask("userInfo");
+    ask("fight_start");
+    now -= kDay;
+    server.steady();  // sees it at once, as a clock that only goes on does
+    now += 10 * 60'000;
+    ask("settleWJ", {{"len", 3000}, {"addedLen", 3000}, {"kill", 3}, {"rank", 1}});
+    EXPECT_EQ(data("total_rank")["max_len"], 3000);
 }
 
 TEST_F(ServerPages, CardsAreSoldAsOftenAsTheirShopSays) {
@@ -805,6 +851,8 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"resource_review", {{"filePath", "http://elsewhere/x.png"}}, "没有找到文件", {}},
         {"set_daily_task", {{"id", 99}}, "没有这项任务", {}},
         {"pig_exchange", {{"id", 99}}, "没有这样好物", {}},
+        {"spot_guard", {{"_accid", "100001"}}, "该玩家不存在", {}},
+        {"receive_box_rewards", {{"mail_Key", "mail_3"}, {"parm", "44199,0"}}, "请重新选择奖励", {}},
         {"spot_guard", {{"_accid", "2000003"}}, "今天点亮得够多啦，明天再来吧", {{"lit", today(300)}}},
         {"attentionTarget", {{"oid", "2000003"}}, "关注的人太多啦，先取消几个吧", {{"follows", numbers(1000)}}},
         {"edenParkSeek", {{"price", 77}}, "这里刚刚更新啦，再看一眼吧", {}},
@@ -1458,7 +1506,12 @@ TEST_F(ServerPages, TitlesStandOnTheProfileInTheChosenOrder) {
     EXPECT_EQ(refusal("set_gong", {{"id", 49003}, {"type", 1}}), "还没有获得这面铜锣");
     EXPECT_EQ(refusal("set_gong", {{"id", 49001}, {"type", 1}}), "");
     EXPECT_EQ(list("gong_list", {"inuse"}), "1, 0, 0, 0");
-    EXPECT_EQ(ask("userInfo")["data"]["gong"]["id"], 49001);
+    const auto gong = [this] { return told(Json::list({data("userInfo")["gong"]}), {"id", "surplusTime", "show"}); };
+    EXPECT_EQ(gong(), "49001 -1 1");
+    record("titles.until.49001", now + 60'000);
+    EXPECT_EQ(gong(), "49001 60 1");
+    now += 60'000;
+    EXPECT_EQ(gong(), "0 -1 0");
 }
 
 TEST_F(ServerPages, AResidentsPastSeasonsAreThoseBeforeThisOne) {
@@ -2302,6 +2355,10 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          {"list.0.lottery", "list.0.tenslottery", "list.0.freetimes", "advInfo.advTimes", "advInfo.dailyAdvTimes"},
          "30 280 1 3 1"},
         {"luck_lottery_index", {}, "list.0", {"cost", "costTen", "surplus"}, "30 280 20"},
+        {"familySession", {}, "", {"startTime", "endTime"}, "1764518400 1767196800"},
+        {"vvipInfo", {}, "", {"lvRewardStatus.2.lv", "lvRewardStatus.2.status", "dailyRewardLvs.2.lv"}, "3 0 3"},
+        {"big_fight_basicConf", {}, "1", {"target", "rewardLimit", "adExtraReward"}, "25 10 4,3"},
+        {"survival_start", {}, "", {"isNew", "totalPlay"}, "1 0"},
         {"skin_lottery_index", {}, "", {"cost", "num"}, "30 0"},
         {"edenParkMain", {}, "", {"drawOne", "drawTen", "advTimes"}, "5 45 1"},
         {"treasure_chest_lottery_page", {}, "", {"cost", "lotteryNum", "openBoxMaximum"}, "5 11 200"},

@@ -635,6 +635,9 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
         link(server, "test_count", {}, identity("nobody"));  // a name that has never come to play
         EXPECT_EQ(Json::parse(ask(server, "POST", "/upload?accid=nobody&lt=token%20of%20nobody", picture).body)["code"],
                   1);
+        const std::string photo =
+            "\xff\xd8\xff\xc0" + std::string("\0\x11\x08\0\x10\0\x10\3", 8) + std::string(40, ' ');
+        EXPECT_THAT(upload(photo)["data"]["url"].text(), testing::EndsWith(".jpg"));
         std::string url = upload(picture)["data"]["url"].text();
         EXPECT_THAT(url, HasSubstr("http://127.0.0.1:9700/picture/"));
         EXPECT_EQ(link(server, "test_picture", {{"picture", url}})["data"]["picture"], url);

@@ -299,8 +299,10 @@ TEST_F(World, AProfileTellsHowManyFollowFromTheStart) {
 }
 
 TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
-    Visitor me(*server, Channel::game);
+    Visitor me(*server, Channel::game), talk(*server, Channel::chat);
     me.logIn("me");
+    talk.logIn("me", {}, Messages::LoginInChat);
+    talk.heard.clear();
     Resident asked;
     const std::string team = "tme_" + std::to_string(now);  // the one that all are invited to
     auto answerOf = [&](bool joins) {
@@ -316,9 +318,14 @@ TEST_F(World, ResidentsWhoAreOnlineAnswerAnInvitation) {
     const Json refusal = answerOf(false);
     EXPECT_EQ(refusal["isAgree"], false);
     EXPECT_EQ(refusal["teamUsers"][0]["nickname"], asked.nickname());
+    EXPECT_TRUE(talk.heard.empty());
     const Json joined = answerOf(true);
     EXPECT_EQ(joined["beInvitiedUser"]["accid"], asked.accid());
     EXPECT_TRUE(server->account(asked.accid()).has("team"));
+    pass(5000);
+    ASSERT_EQ(talk.heard.size(), 1u);
+    EXPECT_EQ(talk.heard[0].second["sendUser"]["accid"], asked.accid());
+    EXPECT_TRUE(table("talk")["team"].holds(talk.heard[0].second["content"][0]));
     me.send(Messages::LeaveTeam);
     pass(1000);
     EXPECT_FALSE(server->account(asked.accid()).has("team"));  // nobody stays for the other residents alone
@@ -748,7 +755,10 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
     std::set<std::string> players;
     for (const Json& player : room["battle"]) players.insert(player["accid"].text());
     EXPECT_EQ(players.size(), 40);
-    for (const char* one : {"me", "mate"}) EXPECT_TRUE(players.contains(one));
+    for (const char* one : {"me", "mate"}) {
+        EXPECT_TRUE(players.contains(one));
+        EXPECT_EQ(whereabouts(*server, one), 3);  // plays
+    }
     EXPECT_TRUE(players.contains(third.accid()));
 
     server->settle("me", kMatchOver,
