@@ -26,6 +26,9 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"PendantsPage/skins",
          "fang1.png skin_head_209.png fang3.png skin_head_210.png fang4.png skin_head_211.png "
          "fang5.png skinhouse/chosen skin_head_212.png fang3.png skin_head_232.png "},
+        {"tap PendantsPage/cell_1"},
+        {"PendantsPage/skin", "fight_skin_212_* fight_pendant_2_1.png fight_skin_212_1.png "},
+        {"tap PendantsPage/cell_0"},
         {"tap skins/tou#2"},
         {"PendantsPage/skin",
          "fight_skin_210_* fight_pendant_1_2.png fight_pendant_1_1.png fight_pendant_1_1.png "
@@ -75,6 +78,11 @@ TEST_F(Looks, EachThingLooksLikeItself) {
          "* fight_skin_504_* basewz6.png * fight_skin_505_* basewz7.png * fight_skin_506_* basewz8.png *"},
         {"tap qualityPreview/btn_close"},
         {"SkinShop/coin_2", "* lotus/drop "},
+        {"tap SkinShop/btn_close"},
+
+        {R"(open SkinShop {"tab": 1, "skinId": 212})"},
+        {"SkinsPage/heads",
+         "dayuan5.png skin_head_212.png dayuan1.png grey skin_head_209.png *"},  // the own ones first
         {"tap SkinShop/btn_close"},
 
         {"open SoulSnakePanel"},

@@ -237,6 +237,57 @@ TEST_F(SkinHouse, ASmallSetShowsTheSkinThatWasAskedForAndStaysWhereItStands) {
     EXPECT_EQ(driver.text("skinName"), "泡澡小鸭");
 }
 
+TEST_F(SkinHouse, AThemedSkinIsReadyWhenNothingIsMissing) {
+    const struct {
+        int step, stones, drops, gold;
+        bool ready;
+    } cases[] = {{5, 7, 0, 5000, true},  {5, 6, 9, 5000, false},  {5, 7, 9, 4999, false},
+                 {6, 0, 3, 30000, true}, {6, 9, 2, 30000, false}, {6, 9, 3, 29999, false}};
+    for (const auto& one : cases) {
+        SCOPED_TRACE(testing::Message() << one.step << " " << one.stones << " " << one.drops << " " << one.gold);
+        change([&](Json& account) {
+            account.put("skins").set("owned", Json::list({1, 501})).put("forms").set("501", one.step);
+            account.put("bag").set("45023", one.stones).set("45024", one.drops);
+            account.put("wallet").set("gold", one.gold);
+        });
+        PD::setCoin(one.gold);
+        EXPECT_EQ(play(R"(open SkinShop {"tab": 5})"), "");
+        driver.wait(1);
+        EXPECT_EQ(driver.shown("ThemedPage/cell_0/redPoint"), one.ready);
+        EXPECT_EQ(driver.shown("tab_5/dot"), one.ready);
+        tap("SkinShop/btn_close");
+        driver.wait(0.5);
+    }
+}
+
+TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
+    constexpr int kShake = 2;
+    const struct {
+        int pieces, gold;
+        const char* tip;
+    } cases[] = {{1, 1000, "草莓奶昔碎片不足，无法进化"}, {2, 999, "金币不足"}, {2, 1000, "草莓奶昔进化到2级"}};
+    PD::setSkinID(kShake);
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.tip);
+        change([&](Json& account) {
+            account.put("skins").set("owned", Json::list({1, kShake})).set("worn", kShake).put("levels").set("1", 10);
+            account.put("bag").set("1002", one.pieces);
+            account.put("wallet").set("gold", one.gold);
+        });
+        PD::setCoin(one.gold);
+        EXPECT_EQ(play(R"(open SkinShop {"tab": 3})"), "");
+        driver.wait(1);
+        const bool ready = one.pieces == 2 && one.gold == 1000;
+        EXPECT_EQ(driver.shown("EvolvePage/redPoint"), ready);
+        EXPECT_EQ(driver.shown("tab_3/dot"), ready);
+        tap("developBtn");
+        driver.wait(0.5);
+        EXPECT_EQ(driver.text("TipPanel"), one.tip);
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+        driver.wait(3);
+    }
+}
+
 TEST_F(SkinHouse, APetalOpensOnceNothingLiesOverIt) {
     change([](Json& account) {
         account.put("skins").put("owned").push(501);
