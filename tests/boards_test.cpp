@@ -207,6 +207,9 @@ TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
     }
     open("InvitePanel");
     EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));
+    EXPECT_TRUE(driver.shown("point_1/open"));
+    EXPECT_FALSE(driver.shown("point_2/open"));
+    EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("progress_2")).percent(), 17);  // at the first ball
     driver.tap("InvitePanel/btn_close");
     open("InvitePanel");
     house.server([&](LocalServer& server) {

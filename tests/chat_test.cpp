@@ -473,6 +473,7 @@ TEST_F(ChatWindow, WhoJoinsTheFamilyIsGreetedOnce) {
     EXPECT_EQ(play("tap heart"), "");
     driver.wait(0.5);
     EXPECT_TRUE(house.takeSent("dot 1630035 click 2"));
+    EXPECT_TRUE(house.takeSent("chat 3003*\"107\"*"));
     EXPECT_FALSE(driver.shown("greetings"));
     EXPECT_LT(MessageRows::heightOf(arrival), before);
     EXPECT_TRUE(ChatHistory::checkFamilySayHello(5000));

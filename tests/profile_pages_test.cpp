@@ -207,6 +207,7 @@ TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
     EXPECT_FALSE(driver.shown("PhotoDeletePanel"));  // it is being looked at
     add(-2021);
     EXPECT_TRUE(driver.shown("film/cell_2/rejected"));
+    EXPECT_EQ(driver.text("reviewText"), "图片没有通过审核");
     const Json second = account()["album"][1];
     ASSERT_TRUE(driver.drag("film", {0, -500})) << driver.why();  // it stands at the new one
     driver.wait(1);

@@ -104,6 +104,7 @@ TEST_F(Profiles, BlockingAsksAndUnblockingDoesNot) {
     ASSERT_TRUE(driver.tap("Button_confirm")) << driver.why();
     driver.wait(1);
     EXPECT_TRUE(ChatHistory::checkIsInBlackList(other));
+    EXPECT_EQ(driver.text("btn_pb"), "取消屏蔽");
     ASSERT_TRUE(driver.tap("btn_pb")) << driver.why();
     driver.wait(0.2);
     EXPECT_FALSE(ChatHistory::checkIsInBlackList(other));
@@ -266,6 +267,7 @@ TEST_F(Profiles, ARefusedSignatureGoesBack) {
     ASSERT_TRUE(driver.type("TextField_sig", "第二句")) << driver.why();
     driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
+    EXPECT_EQ(dynamic_cast<TextField*>(driver.node("TextField_sig"))->text(), "第一句");
     open("");
     EXPECT_EQ(dynamic_cast<TextField*>(driver.node("TextField_sig"))->text(), "第一句");
 }
@@ -415,5 +417,12 @@ TEST_F(Profiles, FramesThatCanBeWornHangFirst) {
     std::vector<int64_t> order;
     for (const Json& one : PD::headBoxData) order.push_back(one["id"].integer());
     EXPECT_EQ(order, (std::vector<int64_t>{41000, 41005, 41010, 41030, 41003, 41012}));
+    for (const auto& [cell, sign] : {std::pair{0, "expired"}, {1, ""}, {2, ""}, {4, "lock"}})
+        for (const char* one : {"expired", "lock"})
+            EXPECT_EQ(driver.shown("frames/cell_" + std::to_string(cell) + "/State_" + one), std::string(one) == sign)
+                << cell << one;
+    ASSERT_TRUE(driver.tap("frames/cell_2")) << driver.why();
+    EXPECT_TRUE(driver.shown("Button_use"));
+    EXPECT_TRUE(driver.text("ChangeHeadPanel/time").starts_with("使用时间：")) << driver.text("ChangeHeadPanel/time");
 }
 }  // namespace
