@@ -362,21 +362,34 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
         {"tap BtnOneKey"},
         {"expect sent 1447 {\"level\":-1,\"type\":0}"},
         {"tap FamilyZdyMilestone/btn_close"},
-        {"tap Panel_bei"},
-        {"tap Node_item2"},
+        {"tap Panel_bei"}});
+    EXPECT_EQ(driver.node("FamilyZdyRankDetail/flag")->x(), driver.node("Node_item2")->x());  // "here we are"
+    go({{"tap Node_item2"},
         {"expect text TipPanel 暂未开放"},
         {"tap Node_item1"},
         {"FamilyZdyRankDetail/popup", "青铜 在小组排名前8 ·金币加成 +2.50% | *"},
         {"tap popup/touch"},
         {"tap FamilyZdyRankDetail/btn_close"}});
+
+    // What is awaited comes without a question.
+    const int64_t soon = PD::getServerTime_Sec() * 1000 + 2000;
+    tell(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
+    answers(FAMILY_ACTIVITY_INFO, with(info, {{"tasks", Json::list({eventTask("e", 1, {{"refreshCdTime", soon}})})}}));
+    leave();
+    answers(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2500));
+    go({{"open FamilyZdyMainPanel"},
+        {"task_1", "刷新中 * | *"},
+        {"wait 2.5"},
+        {"task_1", "+150 专属 | *lantern-3 *"},
+        {"expect text zdyCD 活动已结束"}});
 }
 
 TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
     const Json own = eventTask("a", 1, {{"scoreRatio", 15000}}), common = eventTask("d", 2, Json::object()),
                theirs = eventTask("c", 2, {{"status", 1}, {"acceptor", {{"accid", "other"}}}});
     const Json info{
-        {"acceptTimes", 1},           {"acceptTotalTimes", 3},         {"freeRefreshTimes", 3},
-        {"freeRefreshTotalTimes", 3}, {"personalFreeRefreshTimes", 1}, {"personalFreeRefreshTotalTimes", 3}};
+        {"acceptTimes", 2},           {"acceptTotalTimes", 3},         {"freeRefreshTimes", 3},
+        {"freeRefreshTotalTimes", 3}, {"personalFreeRefreshTimes", 2}, {"personalFreeRefreshTotalTimes", 3}};
     answers(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
     answers(FAMILY_MILESTONE, Json::object());
     const struct {
@@ -384,7 +397,7 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
         int diamonds;
         const char *task, *button, *seen;
     } cases[] = {
-        {{}, 0, "task_1", "Btn_refresh", "expect text DialogPanel *专属任务10分钟*150%*剩余免费刷新次数：2/3*"},
+        {{}, 0, "task_1", "Btn_refresh", "expect text DialogPanel *专属任务10分钟*150%*剩余免费刷新次数：1/3*"},
         {{{"personalFreeRefreshTimes", 3}}, 9, "task_1", "Btn_refresh", "expect text TipPanel 刷新次数已用尽"},
         {{{"personalFreeRefreshTimes", 3}, {"personalRefreshCosts", items(kDiamonds, 10)}},
          9,
@@ -547,6 +560,9 @@ TEST_F(FamilyPages, ThePosterSaysWhenTheEventBeginsAndForWhom) {
         leave();
         driver.wait(3);
     }
+    PD::setOwnFamilyId("7");
+    answers(FAMILY_ACTIVITY_BASE_INFO, event(1500, kHour));
+    go({{"open FamilyZdyEnterPanel"}, {"expect no btnJoin"}, {"wait 2"}, {"wait for btnJoin"}});
 }
 
 TEST_F(FamilyPages, ALevelIsShownBesideTheNextUntilTheLast) {

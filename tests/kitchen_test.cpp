@@ -442,6 +442,39 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
     EXPECT_FALSE(driver.shown("PigOpenSuperLevelPanel/btn_food"));
 }
 
+TEST_F(Kitchen, TheLastOfADayIsStillToBeHad) {
+    lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
+    house.server([&](LocalServer& server) {
+        Json& today = server.account(PD::user.accid).put("farm").set("foodValue", 500).put("today");
+        for (const char* what : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
+            today.set(what, 4);
+        today.set("superBoxes", 2).set("foodTurns", 4).set("freeTurns", 1).set("adTurns", 3);
+    });
+    PigData::askAfresh();
+    driver.wait(0.5);
+    const struct {
+        const char *taps, *link;
+    } cases[] = {{"btn_shop;item_6/btn_buy", "link storeFoodValueBuy"},
+                 {"btn_shop;item_4/btn_buy", "link storeVideoBuy"},
+                 {"Button_freeFoodValue;PigFreeFoodValuePanel/btn_get", "link foodValueReceive"},
+                 {"btn_speedUp;PigSpeedUpPanel/btn_food", "link speedTime"},
+                 {"btn_speedUp;PigSpeedUpPanel/btn_ad", "link speedTime"},
+                 {"Button_superBox;PigOpenSuperLevelPanel/btn_food", "link superBox"},
+                 {"Button_zhuanpan;PigLunPanPanel/btn_food", "link fine_food_turn"},
+                 {"Button_zhuanpan;PigLunPanPanel/btn_free", "link fine_food_turn"},
+                 {"btn_autoHc;PigAutoHcPanel/btn_get", "link autoMerge"}};
+    for (const auto& [taps, link] : cases) {
+        SCOPED_TRACE(taps);
+        house.sent();
+        std::istringstream each(taps);
+        for (std::string name; std::getline(each, name, ';'); driver.wait(1)) tap(name);
+        driver.wait(2);
+        EXPECT_EQ(sent()[link], 1);
+        PigData::homePanel->popPanel()->removeChildren();
+        driver.wait(0.1);
+    }
+}
+
 TEST_F(Kitchen, OneWindowTellsOfTheLastAbsence) {
     playAll({"background 900", "wait 1"});
     const std::string first = driver.text("PigOfflineGetPanel/count");
