@@ -125,6 +125,20 @@ TEST_F(OffersTest, TheTrainOfOneYuanStandsAtToday) {
     }
 }
 
+TEST_F(OffersTest, WhatIsLoadedAgainStandsThereOnce) {
+    for (const char* panel :
+         {"VipFreeAdPanel", "oneYuanRecharge", "NewPeopleRewardPanel", "AttributeAcquire", "SoulSnakeGetFoodPanel"}) {
+        open(panel);
+        const std::string before = driver.text(panel);
+        house.sent();
+        Events::dispatch(TM::NEW_DAY);
+        EXPECT_TRUE(driver.waitUntil([this] { return house.takeSent("link *"); }, 60)) << panel;
+        driver.wait(1);
+        EXPECT_EQ(driver.text(panel), before);
+        while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
+    }
+}
+
 TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
     playAll({"account posters \"bag\"", "account recharge.total 70"});
     const struct {

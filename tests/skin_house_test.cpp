@@ -623,6 +623,22 @@ TEST_F(SkinHouse, WhatIsCastAddsToTheMatch) {
     EXPECT_GT(offer[0]["val"].integer(), 45) << offer.dump();
 }
 
+TEST_F(SkinHouse, TheFamilysShareRunsOutWithItsSeason) {
+    PD::tatolAddData = {
+        {"list", Json::list({{{"additionId", 1},
+                              {"totalAdd", 15},
+                              {"suitList", Json::list({{{"name", "家族"},
+                                                        {"addition", 15},
+                                                        {"isNi", 2},
+                                                        {"endTime", PD::getServerTime_Sec() + 7200}}})}}})}};
+    Panels::open("TotalBonuses");
+    driver.wait(1);
+    EXPECT_EQ(driver.text("TotalBonuses"), "初始长度+15 家族 +15 家族 +15 (1小时59分钟后失效) 收藏加成");
+    EXPECT_EQ(play("background 7300"), "");
+    driver.wait(2);
+    EXPECT_EQ(driver.text("TotalBonuses/familyTime"), "已失效");
+}
+
 // Why something can't be done, or isn't there, is for the player to read.
 TEST_F(SkinHouse, EachRefusalIsShown) {
     playAll({"account skins.owned [1,2,8,9,501,2003,3001]", "account vip.until -1", "account bag.1504 60",
