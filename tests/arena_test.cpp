@@ -1371,6 +1371,7 @@ TEST(ArenaWorld, NothingHarmsWhoIsSafeOrFurious) {
     }
     for (int tick = 0; tick < 20; ++tick) world.tick();
     for (size_t i = 0; i < std::size(all); ++i) EXPECT_EQ(world.snakes()[2 * i].alive, !all[i].dies) << i;
+    EXPECT_EQ(world.snakes()[2].furyTicks, 40) << "it ends";
 }
 
 // What skins, their slots and the family add is felt in the match: the same one, with and without it.

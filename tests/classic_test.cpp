@@ -459,6 +459,10 @@ TEST_F(Classic, WhoLacksDiamondsOrStaminaIsLedToThem) {
     playAll({"open FourFailPanel", "wait 1"});
     FourPlayer::setPower(4);
     playAll({"tap btn_again", "wait for FourPowerPanel"});
+    MainScene::root()->find("FourPowerPanel")->remove();
+    change([](Json& account) { account.put("classic").put("power").set("now", 3); });
+    playAll(
+        {"open FourLayerPanel {\"stage\": 1}", "wait 1", "tap FourLayerPanel/btn_start", "wait for FourPowerPanel"});
     EXPECT_EQ(sentTimes("classic_start"), 0);
 }
 

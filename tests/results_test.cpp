@@ -360,7 +360,7 @@ TEST_F(Results, TellWhoWasAwayWhyNothingIsPaid) {
 
 // An advert gives back what leaving another match has cost.
 TEST_F(Results, OfTheBlackHoleOfferPointsBackForAnAdvert) {
-    PD::devourPenalty = 3;
+    PD::devourPenalty = 1;
     house.script("seeAdRunPunishment", {.body = {{"code", 0}}});
     EXPECT_EQ(play(R"(open FinishPanel11 {"data": [{"accid": "me", "weight": 9}]})"), "");
     playAll({"wait 1", "tap touch", "wait 1"});

@@ -8,6 +8,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Honor.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
 class SeasonsEnd : public LoggedIn {
@@ -115,6 +116,8 @@ TEST_F(SeasonsEnd, TellsWhatEachTierWouldEarn) {
     EXPECT_EQ(litStars("MatchAwardPanel", PD::getHonorInfoById(30105).star), PD::user.star);
     ASSERT_TRUE(rewards());
     EXPECT_EQ(rewards()->count(), 25);
+    for (int row : {0, 1, 24})  // the own tier, as it is now
+        EXPECT_EQ(looks(rewards()->row(row)).find("cellbg_current") != std::string::npos, row == 0) << row;
     EXPECT_EQ(rewards()->offset().y, rewards()->minOffset().y + 4 * 136 + 6 * 2);
     std::vector<double> places;
     for (const Ref<Node>& part : rewards()->row(24)->children())

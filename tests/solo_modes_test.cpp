@@ -62,7 +62,7 @@ const Road kRoads[] = {
     {"PipeClaimedWhenNobodyAnswered",
      kPipe,
      {"native finish {\"success\":true,\"area\":100}", "wait for btn_lucky 20", "lose more_model_adSettle",
-      "tap btn_lucky", "wait 40", "clear", "sent", "tap btn_lucky", "wait 5", "expect no btn_lucky",
+      "tap btn_lucky", "wait 40", "clear", "sent", "fail AD", "tap btn_lucky", "wait 5", "expect no btn_lucky",
       "expect sent more_model_adSettle"}},
     {"SurvivalFilmed",
      kSurvival,
