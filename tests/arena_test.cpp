@@ -1047,6 +1047,19 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
                                                             {"8", R"([5,"阿呆",20,"h","{\"picFrameId\":3}"])"},
                                                             {"9", R"([6,"团团",30,"",""])"}}));
     }
+    begin({{"fightModel", 11}});
+    act("12016");
+    ticks(3);
+    arena.play("finish");
+    ticks(3);
+    int known = 0;
+    for (const Json& row : heard.back().second["data"]) {
+        if (row["accid"] != "8") continue;
+        ++known;
+        EXPECT_EQ(Json::list({row["nickname"], row["skinId"], row["headUrl"], row["extraInfo"]["picFrameId"]}),
+                  Json::list({"阿呆", 2, "h", 3}));
+    }
+    EXPECT_EQ(known, 1);
 }
 
 // A pendant, and the sign that stands over who was beaten; where the server has made a room, it says what each one wears.
