@@ -108,7 +108,8 @@ TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
     )");
     lines(R"(
         open ActCenterPanel {"selType": 21}; wait 1;
-        expect text TimeCabinPanel *x1 鲤鱼旗 已购买 *x5 洗练石 25 x10 *剩余5次 还剩13天*; wait for cell_0/buy/diamond;
+        expect text TimeCabinPanel *x1 鲤鱼旗 已购买 *x5 洗练石 25 x10 *剩余5次 还剩13天*;
+        expect text corner/coin/count 10; expect text cell_0 x1 觉醒石 16 20 8折 珍贵; wait for cell_0/buy/diamond;
         expect no cell_0/buy/time; wait for cell_2/buy/time; expect no cell_2/buy/diamond; expect no cell_7/discount;
         expect no cell_7/tag; tap cell_0/touch; expect text TimeCabinBuyDetailPanel x1 购买 16 觉醒石; wait 0.5;
         tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
@@ -154,10 +155,12 @@ TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
 TEST_F(CentrePages, TheAppleTreeOffersWhatIsLeftOfTheDay) {
     begin("account allEvents true; account wallet.diamonds 10");
     lines(R"(
-        open ActCenterPanel {"selType": -1}; wait 1; wait for scroll_left/tab_22/redpoint; tap btn_adv;
+        open ActCenterPanel {"selType": -1}; wait 1; wait for scroll_left/tab_22/redpoint;
+        reply AD {"result": 1, "message": "没有广告"}; tap btn_adv; expect text TipPanel 没有广告; clear; wait 0.5; tap btn_adv;
         expect sent edenParkSeek*"isVideo":1,"price":0; wait 2; expect text AwardPanel *再摇1次 5 看视频摇1次;
-        tap advBtn; wait 2; expect text AwardPanel *再摇10次 45 再摇1次 5; tap AwardPanel/btn_close; wait 1;
-        expect no btn_adv; tap btn_free; wait 2; tap AwardPanel/btn_close; expect no scroll_left/tab_22/redpoint;
+        wait for EdenParkPanel/btn_adv; tap advBtn; wait 2; expect text AwardPanel *再摇10次 45 再摇1次 5; tap AwardPanel/btn_close; wait 1;
+        expect no btn_adv; reply AD {"result": 1, "message": "没有广告"}; tap btn_free; wait 2; tap AwardPanel/btn_close;
+        expect no scroll_left/tab_22/redpoint;
         expect text EdenParkPanel/buttons 摇1次 5 摇10次 45; wait 1; expect text EdenParkPanel/diamond/count 10;
         tap btn_one; wait 2; tap buy1Btn; expect sent edenParkSeek*"type":1,"isVideo":0,"price":5; wait 2;
         tap AwardPanel/btn_close; wait 1; expect text EdenParkPanel/diamond/count 0; tap btn_ten;
@@ -172,13 +175,14 @@ TEST_F(CentrePages, TheDressLevelsPayBothOfTheirRewards) {
     )");
     lines(R"(
         open ActCenterPanel {"selType": 0}; wait 1; expect no DressAwardPanel/cell_0/hh_btn;
-        tap DressAwardPanel/cell_0/lq_btn; expect sent dress_up_reward*"lv":2,"type":0; wait 1.5;
+        reply AD {"result": 1, "message": "没有广告"}; tap DressAwardPanel/cell_0/lq_btn; expect sent dress_up_reward*"lv":2,"type":0; wait 1.5;
         expect text rewardPanel3 x500 金币 x5 钻石*; tap sureBtn; wait 1; expect text cell_0 2级奖励*已领取;
         wait for scroll_left/tab_23/redpoint; tap closeBtn;
     )");
     // It opens where something waits.
     lines(R"(
         open ActCenterPanel {"selType": 0}; wait 1; tap DressAwardPanel/cell_10/hh_btn;
+        expect text TipPanel 没有广告; clear; wait 0.5; tap DressAwardPanel/cell_10/hh_btn;
         expect sent dress_up_reward*"lv":12,"type":1; wait 1.5; expect text rewardPanel3 x800 金币 x8 钻石*; tap sureBtn;
         expect text cell_11 13级奖励*未达到; expect sums;
     )");
@@ -219,17 +223,18 @@ TEST_F(CentrePages, TheLaddersCountWhatWasPaidAndSpent) {
 
 TEST_F(CentrePages, TheKeyChestsNameWhatIsMissingAndWhereItIsSold) {
     begin(R"(
-        account allEvents true; account recharge.total 598; account bag.55 1; account bag.54 25;
+        account allEvents true; account recharge.total 598; account bag.55 1; account bag.54 30;
         account wallet.diamonds 100;
     )");
     lines(R"(
         open ActCenterPanel {"selType": 23}; wait 1;
         expect text SpaceTimeBoxPanel 时空宝箱 活动时间：12月8日-1月4日 用钥匙打开时空宝箱*自选皮肤宝箱 4 30 兑换 *; wait for cell_0/Button_buy/short; wait for cell_3/Button_buy/ready;
+        expect no cell_3/red;
         tap cell_2/Button_buy; expect text spaceTimeBoxTips 用钥匙兑换豪华礼包？ x1 x20 *; wait 0.5; tap btn_sure;
         expect text rewardPanel3 x1 豪华礼包 放入背包 立即打开; wait 1.5; tap backPackBtn;
-        expect text SpaceTimeBoxPanel/corner 0 5; wait 1; tap cell_4/Button_buy;
-        expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x6 *; wait 0.5; tap btn_sure;
-        expect text commonCurrencyExchangePanel x1 蓝钥匙 已有 5 1 5 购买钥匙; wait 0.5;
+        expect text SpaceTimeBoxPanel/corner 0 10; wait 1; tap cell_4/Button_buy;
+        expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x1 *; wait 0.5; tap btn_sure;
+        expect text commonCurrencyExchangePanel x1 蓝钥匙 已有 10 1 5 购买钥匙; wait 0.5;
         tap commonCurrencyExchangePanel/btn_close; wait 0.5; tap cell_0/Button_buy;
         expect text spaceTimeBoxTips 还差这些钥匙，去买吗？ x4 *; wait 0.5; tap btn_sure;
         expect text commonPay x1 红钥匙 已有 0 ￥6 购买钥匙; wait 0.5; tap commonPay/btn_close; wait 0.5;
@@ -244,10 +249,11 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
     )");
     lines(R"(
         open ActCenterPanel {"selType": 16}; wait 1; expect text winners * 抽到了 * 奖励！;
+        expect text corner/coin/count 5;
         wait for scroll_left/tab_1/redpoint; tap btn_draw; wait 6; expect text rewardPanel3 x800 金币*; tap sureBtn;
         wait 1; wait for prize_8/won; expect no prize_9/won; expect text corner/coin/count 0; tap btn_draw;
         expect text NiChangGiftPackPanel 每日福利 x3 今日限购0/1 免费领取 飞天礼包 * 霓裳礼包 x120 x5 x1 今日限购0/1 ￥30 购买*;
-        wait 0.5; tap pack_2/btn_buy; tap BlueBtn; wait 2; expect text rewardPanel3 x25 龙币 x2 进阶石*; tap sureBtn;
+        wait 0.5; tap pack_2/btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 2; expect text rewardPanel3 x25 龙币 x2 进阶石*; tap sureBtn;
         expect text pack_2 *今日限购1/1 已领取; wait 1; tap btn_free; wait 1.5; tap sureBtn; wait 0.5;
         tap NiChangGiftPackPanel/btn_close; expect text corner/coin/count 28; expect no btn_deal/dot;
         expect no scroll_left/tab_1/redpoint; wait 0.5; tap btn_draw; wait 6; tap sureBtn; wait 1;
@@ -275,15 +281,16 @@ TEST_F(CentrePages, TheLaddersOfTheThemedSkinsShowWhereSomethingWaits) {
 TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
     begin(R"(clock "2026-02-03 10:00:00"; account bag.56 12; account bag.57 4; account wallet.diamonds 70)");
     lines(R"(
-        open ActCenterPanel {"selType": 24}; wait 1; wait for btn_gift/dot; wait for scroll_left/tab_1/redpoint;
+        open ActCenterPanel {"selType": 24}; wait 1; expect text lanterns 醒狮吉吉碎片 奖券 四叶草 钻石; wait for btn_gift/dot; wait for scroll_left/tab_1/redpoint;
         tap btn_one; expect sent newYear_lottery*"num":1; wait 2; tap sureBtn; wait 1; expect text corner/gem/count 2;
         tap btn_one;
         expect text ActNewYearGift *每日福利 x5 *红包礼盒 x45 今日限购: 0/2 ￥6购买 烟花礼盒 * 团圆礼盒 x230 *; wait 0.5;
         tap btn_free; wait 1.5; expect text rewardPanel3 x5 绿宝石*; tap sureBtn; wait 0.5; expect no btn_gift/dot;
-        expect no btn_free/dot;
+        expect no btn_free/dot; tap cell_1/btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 1.5;
+        expect text rewardPanel3 x45 绿宝石*; tap sureBtn; expect text ActNewYearGift *红包礼盒 x45 今日限购: 1/2 *; wait 0.5;
         expect no scroll_left/tab_1/redpoint; tap btn2; expect text ActNewYearGift *x7 1 10 购买*; tap btn_buy; wait 1.5;
         expect text rewardPanel3 x7 绿宝石*; tap sureBtn; wait 0.5; tap ActNewYearGift/btn_close;
-        expect text actNewYear/corner 4 14 60 *; wait 0.5; tap btn_market;
+        expect text actNewYear/corner 4 59 60 *; wait 0.5; tap btn_market;
         expect text ActNewYearExchange 4 醒狮吉吉碎片 x2 今日限购: 0/5 4 彩虹礼花 * 复活卡 x1 今日限购: 0/5 1 *;
         wait 0.5; tap cell_1/btn_swap; expect text TipPanel *不足*;
         expect text ActNewYearExchange 4 *彩虹礼花 x1 今日限购: 0/1*; expect sums;
@@ -311,7 +318,7 @@ TEST_F(CentrePages, ANightMarketCountsWhatWasBoughtAndPutsTheSoldOutLast) {
         expect text rewardPanel3 x40 进阶石*; tap sureBtn; expect text cell_1 进阶石摊 x40 活动限购 1/3 120; wait 1;
         tap cell_0/btn_diamonds; wait 1.5; tap sureBtn; wait 0.5;
         expect text NiChangShopPanel *夜市 进阶石摊 x40 活动限购 1/3 120 龙币小袋 x55 x5 *; wait 0.5;
-        tap cell_1/btn_money; tap BlueBtn; wait 2; expect text rewardPanel3 x55 龙币 x5 进阶石*;
+        expect no cell_1/btn_diamonds; tap cell_1/btn_money; tap BlueBtn; expect text TipPanel 购买成功; wait 2; expect text rewardPanel3 x55 龙币 x5 进阶石*;
         tap sureBtn; wait 0.5; expect text cell_1 觉醒石摊 *活动限购 0/2 180; wait 0.5; tap cell_1/btn_diamonds;
         expect text ShopPanel *彩钻商店*; expect sums;
     )");
@@ -341,7 +348,7 @@ TEST_F(CentrePages, TheTicketDrawsTellTheWayFromTheTaskToTheMoney) {
     lines(R"(
         open ActCenterPanel {"selType": 27}; wait 1;
         expect text column *关注新朋友 领电影票 奖票提现 关注1位玩家 还可完成2次 x1 前往 提现 1元 规则; expect no title_play;
-        wait for title_follow; wait for money; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
+        wait for title_follow; wait for money; expect no column/diamond; tap btn_go; expect text FriendsPanel *我的邀请码*; wait 0.5;
         tap FriendsPanel/btn_close; wait 0.5; tap closeBtn; open ActCenterPanel {"selType": 26}; wait 1;
         expect text left_num 9; expect no cost; wait for title_play; expect no title_follow; expect no money;
         expect no scroll_left/tab_4/redpoint; tap closeBtn; account endless.played 400; open ActCenterPanel; wait 1;
@@ -455,10 +462,12 @@ TEST_F(CentrePages, SweetsAreEarnedAndSwapped) {
         account events.11.props {"101": 9, "103": 2}; open ActCenterPanel; wait 1; tap scroll_left/tab_2/touch; wait 1;
         expect text list_1/cell_1 2/2 已兑换  0/3 x2 兑换; expect no list_1/cell_0/btn_swap; tap jar_2;
         tap list_2/cell_0/btn_claim; expect sent treasure_box_task_get*"taskId":1; wait 1;
-        expect text MengsheAward x3 草莓糖 确定; tap btn_ok; expect text list_2/cell_0 累计登录 1/1 天 x3 已领取; wait 1;
+        expect text MengsheAward x3 草莓糖 确定; tap btn_ok; expect text list_2/cell_0 累计登录 1/1 天 x3 已领取;
+        expect text list_2/cell_1 完成 0/5 场对局 x4 前往; wait 1;
         expect no jar_2/dot; tap jar_1; wait 0.5;
         expect text list_1/cell_4 12/12 已兑换  0/5 x600 x12 兑换; tap btn_box;
-        expect text MengshePanel/box x12 x0 x2 *; wait 0.5; tap btn_back; wait 0.5; tap list_1/cell_1/btn_swap; wait 1.5;
+        expect text MengshePanel/box x12 x0 x2 *; wait 0.5; tap btn_back; wait 0.5;
+        expect no MengshePanel/box; tap list_1/cell_1/btn_swap; wait 1.5;
         expect text rewardPanel3 x2 奖券*; tap sureBtn; expect text list_1/cell_1 0/2 已兑换  1/3 x2 兑换; wait 1;
         expect no list_1/cell_1/btn_swap; tap btn_box; expect text MengshePanel/box x12 x0 x0 *;
     )");
@@ -510,7 +519,7 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
     EXPECT_NE(dynamic_cast<Image&>(*effect[0]).picture(), "");
     lines(R"(
         tap TimeShopBuyDetailPanel/btn_close; wait 0.5; open ActCenterPanel {"selType": 25}; wait 1;
-        expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; wait 4;
+        expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 4;
         expect text rewardPanel3 x200 钻石 x1 机甲零号*; tap sureBtn; wait 1; tap sureBtn; wait 1; try tap UpDressPanel/touch;
         wait 1; try tap UpLevel/touch; expect text btn_buy/name 已拥有; tap 3/no;
         expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙; expect sums;

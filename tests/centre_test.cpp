@@ -104,6 +104,10 @@ TEST_F(CentreTest, TheOpenTabStaysInSightWhenTheTabsComeAfresh) {
     driver.wait(1);
     EXPECT_EQ(chosen(), 9);
     EXPECT_EQ(play("tap scroll_left/tab_9/touch"), "");
+    EXPECT_EQ(play("tap scroll_left/tab_8/touch"), "");
+    Events::dispatch(TM::NEW_DAY);
+    driver.wait(1);
+    EXPECT_EQ(titles().at(size_t(chosen()) - 1), "伊甸园") << "not the one that it was opened for";
 }
 
 TEST_F(CentreTest, AnEventThatHasEndedLosesItsTab) {
@@ -279,6 +283,8 @@ TEST_F(CentreTest, TheTimeShopShowsWhatIsSoldWhenAnAnswerGetsLost) {
     auto shelve = [&] { answer("activity_store_list", {{"code", 0}, {"data", {{"list", Json::list({ware})}}}}); };
     shelve();
     open();
+    EXPECT_TRUE(driver.shown("tabItem_3"));
+    EXPECT_FALSE(driver.shown("tabItem_4"));  // pendants aren't sold now
     tap("TimeShopPanel/cell_0/touch");
     driver.wait(1);
     play("lose activity_store_buy");

@@ -54,6 +54,12 @@ TEST_F(TicketsTest, ADrawIsPaidOnceAndStopsOnItsPrize) {
     EXPECT_EQ(draws(), 1);
     const Node* wheel = MainScene::root()->find("wheel");
     EXPECT_NEAR(std::fmod(wheel->rotation(), 360), 135, 0.01);
+    auto middle = [](const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); };
+    const Vec2 away = middle(*driver.node("slot_4")) - middle(*wheel);
+    EXPECT_NEAR(away.x, 0, 1) << "the prize stands below the pointer";
+    EXPECT_GT(away.y, 100);
+    EXPECT_TRUE(driver.shown("slot_4/lit"));
+    EXPECT_FALSE(driver.shown("slot_3/lit"));
     tap("sureBtn");
     driver.wait(1);
     for (int left : {1, 0}) {  // a free one, then the ticket
