@@ -92,6 +92,9 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     driver.wait(0.5);
     ASSERT_TRUE(driver.shown("ApplyFamilyPanel"));
     driver.node("ApplyFamilyPanel")->remove();
+    tellChat(Messages::GetChatMsg,
+             {{"bizId", 0}, {"chatId", "server_1_1"}, {"bizMsg", "服务器即将维护"}, {"time", Clock::seconds()}});
+    EXPECT_THAT(shown(), HasSubstr("服务器即将维护"));
     weSay("我在");
     EXPECT_EQ(theyHeard(), "我在|");
     EXPECT_THAT(shown(), HasSubstr("我在"));
@@ -496,6 +499,12 @@ TEST_F(ChatWindow, AFamilyGoesOnTalkingOnceTheLineIsBack) {
     EXPECT_THAT(shown(), HasSubstr("你回来啦"));
     weSay("刚才断线了");
     EXPECT_EQ(theyHeard(), "刚才断线了|");
+
+    playAll({"tap tab_2", "expect no tab_3/redpoint"});
+    theySay("group_" + home, "人呢");
+    playAll({"wait for tab_3/redpoint", "tap tab_3", "expect no tab_3/redpoint", "expect text ChatPanel *人呢*"});
+    Events::dispatch(FM::FAMILY_OUT);  // nothing more is heard there
+    playAll({"wait for tab_2/on", "expect no tab_3/on"});
 }
 
 TEST_F(ChatWindow, WhoHasJustJoinedAFamilyIsLedToSayHello) {

@@ -154,6 +154,18 @@ TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
     EXPECT_EQ(inBag(kSweet), 4);
 }
 
+TEST_F(Gifts, WhatComesWithAGiftLiesInTheBag) {
+    openProfile(other);
+    const int roses = inBag(kSweet);
+    ASSERT_EQ(inBag(kIce), 0);
+    const Json extra = Json::list({{{"id", kSweet}, {"num", 2}}, {{"id", kIce}, {"num", 3}}});
+    house.script("sendGift", {.body = {{"code", 0}, {"data", {{"propId", kLike}, {"prop", extra}}}}, .times = 1});
+    send(kLike, 1);
+    driver.wait(1);
+    EXPECT_EQ(inBag(kSweet), roses + 2);
+    EXPECT_EQ(inBag(kIce), 3);
+}
+
 TEST_F(Gifts, OnesOwnGiftStandsInBothLists) {
     openProfile("");
     const int charm = charmOf(PD::user.accid);
