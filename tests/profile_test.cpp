@@ -234,6 +234,22 @@ TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
     EXPECT_EQ(ChatHistory::privateCurChatId, other);
 }
 
+// The buttons at the right stay free.
+TEST_F(Profiles, LongFactsAreWrittenSmaller) {
+    for (const auto& [crowd, whole] : {std::pair{7, true}, {123'456'789, false}}) {
+        house.script("centIndex", {.body = {{"code", 0},
+                                            {"data",
+                                             {{"nickname", "小蛇"},
+                                              {"location", {{"province", "内蒙古"}, {"city", "呼伦贝尔"}}},
+                                              {"fockOnCount", crowd},
+                                              {"fansCount", crowd}}}}});
+        open(other);
+        const Node* facts = driver.node("facts");
+        EXPECT_EQ(facts->scaleX() == 1, whole);
+        EXPECT_LE(facts->width() * facts->scaleX(), 607);
+    }
+}
+
 TEST_F(Profiles, HeartsFollowTheCharm) {
     open("");
     struct Case {
