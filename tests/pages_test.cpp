@@ -497,6 +497,12 @@ TEST_F(ServerPages, TheSpecialBagIsOfferedTwiceAWeek) {
         }
         EXPECT_EQ(days, soldOut ? 0 : 4);
     }
+
+    account().set("veteran", false).put("offers").erase("bag");
+    for (int day = 1; day <= 7; ++day, now += kDay) {  // the first week belongs to the player
+        record("history.days", day);
+        EXPECT_EQ(refusal("special_gift_bag"), "敬请期待") << day;
+    }
 }
 
 TEST_F(ServerPages, DotsAreThoseOfEventsThatRun) {
@@ -519,6 +525,26 @@ TEST_F(ServerPages, AChestThatCameByLetterIsOpenedOnce) {
     EXPECT_EQ(refusal("receive_box_rewards", choice), "");
     EXPECT_EQ(seen(), 2);
     EXPECT_EQ(refusal("receive_box_rewards", choice), "请重新选择奖励");
+}
+
+TEST_F(ServerPages, AMemberWinsTheWavesPrizesWithoutAdverts) {
+    record("lengthEvent.total", 1'000'000);
+    const Json prize{{"id", 3}};
+    EXPECT_EQ(refusal("length_act_reward", prize), "请先看完视频");
+    record("vip.until", now + kDay);
+    EXPECT_EQ(refusal("length_act_reward", prize), "");
+}
+
+TEST_F(ServerPages, TheDivinationHouseAsksForAnAdvertOnceTheCoinsAreGone) {
+    const auto house = [this] {
+        return told(Json::list({data("refresh_hall")["divinationAct"]}), {"tips", "forAdvert"});
+    };
+    bag("45005", 5);
+    EXPECT_EQ(house(), "true false");
+    bag("45005", 4);
+    EXPECT_EQ(house(), "true true");
+    record("divination.today.adverts", 99);
+    EXPECT_EQ(house(), "false true");
 }
 
 TEST_F(ServerPages, AMatchLastsOnThoughTheClockIsSetBack) {
@@ -659,6 +685,7 @@ TEST_F(ServerPages, ABlindBoxTakesWhatItSays) {
         return told(Json::list({data("manghe_main")["list"][0]}), {"dailyFreeTimes", "advTimes", "rareTimes"});
     };
     EXPECT_EQ(row(), "0 1 10");
+    EXPECT_EQ(told(boxes, {"freetimes", "dailyFreeTimes", "advTimes"}).substr(0, 15), "1 0 1, 0 0 0, 0");
     EXPECT_EQ(draw(other, 1, 2) + draw(other, 1, 1, 1), "今日次数已用完今日次数已用完");
     EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "");
     EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "今日次数已用完今日次数已用完");
@@ -1283,7 +1310,13 @@ TEST_F(ServerPages, AFinishedTaskOfThePassWaitsOverNight) {
     EXPECT_EQ(finished(), "2 ");
     now += kDay;
     EXPECT_EQ(finished(), "2 ");
+    const int64_t before = wallet("gold");
+    EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1"}}), "");
+    EXPECT_EQ(wallet("gold"), before + 500);
+    const auto dot = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["6"][0].flag(); };
+    EXPECT_TRUE(dot());
     EXPECT_EQ(refusal("txz_task_reward", {{"taskId", 2}}), "");
+    EXPECT_FALSE(dot());
     EXPECT_EQ(finished(), "");
     EXPECT_EQ(ask("userInfo")["data"]["passCheckConfig"]["integral"], 40);
     account().put("pass").set("level", 3);
@@ -1292,12 +1325,12 @@ TEST_F(ServerPages, AFinishedTaskOfThePassWaitsOverNight) {
         while (all.size() > 4) all.erase(int(all.size()) - 1);
         return told(all, {"cReceive", "kReceive"});
     };
-    EXPECT_EQ(levels(), "2 0, 2 0, 2 0, 0 0");
+    EXPECT_EQ(levels(), "1 0, 2 0, 2 0, 0 0");
     const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(45015);
     EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "");
     EXPECT_EQ(refusal("txz_level_reward", {{"lvStr", "1,2,3,4"}}), "现在还没有可以领取的奖励");
     EXPECT_EQ(levels(), "1 0, 1 0, 1 0, 0 0");
-    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("gold"), gold);
     EXPECT_EQ(wallet("diamonds"), diamonds + 10);
     EXPECT_EQ(has(45015), coins + 10);
 }
@@ -2783,6 +2816,7 @@ TEST_F(ServerPages, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
     EXPECT_EQ(states(), "mine 0, other 3; mine 0, other 3; ");
     Json last;
     int64_t all = 0;
+    account("100003").set("envelopes", 9);  // the tenth asks who takes them
     for (const char* who : {"100002", "100001", "100003"}) {
         now += 20'000;
         const int64_t before = account(who)["wallet"]["diamonds"].integer();
@@ -2794,7 +2828,7 @@ TEST_F(ServerPages, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
                                                            : "mine 2, other 3; mine 2, other 3; ");
     }
     EXPECT_EQ(all, 60);
-    EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time"}), "3 3 60");
+    EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time", "verify"}), "3 3 60 1");
     EXPECT_EQ(told(last["userList"], {"accid"}), "100002, 100001, 100003");
     int64_t most = 0, luckiest = 0;
     for (const Json& one : last["userList"]) most = std::max(most, one["diamonds"].integer());

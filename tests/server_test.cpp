@@ -591,8 +591,10 @@ TEST(Server, OffersPacksMapsAndPictures) {
     Folder folder;
     for (const char* number : {"1", "2", "4"})
         folder.write(std::string("gamezip/203_android_test_") + number + ".zip", "PK");
+    folder.write("gamezip/203_android_kept.ini", R"({"version":1})");
     folder.write("secret.txt", "secret");
     LocalServer server(ground.options({}, folder.path.string()));
+    EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
