@@ -230,6 +230,7 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
             skin = driver.node("skin_" + std::to_string(won))->x();
         }
         EXPECT_EQ(light, skin);
+        EXPECT_GT(light, 0);
         driver.wait(1);
         while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     }
@@ -289,6 +290,18 @@ TEST_F(DrawScreens, AWishThatFailsIsTakenBack) {
     tap("Button_chou1");
     driver.wait(1.2);
     EXPECT_EQ(PD::limitedSkinLotteryMainData["num"], 1);
+}
+
+TEST_F(DrawScreens, ADrawCostsWhatItsPoolSays) {
+    PD::limitedSkinLotteryMainData.set("cost", 25);
+    EXPECT_EQ(play("delay skin_lottery_index 9"), "");
+    Panels::open("LimitedSkinLotteryPanel");
+    EXPECT_EQ(play("expect text LimitedSkinLotteryPanel *许愿1次 25 许愿10次 250*"), "");
+    PD::luckLotteryData.list[0].cost = 33;
+    PD::luckLotteryData.list[0].costTen = 299;
+    EXPECT_EQ(play("delay luck_lottery_index 9"), "");
+    Panels::open("LuckyXunbaoPanel");
+    EXPECT_EQ(play("expect text LuckyXunbaoPanel *抽1次 33 抽10次 299*"), "");
 }
 
 // The hall loads the next pool as soon as one has ended, whatever is open.

@@ -155,6 +155,10 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {"tap card_2/btn_claim"},
         {"tap sureBtn"},
         {"card_2", "sevendays/sun sevendays/cloud itembg_5.png hall/money_2.png "},
+        {"wait 1"},
+    });
+    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // a third of its band
+    see({
         {"tap tab_4"},
         {"Day7HappyPanel/left", "* title_select_4.png kit/lock "},
         {"tap Day7HappyPanel/btn_close"},
@@ -209,6 +213,13 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
         {"Node_rank_2", "elephant/ring-2 * carnival/coin elephant/place-2 "},
         {"ListView_rank/cell_1", "elephant/row elephant/disc-1 * carnival/coin "},
         {"Image_myRankBg", "elephant/own elephant/head * fashionIcon1_2.png elephant/pill-own carnival/coin "},
+        {R"(reply carnival_reakPage {"code": 0, "data": {"curRank": 2, "selfScore": 65,
+            "rewardList": [{"rank": [2, 2], "carnivalCoin": 30}]}})"},
+        {"tap Button_tab_4"},
+        {"tap Button_tab_2"},
+        {"Image_myRankBg", "elephant/own * hall/rank_2.png *"},
+        {"expect text Image_myRankBg 小蛇0001 12 65 30"},
+        {"clear"},
         {"tap Button_tab_3"},
         {"snakeCarnivalShop/item_1", "carnival/drum-1 */photo/* carnival/coin "},
         {"snakeCarnivalShop/item_8", "carnival/drum-2 */photo/* hall/money_2.png "},
