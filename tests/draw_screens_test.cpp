@@ -297,6 +297,8 @@ TEST_F(DrawScreens, ADrawCostsWhatItsPoolSays) {
     EXPECT_EQ(play("delay skin_lottery_index 9"), "");
     Panels::open("LimitedSkinLotteryPanel");
     EXPECT_EQ(play("expect text LimitedSkinLotteryPanel *许愿1次 25 许愿10次 250*"), "");
+    Panels::open("LuckyXunbaoPanel")->remove();
+    ASSERT_TRUE(driver.waitUntil([] { return !PD::luckLotteryData.list.empty(); }, 3));
     PD::luckLotteryData.list[0].cost = 33;
     PD::luckLotteryData.list[0].costTen = 299;
     EXPECT_EQ(play("delay luck_lottery_index 9"), "");

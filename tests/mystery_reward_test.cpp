@@ -48,7 +48,8 @@ TEST_F(MysteryReward, WhatFailsCanBeTriedAgain) {
     driver.wait(0.7);
     EXPECT_EQ(driver.text("TipPanel"), "看完才有奖励");
     EXPECT_EQ(claims(), 0);
-    playAll({"clear", "fail snake_feed_endless_reward"});
+    playAll({R"(reply snake_feed_endless_reward {"code": 5, "message": "奖励还没准备好"})", "wait 3", "tap btn_get",
+             "expect text TipPanel 奖励还没准备好", "clear", "fail snake_feed_endless_reward"});
     tap("btn_get");
     driver.wait(3);
     EXPECT_EQ(PD::user.coin, coins);

@@ -172,6 +172,17 @@ TEST_F(PassTest, WhoHasTooFewDiamondsReadsSoAndNothingIsSent) {
         EXPECT_FALSE(house.takeSent(link)) << link;
 }
 
+TEST_F(PassTest, LevelsAreOfferedWhileTheyAreSold) {
+    for (bool sold : {true, false}) {
+        PD::passCheckConfig.purchaseLevelOpen = sold;
+        for (int tab : {PassTab::rewards, PassTab::tasks, PassTab::exchange}) {
+            open(tab);
+            EXPECT_EQ(driver.shown("buyLvBtn"), sold) << tab;
+            MainScene::root()->find("PassPortPanel")->remove();
+        }
+    }
+}
+
 TEST_F(PassTest, TheHallLeadsToTheKingPassAndATaskToItsMatch) {
     playAll({"tap PassEntrance/btn_3", "wait 1", "expect text BuyPassPort/bg *立即获得*", "tap BuyPassPort/btn_close",
              "tap PassPortPanel/tab_2", "wait 1", "tap TXZTask/cell_0/gotoBtn", "wait 1", "expect no PassPortPanel",
