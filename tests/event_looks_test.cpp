@@ -281,6 +281,12 @@ TEST_F(EventLooks, TheFestivalShowsItsNightsAndPieces) {
         {"tap cell_0/btn_claim"},
         {"tap sureBtn"},
         {"cell_0", "festival/cloud-* itembg_2.png skin_head_5.png anomaly2.png *"},
+        {"tap MoonActivityPanel/btn_close"},
+        {"account bag.1232 30"},
+        {"open MoonActivityPanel"},  // a skin can be made on each night that has come
+        {"nights/night_4", "festival/night-4 kit/dot "},
+        {"nights/night_5", "festival/locked "},
+        {"nights/night_6", "festival/locked "},
     });
 }
 }  // namespace

@@ -305,6 +305,9 @@ TEST_F(WelfareTest, SevenDaysShowTheStageWithSomethingToClaimAndTellTheHall) {
         EXPECT_EQ(driver.text("card_1/progress"), one.chosen);
         tap("Day7HappyPanel/btn_close");
     }
+    answer("novice_task", {{"list", Json::list({stage(true, {task(0)}, shut), stage(false, {task(2)}, shut)})}});
+    playAll({"open Day7HappyPanel", "wait 1", "tap tab_2", "expect text card_1 击败 * 未解锁",
+             "tap Day7HappyPanel/btn_close"});
     for (const char* broken : {R"("no")", "{}", R"({"list":[7,{}]})", R"({"list":[{"is_lock":1}],"skinIds":3})"}) {
         ASSERT_EQ(play(std::string(R"(reply novice_task {"code":0,"data":)") + broken + "}"), "");
         open("Day7HappyPanel");
