@@ -199,7 +199,9 @@ TEST_F(FamilyPages, WhoOneIsInTheHouseDecidesWhatOneCanDo) {
                 {"cell_2", "5 9 甲c 成员 今日活跃 11 本周活跃 22 离线 | family/room-dusk *"},
                 {"FamilyMainPanel/notice", "甲 乙 丙 丁 戊 | "},  // five lines have no room
                 {"FamilyMainPanel/exp", "30/120 | "},
-                {"FamilyMainPanel/familyIcon", "* | " + std::string(kBadge)}});
+                {"FamilyMainPanel/familyIcon", "* | " + std::string(kBadge)},
+                {"tap abdicateBtn"},
+                {"ChangeFamilyPos/cell_0", "5 9 甲b *"}});  // not to oneself
         leave();
     }
 }
@@ -590,6 +592,7 @@ TEST_F(FamilyPages, AnInvitationIsPaidInWhatItSays) {
     const auto guest = [](const char* accid, int invited, int online) {
         return Json{{"accid", accid},
                     {"nickname", std::string("甲") + accid},
+                    {"dressUpLv", 5},
                     {"inviteStatus", std::to_string(invited)},
                     {"onlineStatus", std::to_string(online)}};
     };
@@ -614,7 +617,9 @@ TEST_F(FamilyPages, AnInvitationIsPaidInWhatItSays) {
         go({{"tap btnInviteAll"}, {one.seen}, {"try tap DialogPanel/Button_cancel"}, {"wait 3"}});
     }
     EXPECT_FALSE(driver.shown("FamilyInvitePanel/cell_3"));  // whoever is told of again
-    go({{"need_icon", " | hall/money_2.png "},
+    go({{"FamilyInvitePanel/cell_0", "甲a 5 邀请 | *"},
+        {"FamilyInvitePanel/cell_1", "甲b 5 已邀请 | *"},
+        {"need_icon", " | hall/money_2.png "},
         {"tap cell_1/btnInvite"},
         {"expect text TipPanel 已经邀请"},
         {"wait 3"},
@@ -781,7 +786,6 @@ TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
         {"expect text fRankTxt1 buff加成已失效"},
         {"tap FamilyMainPanel/cell_6/abdicateBtn"},  // one's own room is in view
         {"ChangeFamilyPos/cell_0", "* 甲b 成员 * 交给TA | *"},
-        {"expect no ChangeFamilyPos/cell_6"},
         {"tap ChangeFamilyPos/cell_0/quitBtn"},
         {"expect text DialogPanel 把家族交给甲b吗？*"}});
     EXPECT_EQ(driver.node("Image_totem/eff")->children().size(), 2u);
@@ -816,7 +820,9 @@ TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
     tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
     go({{"expect text FamilyTipsPanel *换个名字吧*"}, {"expect text ChangeFamilyName/nameText 灯塔"}});
     leave();
-    go({{"open CreateFamilyPanel"}, {"type CreateFamilyPanel/name 海"}});
+    go({{"open CreateFamilyPanel"}});
+    EXPECT_FALSE(driver.node("CreateFamilyPanel/btn_next")->enabled());
+    go({{"type CreateFamilyPanel/name 海"}});
     EXPECT_TRUE(driver.node("CreateFamilyPanel/btn_next")->enabled());
     tell(FAMILY_NAME_PRECHECK, {{"validated", false}, {"reason", "换个名字吧"}});
     EXPECT_FALSE(driver.node("CreateFamilyPanel/btn_next")->enabled());
