@@ -225,12 +225,14 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
         driver.wait(1);
         tap("btn_roll");
         double light = 0, skin = -1;
+        bool lit = false;
         for (int i = 0; i < 200 && shown("SkinLotteryPanel"); ++i, driver.wait(0.05)) {
             light = driver.node("SkinLotteryPanel/light")->x();
+            lit = shown("SkinLotteryPanel/light");
             skin = driver.node("skin_" + std::to_string(won))->x();
         }
         EXPECT_EQ(light, skin);
-        EXPECT_GT(light, 0);
+        EXPECT_TRUE(lit);
         driver.wait(1);
         while (shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     }

@@ -166,6 +166,9 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {"tap Day7HappyPanel/btn_close"},
         {R"(open Day7HappyPanel {"popupId": 2})"},
         {"Day7HappyPanel/friends", "day7Happy/day7_bg_2.jpg "},
+    });
+    EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // who comes back sees it, too
+    see({
         {"tap Day7HappyPanel/btn_close"},
 
         {"open LenRewardPanel"},

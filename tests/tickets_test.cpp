@@ -6,6 +6,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/Setting.h"
 #include "tests/harness.h"
+#include "tests/looks.h"
 
 namespace {
 constexpr int kPlayGame = 26, kFollow = 27;
@@ -118,6 +119,8 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
         [](LocalServer& server) { server.account(PD::user.accid).put("events").put("26").put("taken").set("10", 5); });
     tap("MoneyExchangeDiamond/btn_confirm");  // the window doesn't know yet
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
+    playAll({"tap MoneyExchangeDiamond/btn_record", "wait 1"});
+    EXPECT_EQ(looks(driver.node("RecordDetail/record_1")), "kit/row prop_61.png prop_61.png ");
     EXPECT_EQ(account()["bag"]["61"].integer(), 15);
 }
 
