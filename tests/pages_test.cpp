@@ -2053,6 +2053,7 @@ TEST_F(ServerPages, ADotStandsInTheHallWhileSomethingWaits) {
         {"coins for the wheel", wheel, {}, {{"ni_skin_lottery_free_coin", {}}}},
         {"gems", fireworks, {}, {{"newYear_dailyFree", {}}}},
     };
+    EXPECT_EQ(data("skintips_info"), data("refresh_hall")["skinTips"]);  // asked alone after a change of clothes
     const auto shown = [&](const std::string& dot) {
         const Json value = data("refresh_hall").at(dot);
         return value.isBool() ? value.flag() : value.integer() != 0;

@@ -162,7 +162,11 @@ TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
     const size_t letters = listOf("dora", "mail_index").size();
     ASSERT_TRUE(apply("cleo", "anna", 0));
     ASSERT_TRUE(apply("dora", "anna", 0));
+    ASSERT_TRUE(apply("anna", "ben", 0));
+    const size_t own = listOf("anna", "mail_index").size();
     EXPECT_TRUE(answer("anna", "cleo", 1));
+    EXPECT_EQ(listOf("anna", "mail_index").size(), own + 1);  // and she what she gave for another
+    EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}}).size(), 0u);
     EXPECT_FALSE(answer("anna", "dora", 1));  // she has her token back already
     EXPECT_EQ(listOf("anna", "relation_request_list", {{"type", 1}}).size(), 0u);
     EXPECT_EQ(listOf("dora", "mail_index").size(), letters + 1);
