@@ -843,6 +843,10 @@ TEST_F(ChatKept, ConversationsAndListsBelongToTheirAccount) {
     enter(me);
     EXPECT_EQ(reopened("7") + reopened("8"), "mark|好");
     EXPECT_THAT(ChatHistory::privateChatList, ElementsAre("8"));
+    ChatHistory::removeChatTarget(Group::Private, "8");
+    say("8", "又来了", kNow + 600);  // nothing of the old talk comes back with it
+    enter(me);
+    EXPECT_EQ(reopened("8"), "mark|又来了");
 }
 
 TEST_F(ChatKept, NoAccountIdLeadsOutOfItsFolder) {

@@ -7,6 +7,7 @@
 #include "engine/io/Storage.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/group/Rooms.h"
 #include "src/app/Panel/hall/Entrances.h"
@@ -313,6 +314,22 @@ TEST_F(HallTest, TheTeamRoomOpensOnceWhileASeasonRuns) {
     EXPECT_EQ(there, 3);
     EXPECT_FALSE(house.takeSent("match_get"));
     EXPECT_EQ(opened(), "GroupPanel");
+
+    // What the season's end brings is loaded where it isn't known.
+    PD::HonorReward.clear();
+    reply("get_match_reward", R"({"code":0,"data":{"matchStage":7,"rankAward":[{"rankId":30101,"gold":5}]}})");
+    Hall::openGroupPanel();
+    driver.wait(0.5);
+    EXPECT_EQ(opened(), "GroupPanel");
+    EXPECT_EQ(PD::matchStage, 7);
+    EXPECT_EQ(PD::getHonorRewardInfoById(30101)["gold"], Json(5));
+    PD::HonorReward.clear();
+    reply("get_match_reward", R"({"code":5,"message":"忙"})");
+    Hall::openGroupPanel();
+    driver.wait(0.5);
+    EXPECT_EQ(driver.text("TipPanel"), "获取赛季奖励信息失败");
+    EXPECT_EQ(opened(), "");
+    driver.wait(2.5);
 
     PD::HonorReward = {Json::object()};
     reply("match_get", R"({"code":0,"data":{"switch":false}})");
@@ -678,6 +695,9 @@ TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
     EXPECT_FALSE(driver.shown("btn_shouchong"));
     EXPECT_TRUE(driver.shown("btn_newPeopleReward"));
     EXPECT_EQ(driver.text("HallPanel/head/rank/tier"), "黄金Ⅲ");
+    PD::newBagStatusOpen = false;  // all of it is claimed
+    Events::dispatch(TM::AFRESH);
+    EXPECT_FALSE(driver.shown("btn_newPeopleReward"));
 }
 
 TEST_F(HallTest, WhatTheServerTellsIsShown) {
@@ -1217,10 +1237,16 @@ TEST_F(HallTest, TheCashPosterComesAgainAfterARealReturnAlone) {
 TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩三局无尽模式"});
     EXPECT_EQ(driver.text("lockAnimi_team"), "玩三局无尽模式");
+    PD::setFuncState(Func::GameTeam, State::Locked, {.tip = "玩一局无尽模式"});
+    PD::notifyFuncState();
+    EXPECT_EQ(driver.text("lockAnimi_team"), "玩一局无尽模式");  // on the same padlock
     EXPECT_EQ(tapped("modeZd"), "");
+    const std::string shut = driver.text("modes");
     PD::setFuncState(Func::GameTeam, State::Guide);
     AM::showNextPop();
     driver.wait(0.5);
+    EXPECT_NE(shut.find("玩一局无尽模式"), std::string::npos);
+    EXPECT_EQ(driver.text("modes").find("玩一局无尽模式"), std::string::npos);  // while it springs
     EXPECT_TRUE(driver.shown("swallowTouch"));
     ASSERT_TRUE(driver.waitFor("TeamGuidePanel"));
     EXPECT_FALSE(driver.shown("swallowTouch"));
@@ -1373,6 +1399,9 @@ TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
             }
             if (Node* calls = button->find("Panel_redp").get()) {
                 EXPECT_EQ(calls->visible(), dots);
+            }
+            if (auto* icon = dynamic_cast<Skeleton*>(button->find("spineEff").get())) {
+                EXPECT_EQ(icon->tint() == Color(80, 80, 80), locked) << row.node << button->name();
             }
         }
     };

@@ -167,7 +167,10 @@ TEST_F(Items, ATapTellsMore) {
     root->addChild(cell);
     AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true});
     tap("Panel_touch");
-    EXPECT_NE(textsIn(*root).find("复活卡"), std::string::npos);
+    EXPECT_EQ(driver.text("awardDetail/name"), "复活卡");
+    EXPECT_EQ(driver.text("awardDetail/ListView_1"), GD::items[45001]->itemDes);
+    EXPECT_EQ(dynamic_cast<Image&>(*driver.node("awardDetail/quality/icon")).picture(), "prop_45001.png");
+    EXPECT_FALSE(driver.shown("awardDetail/box"));  // which clothes come in
     tap("touch");
     EXPECT_EQ(textsIn(*root), "x2 ");
 

@@ -218,6 +218,7 @@ TEST_F(Phone, OneTapLeadsToNoNewAccount) {
     tap("choice_2");
     EXPECT_NE(shell->accid(), first);
     EXPECT_FALSE(scene->find("choice_1"));
+    EXPECT_EQ(heard.back(), "{}");  // the game goes on to the login
     send("logout");
     engine.tick(3);
     tap("choice_2");

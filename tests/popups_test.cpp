@@ -5,6 +5,7 @@
 #include "engine/text/RichText.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/fight/UseDiamondNotice.h"
 #include "src/app/Panel/GameGuidePanel.h"
@@ -14,6 +15,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
@@ -81,6 +83,7 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
         DialogMg::showDialog("text", dialog(kind));
         driver.wait(kPopIn);
         driver.key("back");  // never closes one
+        EXPECT_EQ(driver.shown("btn_close"), kind == 1 || kind == 6 || kind > 7);
         EXPECT_TRUE(House::fits(words[kind > 7 ? 1 : kind], driver.text("DialogPanel"))) << driver.text("DialogPanel");
         tap(button);
         EXPECT_EQ(heard, expected);
@@ -88,6 +91,30 @@ TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
     }
     driver.wait(1);
     EXPECT_EQ(root->children().size(), before);  // nothing of them stays
+}
+
+TEST_F(PopupsTest, TheFaceOverADialogSaysWhetherItIsTrouble) {
+    for (const auto& [trouble, face] : {std::pair{true, "kit/face-dizzy"}, {false, "kit/face-pleased"}}) {
+        DialogMg::showDialog("text", {.showType = DialogMg::okOnly, .trouble = trouble});
+        driver.wait(kPopIn);
+        EXPECT_EQ(dynamic_cast<Image&>(*driver.node("DialogPanel/bg/peek")).picture(), face);
+        tap("btn_qd");
+    }
+}
+
+// An effect that is over leaves nothing behind, and one that stays is still there.
+TEST_F(PopupsTest, AnEffectGoesWhenItIsToldTo) {
+    Node* place = root->add<Node>();
+    for (const bool goes : {true, false}) {
+        int ends = 0;
+        Skeleton* effect =
+            AM::addSpine(place, "spine/hall/suo_zudui", {.loop = false, .autoRemove = goes, .func = [&] { ++ends; }});
+        ASSERT_TRUE(effect);
+        EXPECT_TRUE(driver.waitUntil([&] { return ends > 0; }));
+        driver.wait(1);
+        EXPECT_EQ(ends, 1);
+        EXPECT_EQ(place->children().size(), goes ? 0u : 1u);
+    }
 }
 
 TEST_F(PopupsTest, AFailingAnswerDoesNotKeepTheDialog) {

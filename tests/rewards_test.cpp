@@ -110,6 +110,7 @@ TEST_F(RewardTest, AfterAnEndlessMatchTheFamilyInvites) {
     para.settleData = Json::parse(R"({"family_rewards": {"joined": false, "joined_reward": "4:10"}})");
     show(coins(1), para);
     EXPECT_EQ(driver.text("prizeNum"), "x10");
+    EXPECT_EQ(driver.text("text_desc"), (*GD::Language[10041])["desc"].text());
     PD::setFuncState(PD::funcEnums::FAMILY, PD::funcLockStateEnums::Locked, {.tip = "再玩几局"});
     tap("btnJoin");  // it opens later, so the player goes on at once
     EXPECT_EQ(driver.text("TipPanel"), "再玩几局");

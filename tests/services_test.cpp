@@ -169,6 +169,7 @@ TEST_F(Services, ShopsAndTheDaysOffer) {
     driver.wait(0.5);
     const auto lines = house.sent();
     EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [](auto& l) { return l.starts_with("link colorful_list"); }));
+    EXPECT_TRUE(std::ranges::any_of(lines, [](auto& l) { return House::fits("link shopList*\"showId\":5*", l); }));
     EXPECT_TRUE(PD::TXZshopListData.exists());
 
     HallPanel::current()->pops.canDoPopLogic = false;  // else it opens by itself

@@ -1,5 +1,6 @@
 // The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
 
+#include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "server/Money.h"
 #include "src/app/Panel/SignDataMg.h"
@@ -124,7 +125,9 @@ TEST_F(SignTest, TheTickCountsTodaysAmountUpAndDown) {
     week(0, 2, day(0, 1, 1, coins(3)) + "," + day(1, 0, 1, coins(5)) + "," + day(0, 0, 1, coins(7)));
     open();
     EXPECT_EQ(amount(2), "x10");
-    EXPECT_TRUE(shown("node_1/img_yilingqu"));  // without the advert, and all the same
+    for (const auto& [flower, plate] : {std::pair{"node_1", "sign/blue_bg.png"}, {"node_2", "sign/yellow_bg.png"}})
+        EXPECT_EQ(panel()->find(flower)->find<Image>("bg")->picture(), plate);  // today's shines
+    EXPECT_TRUE(shown("node_1/img_yilingqu"));                                  // without the advert, and all the same
     EXPECT_FALSE(shown("node_1/img_yiguoqi"));
     tap("selectLayou");
     driver.wait(1);
