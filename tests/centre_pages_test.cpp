@@ -522,7 +522,9 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
         expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 4;
         expect text rewardPanel3 x200 钻石 x1 机甲零号*; tap sureBtn; wait 1; tap sureBtn; wait 1; try tap UpDressPanel/touch;
         wait 1; try tap UpLevel/touch; expect text btn_buy/name 已拥有; tap 3/no;
-        expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙; expect sums;
+        expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙;
+        tap awardDetail/touch; wait 0.5; tap btn_buy; tap BlueBtn; wait 4;
+        expect text rewardPanel3 x5000 金币 x1 西瓜冰沙 x1 泡澡小鸭 x1 珍珠奶茶*; expect sums;
     )");
 }
 
@@ -544,6 +546,33 @@ TEST_F(CentrePages, TicketsThatBecomeNothingSaySo) {
         open(26);
         read("none", says);
         EXPECT_FALSE(driver.shown("btn_withdraw") || driver.shown("btn_exchange"));
+    }
+}
+
+TEST_F(CentrePages, EachGoodHasAPictureOfItsOwn) {
+    begin();
+    const struct {
+        int type;
+        const char *one, *other;
+    } pages[] = {{0, "cell_0/item_1/Image_icon", "cell_0/item_2/Image_icon"},
+                 {1, "cell_0/goods_1/Image_icon", "cell_0/goods_2/Image_icon"},
+                 {16, "prize_1/icon", "prize_6/icon"},
+                 {19, "cell_2/item_1/Image_icon", "cell_2/item_2/Image_icon"},
+                 {21, "cell_0/icon", "cell_1/icon"},
+                 {23, "cell_0/icon", "cell_2/icon"},
+                 {24, "lantern_1/icon", "lantern_4/icon"},
+                 {25, "skinSel/1/icon", "skinSel/2/icon"},
+                 {26, "slot_1/icon", "slot_5/icon"}};
+    auto picture = [this](const char* icon) {
+        const auto* image = driver.shown(icon) ? dynamic_cast<const Image*>(&*driver.node(icon)) : nullptr;
+        return image ? image->picture() : "";
+    };
+    for (const auto& page : pages) {
+        SCOPED_TRACE(page.type);
+        open(page.type);
+        EXPECT_NE(picture(page.one), "");
+        EXPECT_NE(picture(page.other), "");
+        EXPECT_NE(picture(page.one), picture(page.other));
     }
 }
 }  // namespace
