@@ -50,9 +50,12 @@ TEST_F(BlackHole, TheTrainDepartsOnceAllAreThere) {
     Json heads = Json::list();
     for (int i = 0; i < 40; ++i) heads.push({{"figure_url", ""}});
     const int64_t now = Clock::seconds();
-    house.script("devour_getRoomInfo",
-                 {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", 40}, {"avatarUrlList", heads}})});
-    playAll({"open DevourRoomInfoPanel {}", "wait 0.5"});
+    for (const int players : {3, 40}) {
+        house.script(
+            "devour_getRoomInfo",
+            {.body = ok({{"now", now}, {"time", now - 9}, {"totalPlayer", players}, {"avatarUrlList", heads}})});
+        if (players == 3) playAll({"open DevourRoomInfoPanel {}", "wait 2", "expect text DevourRoomInfoPanel/count 3"});
+    }
     const double stood = driver.node("DevourRoomInfoPanel/train")->x();
     playAll({"wait for DevourRoomInfoPanel/go 20", "expect no DevourRoomInfoPanel/counter", "wait 2"});
     EXPECT_NEAR(driver.node("DevourRoomInfoPanel/train")->x(), stood - 2800, 1) << "it leaves once";
@@ -196,15 +199,20 @@ TEST_F(BlackHole, WhoCanComeStandsFirstAndStaysThereWhenFriendsAreReloaded) {
 }
 
 // A second lobby is never opened; the wish to join the team is kept until the first has loaded.
-TEST_F(BlackHole, AnInvitationThatIsAcceptedWhileTheLobbyLoadsOpensTheRoomOnce) {
-    playAll({"tap DevourPanel/btn_close", "wait 0.5", "delay devour_info 1", "open DevourPanel {}", "wait 0.3"});
-    Events::dispatch(TM::devourEnterTeam, 1);
-    Events::dispatch(TM::devourEnterTeam, 1);
-    driver.wait(2);
-    int rooms = 0;
-    for (const auto& child : MainScene::root()->find("DevourPanel")->children())
-        rooms += child->name() == "DevourMatchingPanel";
-    EXPECT_EQ(rooms, 1);
+TEST_F(BlackHole, AnInvitationThatIsAcceptedInTheLobbyOpensTheRoomOnce) {
+    for (const bool loading : {false, true}) {
+        if (loading)
+            playAll(
+                {"tap DevourPanel/btn_close", "wait 0.5", "delay devour_info 1", "open DevourPanel {}", "wait 0.3"});
+        Events::dispatch(TM::devourEnterTeam, 1);
+        Events::dispatch(TM::devourEnterTeam, 1);
+        driver.wait(2);
+        int rooms = 0;
+        for (const auto& child : MainScene::root()->find("DevourPanel")->children())
+            rooms += child->name() == "DevourMatchingPanel";
+        EXPECT_EQ(rooms, 1) << loading;
+        if (!loading) playAll({"tap DevourMatchingPanel/btn_close", "wait 0.5"});
+    }
 }
 
 TEST_F(BlackHole, WhatAnAdvertHasGivenBackIsOfferedNoMore) {

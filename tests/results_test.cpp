@@ -210,6 +210,7 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         tap(c.button);
         driver.wait(1.5);
         reads(c.prize);
+        EXPECT_EQ(play(std::string("expect sent ") + c.claim), "");
         EXPECT_EQ(advertHides(), advert);
         tap(c.taken);
         driver.wait(0.5);
@@ -240,6 +241,42 @@ TEST_F(Results, SayWhyNothingWasEarned) {
         EXPECT_FALSE(driver.shown("btn_double"));
         root->removeChildren();
     }
+}
+
+// Not each shop has more games or an advert to look at. Where one lies beside the results, the screen holds all of it.
+TEST_F(Results, OfferWhatTheShopHas) {
+    for (const char* panel : {"FinishPanel3", "FinishPanel4"}) {
+        for (const std::string shop : {"oppo", "vivo", "tiktok"}) {
+            SCOPED_TRACE(panel + shop);
+            PM.phoneType = Parameters::package(shop);
+            house.sent();
+            EXPECT_EQ(play(std::string("open ") + panel + R"( {"len": 900, "score": 900})"), "");
+            driver.wait(3);
+            EXPECT_EQ(driver.shown("btn_morefun"), shop == "oppo");
+            Json advert;
+            const std::string_view asked = "phone settle_feedAD ";
+            for (const std::string& line : house.sent())
+                if (line.starts_with(asked)) advert = Json::parse(line.substr(asked.size()));
+            EXPECT_EQ(advert.exists(), shop != "tiktok");
+            for (const auto& [from, size] : {std::pair("fx", "fw"), {"fy", "fh"}}) {
+                EXPECT_GE(advert[from].number(), 0);
+                EXPECT_LE(advert[from].number() + advert[size].number(), 1);
+            }
+            if (shop == "oppo") {
+                tap("btn_morefun");
+                EXPECT_TRUE(house.takeSent("phone jumpLeisure"));
+            }
+            root->removeChildren();
+        }
+    }
+}
+
+// The longest first.
+TEST_F(Results, OfAMeleeNameEachStreak) {
+    playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [4, 2, 0, 1, 0, 0, 0, 3]})", "wait 4",
+             "expect text streaks 3次 1次 2次"});
+    EXPECT_TRUE(House::fits("*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks"))))
+        << looks(driver.node("streaks"));
 }
 
 // Who has a family is not asked to join one; and a day pays for so many matches of the small modes.

@@ -98,6 +98,14 @@ TEST_F(RoomMatch, WhoIsNotLetInIsToldOnce) {
     EXPECT_FALSE(driver.shown("DialogPanel"));
 }
 
+TEST_F(RoomMatch, WhoJoinsIsDressedAsInTheHall) {
+    PD::user.skinID = 7, PD::user.fightSkin = 2003;
+    PM.fightMode = fightMode_team;
+    MainScene::gotoScene(MainScene::skip);
+    driver.wait(0.2);
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::JoInRoom) + R"( {"skinId":7,"killSkinId":2003,)"));
+}
+
 TEST_F(RoomMatch, AnAnswerThatIsLostBlocksNothing) {
     house.script("#9201", {.what = Script::What::drop, .times = 1});
     begin();
