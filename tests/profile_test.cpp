@@ -124,6 +124,10 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
         ASSERT_TRUE(driver.tap("check")) << driver.why();
         driver.wait(0.2);
     }
+    for (const char* type : {"cell_1", "cell_2", "cell_1"}) {
+        ASSERT_TRUE(driver.tap(std::string("types/") + type + "/check")) << driver.why();
+        driver.wait(0.2);
+    }
     say(51);
     EXPECT_TRUE(driver.shown("InformPanel"));
     say(50);
@@ -132,7 +136,7 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
         const Json& reports = server.account(PD::user.accid)["reports"];
         ASSERT_EQ(reports.size(), 1u);
         EXPECT_EQ(reports[0]["accid"].text(), other);
-        EXPECT_EQ(reports[0]["type"].text(), "1");
+        EXPECT_EQ(reports[0]["type"].text(), "1,3");
     });
 }
 

@@ -137,14 +137,14 @@ Json reportTypes(Call&) {
 
 // Kept with the player who reports, the latest ones.
 Json report(Call& call) {
-    constexpr size_t kKept = 50, kLongestReport = 600;  // bytes
+    constexpr size_t kKept = 50, kLongestReport = 600, kLongestTypes = 60;  // bytes
     const std::string accid = call.params["report"].text();
     if (!call.server.knows(accid)) return refused(kNobody, "该玩家不存在");
     Json& reports = call.account.put("reports");
     if (reports.size() == 0) reports = Json::list();
     if (reports.size() >= kKept) reports.erase(0);
     reports.push({{"accid", accid},
-                  {"type", call.params["type"].integer()},
+                  {"type", call.params["type"].text().substr(0, kLongestTypes)},  // their numbers: "1,3"
                   {"content", call.params["content"].text().substr(0, kLongestReport)},
                   {"time", call.server.now()}});
     return ok();
