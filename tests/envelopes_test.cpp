@@ -353,7 +353,9 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
         EXPECT_EQ(broadcasts() - before, one.sent);
         expectTheSameAtTheServer();
         house.clearScripts();
-        if (Node* shop = MainScene::root()->find("ShopPanel")) shop->remove();
+        Node* shop = MainScene::root()->find("ShopPanel");
+        EXPECT_EQ(shop != nullptr, one.diamonds < 20);
+        if (shop) shop->remove();
     }
 }
 

@@ -143,7 +143,11 @@ TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
           {"tap SkinPanel/tab_3"},
           {"list_3/cell_1", "* fight_food_2_1.png *"},
           {"tap SkinPanel/tab_4"},
-          {"list_4/cell_0", "* pendant_3001.png *"}});
+          {"list_4/cell_0", "* pendant_3001.png *"},
+          {R"(account titles {"until": {"42002": 0, "42005": 0}, "shown": [42005, 42002]})"},
+          {"open ModifyTitle"},
+          {"slot_1", "*ch_title42005.png *"},
+          {"slot_2", "*ch_title42002.png *"}});
 }
 
 TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
@@ -183,6 +187,11 @@ TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
           {"list_4/cell_0",
            "relations/row hall/rank_1.png avatar 1 in animation8 common/bg_2.png socialContact_gxIcon4_2.png "
            "socialContact_gxName4.png socialContact_gxIcon4_2.png relations/filled avatar 11 in animation1 *"},
+          {R"(reply social_contact_rank {"code": 0, "data": {"rank": [{"rank": 1, "info": [{}, {}], "value": 5,
+              "reward": {"gold": 100, "diamonds": 5}}]}})"},
+          {"tap kinds/tab3"},
+          {"list_3/cell_0", "* hall/money_1.png * hall/money_2.png *"},
+          {"clear"},
           {"tap tab_5"},
           {"cell4", "* socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});
 }
