@@ -1,6 +1,7 @@
 // Adverts: who sees one, what the server must know of it, and that whoever asked for one always hears how it ended.
 
 #include "src/app/Player/State.h"
+#include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
 #include "tests/logged_in.h"
@@ -32,6 +33,16 @@ TEST_F(Adverts, PlayersWithoutVipWatchAndAreCounted) {
     SET::delelopWithAd = true;
     EXPECT_FALSE(shownOne());
     EXPECT_EQ(PD::todayWatchAd.times, before + 1);
+}
+
+TEST_F(Adverts, ComeWithNoResultsByThemselves) {
+    for (const char* panel : {"FinishPanel3", "FinishPanel4"}) {
+        for (const char* last : {"settleAd_interval", "settleAd_interval_sc"}) AM::saveLocalData(last, 9);
+        EXPECT_EQ(play(std::string("open ") + panel + R"( {"gameTime": 61})"), "");
+        driver.wait(0.5);
+        EXPECT_FALSE(house.takeSent("phone settle_QPAD")) << panel;
+        MainScene::root()->find(panel)->remove();
+    }
 }
 
 TEST_F(Adverts, TheServerSaysWhoIsStillVip) {

@@ -277,7 +277,7 @@ TEST_F(ServerPages, TheSnowyMarketPaysDaysAndTasksInItsCoinsAndSwapsThem) {
     for (int i = 0; i < 5; ++i) EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 5}}), "");
     EXPECT_EQ(wallet("coin"), 1);
     EXPECT_EQ(wallet("gold"), gold + 5 * 800);
-    account().put("wallet").set("coin", 1000);
+    account().put("wallet").set("coin", 90);
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "");
     EXPECT_EQ(refusal("activityzx_exchange_get", {{"exchangeId", 1}}), "已达上限");
     EXPECT_EQ(list("activityzx_exchange", {"id", "hadGet", "limit"}), "1 1 1, 2 0 2, 3 0 5, 4 0 3, 5 5 10, 6 0 5");

@@ -1,4 +1,6 @@
 // Relations: what two players agree on at the server, and what the player's screens make of it.
+#include <set>
+
 #include "server/Economy.h"
 #include "server/Residents.h"
 #include "src/app/Panel/socialContact/Texts.h"
@@ -153,6 +155,13 @@ TEST_F(Relations, APriceThatHasRisenMeanwhileIsNotTaken) {
     EXPECT_EQ(listOf("ben", "relation_request_list", {{"type", 1}}).size(), 0u);
 }
 
+TEST_F(Relations, WhoHasManyQuestionsToAnswerIsAskedNoMore) {
+    Json& questions = server.account("ben").put("relationRequests");
+    for (int fan = 0; fan < 50; ++fan) questions.push({{"from", "fan " + std::to_string(fan)}, {"kind", kBestie}});
+    EXPECT_FALSE(apply("anna", "ben", kBestie));
+    EXPECT_EQ(gold("anna"), 10000);
+}
+
 TEST_F(Relations, AKindThatIsFullTakesNobodyMore) {
     for (const char* who : {"cleo", "dora"}) {
         follow("anna", who);
@@ -184,6 +193,9 @@ TEST_F(Relations, EachResidentAnswers) {
             server.account(who.accid()).set("follows", Json::list({asker}));
             EXPECT_TRUE(apply(asker, who.accid(), 0)) << who.number;
         }
+        server.account(asker).put("follows").push(who.accid());
+        server.account(who.accid()).set("follows", Json::list({asker}));
+        EXPECT_FALSE(apply(asker, who.accid(), 0)) << "one more at once";
         pass(120);
         const size_t partners = listOf(asker, "my_relationship").size();
         size_t tokens = 0;
@@ -333,6 +345,11 @@ TEST_F(Relations, EachPairIsPaidForItsOwnPlace) {
                 }
         return all;
     };
+    const Json board = ask("one1", "social_contact_rank",
+                           {{"page_num", 1}, {"type", "week"}, {"relationship", kBestie + 1}})["data"]["rank"];
+    std::string promised;
+    for (int row = 0; row < 4; ++row) promised += board[row]["reward"]["prop"][0]["id"].text() + " ";
+    EXPECT_EQ(promised, "40101 40102 40102 40103 ");
     for (int week = 0; week < 2; ++week) {  // the second one was idle
         now += 7 * 24 * 3600'000LL;
         EXPECT_EQ(prizes("one"), "40101 40102 40102 40103 ");
@@ -374,6 +391,16 @@ TEST_F(Relations, ResidentsAnswerAndShowWhomTheyHave) {
     EXPECT_GT(no, 0);
     const Json shown = listOf("anna", "ucenter_friends", {{"other_accid", Resident{1}.accid()}});
     EXPECT_GT(shown.size(), 0u);
+}
+
+TEST_F(Relations, WhomAResidentHasHasTheResident) {
+    std::set<std::tuple<std::string, std::string, int64_t>> together;
+    for (Resident who{1}; who.number <= kResidents; ++who.number)
+        for (const Json& one : listOf("anna", "ucenter_friends", {{"other_accid", who.accid()}}))
+            together.emplace(who.accid(), one["accid"].text(), one["friendType"].integer());
+    EXPECT_GT(together.size(), 0u);
+    for (const auto& [one, other, kind] : together)
+        EXPECT_TRUE(together.contains({other, one, kind})) << one << " " << other << " " << kind;
 }
 
 // While a player is there, those who live here ask for relations, and give to whom they are close to.

@@ -241,6 +241,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
             add(event["popup_num"].integer() > 0, event["title"].text());
         add(login["luckLottery"]["popupStatus"] == 1, "lucky");
         add(hall["zqAct"]["dailyPopup"] == 0, "moon");
+        EXPECT_EQ(hall["noviceRemain"]["dailyPopup"], int(day > 7));
         add(hall["divinationAct"]["popup"] == 0, "divination");
         add(!account()["popups"].empty(), "family");
         account().set("popups", Json::list());
@@ -249,6 +250,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         EXPECT_LE(posters.size(), day <= 7 ? 0u : 1u);  // the first week belongs to the player
         seen.insert(posters.begin(), posters.end());
         const Json again = ask("refresh_hall")["data"];
+        EXPECT_EQ(again["noviceRemain"]["dailyPopup"], 1);
         EXPECT_EQ(again["zqAct"]["dailyPopup"], 1);
         EXPECT_EQ(again["divinationAct"]["popup"], 1);
     }
