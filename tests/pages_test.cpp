@@ -1451,11 +1451,11 @@ TEST_F(ServerPages, SweetsAreEarnedByTasksAndSwapped) {
     EXPECT_EQ(told(data("treasure_chest_lottery_page")["props"], {"id", "num"}), "101 3, 102 2, 103 0");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "7"}}), "商品不存在");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "道具不足");
-    account().put("events").put("11").put("props").set("101", 7);
+    account().put("events").put("11").put("props").set("101", 5);
     const int64_t gold = wallet("gold");
     EXPECT_EQ(refusal("treasure_box_exchange_get", {{"exchangeId", "6"}}), "");
     EXPECT_EQ(wallet("gold"), gold + 800);
-    EXPECT_EQ(list("treasure_box_exchange_list", {"owned", "hadGet"}), "0 0, 0 0, 2 0, 2 0, 2 0, 2 1");
+    EXPECT_EQ(list("treasure_box_exchange_list", {"owned", "hadGet"}), "0 0, 0 0, 2 0, 2 0, 0 0, 0 1");
 }
 
 TEST_F(ServerPages, AThemedSkinIsMadeAdvancedAndAwakened) {

@@ -267,6 +267,26 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_EQ(onBoard("week"), 60);
 }
 
+TEST_F(Relations, TheClosestStandFirst) {
+    follow("anna", "cleo");
+    follow("cleo", "anna");
+    for (const auto& [who, num] : {std::pair{"ben", 1}, {"cleo", 2}}) {
+        ASSERT_TRUE(did("anna", "sendGift", {{"propId", 40003}, {"propNum", num}, {"toAccid", who}}));
+        now += 60'000;
+    }
+    const auto shown = [this](const char* link) {
+        std::string all;
+        for (const Json& one : listOf("anna", link)) all += one["accid"].text() + one["guardScore"].text() + " ";
+        return all;
+    };
+    EXPECT_EQ(shown("can_engage_list"), "cleo20 ben10 ");
+    for (const char* who : {"ben", "cleo"}) {
+        ASSERT_TRUE(apply("anna", who, kBestie));
+        ASSERT_TRUE(answer(who, "anna", 1));
+    }
+    EXPECT_EQ(shown("my_relationship"), "cleo20 ben10 ");
+}
+
 TEST_F(Relations, AFriendLendsTheNameToATitleInTheChat) {
     const auto titles = [this] {
         std::string all;

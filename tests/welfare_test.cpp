@@ -230,6 +230,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
     account().set("veteran", false).set("history", Json::object());
     now += 14 * kDay;  // the themed skins' weeks
     std::set<std::string> seen;
+    std::string looks;  // of the first days' poster
     for (int day = 1; day <= 14; ++day, now += kDay) {
         SCOPED_TRACE(day);
         std::vector<std::string> posters;
@@ -237,6 +238,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
             if (due) posters.push_back(name);
         };
         const Json login = ask("userInfo")["data"], hall = ask("refresh_hall")["data"];
+        looks += login["popupConfig"][0]["popupId"].text();
         for (const Json& event : login["temporaryActivities"])
             add(event["popup_num"].integer() > 0, event["title"].text());
         add(login["luckLottery"]["popupStatus"] == 1, "lucky");
@@ -255,6 +257,7 @@ TEST_F(WelfareServer, EventsShareTheirPostersOutAmongTheDays) {
         EXPECT_EQ(again["divinationAct"]["popup"], 1);
     }
     EXPECT_GE(seen.size(), 4u);
+    EXPECT_EQ(looks.substr(0, 7), "1231231");
 }
 
 // --- The screens
