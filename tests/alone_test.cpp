@@ -41,6 +41,7 @@ TEST_F(AloneAtTheServer, AMatchIsSettledForItsOwnTimeHoweverLateAndOnce) {
     EXPECT_EQ(lost("third"), std::pair(int64_t(-1), false));
     EXPECT_EQ(lost("never"), std::pair(int64_t(-1), false));
     EXPECT_EQ(played(), 2);
+    EXPECT_EQ(best("pipeline"), 0) << "lost";
     ask("more_model_adSettle", {{"match", "first"}});
     EXPECT_EQ(account()["alone"][1]["claimed"], false);  // the second one's advert is still to come
 }

@@ -718,7 +718,11 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
                                                        {"classic_settle", run(60), 1}})  // the run is over
         EXPECT_EQ(ask(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
     EXPECT_EQ(account()["stages"]["1"]["best"].integer(), 44);
-    EXPECT_EQ(ask("classic_start", {{"stage", 1}})["data"]["curPower"].integer(), 95);  // free from now on
+    const Json again = ask("classic_start", {{"stage", 1}})["data"];
+    EXPECT_EQ(again["curPower"].integer(), 95);  // free from now on
+    driver.wait(20);
+    EXPECT_EQ(ask("classic_settle", run(4).set("gameId", again["gameId"]))["code"], 0);  // however few
+    EXPECT_EQ(account()["stages"]["1"]["best"], 44);
     change([](Json& account) { account.put("classic").put("power").set("now", 5); });
     for (const int code : {0, 2}) EXPECT_EQ(ask("classic_start", {{"stage", 2}})["code"].integer(), code);
 }

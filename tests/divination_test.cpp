@@ -128,6 +128,7 @@ TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
 
 TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     account().put("bag").set("45006", 650).set("45007", 100).set("45008", 200);
+    EXPECT_EQ(sum(ask("divination_page")["data"]["prop"]), has(45005) + medals());
     const Json won = ask("divination_exchange", {{"exchangeId", 2}})["data"];
     EXPECT_EQ(won["prop"][0]["id"], 235);
     EXPECT_GT(won["dressInfo"].size(), 0u);

@@ -321,6 +321,7 @@ TEST_F(Families, AnEventTaskBelongsToOneMemberAndATimeOfTheWeek) {
     EXPECT_EQ(refusal(head, FAMILY_TASK_ACCEPTED, task), "装扮等级不足");
     for (const char* accid : {"100001", "100002"}) server.account(accid).put("user").set("dress_lv", 500);
     EXPECT_TRUE(ask(head, FAMILY_TASK_ACCEPTED, task).exists());
+    EXPECT_FALSE(ask(guest, FAMILY_ACTIVITY_INFO).has("recTask"));
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ACCEPTED, task), "这个任务已经有人在做了");
     EXPECT_EQ(refusal(guest, FAMILY_TASK_ABANDON, task), "这不是你的任务");
     EXPECT_EQ(refusal(head, FAMILY_TASK_REFRESH, task), "这个任务现在不能更新");

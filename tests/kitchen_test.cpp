@@ -69,6 +69,10 @@ TEST_F(FarmWindows, AStageOfTheHandbookPaysWhenAllItsDishesWereMade) {
     farm().set("level", 8);
     EXPECT_EQ(ask("pig_handbook_receive", last)["data"]["food_value"].integer(), 120);
     EXPECT_EQ(why("pig_handbook_receive", last), "奖励已领取");
+    const int64_t before = foodValue();
+    const Json advert = Json(last).set("double", 1);
+    for (const char* answer : {"", "奖励已领取", "奖励已领取"}) EXPECT_EQ(why("pig_handbook_receive", advert), answer);
+    EXPECT_EQ(foodValue(), before + 120);
     EXPECT_EQ(why("pig_handbook_receive", {{"id", 2}, {"idx", 0}}), "还有菜没做出来");
     EXPECT_EQ(groups[1]["list"][3]["food_value"], 2 * 120);  // the next cuisine pays more
     EXPECT_EQ(ask("pig_getInfo")["data"]["handbook"][0]["list"][3]["status"].integer(), 2);
