@@ -109,6 +109,13 @@ TEST_F(ChatWindow, TwoPlayersTalkOnEveryChannelTheyShare) {
     ChatHistory::addToBlackList("friend");
     weSay("听不到");
     EXPECT_EQ(theyHeard(), "我在|收到|");
+
+    EXPECT_EQ(play("tap tab_2"), "");
+    for (const char* line : {"一", "二", "三", "四", "五"})  // however quick the game is, the server counts, too
+        ChatHistory::sendData(Group::Server, "", {.msgType = 1001, .content = line});
+    driver.wait(0.3);
+    EXPECT_THAT(shown(), HasSubstr("这句没发出去：五"));
+    EXPECT_THAT(theyHeard(), testing::EndsWith("|四|"));
 }
 
 // Line after line by the return key, also before the server has told whether the friend can read them. What can't be sent
