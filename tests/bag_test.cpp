@@ -67,6 +67,8 @@ TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
     driver.wait(1);
     tap("btn_close");
     EXPECT_FALSE(driver.shown(dot));
+    push(timedCard, 2, kNow + kHour);  // the player has been there
+    EXPECT_FALSE(driver.shown(dot));
 }
 
 // --- The store
@@ -83,6 +85,16 @@ TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
                                     {"45023", held.stepstone},
                                     {"45024", held.awaken}})
         EXPECT_EQ(count, bag[id].number()) << id;
+}
+
+TEST_F(BagTest, WhatIsWonWhileItIsBeingLoadedStaysInIt) {
+    house.script("backpack", {.what = Script::What::delay, .seconds = 1, .times = 1});
+    BD::rquestBackPackData();
+    driver.wait(0.3);
+    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45001", 77); });
+    push(card, 77);
+    driver.wait(3);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(card), 77);
 }
 
 TEST_F(BagTest, AnAnswerWithoutItsListIsAskedForAgain) {

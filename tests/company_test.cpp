@@ -861,11 +861,12 @@ TEST_F(ChatKept, NoAccountIdLeadsOutOfItsFolder) {
 }
 
 TEST_F(ChatKept, AnEnvelopeStaysTaken) {
-    hear("friend_0", from("7"), {"恭喜", "e1", "{}"}, {{"msgId", "1005"}});
+    for (const char* id : {"e0", "e1"}) hear("friend_0", from("7"), {"恭喜", id, "{}"}, {{"msgId", "1005"}});
     ChatHistory::updateRedEnvelopeStateListToFile("e1", 1);
     enter(me);
     reopened("7");
-    EXPECT_EQ(kept(Group::Private, "7").entries.back().over, 1);
+    for (const ChatEntry& one : kept(Group::Private, "7").entries) EXPECT_EQ(one.over, one.redEnvelopeId == "e1");
+    EXPECT_EQ(kept(Group::Private, "7").entries.back().redEnvelopeId, "e1");
 }
 
 TEST(ChatPages, GrowAndAreReadBackwards) {

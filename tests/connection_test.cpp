@@ -2,6 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "src/app/PanelTools/LoadPanel.h"
+#include "src/app/PanelTools/WifiNode.h"
 #include "tests/logged_in.h"
 
 namespace {
@@ -159,7 +160,10 @@ TEST_F(Connections, AConnectIsNeverDoneTwiceAtOnce) {
 }
 
 TEST_F(Connections, HeartbeatsRunWhileConnected) {
+    PD::heart_delay_time = 5000;
+    WifiNode::create({.parent = MainScene::root(), .showTime = true});
     driver.wait(15.5);
+    EXPECT_NE(driver.text("txtnode"), "5000ms");
     auto beats = sent();
     EXPECT_EQ(beats["game 1"], 3);
     EXPECT_EQ(beats["chat 3007"], 3);

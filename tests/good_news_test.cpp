@@ -113,6 +113,18 @@ TEST_F(GoodNews, ARatingIsAskedForAsOftenAsTheServerAllows) {
     game->driver.wait(0.5);
     EXPECT_EQ(asked("phone showEvaluate"), 1);
 
+    // After a streamer's gift it is told first what a rating brings.
+    evaluateData.code_param = 1;
+    for (const bool wants : {false, true}) {
+        AM::checkEvaluateSave(evaluateType::code, 45001, MainScene::root());
+        game->driver.wait(0.5);
+        EXPECT_TRUE(game->driver.tap(wants ? "Button_confirm" : "Button_cancel")) << game->driver.why();
+        game->driver.wait(0.5);
+        EXPECT_EQ(asked("phone showEvaluate"), wants);
+    }
+    evaluateData.code_param = 0;
+    evaluateData.prop_num = 1;
+
     game->house.phone().clearScripts();
     AM::checkEvaluateSave(evaluateType::code, 45001);
     game->driver.wait(0.5);

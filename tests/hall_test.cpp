@@ -499,13 +499,17 @@ TEST_F(HallTest, TasksAndSkinsLeadToWhereTheyAreDone) {
     EXPECT_TRUE(driver.shown("tab_3/on"));
     EXPECT_EQ(opened(), "PassPortPanel");
     Json skins = Files::readJson("tables/skinClient.json");
-    skins.put(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", 21);
-    GD::skinClient.fill(skins);
-    AM::jumpSkinDebrisPanel(kBoardSkin);
-    driver.wait(0.5);
-    for (const char* chosen : {"board_7/Image_select", "diffTab2/Image_select", "tab1/Image_select"})
-        EXPECT_TRUE(driver.shown(chosen)) << chosen;
-    opened();
+    for (const auto& [code, board, scope, period] : {std::tuple{21, "board_7", "diffTab2", "tab1"},
+                                                     {32, "board_7", "diffTab3", "tab2"},
+                                                     {42, "board_8", "bapingTab2", "tab2"}}) {
+        skins.put(std::to_string(kBoardSkin)).set("getWay", 11).set("getwayPram", code);
+        GD::skinClient.fill(skins);
+        AM::jumpSkinDebrisPanel(kBoardSkin);
+        driver.wait(0.5);
+        for (const char* chosen : {board, scope, period})
+            EXPECT_TRUE(driver.shown(std::string(chosen) + "/Image_select")) << code << chosen;
+        EXPECT_EQ(opened(), "RankPanel") << code;
+    }
     const Json prizes = PD::limitedSkinLotteryMainData["special_reward_setting"];
     for (const Json& prize : prizes) {  // of this season: they are in no blind box now
         if (skins[prize["id"].text()]["getWay"].integer(-1) != 0) continue;
@@ -829,10 +833,14 @@ TEST_F(HallTest, AnAdvertLightsADotAndOpensNoWindow) {
                            hall().button("btn_lenBox").node<Skeleton>("lenBoxEff")->playing() == "animation1"};
     };
     PD::zhanbuActiveOpen = true;
-    reply("refresh_hall", R"({"code":0,"data":{"lotteryTips":true,"lotteryForAdvert":true,
-        "divinationAct":{"tips":true,"forAdvert":true,"popup":1},"endlessDailyReward":1,"endlessForAdvert":true}})");
-    EXPECT_EQ(lit(), (std::vector{true, true, true}));
-    EXPECT_EQ(opened(), "");
+    for (const char* chest :
+         {R"("liveDailyReward":1,"liveForAdvert":true)", R"("endlessDailyReward":1,"endlessForAdvert":true)"}) {
+        reply("refresh_hall", R"({"code":0,"data":{"lotteryTips":true,"lotteryForAdvert":true,
+            "divinationAct":{"tips":true,"forAdvert":true,"popup":1},)" +
+                                  std::string(chest) + "}}");
+        EXPECT_EQ(lit(), (std::vector{true, true, true})) << chest;
+        EXPECT_EQ(opened(), "");
+    }
     PM.advOpen = false;
     EXPECT_EQ(lit(), (std::vector{false, false, false}));
 }
@@ -1094,6 +1102,17 @@ TEST_F(HallTest, WindowsOpenInTheirOrder) {
     driver.wait(1);
     EXPECT_EQ(opened(), "SignPanel");
     EXPECT_TRUE(PD::state.sign_pop);
+}
+
+TEST_F(HallTest, WhoHasNotVerifiedTheirNameIsAskedToDoSo) {
+    for (const auto& [status, asks] : {std::pair{0, true}, {1, false}, {2, false}, {3, true}, {4, true}}) {
+        reply("getIdentifyInfo", Json{{"code", 0}, {"data", {{"status", status}}}}.dump());
+        MainScene::gotoScene(MainScene::skip);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(1);
+        EXPECT_EQ(driver.shown("ReadNamePanel"), asks) << status;
+        opened();
+    }
 }
 
 // Wherever it stands, and whatever closes it.

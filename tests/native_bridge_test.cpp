@@ -80,13 +80,28 @@ TEST_F(Bridge, PassesTheArenasWishesOn) {
     for (const bool wanted : {true, false}) {  // the settings may forbid it
         PM.isPlayVibrate = wanted;
         event(Key::showVibrate);
+        event(Key::VibratorOneShot, "0.5");
         EXPECT_EQ(house.takeSent("phone showVibrator"), wanted);
+        EXPECT_EQ(house.takeSent(R"(phone VibratorOneShot {"strength":0.5})"), wanted);
     }
     for (const char* garbage : {"", "{", "[]", "{\"optType\":9}"}) event(Key::voiceOpt, garbage);
     EXPECT_FALSE(house.takeSent("phone "));
     event(4242);
     event(Key::showTip, "你好");
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("你好"));
+}
+
+TEST_F(Bridge, WhoComesBackIntoAMatchSeesNoDressContestAgain) {
+    for (const bool back : {true, false}) {
+        MainScene::gotoScene(MainScene::fight);
+        PM.fightMode = fightMode_team;
+        PD::user.reConnect = back;
+        PD::userList = Json::list({{{"nickname", "小鹿慢跑"}}});
+        house.sent();
+        event(Key::DbpRank);
+        EXPECT_EQ(driver.shown("dbpRank"), !back);
+        EXPECT_EQ(house.takeSent("native 12016"), back);  // the arena goes on at once
+    }
 }
 
 TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {

@@ -1,6 +1,7 @@
 // The phone that the desktop program plays.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <SDL.h>
 
 #include "engine/base/Clock.h"
 #include "engine/Engine.h"
@@ -382,6 +383,43 @@ TEST_F(Phone, TheSettingsTellWhatEachSwitchChanged) {
     tap("settings/close");
     engine.tick(3);
     EXPECT_EQ(heard.back(), R"({"isPlayMusic":false,"isPlayEffect":false,"gameLeftOrRight":0})");
+    start({.pages = true});  // on another day
+    heard.clear();
+    send("checkIsRelease");
+    const Json known = Json::parse(after().at(0));
+    for (const char* off : {"isPlayMusic", "isPlayEffect", "gameLeftOrRight"}) EXPECT_FALSE(known[off].flag()) << off;
+}
+
+TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
+    start({.pages = true});
+    for (const auto& [page, choice, answer] :
+         {std::tuple{"selectCity", "choice_1", R"({"province":"上海","city":"上海"})"},
+          {"selectCity", "choice_2", R"({"province":"广东","city":"深圳"})"},
+          {"selectCity", "close", R"({"province":"","city":""})"},
+          {"showEvaluate", "choice_1", R"({"status":1})"},
+          {"showEvaluate", "choice_2", R"({"status":2})"},
+          {"showEvaluate", "close", R"({"status":3})"},
+          {"recording", "choice_1", "/voice/0.mp3"},
+          {"recording", "choice_3", "/voice/2.mp3"},
+          {"recording", "close", R"({"audioUrl":"","audioTime":0})"}}) {
+        send(page);
+        engine.tick(3);
+        tap(choice);
+        ASSERT_FALSE(heard.empty()) << page;
+        EXPECT_THAT(heard.back(), HasSubstr(answer)) << page;
+        heard.clear();
+    }
+}
+
+TEST_F(Phone, WhatIsCopiedCanBePastedElsewhere) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    ASSERT_EQ(SDL_VideoInit(nullptr), 0);
+    start({.pages = true});
+    send("copyToClipBoard", {{"content", "100001"}});
+    char* pasted = SDL_GetClipboardText();
+    EXPECT_STREQ(pasted, "100001");
+    SDL_free(pasted);
+    SDL_VideoQuit();
 }
 
 // A pack may bring a page that lacks what the phone writes into it.

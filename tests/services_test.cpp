@@ -7,6 +7,7 @@
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/Friends.h"
 #include "src/app/Player/HallState.h"
+#include "src/app/Player/Mail.h"
 #include "src/app/Player/PopUps.h"
 #include "src/app/Player/Profile.h"
 #include "src/app/Player/SeasonPass.h"
@@ -247,6 +248,17 @@ TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     EXPECT_EQ(PD::user.coin, before + 30);
     EXPECT_TRUE(House::fits("*<withdraw> send data:*", log));
     EXPECT_FALSE(House::fits("*王小蛇*", log) || House::fits("*13800000000*", log)) << log;
+}
+
+TEST_F(Services, NobodyGoesOnWithWhatWasRefused) {
+    int loaded = 0;
+    script("mail_index", {.what = What::reply, .body = refused(5, "信使迷路了"), .times = 1});
+    for (const int before : {0, 1}) {
+        AM::reqMailList([&] { ++loaded; });
+        driver.wait(0.5);
+        EXPECT_EQ(loaded, before);
+        EXPECT_EQ(driver.text("TipPanel"), "信使迷路了");
+    }
 }
 
 TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {

@@ -4,6 +4,7 @@
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Common.h"
 #include "src/app/Tools/FileUtils.h"
 #include "src/app/Tools/NodePool.h"
 #include "src/app/Tools/SchedulerUtils.h"
@@ -210,6 +211,20 @@ TEST_F(Utils, AButtonShowsOnItsTextsThatItIsOff) {
     ButtonEx::saveTextOldState(button);
     ButtonEx::setEnabledEx(button, false), ButtonEx::setEnabledEx(button, true);
     EXPECT_EQ(plain->style().color, kBlue);
+}
+
+TEST_F(Utils, AButtonTakesTapsAsLongAsAnyOfItIsInItsListsView) {
+    Node* list = root->add<Node>();
+    list->setAnchor({0, 0});
+    list->setPosition({0, 100});
+    list->setSize({300, 400});
+    Node* button = list->add<Node>();
+    button->setAnchor({0, 0});
+    button->setSize({100, 50});
+    for (const auto& [at, taken] : {std::pair{-60, false}, {-40, true}, {200, true}, {390, true}, {410, false}}) {
+        button->setY(at);
+        EXPECT_EQ(AM::checkBtnCanClick(list, button), taken) << at;
+    }
 }
 
 TEST_F(Utils, APoolHandsOutTheFirstNodeAtRest) {
