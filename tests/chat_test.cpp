@@ -585,6 +585,14 @@ protected:
         house.server([&](LocalServer& server) { count = server.account(PD::user.accid).at(path).integer(); });
         return count;
     }
+    // The player's own among what the whole server reads.
+    static int64_t ownEnvelopes() {
+        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
+                                     [](const ChatEntry& one) {
+                                         return one.msgType == ChatHistory::chatMsgType::RedEnvelope &&
+                                                one.senderId == PD::user.accid;
+                                     });
+    }
 };
 
 TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
@@ -776,13 +784,6 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
         house.server([&](LocalServer& server) { count = int(server.record(accid)["envelopesSent"].size()); });
         return count;
     };
-    auto shown = [&] {
-        return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
-                                     [&](const ChatEntry& one) {
-                                         return one.msgType == ChatHistory::chatMsgType::RedEnvelope &&
-                                                one.senderId == accid;
-                                     });
-    };
     struct {
         const char* what;
         bool refused, lost, closed;
@@ -813,7 +814,7 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
         driver.wait(one.lost ? 100 : 4);
         sent += one.sent;
         EXPECT_EQ(own(), sent);
-        EXPECT_EQ(shown(), sent);
+        EXPECT_EQ(ownEnvelopes(), sent);
         EXPECT_EQ(atServer("recharge.total"), paid + 6 * one.sent);
         EXPECT_EQ(PD::user.diamond, diamonds);
         EXPECT_EQ(atServer("wallet.diamonds"), diamonds);
@@ -861,6 +862,7 @@ TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
     EXPECT_EQ(sent()["link vvip_red_package"], 1);
     EXPECT_FALSE(driver.shown("SendRedEnvelope"));
     EXPECT_EQ(PD::getVIPRedPacketConfig().redPackageNum, 1);
+    EXPECT_EQ(ownEnvelopes(), 1);
     int64_t code = 0;
     Machine::requestMsg("vvip_red_package", {{"splitNum", 5}},
                         [&](const Reply& reply) { code = reply["code"].integer(); });

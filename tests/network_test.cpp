@@ -40,10 +40,9 @@ struct Client {
         }
         return frame;
     }
-    void logIn(const std::string& accid) {
-        send(Messages::LoginIn,
-             {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
-        EXPECT_EQ(hear().id, Messages::LoginIn);
+    void logIn(const std::string& accid, int message = Messages::LoginIn) {
+        send(message, {{"accId", accid}, {"parameter", Json::list({{{"name", "login_token"}, {"info", accid}}})}});
+        EXPECT_EQ(hear().id, message);
     }
 };
 }  // namespace
@@ -69,6 +68,9 @@ TEST(Network, SeveralPlayersMeet) {
 
     chat.send(Messages::ChatHeartbeat, Json::object());
     EXPECT_EQ(chat.hear().id, Messages::ChatHeartbeat);
+    chat.logIn("a", Messages::LoginInChat);
+    network.with([](LocalServer& server) { server.tellAll(Channel::chat, 2302, {{"text", "hello"}}); });
+    EXPECT_EQ(chat.hear().body, R"({"text":"hello"})");
     asio::write(chat.socket, asio::buffer(std::string(100, '\xff')));
     EXPECT_EQ(chat.hear().id, 0);
 

@@ -338,10 +338,13 @@ TEST(Server, AccountsSurviveARestart) {
         ground.pass(1);
         EXPECT_TRUE(std::filesystem::exists(file));
         link(server, "test_count");
+        link(server, "test_score", {{"score", 7}});
 
         EXPECT_THROW(LocalServer beside(ground.options(file)), AccountsInUse);
     }
     LocalServer server(ground.options(file));
+    ASSERT_EQ(server.list("test").size(), 1);  // though nobody has come yet
+    EXPECT_EQ(server.list("test")[0], (Standing{"a", 7}));
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
     EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
 }
@@ -401,10 +404,14 @@ TEST(Server, AnyNameThatAsksMakesNoAccount) {
         for (int i = 0; i < 1500; ++i) link(server, "test_count", {}, identity("stranger" + std::to_string(i)));
         EXPECT_FALSE(server.knows("stranger100"));  // nor do they fill the memory
         EXPECT_TRUE(server.knows("onlooker"));
+        EXPECT_EQ(link(server, "pay", {{"productId", 1}, {"orderId", "2"}}, identity("deleted"))["code"], 0);
+        EXPECT_TRUE(server.save());
+        server.forget("deleted");
     }
     LocalServer server(ground.options(folder.file("accounts.json")));
     EXPECT_TRUE(server.knows("player"));
     EXPECT_TRUE(server.knows("buyer"));
+    EXPECT_FALSE(server.knows("deleted"));
     EXPECT_FALSE(server.knows("onlooker"));
     EXPECT_FALSE(server.knows("stranger1400"));
 }
@@ -590,10 +597,10 @@ TEST(Server, OffersPacksMapsAndPictures) {
     Ground ground;
     Folder folder;
     for (const char* number : {"1", "2", "4"})
-        folder.write(std::string("gamezip/203_android_test_") + number + ".zip", "PK");
-    folder.write("gamezip/203_android_kept.ini", R"({"version":1})");
-    folder.write("secret.txt", "secret");
-    LocalServer server(ground.options({}, folder.path.string()));
+        folder.write(std::string("packs/gamezip/203_android_test_") + number + ".zip", "PK");
+    folder.write("packs/gamezip/203_android_kept.ini", R"({"version":1})");
+    for (const char* beside : {"secret.txt", "packs/secret.txt"}) folder.write(beside, "secret");
+    LocalServer server(ground.options({}, folder.file("packs")));
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
@@ -606,7 +613,7 @@ TEST(Server, OffersPacksMapsAndPictures) {
             all.insert(ask(server, "GET", "/" + std::string(pictures) + "/" + std::to_string(number) + ".png").body);
         EXPECT_EQ(all.size(), kinds) << pictures;
     }
-    WebFiles files(folder.path.string(), "");  // however many get one at the same time, it is there once
+    WebFiles files(folder.file("packs"), "");  // however many get one at the same time, it is there once
     for (const char* path : {"/photo/7.png", "/packs/gamezip/203_android_test_2.zip"})
         EXPECT_EQ(files.get(path).file, files.get(path).file) << path;
     EXPECT_EQ(files.get("/photo/7.png").file, files.get("/photo/9967.png").file);
@@ -614,6 +621,15 @@ TEST(Server, OffersPacksMapsAndPictures) {
          {"/packs/gamezip/../secret.txt", "/packs/../secret.txt", "/packs/gamezip/203_android_test_3.zip",
           "/avatar/x.png", "/picture/../secret.txt", "/", "/packs/gamezip/%2e%2e/secret.txt"})
         EXPECT_EQ(ask(server, "GET", path).status, 404) << path;
+    // What the answers name is there.
+    server.account("a").set("allEvents", true);
+    for (const auto& [name, picture] : {std::pair{"userInfo", "avatar"}, {"activity_activity_list", "coin"}}) {
+        const std::string told = link(server, name).dump(), start = "http://127.0.0.1:9700";
+        const size_t from = told.find(start + "/" + picture + "/");
+        ASSERT_NE(from, told.npos) << name;
+        const std::string path = told.substr(from + start.size(), told.find('"', from) - from - start.size());
+        EXPECT_EQ(ask(server, "GET", path).type, "image/png") << path;
+    }
 }
 
 TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {

@@ -11,6 +11,7 @@
 #include "server/Economy.h"
 #include "server/features/Chat.h"
 #include "server/features/Matches.h"
+#include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/Tables.h"
 #include "server/World.h"
@@ -802,6 +803,19 @@ TEST_F(World, WhoWaitsForAMatchGoesOnWaitingWhenTheServerIsStartedAnew) {
         server->account("me").erase("room");
     }
     server.reset();
+}
+
+// The black hole's window is gone after a new login; the other rooms show that they still wait.
+TEST_F(World, ANewLoginEndsTheSearchForTheBlackHoleOnly) {
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    for (const char* model : {"devour", "rank"}) {
+        me.send(Messages::Matching, {{"gameModel", model}});
+        ask("userInfo", {{"afresh", true}});
+        EXPECT_TRUE(waits(*server, "me")) << model;
+        ask("userInfo");
+        EXPECT_EQ(waits(*server, "me"), model == std::string("rank"));
+    }
 }
 
 // A machine that slept, or a player whom nobody knows any more.
