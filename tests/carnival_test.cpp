@@ -47,6 +47,8 @@ TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
     tap("item_8");
     tap("Button_cancel");
     driver.wait(1);
+    playAll({R"(reply carnival_orderExchange {"code": 7, "message": "刚刚换完啦"})", "tap item_8", "tap Button_confirm",
+             "expect text TipPanel 刚刚换完啦", "wait 1", "clear"});
     EXPECT_EQ(PD::user.diamond, diamonds);
     EXPECT_EQ(play("delay carnival_orderExchange 1"), "");
     tap("item_8");
@@ -100,6 +102,18 @@ TEST_F(CarnivalTest, WhoHasTooFewCoinsIsLedToTheTasksAndSendsNothing) {
     driver.wait(2);
     EXPECT_TRUE(driver.shown("snakeCarnivalTask"));
     EXPECT_EQ(account()["bag"]["45009"].integer(), 29);
+}
+
+TEST_F(CarnivalTest, ATaskLeadsToItsOwnMatch) {
+    for (auto [task, mode] : {std::pair{"item_3", fightMode_dj}, {"item_6", fightMode_survival}}) {
+        open(4);
+        if (mode == fightMode_survival) playAll({"drag snakeCarnivalTask/item_4 0 150", "wait 1"});
+        tap("snakeCarnivalTask/" + std::string(task) + "/Button_join");
+        driver.wait(3);
+        EXPECT_EQ(PM.fightMode, mode);
+        MainScene::gotoScene(MainScene::hall);
+        driver.wait(2);
+    }
 }
 
 TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
@@ -231,18 +245,18 @@ TEST_F(CarnivalTest, CoinsAreCountedAfreshWhenNobodyKnowsWhetherTheyWerePaid) {
     tap("item_6");
     tap("Button_confirm");
     driver.wait(1);
-    EXPECT_EQ(play("expect text Text_myHpGold 130"), "");
+    EXPECT_EQ(driver.text("Text_myHpGold"), "130");
 }
 
 // Else another good stands in its place, and who taps again is asked to pay for that.
 TEST_F(CarnivalTest, WhatNobodyAnsweredStaysInTheShopAndCostsNothingMore) {
-    give(4000);
+    give(3780);  // just enough
     open(3);
     playAll({"lose carnival_orderExchange", "tap item_6", "tap Button_confirm", "wait 1", "tap item_2",
              "tap Button_confirm", "wait 1"});
     fillIn("123");
     playAll({"wait 5", "clear", "expect text item_6 *泡澡小鸭皮肤*180*", "expect text item_2 *小熊玩偶*",
-             "expect text Text_myHpGold 220"});
+             "expect text Text_myHpGold 0"});
     const double diamonds = PD::user.diamond;
     playAll({"tap item_8", "tap Button_confirm", "wait 1", "expect text rewardPanel3 *惊喜礼包*", "key back"});
     if (Node* award = MainScene::root()->find("rewardPanel3")) award->remove();
@@ -251,10 +265,10 @@ TEST_F(CarnivalTest, WhatNobodyAnsweredStaysInTheShopAndCostsNothingMore) {
     playAll({"tap Button_tab_4", "tap Button_tab_3", "tap item_2", "tap Button_confirm", "wait 1",
              "tap snakeCarnivalModifyAddr/Panel_shengming", "tap snakeCarnivalModifyAddr/btn_confirm",
              "expect text TipPanel 兑换成功*", "wait 3", "expect text item_5 *泡澡小鸭皮肤*", "tap item_5",
-             "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*", "expect text Text_myHpGold 220"});
-    playAll({"wait 4", "expect text Text_myHpGold 220", "expect sums"});
+             "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*", "expect text Text_myHpGold 0"});
+    playAll({"wait 4", "expect text Text_myHpGold 0", "expect sums"});
     EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
-    EXPECT_EQ(account()["bag"]["45009"].integer(), 220);
+    EXPECT_EQ(account()["bag"]["45009"].integer(), 0);
     EXPECT_EQ(account()["carnival"]["orders"].size(), 1u);
 }
 

@@ -239,18 +239,26 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
 }
 
 TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
-    PD::setDiamond(29, false);
     PD::setTicket(0, false);
     for (auto [panel, button, link] : {std::tuple{"ManghePanel", "ButtonBuy1", "manghe_choujiang"},
                                        {"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery"},
                                        {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery"}}) {
         SCOPED_TRACE(panel);
+        PD::setDiamond(29, false);
         BaseGame* screen = Panels::open(panel);
         driver.wait(1.5);
         tap(button);
         driver.wait(2);
         EXPECT_TRUE(shown("ShopPanel") || shown("BuyDiamondPanel"));
         EXPECT_FALSE(house.takeSent(link));
+        for (const char* shop : {"ShopPanel", "BuyDiamondPanel"})
+            if (Node* open = MainScene::root()->find(shop)) open->remove();
+        PD::setDiamond(30, false);  // now they are just enough
+        playAll({("reply " + std::string(link) + R"( {"code":5,"message":"再等等"})").c_str()});
+        tap(button);
+        driver.wait(1.2);
+        EXPECT_TRUE(house.takeSent(link));
+        EXPECT_EQ(play("expect text TipPanel 再等等"), "");
         screen->remove();
     }
 }

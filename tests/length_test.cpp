@@ -160,6 +160,7 @@ TEST_F(LengthEvent, ADragMovesOneWaveOrNone) {
     EXPECT_FALSE(driver.shown("TipPanel"));
     playAll({"tap wave_1", "wait 1", "drag rewards -150 0", "wait 1"});
     EXPECT_EQ(selected(), "1");
+    EXPECT_TRUE(driver.shown("btn_right"));
     playAll({"drag rewards -260 0", "wait 1"});
     EXPECT_EQ(selected(), "2");
 }
