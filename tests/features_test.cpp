@@ -259,16 +259,17 @@ TEST_F(Features, NothingIsHadForNothing) {
     const struct {
         const char* link;
         Json params;
+        bool draws = false;  // which may bring money, too
     } rows[] = {
         {"exchange", {{"id", 2}}},
         {"buy_prop", {{"propId", 45011}, {"propNum", 1}}},
         {"consume_prop", {{"propId", 45011}, {"propNum", 1}}},
-        {"manghe_choujiang", {{"themeId", 1001}, {"type", 1}}},
-        {"manghe_choujiang", {{"themeId", 1001}, {"type", 2}}},
-        {"manghe_choujiang", {{"themeId", 1004}, {"type", 1}}},
-        {"edenParkSeek", {{"type", 2}}},
-        {"luck_lottery_lottery", {{"id", 1}}},
-        {"skin_lottery_lottery", {{"type", 2}}},
+        {"manghe_choujiang", {{"themeId", 1001}, {"type", 1}}, true},
+        {"manghe_choujiang", {{"themeId", 1001}, {"type", 2}}, true},
+        {"manghe_choujiang", {{"themeId", 1004}, {"type", 1}}, true},
+        {"edenParkSeek", {{"type", 2}}, true},
+        {"luck_lottery_lottery", {{"id", 1}}, true},
+        {"skin_lottery_lottery", {{"type", 2}}, true},
         {"fight_resurrection", {}},
         {"survive_resurrection", {{"type", 0}}},
         {"more_model_resurrection", {{"type", 1}}},
@@ -290,7 +291,7 @@ TEST_F(Features, NothingIsHadForNothing) {
         {"refresh_goods", {}},  // the first was free
         {"refreshQianNeng", {{"matchId", trial}}},
         {"treasure_chest_lottery", {{"type", 1}}},
-        {"newYear_lottery", {{"num", 1}}},
+        {"newYear_lottery", {{"num", 1}}, true},
         {"newYear_exchange", {{"num", 1}}},
         {"newYear_exchangeReward", {{"id", 45001}}},
         {"ni_skin_lottery_exchange", {{"times", 1}}},
@@ -301,11 +302,11 @@ TEST_F(Features, NothingIsHadForNothing) {
         {"carnival_orderExchange", {{"propId", 45002}}},
         {"colorful_exchange", {{"num", 1}}},
         {"pig_exchange", {{"id", 1}}},
-        {"fine_food_turn", {{"type", 1}}},
+        {"fine_food_turn", {{"type", 1}}, true},
         {"superBox", {{"type", 0}}},
         {"speedTime", {{"type", 0}}},
         {"snake_feed_feed", {{"id", 45019}}},
-        {"openBox", {{"box_id", 44017}, {"num", 1}}},
+        {"openBox", {{"box_id", 44017}, {"num", 1}}, true},
         {"sendGift", {{"propId", 40003}, {"propNum", 1}, {"toAccid", Resident{3}.accid()}}},
         {"sendGift", {{"propId", 40101}, {"propNum", 1}, {"toAccid", Resident{3}.accid()}}},
     };
@@ -339,9 +340,25 @@ TEST_F(Features, NothingIsHadForNothing) {
         EXPECT_EQ(owned(), poor);
         EXPECT_EQ(account()["skins"], skins);
         purse(100'000);
-        const Json rich = owned();
+        const Json rich = owned(), whole = account().apart();
         EXPECT_EQ(ask(row.link, row.params)["code"], 0);
-        EXPECT_TRUE(paid(rich, owned()));
+        const Json after = owned();
+        EXPECT_TRUE(paid(rich, after));
+        if (row.draws) continue;
+        for (const int missing : {1, 0}) {  // who has just enough gets it, too
+            account() = whole.apart();
+            purse(0);
+            const auto leave = [&](Json& place, const Json& had, const Json& left) {
+                for (const auto& [what, num] : had.members())
+                    if (const int64_t price = num.integer() - left[what].integer(); price > 0)
+                        place.set(what, price - missing);
+            };
+            leave(account().put("wallet"), rich[0], after[0]);
+            leave(account().put("bag"), rich[1], after[1]);
+            leave(account().put("events").put("11").put("props"), rich[3], after[3]);
+            account().put("farm").set("foodValue", rich[2].integer() - after[2].integer() - missing);
+            EXPECT_EQ(ask(row.link, row.params)["code"] == 0, missing == 0) << missing;
+        }
     }
 }
 
