@@ -844,6 +844,16 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
             EXPECT_NE(at(before, wall), at(before, beside)) << angle;
         }
         EXPECT_GT(walls, 5);
+        int inwards = 0, outwards = 0;  // of the arrows on the way, whose tips lie ahead of their wings
+        for (double angle = match.challenge()->winding->door(); angle < match.challenge()->winding->reached;
+             angle += 0.002) {
+            const Vec2 middle = arena::Winding::middle(angle), aside = arena::towards(angle) * 20;
+            const Vec2 ahead = arena::towards(angle - kPi / 2) * 20;
+            if (!camera.sees(middle, -80) || !(at(before, middle + aside) & 0xFFFFFF)) continue;
+            inwards += (at(before, middle + ahead) & 0xFFFFFF) != 0;
+            outwards += (at(before, middle - ahead) & 0xFFFFFF) != 0;
+        }
+        EXPECT_GT(inwards, 2 * outwards);
         Canvas canvas;
         canvas.clear({100, 100});
         marks.onMap(canvas, {50, 50}, 0.02);
@@ -986,7 +996,44 @@ TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
             match.tick(), effects.tick();
         }
         EXPECT_EQ(heard() - before > 1, what != "nothing") << what;
+        if (what == "eats" || what == "boosts") continue;
+        for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) match.tick(), effects.tick();
+        EXPECT_EQ(effects.sparks().size(), 0) << "they go out";
     }
+}
+
+TEST_F(ArenaTest, WhoWinsTheRaceHasTheFireworks) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    std::vector<size_t> sparks;
+    for (const bool wins : {false, true}) {
+        arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        match.contestOver();
+        for (arena::Snake& snake : match.alone()->world().snakes())
+            snake.length = (snake.team == match.player().team) == wins ? 900 : 100;
+        arena::Art art;
+        arena::Effects effects(match, art);
+        match.tick(), effects.tick();
+        ASSERT_EQ(match.phase(), arena::Match::Phase::closing);
+        sparks.push_back(effects.sparks().size());
+    }
+    EXPECT_GT(sparks[1], sparks[0] + 10);
+}
+
+// Whom the player shall learn to beat may run into the border before.
+TEST_F(ArenaTest, TheGuideSendsAnotherVictim) {
+    begin({{"fightModel", 3}, {"newPlayer", true}});
+    for (const char* step : {"12006", "done", "12006", "done", "12006", "done", "12006", "wait 9", "UPDATE_FUHUO"})
+        act(step), ticks(60);
+    ASSERT_EQ(heard.back().second["step"], 4);
+    arena::World& world = view()->match().alone()->world();
+    const size_t before = world.snakes().size();
+    arena::Snake& victim = world.snakes().back();
+    victim.deathless = false;
+    victim.safeTicks = victim.armour = 0;
+    world.kill(victim);
+    ticks(10);
+    EXPECT_EQ(world.snakes().size(), before + 1);
 }
 
 TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
@@ -1487,7 +1534,7 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
     std::vector<int> told;
     arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
                      [](int, const std::string&) { return std::string("x"); }};
-    const Json start{{"fuhuoTimes", 1000}, {"winTarget", 1}, {"aiAutoAddConf", "1,4"}};
+    const Json start{{"fuhuoTimes", 1000}, {"winTarget", 2}, {"aiAutoAddConf", "1,4"}};
     arena::Match land(*arena::Mode::of(arena::domination, 1), start, {{1, 2}, {"a"}, {}}, game, 4);
     arena::Mind mind(arena::Temper::timid, 1);
     double turned = 0;
@@ -1507,17 +1554,16 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
 
     arena::Match brawl(*arena::Mode::of(arena::melee), start, {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = brawl.alone()->world();
-    arena::Snake* other = nullptr;
-    for (arena::Snake& snake : world.snakes()) {
-        if (snake.id != brawl.player().id) other = &snake;
-    }
-    other->safeTicks = other->armour = 0;
     const size_t crowd = world.snakes().size();
-    world.kill(*other, brawl.player().id);
-    brawl.tick();
-    EXPECT_GT(brawl.player().furyTicks, 0);
-    EXPECT_EQ(world.snakes().size(), crowd + 4) << "the more one beats, the more come";
-    EXPECT_EQ(brawl.phase(), arena::Match::Phase::closing) << "one kill was the goal";
+    for (const bool last : {false, true}) {
+        arena::Snake& other = world.snakes().back();
+        other.safeTicks = other.armour = 0;
+        world.kill(other, brawl.player().id);
+        brawl.tick();
+        EXPECT_GT(brawl.player().furyTicks, 0);
+        EXPECT_EQ(world.snakes().size(), crowd + 4) << "who beats somebody meets more of them, but once";
+        EXPECT_EQ(brawl.phase() == arena::Match::Phase::closing, last) << "two kills were the goal";
+    }
 }
 
 TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
@@ -1546,18 +1592,27 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
         auto food = [&] {
             return std::ranges::count_if(match.world().food(), [](const arena::Food& one) { return one.value > 0; });
         };
+        auto best = [&] {
+            double most = 0;
+            for (const arena::Food& one : match.world().food()) most = std::max(most, one.rich ? 0 : one.value);
+            return most;
+        };
         const auto little = food();
+        const double usual = best();
         match.alone()->playedTicks = 53 * arena::kTicksPerSecond;
         fireUntil(57);
         EXPECT_GT(food(), little + 50) << "sweets rain, too";
+        EXPECT_GT(best(), 2 * usual) << "and they are worth more";
         match.alone()->playedTicks = 61 * arena::kTicksPerSecond;
-        fireUntil(81);
+        fireUntil(70);
         EXPECT_GT(bombs, 0) << "in the second minute";
-        // By then a helmet floats down, for who comes there.
+        // Then a helmet floats down near the player, for who comes there.
         arena::World& world = match.alone()->world();
         arena::Snake& me = world.snakes()[size_t(match.player().id)];
         const std::vector<arena::Gift>& gifts = match.challenge()->gifts;
+        for (; match.played() < 81 && gifts.empty(); match.tick()) world.place(me, {}, 0, 0);
         ASSERT_FALSE(gifts.empty());
+        EXPECT_LT(gifts.front().at.length(), 450);
         const int before = me.armour;
         for (int tick = 0; tick < 4 * arena::kTicksPerSecond && !gifts.empty(); ++tick) {
             world.place(me, gifts.front().at, 0);

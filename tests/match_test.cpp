@@ -483,8 +483,8 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     // No more adverts in this match, but for who buys them away.
     const int seen = std::exchange(FightPanel::current()->adFuhuoTimes, 2);
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
-    playAll({"wait for btn_free", "wait 0.5", "tap btn_free", "wait for VipFreeAdPanel",
-             "tap VipFreeAdPanel/Button_close"});
+    playAll({"wait for btn_free", "wait 0.5", "tap btn_free", "wait for VipFreeAdPanel", "wait 12",
+             "tap VipFreeAdPanel/Button_close", "wait for FuhuoPanel"});
     EXPECT_FALSE(has(sent(), "phone AD"));
     FightPanel::current()->child("FuhuoPanel")->remove();
     FightPanel::current()->adFuhuoTimes = seen;

@@ -320,6 +320,8 @@ TEST_F(Native, UnpacksOnlyHarmlessZips) {
     EXPECT_TRUE(layer.unzip(zip, out));
     EXPECT_EQ(Files::read(out + "hall/头像.png"), "new");
     EXPECT_TRUE(Files::read(out + "b.txt") == long_);
+    Loop::tick();
+    EXPECT_THAT(heard, ElementsAre(HasSubstr("\"percent\":100")));
 
     const std::vector<Entry> unsafe[] = {
         {{"good", "x"}, {"../up", "x"}}, {{"good", "x"}, {"/tmp/abs", "x"}}, {{"good", "x"}, {"link", "/etc", true}}};

@@ -56,8 +56,9 @@ TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
     struct Case {
         const char* room;
         const char* told;  // "": the match goes on
+        bool resumes = false;
     };
-    for (const Case& c : {Case{R"({"roomId":5,"state":2})", ""},
+    for (const Case& c : {Case{R"({"roomId":5,"state":2})", "", true},
                           {R"({"roomId":5,"state":1})", ""},
                           {R"({"roomId":5,"state":3})", "对局已结束"},
                           {R"({"roomId":5,"state":4,"info":"游戏有新版本"})", "游戏有新版本"},
@@ -74,6 +75,7 @@ TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
         EXPECT_NE(driver.text("DialogPanel").find(c.told), std::string::npos) << driver.text("DialogPanel");
         if (*c.told) driver.tap("btn_qd");
         else EXPECT_TRUE(fighting());
+        EXPECT_EQ(bool(house.takeSent("native " + std::to_string(NativeCommand::reConnectGame))), c.resumes);
         driver.wait(0.5);
         EXPECT_EQ(house.state(), *c.told ? "hall" : "fight");
         MainScene::gotoScene(MainScene::hall);
