@@ -345,6 +345,7 @@ TEST_F(Bugles, ThePurchaseIsBookedOnceAndNothingIsSentUnpaid) {
         begin(one.diamonds);
         const int64_t before = broadcasts();
         if (one.script.times > 0) house.script("buy_prop", one.script);
+        EXPECT_EQ(driver.text("BugleNoEnouth/Text_num"), "20");
         EXPECT_EQ(play("tap BugleNoEnouth/sureBtn"), "");
         driver.tap("BugleNoEnouth/sureBtn");
         if (one.closes) MainScene::root()->child("ChatPanel")->remove();

@@ -64,7 +64,7 @@ TEST_F(ProfilePages, TitlesChangePlacesAndLeaveTheSign) {
     EXPECT_EQ(account()["titles"]["effect"], 42009);
 
     ASSERT_TRUE(driver.touch("list_1/cell_3/card", TouchPhase::began)) << driver.why();
-    EXPECT_FALSE(driver.text("ModifyTitle/bubble").empty());  // where it comes from
+    EXPECT_EQ(driver.text("ModifyTitle/bubble"), "完成100场对局");  // where it comes from
     EXPECT_TRUE(driver.shown("ModifyTitle/bubble"));
     driver.touch("list_1/cell_3/card", TouchPhase::ended);
     EXPECT_FALSE(driver.shown("ModifyTitle/bubble"));
