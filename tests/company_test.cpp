@@ -867,6 +867,10 @@ TEST_F(ChatKept, AnEnvelopeStaysTaken) {
     reopened("7");
     for (const ChatEntry& one : kept(Group::Private, "7").entries) EXPECT_EQ(one.over, one.redEnvelopeId == "e1");
     EXPECT_EQ(kept(Group::Private, "7").entries.back().redEnvelopeId, "e1");
+
+    hear("friend_0", from("7"), {"发财", "e1", "{}"}, {{"msgId", "1005"}});  // told once more
+    enter(me);
+    EXPECT_EQ(reopened("7"), "mark|恭喜|发财");
 }
 
 TEST(ChatPages, GrowAndAreReadBackwards) {

@@ -91,6 +91,17 @@ TEST_F(Bridge, PassesTheArenasWishesOn) {
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("你好"));
 }
 
+TEST_F(Bridge, OnlyARunningMatchTellsOfItsKills) {
+    for (const auto place : {MainScene::hall, MainScene::fight}) {
+        MainScene::gotoScene(place);
+        house.sent();
+        event(Key::dldKillLog, R"({"difficulty":2,"roomId":"r7","aiId":4})");
+        EXPECT_EQ(house.takeSent(R"(big_fight_aiKillLog*"gear":2,"roomId":"r7","aiId":4)"), place == MainScene::fight);
+    }
+    event(Key::gotoHall);
+    EXPECT_EQ(house.state(), "hall");
+}
+
 TEST_F(Bridge, WhoComesBackIntoAMatchSeesNoDressContestAgain) {
     for (const bool back : {true, false}) {
         MainScene::gotoScene(MainScene::fight);

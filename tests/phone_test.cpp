@@ -399,6 +399,9 @@ TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
           {"showEvaluate", "choice_1", R"({"status":1})"},
           {"showEvaluate", "choice_2", R"({"status":2})"},
           {"showEvaluate", "close", R"({"status":3})"},
+          {"setClientRole", "choice_2", R"({"code":1})"},
+          {"setClientRole", "choice_1", R"({"code":0})"},
+          {"pay", "cancel", R"({"result":1,"message":"支付已取消"})"},
           {"recording", "choice_1", "/voice/0.mp3"},
           {"recording", "choice_3", "/voice/2.mp3"},
           {"recording", "close", R"({"audioUrl":"","audioTime":0})"}}) {
@@ -408,6 +411,44 @@ TEST_F(Phone, EachChoiceOnAPageIsWhatTheGameHears) {
         ASSERT_FALSE(heard.empty()) << page;
         EXPECT_THAT(heard.back(), HasSubstr(answer)) << page;
         heard.clear();
+    }
+}
+
+TEST_F(Phone, WhatIsSharedIsReadFirstAndToldOnceItIsSent) {
+    start({.pages = true});
+    for (const bool sends : {false, true}) {
+        send("share", {{"nickName", "小绿"}, {"tier", "黄金Ⅲ"}, {"snakeLength", "1234"}});
+        engine.tick(3);
+        EXPECT_EQ(scene->find<Text>("text")->text(), "小绿（黄金Ⅲ）这局的成绩：1234");
+        sent.clear();
+        tap(sends ? "choice_1" : "choice_2");
+        EXPECT_EQ(sent.find("1234") != sent.npos, sends);
+    }
+}
+
+TEST_F(Phone, WhoFollowsTheGameIsPaidOnceAsTheSettingsClose) {
+    start({.pages = true});
+    for (const auto& [choice, paid] : {std::pair{"choice_2", false}, {"choice_1", true}, {"choice_2", false}}) {
+        send("toWX");
+        engine.tick(3);
+        tap(choice);
+        send("goToSetting");
+        engine.tick(3);
+        tap("settings/close");
+        engine.tick(6);
+        EXPECT_EQ(Json::parse(heard.back())["concernWX"]["gold"].number() > 0, paid) << choice;
+    }
+}
+
+TEST_F(Phone, TheGameEndsForWhoSaysSo) {
+    start({.pages = true});
+    int ended = 0;
+    shell->quit = [&] { ++ended; };
+    for (const bool ends : {false, true}) {
+        send("onBack");
+        engine.tick(3);
+        tap(ends ? "choice_1" : "choice_2");
+        EXPECT_EQ(ended, ends);
     }
 }
 
