@@ -146,6 +146,11 @@ TEST_F(HallTest, SomeEntrancesGoTheirOwnWay) {
     EXPECT_TRUE(house.takeSent("goToSetting*killEffectType"));
     driver.wait(kGuard);
     opened();
+    PD::concernWXData.isGuide = false;
+    for (const bool first : {true, false}) {
+        EXPECT_EQ(tapped("btn_gzyl"), "ConcernWXPanel");
+        EXPECT_EQ(house.takeSent(R"(link setGuide {"type":2)"), first);
+    }
 
     // The family's tap counts while it is locked, too, as another one.
     for (auto [state, counted] : {std::pair{State::Locked, "1630001 click 2"}, {State::End, "1630001 click 1"}}) {
@@ -1151,7 +1156,7 @@ TEST_F(HallTest, ABusyDayBringsOneWindowAfterTheOther) {
     PD::todayWatchAd.times = 4;
     PD::addAutoPopPanel("special_gift_bag");
     AM::saveLocalData("vip_expire_popup_" + PD::user.accid, Clock::local().day);
-    reply("refresh_hall", R"({"code":0,"data":{"endlessDailyReward":1,"firGiftPopup":0,"fineFoodPopup":0,
+    reply("refresh_hall", R"({"code":0,"data":{"liveDailyReward":1,"firGiftPopup":0,"fineFoodPopup":0,
         "food":{"status":0},"noviceRemain":{"switch":1,"dailyPopup":0},"zqAct":{"switch":true,"dailyPopup":0},
         "divinationAct":{"popup":0},"matchSettle":{"id":1},"blackHoleMatchSettle":{"newSeason":{"seasonId":4}},
         "act_popup_show":1,"skin_lottery":{"status":1,"show":1},"yi_yuan":{"status":1,"popup":0,"unlock":true},
