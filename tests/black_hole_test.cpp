@@ -63,7 +63,8 @@ TEST_F(BlackHole, TheTrainDepartsOnceAllAreThere) {
 
 TEST_F(BlackHole, TheLobbyShowsTheSeasonThatRuns) {
     playAll(
-        {"tap DevourPanel/btn_close", "wait 0.5",
+        {"tap DevourPanel/btn_close", "wait 0.5", R"(reply devour_info {"code":5,"message":"赛季还没开始"})",
+         "open DevourPanel {}", "expect text TipPanel 赛季还没开始", "expect no DevourPanel",
          R"(reply devour_info {"code":0,"data":{"seasonId":7,"seasonInfo":{"id":30105,"star":1,"name":"小龙"},"taskList":)"
          R"([{"id":4,"des":"吃糖","pram":8,"done":9,"receive":0,"reward":[{"id":10001,"num":30}]}],"activityInfo":)"
          R"({"conf":{"cycle":[{"id":6,"beginTime":"1.1","endTime":"1.2"},{"id":7,"beginTime":"2.1","endTime":"2.2"}]}}}})",

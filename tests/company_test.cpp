@@ -167,6 +167,8 @@ TEST_F(TeamPlay, WhoComesForTheFirstTimeIsShownWhereToBegin) {
 // Who can come stands first, and has a button; but nobody is asked aboard who is there.
 TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     friendJoins();
+    PD::user.skinID = 7, PD::user.fightSkin = 2003;  // others see the player in these
+    const std::string dress = R"("skinId":7,"killSkinId":2003,)";
     Json met = Json::list();
     for (const int status : {0, 3, 1, 4, 100})
         met.push({{"accid", status == 4 ? "friend" : std::to_string(900 + status)},
@@ -193,7 +195,9 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
     playAll({"tap list_recent/cell_2/btn_invite", "expect text TipPanel 对方已经在队伍中了*"});
     EXPECT_FALSE(house.takeSent("game " + std::to_string(Messages::Invitation)));
     playAll({"wait 2", "tap list_recent/cell_1/btn_invite", "wait 0.2"});  // there is still room for others
-    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"901\""));
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Invitation) + " {\"accid\":\"901\"*" + dress));
+    playAll({"tap btn_start", "wait 0.5"});
+    EXPECT_TRUE(house.takeSent("game " + std::to_string(Messages::Matching) + " {" + dress));
 }
 
 // The next one moves up into the seat.
@@ -304,6 +308,8 @@ TEST_F(TeamPlay, WhoIsAboardIsNotAskedAboardAgain) {
         EXPECT_EQ(roster(), "friend: 友 小蛇0001");
         ask(PD::teamInfo.teamId, "五");  // too late
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_nickname"), "三");
+        EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"),
+                  *model == 'r' ? LG::GroupInvite::team : LG::GroupInvite::devour);
         EXPECT_EQ(sent()["game " + std::to_string(Messages::InvitedOperation)], 1);
         playAll({"expect text seat_1 友 *", "expect text seat_2 小蛇0001 *", "expect no seat_1/btn_kick"});
         ours(Messages::LeaveTeam, {{"accid", me()}});

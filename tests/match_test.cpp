@@ -509,6 +509,16 @@ TEST_F(Match, AMeleeAsksForWhatItsPanelSays) {
     EXPECT_EQ(Json::list({start["difficulty"], start["winTarget"]}), Json::list({1, 25}));
 }
 
+// The server names the difficulties in any order.
+TEST_F(Match, AMeleeThatIsRefusedCanBeChosenAgain) {
+    playAll({R"(reply big_fight_activityInfo {"code":0,"data":{"rewardNum":12,"activityInfo":[)"
+             R"({"gear":1,"unlock":true},{"gear":0,"unlock":true}]}})",
+             R"(reply big_fight_roomId {"code":5,"message":"房间已满"})", "open ScuffleDifficultyPanel", "wait 1",
+             "expect text ScuffleDifficultyPanel *啪!*砰!*还可以获得 0 次奖励", "tap go",
+             "expect text TipPanel 房间已满", "wait 1", "clear", "tap go"});
+    EXPECT_TRUE(reach("skip", 5));
+}
+
 TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));

@@ -132,6 +132,7 @@ TEST_F(Results, OfTeamsShowWhatBecomesOfTheStars) {
         EXPECT_EQ(king(), number);
         EXPECT_EQ(driver.shown("star_1"), !*number);
         root->removeChildren();
+        EXPECT_EQ(PD::user.rankId, after);
     }
     AM::saveLocalData("GRANDING_RANKID", PD::kFirstTier);
     AM::saveLocalData("GRANDING_STAR", 1);
@@ -150,13 +151,15 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
         double coins, diamonds;
     };
     for (const Case& c :
-         {Case{"FinishPanel3", R"({"len": 900, "kill": 7, "rank": 4})", "settleWJ",
-               R"("addedLen":945,"len":900,"rank":4,"kill":7,*)",
-               R"({"cur_reward": {"nggold": 120, "diamonds": 3}, "luck_reward_dia": 4,
+         {Case{
+              "FinishPanel3", R"({"len": 900, "kill": 7, "rank": 4})", "settleWJ",
+              R"("addedLen":945,"len":900,"rank":4,"kill":7,*)",
+              R"({"cur_reward": {"nggold": 120, "diamonds": 3}, "luck_reward_dia": 4,
                    "family_rewards": {"nofamily_reward": "64:20", "joined_reward": "64:50"}})",
-               "endlessSettleCurReward", R"({"nggold": 240, "diamonds": 6})",
-               "*长度 945 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
-               "rewardPanel 钻石 x6 金币 x240 *", "btn_qr", "*奖励已翻倍领取 再来一局*", 240, 6},
+              "endlessSettleCurReward",
+              R"({"nggold": 240, "diamonds": 6, "familyRewards": {"prop": "64:50"}, "familyProps": [{"userNum": 50}]})",
+              "*长度 945 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
+              "rewardPanel 钻石 x6 金币 x240 家族币 x50 *", "btn_qr", "*奖励已翻倍领取 再来一局*", 240, 6},
           {"FinishPanel4", R"({"score": 479, "kill": 3, "serviveTime": 95})", "settleSC",
            R"("addedScore":526,"score":479,"time":95,"kill":3,*)", R"({"cur_reward": {"gold": 119, "diamonds": 1}})",
            "surviveSettleCurReward", R"({"gold": 119, "diamonds": 1})", "*526 击杀 3 *x119 双倍领取 💎1 *", "btn_double",
@@ -241,6 +244,24 @@ TEST_F(Results, SayWhyNothingWasEarned) {
         EXPECT_FALSE(driver.shown("btn_double"));
         root->removeChildren();
     }
+    // A melee: refused aloud or quietly, the day has paid, or lost. Nobody asks again.
+    for (const auto& [code, told, why] :
+         {std::tuple{-1001, "成绩不对", ""}, {-1002, "", ""}, {-6008, "", limit}, {0, "", "热身完毕，再来一局！"}}) {
+        SCOPED_TRACE(code);
+        house.script("big_fight_settle", {.body = {{"code", code}, {"message", "成绩不对"}}});
+        house.sent();
+        EXPECT_EQ(play("open FinishPanel6 " + Json{{"success", code != 0}, {"kill", 9}}.dump()), "");
+        driver.wait(3);
+        EXPECT_EQ(driver.text("TipPanel"), told);
+        driver.wait(3);
+        EXPECT_EQ(driver.text("text_tip"), why);
+        EXPECT_TRUE(driver.shown("btn_again2"));
+        EXPECT_FALSE(driver.shown("btn_double"));
+        int asked = 0;
+        for (const std::string& line : house.sent()) asked += line.starts_with("link big_fight_settle ");
+        EXPECT_EQ(asked, code != 0);
+        root->removeChildren();
+    }
 }
 
 // Not each shop has more games or an advert to look at. Where one lies beside the results, the screen holds all of it.
@@ -267,6 +288,7 @@ TEST_F(Results, OfferWhatTheShopHas) {
                 EXPECT_TRUE(house.takeSent("phone jumpLeisure"));
             }
             root->removeChildren();
+            EXPECT_EQ(house.takeSent("phone settle_removeFeedAd"), shop != "tiktok") << "it would lie over the hall";
         }
     }
 }
