@@ -307,6 +307,9 @@ TEST(Network, TakesPicturesAndRefusesWhatIsNoRequest) {
     EXPECT_EQ(statusOf("/link/any", 65 << 10), 413);
     EXPECT_EQ(statusOf("/upload", 3 << 20), 200);
     EXPECT_EQ(statusOf("/upload?accid=a&lt=a", 3 << 20), 200);
+    const auto avatar = web.Get("/avatar/1.png");
+    ASSERT_TRUE(avatar);
+    EXPECT_EQ(avatar->get_header_value("Content-Type"), "image/png");
     struct Case {
         const char *request, *status;
     };

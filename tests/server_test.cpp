@@ -339,12 +339,17 @@ TEST(Server, AccountsSurviveARestart) {
         EXPECT_TRUE(std::filesystem::exists(file));
         link(server, "test_count");
         link(server, "test_score", {{"score", 7}});
+        for (const char* all : {"test kept", "test ended"}) server.shared(all) = {{"n", 1}};
+        EXPECT_TRUE(server.save());
+        server.shared("test ended") = Json();
 
         EXPECT_THROW(LocalServer beside(ground.options(file)), AccountsInUse);
     }
     LocalServer server(ground.options(file));
     ASSERT_EQ(server.list("test").size(), 1);  // though nobody has come yet
     EXPECT_EQ(server.list("test")[0], (Standing{"a", 7}));
+    EXPECT_EQ(server.sharedRecord("test kept")["n"], 1);
+    EXPECT_FALSE(server.sharedRecord("test ended").exists());
     EXPECT_EQ(link(server, "test_count")["data"]["count"], 3);
     EXPECT_EQ(link(server, "test_count", {}, identity("a", "stolen"))["code"], 1);
 }
@@ -485,6 +490,8 @@ TEST(Server, WhoHasGoneIsStillKnown) {
     EXPECT_EQ(link(server, "test_score", {{"score", 9000}}, identity(name(7)))["code"], 0);
     EXPECT_EQ(server.list("test")[0], (Standing{name(7), 9000}));
     EXPECT_EQ(server.list("test").size(), many);
+    server.forget(name(7));  // nor does anybody stand there who is no more
+    EXPECT_EQ(server.list("test")[0], (Standing{name(many - 1), many}));
 }
 
 TEST(Server, AnOldAccountGetsWhatWasBuiltSince) {
@@ -599,13 +606,17 @@ TEST(Server, OffersPacksMapsAndPictures) {
     for (const char* number : {"1", "2", "4"})
         folder.write(std::string("packs/gamezip/203_android_test_") + number + ".zip", "PK");
     folder.write("packs/gamezip/203_android_kept.ini", R"({"version":1})");
+    folder.write("packs/games/index.html", "<html>");
+    folder.write("packs/resource/v1/map7.json", R"({"id":"own"})");
     for (const char* beside : {"secret.txt", "packs/secret.txt"}) folder.write(beside, "secret");
     LocalServer server(ground.options({}, folder.file("packs")));
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_kept.ini").body, R"({"version":1})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test.ini").body, R"({"version":2})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_ios_online.ini").body, R"({"version":0})");
     EXPECT_EQ(ask(server, "GET", "/packs/gamezip/203_android_test_2.zip").body, "PK");
+    EXPECT_EQ(ask(server, "GET", "/packs/games/index.html").type, "text/html");  // else it would be downloaded
     EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map12.json").body)["id"], "12");
+    EXPECT_EQ(Json::parse(ask(server, "GET", "/app/resource/v1/map7.json").body)["id"], "own");
     EXPECT_EQ(ask(server, "GET", "/avatar/3.png").body.substr(0, 4), "\x89PNG");
     for (const auto& [pictures, kinds] : {std::pair{"avatar", 12u}, {"photo", 12u}, {"sweet", 3u}}) {
         std::set<std::string> all;
@@ -720,6 +731,37 @@ TEST(ServerMoney, BooksWhatItRewards) {
     EXPECT_EQ(propCount(account, 45002), 2);
     EXPECT_EQ(vipSeconds(account, 1000), 2 * 86400);
     EXPECT_EQ(vipSeconds(account, 1000 + 2 * 86400'000LL), 0);
+    reward(account, 1000, {.props = {{ItemId::vipWeek, 1}, {ItemId::vipMonth, 1}}});  // beside the two days
+    EXPECT_EQ(vipSeconds(account, 1000), 40 * 86400);
     reward(account, 1000, {.props = {{ItemId::vipForever, 1}}});
     EXPECT_EQ(vipSeconds(account, 1'000'000'000'000'000), -1);
+}
+
+TEST(ServerMoney, ASkinIsLentForADayMoreEachTimeUntilItIsWon) {
+    constexpr int kSkin = 10, kSkinForADay = 1110;
+    Json account = Json::object();
+    const auto until = [&] { return account["skins"]["until"][std::to_string(kSkin)].integer(-1); };
+    for (int day = 1; day <= 2; ++day) {
+        reward(account, 1000, {.props = {{kSkinForADay, 1}}});
+        EXPECT_EQ(until(), 1000 + day * 86400'000LL);
+    }
+    for (int item : {kSkin, kSkinForADay}) {
+        reward(account, 1000, {.props = {{item, 1}}});
+        EXPECT_EQ(until(), 0) << item;
+    }
+}
+
+TEST(ServerMoney, OfWhatRunsOutGoesFirstWhatIsOverFirst) {
+    const auto card = [](int64_t limit) { return Json{{"id", ItemId::timedReviveCard}, {"num", 1}, {"limit", limit}}; };
+    Json account{{"timedItems", Json::list({card(5), card(30), card(20)})}};
+    const auto left = [&] {
+        std::string all;
+        for (const Json& one : account["timedItems"]) all += one["num"].text();
+        return all;
+    };
+    for (const char* then : {"110", "100"}) {
+        EXPECT_TRUE(useTimed(account, 10'000, ItemId::timedReviveCard));
+        EXPECT_EQ(left(), then);
+    }
+    EXPECT_FALSE(useTimed(account, 10'000, ItemId::timedReviveCard));
 }

@@ -746,6 +746,10 @@ TEST_F(World, ATeamPlaysInTheBlackHoleAndComesBack) {
 
     me.send(Messages::Matching, {{"gameModel", "devour"}});
     EXPECT_TRUE(last(mate, Messages::Matching)["isMatching"].flag());
+    mate.send(Messages::CancleMatching);  // for both
+    EXPECT_EQ(last(me, Messages::CancleMatching)["accid"], "mate");
+    EXPECT_FALSE(waits(*server, "me"));
+    me.send(Messages::Matching, {{"gameModel", "devour"}});
     pass(3000);
     const Json info = ask("devour_getRoomInfo", Json::object(), "mate");
     EXPECT_EQ(info["totalPlayer"], 3);
