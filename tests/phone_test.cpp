@@ -306,6 +306,27 @@ TEST_F(Phone, UploadsAPictureThatTheServerServes) {
     EXPECT_EQ(picture.body.substr(0, 4), "\x89PNG");
 }
 
+TEST_F(Phone, ThePictureThatWasChosenIsTheOneOthersSee) {
+    start({.pages = true});
+    link("pay", {{"productId", 1}, {"orderId", "1"}});
+    after();
+    auto load = [this](const std::string& address) {
+        std::string picture;
+        Http::send({.url = address}, [&](HttpReply reply) { picture = reply.body; });
+        engine.tick(5);
+        return picture;
+    };
+    send("selectPicture", {{"type", 1}});
+    engine.tick(3);
+    for (const char* next : {"choice_1", "choice_3"}) tap(next);  // it may read them, and the third
+    engine.tick(10);
+    const std::string address = Json::parse(heard.back())["pictureUrl"].text();
+    for (int drawing = 0; drawing < 3; ++drawing)
+        EXPECT_EQ(load(address) == load("http://127.0.0.1:7000/avatar/" + std::to_string(drawing) + ".png"),
+                  drawing == 2)
+            << address;
+}
+
 TEST_F(Phone, OpensWebAddressesOnly) {
     EXPECT_TRUE(shell->openURL("https://example.com/a?b=1"));
     for (const char* bad :
@@ -481,6 +502,13 @@ TEST_F(Phone, TheSettingsEndASubscription) {
     start({.pages = true});
     const int64_t until = server.now() + 20 * 24 * 3600'000;
     server.account(shell->accid()).put("vip").set("subscribed", Json::list({242})).set("until", until);
+    send("goToSetting");
+    engine.tick(3);
+    for (const char* next : {"settings/subscriptions", "choice_2"}) {  // and back
+        tap(next);
+        engine.tick(10);
+    }
+    EXPECT_EQ(server.account(shell->accid())["vip"]["subscribed"].size(), 1u);
     send("goToSetting");
     engine.tick(3);
     for (const char* next : {"settings/subscriptions", "choice_1", "choice_1"}) {  // that pack, and that it went well
