@@ -117,6 +117,10 @@ TEST_F(ServerPages, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
     const Json held = data("backpack")["knapsack"];
     EXPECT_EQ(rowOf(held, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
     EXPECT_EQ(rowOf(held, "id", 1)["limit"], -1);
+    std::string wardrobe;
+    for (const char* tab : {"skins", "kill_skins", "pandants", "ni_skins"})
+        wardrobe += told(data("userinfo_skin_list")[tab], {"id"}) + "; ";
+    EXPECT_EQ(wardrobe, "10, 1; 2002, 2001; 3001; ; ");
     now += kDay;
     EXPECT_EQ(worn(), "1 2001 0 0");
     EXPECT_EQ(list("fight_list", {"id"}), "1");
@@ -336,6 +340,10 @@ TEST_F(ServerPages, TheTicketDrawsCountWhatIsLeftAndPayForTickets) {
         EXPECT_EQ(last["opNum"].integer(), amount);
         EXPECT_EQ(last["afNum"], 3);
         EXPECT_EQ(last["statusDesc"].text().find("审核中") != std::string::npos, cash);
+        now += 3600'000;
+        EXPECT_EQ(data("withdrawHistory", page)["ticketRecords"][0]["statusDesc"].text().find("没有打款") !=
+                      std::string::npos,
+                  cash);
     }
 }
 
