@@ -77,6 +77,8 @@ TEST_F(ServerPages, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
         return open;
     };
     EXPECT_EQ(slots(1) + " " + slots(2) + " " + slots(3) + " " + slots(10), "1 1 12 1234");
+    slots(10);
+    EXPECT_EQ(told(Json::list({data("fight_list")["list"][1]["holeLevel"]}), {"current_level", "max_level"}), "4 16");
     const Json first{{"skinId", 13}, {"res", 1}};
     bag("45025", 1);
     EXPECT_EQ(refusal("replaceEntry", first), "没有可以保存的属性");
