@@ -455,8 +455,11 @@ TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
         giveEnvelope(
             server,
             {.id = "ours", .sender = PD::user.accid, .diamonds = 60, .channel = kFriendsChannel, .to = friendId});
+        giveEnvelope(server, {.id = "all", .sender = PD::user.accid, .diamonds = 60, .channel = kServerChannel});
     });
     driver.wait(30);
+    EXPECT_TRUE(std::ranges::any_of(talk(Group::Server),
+                                    [](const ChatEntry& one) { return one.content == "你的红包被抢光啦！"; }));
     EXPECT_EQ(talk(Group::Private, friendId).back().id, friendId);
     house.server([&](LocalServer& server) { EXPECT_EQ(server.sharedRecord("envelope ours")["taken"].size(), 1u); });
 }

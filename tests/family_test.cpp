@@ -108,6 +108,11 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     const Json letIn{{"allow", true}, {"targetAccid", "100002"}};
     EXPECT_FALSE(ask(guest, FAMILY_JOIN_REPLY, letIn).exists());
     EXPECT_EQ(familyOf("100002"), "");
+    const auto waiting = [this] { return column(ask(head, FAMILY_JOIN_LIST)["joinRequestInfos"], "accid"); };
+    ask(head, FAMILY_JOIN_REPLY, Json(letIn).set("allow", false));
+    EXPECT_EQ(familyOf("100002") + waiting(), "");
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // and knocks again
+    EXPECT_EQ(waiting(), "100002");
 
     ask(head, FAMILY_JOIN_REPLY, letIn);
     EXPECT_EQ(familyOf("100002"), id);
@@ -131,7 +136,11 @@ TEST_F(Families, OnlyWhoMayLetsOthersInAndSendsThemAway) {
     for (Visitor* one : {&third, &guest}) ask(*one, FAMILY_JOIN, {{"familyIndex", id}});
     EXPECT_TRUE(ask(head, FAMILY_JOIN_REPLY, {{"allow", true}, {"targetAccid", ""}})["isFull"].flag());
     EXPECT_EQ(familyOf("100003"), id);
-    EXPECT_EQ(column(ask(head, FAMILY_JOIN_LIST)["joinRequestInfos"], "accid"), "100002");  // goes on waiting
+    EXPECT_EQ(waiting(), "100002");  // goes on
+
+    server.closed(third.number);
+    ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});
+    EXPECT_EQ(link("100003", "mail_index")["data"]["list"][0]["title"], "家族来信");  // who was away reads of it
 }
 
 // The dot over those who want to come in follows who may decide, and whether anybody still waits.
@@ -398,6 +407,14 @@ TEST_F(Families, ThePagesOfTheListShowEachFamilyOnceTheBusiestFirst) {
     EXPECT_EQ(own["status"], 1);  // it was asked
     EXPECT_EQ(own["memberNum"], 1);
     EXPECT_EQ(own["leaderAccid"], "100001");
+
+    server.options().later = [](double, const std::function<void()>&) {};  // the residents take their time
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
+    EXPECT_GT(server.record("100002")["family"]["applied"].size(), 1u);
+    EXPECT_EQ(familyOf("100002"), "");  // all of them are asked, and one can still choose
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "一键申请冷却中");
+    now += kHour / 6;
+    EXPECT_EQ(refusal(guest, FAMILY_FAST_APPLY), "");
 }
 
 TEST_F(Families, WhatWasRefusedSaysWhy) {

@@ -93,6 +93,11 @@ const Earned kEarned[] = {
      7,
      {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"claimed", Json::list({"player1"})}}}},
      "1100 0 64,60;"},
+    {"总动员里程碑奖励",  // who has left the family meanwhile has no share in it
+     0,
+     7,
+     {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"left", kWeek}}}},
+     ""},
     {"总动员个人奖励", 0, 7, {{"familyEvent", {{"week", kWeek}, {"score", 500}}}}, "0 30 64,100;"},
     {"总动员家族奖励", 0, 7, {{"familyEvent", {{"week", kWeek}, {"score", 500}}}}, "0 60 64,200;"},
     {"家族赛季奖励",

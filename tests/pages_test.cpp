@@ -1291,6 +1291,17 @@ TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     EXPECT_EQ(stages["1"]["status"].text() + stages["2"]["status"].text() + stages["3"]["status"].text(), "210");
     EXPECT_EQ(stages["1"]["score"], 30);
     EXPECT_EQ(data("barrier_rank")["stage"], 1);
+    // What a fallen snake lacks to the next place, or to the board.
+    const auto lacks = [&](int64_t score, const char* who = "100001") {
+        return ask("classic_revive_info", {{"stage", 1}, {"score", score}}, who)["data"]["descInfo"];
+    };
+    const int64_t first = board[0]["score"].integer();
+    int ahead = 1;
+    while (board[ahead]["score"] == first) ++ahead;
+    EXPECT_EQ(lacks(first), (Json{{"type", 3}, {"score", 1}, {"before", ahead}}));
+    EXPECT_EQ(lacks(first + 1)["type"], 4);
+    EXPECT_EQ(lacks(30)["type"], 1);
+    EXPECT_EQ(lacks(5, "100002"), (Json{{"type", 2}, {"score", board[99]["score"].integer() - 4}}));
 
     now += 115 * 60'000;  // each hour one comes back
     EXPECT_EQ(power(), full - 5 + 2);
