@@ -1020,6 +1020,63 @@ TEST_F(ArenaTest, WhoWinsTheRaceHasTheFireworks) {
     EXPECT_GT(sparks[1], sparks[0] + 10);
 }
 
+// Each task is done by doing it, and the end comes once somebody was beaten.
+TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
+    int step = 0;
+    bool over = false, fell = false;
+    const arena::Game game{[&](int key, const Json& told) {
+                               if (key == arena::playerGuide)
+                                   step = int(told["step"].integer()), over = told["over"].flag();
+                               fell |= key == arena::guideFuhuo;
+                           },
+                           [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), {{"newPlayer", true}}, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Mind mind(arena::Temper::greedy, 1);
+    auto play = [&](double seconds, auto done) {
+        for (int tick = 0; tick < seconds * arena::kTicksPerSecond && !done(); ++tick) match.tick();
+        return done();
+    };
+    for (const int task : {1, 2, 3}) {
+        match.guideStep("");
+        match.steer({}, false);
+        EXPECT_FALSE(play(1, [&] { return over && step == task; })) << task;
+        EXPECT_EQ(step, task);
+        EXPECT_TRUE(play(20, [&] {
+            arena::Snake me = match.player();
+            if (task == 3) mind.steer(world, me);
+            match.steer(task == 1 ? me.heading + 1 : me.wanted, task == 2);
+            return over;
+        })) << task;
+    }
+    match.guideStep("");
+    EXPECT_TRUE(play(9, [&] { return fell; }));
+    match.revive();
+    EXPECT_TRUE(play(2, [&] { return step == 4; }));
+    arena::Snake& victim = world.snakes().back();
+    victim.safeTicks = victim.armour = 0, victim.deathless = false;
+    world.kill(victim, match.player().id);
+    EXPECT_TRUE(play(1, [&] { return over; }));
+    EXPECT_TRUE(play(4, [&] { return step == 5; }));
+}
+
+TEST_F(ArenaTest, AMeleeTellsWhomOneHasBeaten) {
+    begin({{"fightModel", 6}, {"winTarget", 50}, {"aiIds", Json::list({8, 9})}});
+    arena::Field& field = *view()->match().alone();
+    arena::Snake &me = field.snakeOf(field.players().front()), &other = field.world().snakes()[size_t(me.id) + 2];
+    heard.clear();
+    other.safeTicks = other.armour = 0;
+    field.world().kill(other, me.id);
+    ticks(10);
+    const auto log = std::ranges::find(heard, int(arena::dldKillLog), &std::pair<int, Json>::first);
+    ASSERT_NE(log, heard.end());
+    EXPECT_EQ(log->second["aiId"], 9);
+    act("finish");
+    ticks(5);
+    EXPECT_EQ(heard.back().second["firstName"], "小明");
+    EXPECT_EQ(heard.back().second["isOwn"], true);
+}
+
 // Whom the player shall learn to beat may run into the border before.
 TEST_F(ArenaTest, TheGuideSendsAnotherVictim) {
     begin({{"fightModel", 3}, {"newPlayer", true}});

@@ -56,6 +56,16 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
     EXPECT_LT(sums[1], 4000);
     EXPECT_TRUE(std::ranges::is_sorted(sums, std::greater()));
     EXPECT_LT(played.result["duration"].number(), 300);
+    const Json& best = played.result["topThree"];
+    ASSERT_EQ(best.size(), 3);
+    EXPECT_GE(best[0]["length"].number(), best[1]["length"].number());
+    EXPECT_GE(best[1]["length"].number(), best[2]["length"].number());
+    for (const Json& team : played.result["matchList"]) {
+        for (const Json& player : team) {
+            EXPECT_LE(player["length"].number(), best[0]["length"].number());
+            EXPECT_EQ(player["selfIsMvp"] == true, player["index"] == best[0]["index"]);
+        }
+    }
 }
 
 TEST(RoomModes, ACrashCostsHalfOfTheLengthButNeverMore) {
