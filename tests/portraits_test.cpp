@@ -61,6 +61,9 @@ TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
           {"RankPanel/cell_1",
            "rank/cell rank/glow-2 hall/rank_2.png avatar 4 in animation9 common/bg_2.png fashionIcon3_2.png "
            "itembg_4.png hall/money_1.png itembg_3.png prop_45011.png "},
+          {"tap whBtn"},
+          {"RankJiangciPanel/cell_0", "kit/row itembg_4.png hall/money_1.png itembg_3.png prop_45011.png "},
+          {"tap RankJiangciPanel/Button_close"},
           {"tap board_2"},
           {"RankPanel/cell_0", "* family_color_2.png family_frame_5.png family_icon_1.png "},
           {"tap board_4"},
@@ -79,6 +82,11 @@ TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
           {"type TextField_chat 你好"},
           {"tap sendBtn"},
           {"OwnTextWidget", "avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png talk/box-47000.png #8194f4 "},
+          {"tap bubbleBtn"},
+          {"scroll_bubble/cell_2", "talk/cell bubble_47002.png "},
+          {"tap btn_title"},
+          {"scroll_title/cell_1", "talk/cell talktitle_48002.png talk/cell-locked talk/lock "},
+          {"tap Bubble/btn_close"},
           {"tap newRedEnvelope"},
           {"RedEnvOpenShow/head", "avatar 4 in animation9 *"},
           {"tap btn_open"},
@@ -122,6 +130,11 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
           {"giftIcon_3", "profile/shade gift_40004.png "},
           {"chIcon1", "ch_title42002.png "},
           {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar 20% "},
+          {"tap giveGiftBtn"},
+          {"SendGiftPanel/cell_1", "gifts/gift gift_40001.png kit/icon-coin "},
+          {"tap SendGiftPanel/cell_1"},
+          {"SendGiftPanel/hero", "gift-large_40001 "},
+          {"tap SendGiftPanel/btn_close"},
           {"tap UserInfoPanel/tab_5"},
           {"Image_player_1", "relationmap/box avatar 2 in animation4 common/bg_2.png relation_namebg_2.png "},
           {"Image_player_2", "relationmap/box avatar 0 in animation3 common/bg_2.png relation_namebg_4.png "}});
@@ -147,7 +160,10 @@ TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
           {R"(account titles {"until": {"42002": 0, "42005": 0}, "shown": [42005, 42002]})"},
           {"open ModifyTitle"},
           {"slot_1", "*ch_title42005.png *"},
-          {"slot_2", "*ch_title42002.png *"}});
+          {"slot_2", "*ch_title42002.png *"},
+          {"list_1/cell_1", "titles/card ch_title42002.png "},
+          {"tap ModifyTitle/tab_2"},
+          {"list_2/cell_1", "titles/card-gong prop_49002.png "}});
 }
 
 TEST_F(Portraits, TheWornAvatarAndFrameAreMarked) {
