@@ -14,6 +14,7 @@
 #include "server/Residents.h"
 #include "server/Tables.h"
 #include "server/World.h"
+#include "src/app/Tools/ModuleMgr.h"
 #include "tests/asked_server.h"
 
 namespace {
@@ -51,6 +52,12 @@ TEST_F(Features, WhatIsToldOnceWaitsForALogin) {
         EXPECT_EQ(!account()["popups"].empty(), login);
         EXPECT_EQ(me["fightSkin"] == me["guideRewardSkin"], login);
     }
+    EXPECT_EQ(account()["popups"][0]["moduleId"], ModuleId::ApplyFamilyPanel);
+    account().put("family").set("joined", true);
+    set("popups", Json::list());
+    set("posterTurns.asked", false);
+    ask("userInfo");
+    EXPECT_EQ(account()["popups"][0]["moduleId"], ModuleId::FamilyEnterPanel);
 }
 
 // What the draw and the carnival tell of residents happens to players, too, and as often.
@@ -606,6 +613,7 @@ TEST_F(Features, AMatchInARoomHonoursItsOwnMode) {
     EXPECT_EQ(told("team_pattern"), "2 1 13 9 3000 0 1x1 3x2 ");
     EXPECT_EQ(told("devour_pattern"), "1 0 12 12 100 70000 6x1 ");
     EXPECT_EQ(account()["progress"]["teamMatches"], 2);
+    EXPECT_EQ(account()["events"]["1"]["tasks"], (Json{{"matches", 3}, {"length", 5100}, {"kills", 25}}));
     account().put("rank").set("stars", 1);
     account().put("blackHole").set("stars", 0);
     EXPECT_EQ(best("team_pattern"), team);

@@ -254,9 +254,12 @@ TEST_F(Relations, GiftsRaiseTheLevelWhichPaysOnceAndCountsOnTheBoard) {
     EXPECT_TRUE(did("anna", "achievement_task_reward", claim));
     EXPECT_FALSE(did("anna", "achievement_task_reward", claim));
     EXPECT_EQ(gold("anna"), before + row["commonReward"]["gold"].integer());
+    const auto bracelets = [this] { return server.account("anna")["bag"][std::to_string(kBracelet)].integer(); };
+    EXPECT_EQ(bracelets(), 0);  // comes with the advert only
     const Json half = listOf("anna", "achievement_task_list")[kBestie];
     EXPECT_EQ(half["commonGet"].text() + half["adGet"].text() + half["status"].text(), "102");
     EXPECT_TRUE(did("anna", "achievement_task_reward", {{"taskKey", row["taskKey"]}, {"type", 1}}));
+    EXPECT_EQ(bracelets(), 1);
     EXPECT_EQ(listOf("anna", "achievement_task_list")[kBestie]["status"], 0);  // the next level is ahead
 
     EXPECT_EQ(onBoard("week"), 60);
