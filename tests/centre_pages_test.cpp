@@ -113,6 +113,9 @@ TEST_F(CentrePages, TheTimeCabinSellsForItsCoinsAndDealsAfreshForDiamonds) {
         expect no cell_0/buy/time; wait for cell_2/buy/time; expect no cell_2/buy/diamond; expect no cell_7/discount;
         expect no cell_7/tag; tap cell_0/touch; expect text TimeCabinBuyDetailPanel x1 购买 16 觉醒石; wait 0.5;
         tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
+        reply time_shop_stock {"code":0,"data":{"mainStock":1,"subStock":3,"debrisNum":40}}; tap cell_8/touch;
+        wait for TimeCabinBuyDetailPanel/state; expect no TimeCabinBuyDetailPanel/pieces/progress; clear; wait 0.5;
+        tap TimeCabinBuyDetailPanel/btn_close; wait 0.5;
         tap cell_8/touch; expect text TimeCabinBuyDetailPanel x10 *0/40 合成预览 购买 67 樱花结碎片; wait 0.5;
     )");
     // Too few coins lead to more of them.

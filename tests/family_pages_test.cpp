@@ -707,9 +707,12 @@ TEST_F(FamilyPages, ATaskInHandFollowsWhatIsDone) {
     go({{"open FamilyZdyMainPanel"}, {"tap task_1"}, {"expect text progValue 3/12"}});
     tell(GAME_PUSH_FAMILY_TASK_CHANGED, with(task, {{"current", 9}}));
     go({{"expect text progValue 9/12"}});
-    answers(FAMILY_ACTIVITY_INFO, {{"tasks", Json::list()}});
+    house.script("#" + std::to_string(FAMILY_ACTIVITY_INFO), {.body = {{"tasks", Json::list()}}, .seconds = 1});
     tell(GAME_PUSH_FAMILY_TASK_FINISHED, with(task, {{"current", 12}}));
     go({{"expect no FamilyZdyTaskDetail"},
+        {"tap task_1"},  // before the list comes anew
+        {"expect text progValue 12/12"},
+        {"tap FamilyZdyTaskDetail/btn_close"},
         {"expect text FamilyZdyTaskFinishedTips 吃苹果*"},
         {"tap FamilyZdyMainPanel/ruleBtn"},
         {"expect text RulesPanel *规则说明*"}});

@@ -202,4 +202,6 @@ TEST(PhoneAccounts, AreNeverWrittenOver) {
     EXPECT_EQ(Files::read(file + ".broken"), half);
     EXPECT_EQ(Files::read(file + ".broken2"), "");
     EXPECT_TRUE(Files::isFolder(file + ".broken3"));
+    PhoneAccounts(file, "").choose("other");  // who played last plays on
+    EXPECT_EQ(PhoneAccounts(file, "").current().accid, "other");
 }

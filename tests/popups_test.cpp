@@ -157,14 +157,17 @@ TEST_F(PopupsTest, TheNetworkDialogGoesWhenTheNetworkIsBack) {
 TEST_F(PopupsTest, ALongQuestionCanBeReadToItsEnd) {
     std::string question;
     for (int line = 0; line < 20; ++line) question += "还有更多\n";
-    DialogMg::showDialog(question + "真的吗？");
-    driver.wait(kPopIn);
-    auto& view = dynamic_cast<ScrollView&>(*driver.node("ScrollView_1"));
-    const Node& text = *view.content()->children().front();
-    auto hidden = [&] { return view.worldPoint({0, 0}).y - text.worldPoint({0, 0}).y; };
-    EXPECT_GT(hidden(), 0);
-    for (int pull = 0; pull < 5; ++pull) playAll({"drag ScrollView_1 0 200", "wait 1"});
-    EXPECT_LT(hidden(), 1);
+    for (const DialogPara& para : {DialogPara(), DialogPara{.showType = DialogMg::longText, .size = {580, 1000}}}) {
+        DialogMg::showDialog(question + "真的吗？", para);
+        driver.wait(kPopIn);
+        auto& view = dynamic_cast<ScrollView&>(*driver.node("ScrollView_1"));
+        const Node& text = *view.content()->children().front();
+        auto hidden = [&] { return view.worldPoint({0, 0}).y - text.worldPoint({0, 0}).y; };
+        EXPECT_GT(hidden(), 0);
+        for (int pull = 0; pull < 5; ++pull) playAll({"drag ScrollView_1 0 200", "wait 1"});
+        EXPECT_LT(hidden(), 1);
+        root->find("DialogPanel")->remove();
+    }
 }
 
 TEST_F(PopupsTest, BrokenMarkupReadsAsItStands) {

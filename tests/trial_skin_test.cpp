@@ -5,6 +5,7 @@
 #include "src/app/Tools/Hall.h"
 #include "src/app/Tools/TrialSkin.h"
 #include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
 class TrialSkinOffer : public LoggedIn {
@@ -42,6 +43,7 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     open();
     EXPECT_EQ(shown(), "击杀吸收 小火龙 空潜能 ");
     EXPECT_EQ(driver.text("btn_change/text"), "100换一换");
+    EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_1.png ");
     const double coins = PD::user.coin;
     tap("btn_change");
     driver.wait(1);
@@ -53,6 +55,7 @@ TEST_F(TrialSkinOffer, TheReelsTurnToWhatWasPaidForAndItGoesIntoTheMatch) {
     driver.wait(1);
     EXPECT_EQ(shown(), "加速 彩虹独角 吸收范围 ");
     EXPECT_EQ(driver.text("btn_change/text"), "5换一换");
+    EXPECT_EQ(looks(driver.node("btn_change/line")), "hall/money_2.png ");
     EXPECT_EQ(play("expect text EndlessSkinSYPanel *移动速度+10%*吸收范围+20%*"), "");
     house.sent();
     tap("btn_use");

@@ -431,6 +431,7 @@ TEST_F(WelfareTest, ACodeThatWasClaimedWithoutAnAnswerIsNotOfferedAgain) {
              "lose wx_gift_bag", "tap Button_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !driver.shown("Button_confirm"); }, 30));
     EXPECT_EQ(driver.text("Node_enough"), "你已领取过礼包码，不能重复领取");
+    EXPECT_FALSE(house.takeSent("phone AD"));
 }
 
 TEST_F(WelfareTest, AStreamersPageFollowsItsState) {
