@@ -66,15 +66,19 @@ TEST(Rules, ARevivalBringsAHelmet) {
     EXPECT_EQ(field.snakeOf(player).armour, 1);
 }
 
-TEST(Rules, NoTwoRivalsOfARoomHaveOneName) {
+TEST(Rules, NoTwoRivalsHaveOneName) {
     const std::vector<std::string> names = [] {
         std::vector<std::string> all;
-        for (int i = 0; i < 60; ++i) all.push_back(std::to_string(i));
+        for (int i = 0; i < 200; ++i) all.push_back(std::to_string(i));
         return all;
     }();
-    const arena::Field field(*arena::Mode::of(arena::devour), {}, {{1, 2}, names, {}}, {{}}, 7);
-    std::set<std::string> seen;
-    for (const arena::Snake& snake : field.world().snakes()) EXPECT_TRUE(seen.insert(snake.name).second) << snake.name;
+    for (const auto mode : {arena::devour, arena::endless}) {
+        const arena::Field field(*arena::Mode::of(mode), {}, {{1, 2}, names, {}}, {{}}, 7);
+        std::set<std::string> seen;
+        for (const arena::Snake& snake : field.world().snakes())
+            EXPECT_TRUE(seen.insert(snake.name).second) << snake.name;
+        EXPECT_GT(seen.size(), 5u);
+    }
 }
 
 TEST(Rules, WhoIsNewMeetsShortRivals) {
