@@ -28,6 +28,17 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
+// What a screen of this size shows of what is drawn.
+Pixels painted(Size screen, const std::function<void(Canvas&)>& draw, const Transform& view = {}) {
+    Canvas canvas;
+    canvas.clear(screen);
+    canvas.setState({view, {0, 0, screen.width, screen.height}, 1, {}, false});
+    draw(canvas);
+    Pixels shown(int(screen.width), int(screen.height));
+    canvas.paint(shown);
+    return shown;
+}
+
 // The native layer with a match in it, without a server, and what the game hears.
 class ArenaTest : public OnStage {
 protected:
@@ -812,12 +823,8 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
         const arena::Marks marks(match, art);
         const arena::Camera camera(match, kScreen);
         auto drawn = [&] {
-            Canvas canvas;
-            canvas.clear(kScreen);
-            canvas.setState({camera.transform(), {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
-            marks.onGround(canvas, camera, 0);
-            Pixels shown(int(kScreen.width), int(kScreen.height));
-            canvas.paint(shown);
+            const Pixels shown = painted(
+                kScreen, [&](Canvas& canvas) { marks.onGround(canvas, camera, 0); }, camera.transform());
             return shown;
         };
         auto at = [&](Pixels& shown, Vec2 place) {
@@ -925,11 +932,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
                 arena::Look look(match, art, effects, kScreen);
                 effects.tick();
                 look.tick();
-                Canvas canvas;
-                canvas.clear(kScreen);
-                canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
-                look.draw(canvas);
-                canvas.paint(shown.emplace_back(int(kScreen.width), int(kScreen.height)));
+                shown.push_back(painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); }));
                 const Vec2 spot = look.camera().toScreen(at);
                 shown.back() = shown.back().part(int(spot.x) - 8, int(kScreen.height - spot.y) - 8, 16, 16);
             }
@@ -948,12 +951,7 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
     arena::Effects effects(match, art);
     arena::Look look(match, art, effects, kScreen);
     look.tick();
-    Canvas canvas;
-    canvas.clear(kScreen);
-    canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
-    look.draw(canvas);
-    Pixels shown(int(kScreen.width), int(kScreen.height));
-    canvas.paint(shown);
+    const Pixels shown = painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); });
     auto white = [&](const arena::Snake& snake) {
         int all = 0;
         for (double angle = 0; angle < 2 * kPi; angle += 0.1) {
@@ -1188,12 +1186,7 @@ TEST_F(ArenaTest, WhatOneWearsIsSeen) {
         look.tick();
         world.deaths.clear();
         for (int tick = 0; tick < 20; ++tick) look.tick();
-        Canvas canvas;
-        canvas.clear(kScreen);
-        canvas.setState({{}, {0, 0, kScreen.width, kScreen.height}, 1, {}, false});
-        look.draw(canvas);
-        Pixels shown(int(kScreen.width), int(kScreen.height));
-        canvas.paint(shown);
+        const Pixels shown = painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); });
         return shown.data;
     };
     for (const bool inRoom : {false, true}) {
@@ -1991,12 +1984,12 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
         match.steer(tick * 0.01, false);
         match.tick();
         camera.tick();
-        Canvas canvas;
-        canvas.clear(screen);
-        canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
-        scenery.draw(canvas, camera, match.player(), 1e6, tick / double(arena::kTicksPerSecond));
-        Pixels shown(int(screen.width), int(screen.height));
-        canvas.paint(shown);
+        const Pixels shown = painted(
+            screen,
+            [&](Canvas& canvas) {
+                scenery.draw(canvas, camera, match.player(), 1e6, tick / double(arena::kTicksPerSecond));
+            },
+            camera.transform());
         ASSERT_GT(shown.data[0] & 0xFF, 0u);
         ASSERT_EQ(std::ranges::count(shown.data, shown.data[0]), shown.width * shown.height) << tick;
     }
@@ -2054,12 +2047,9 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
         Atlas::finish();
         const Size screen{1334, 750};
         const arena::Camera camera(match, screen);
-        Canvas canvas;
-        canvas.clear(screen);
-        canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
-        scenery.draw(canvas, camera, match.player(), world.radius(), 0);
-        Pixels shown(int(screen.width), int(screen.height));
-        canvas.paint(shown);
+        const Pixels shown = painted(
+            screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), world.radius(), 0); },
+            camera.transform());
         int inside = 0, outside = 0;
         for (int y = 0; y < shown.height; ++y) {
             for (int x = 0; x < shown.width; ++x) {
@@ -2093,12 +2083,9 @@ TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
             const Vec2 head = arena::towards(place * 0.55) * (radius * place / 12);
             world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
             const arena::Camera camera(match, screen);
-            Canvas canvas;
-            canvas.clear(screen);
-            canvas.setState({camera.transform(), {0, 0, screen.width, screen.height}, 1, {}, false});
-            scenery.draw(canvas, camera, match.player(), radius, 0);
-            Pixels shown(int(screen.width), int(screen.height));
-            canvas.paint(shown);
+            const Pixels shown = painted(
+                screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), radius, 0); },
+                camera.transform());
             int wrong = 0;
             for (int y = 0; y < shown.height; ++y) {
                 for (int x = 0; x < shown.width; ++x) {
