@@ -502,6 +502,43 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     EXPECT_EQ(column(link("100001", "mail_index")["data"]["list"], "title").substr(0, 12), "家族宝箱");  // the first
 }
 
+// What stood open for them comes by letter, once, and they go on with another family: in the event, and with the boxes that
+// they have not had this week.
+TEST_F(Families, WhoIsSentAwayLosesNothing) {
+    const std::string id = found(false);
+    ask(guest, FAMILY_JOIN, {{"familyIndex", id}});
+    score(server.account("100002"), "activity", 1180, now);
+    play("100002", 500, 1);
+    const auto boxes = [this](Visitor& who) { return ask(who, FAMILY_ACT_BOX_STATUS)["activations"].apart(); };
+    const Json open = boxes(guest)[0]["items"];
+    EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "");
+    EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
+    server.closed(guest.number);
+    ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
+    const auto letters = [this](const char* title) {
+        std::string found;
+        const Json all = link("100002", "mail_index")["data"]["list"];
+        for (const Json& letter : all)
+            if (letter["title"] == title) found += letter["gold"].text() + " " + column(letter["prop"], "num") + ", ";
+        return found;
+    };
+    const std::string first = column(open, "itemNum") + ", ";
+    EXPECT_EQ(letters("家族宝箱奖励"), first);
+
+    Visitor back{server, Channel::game};
+    back.logIn("100002");
+    server.account("100002").put("wallet").set("diamonds", 1000);
+    const std::string next = ask(back, FAMILY_CREATE, {{"familyName", "月亮"}})["familyIndex"].text();
+    EXPECT_TRUE(ask(back, FAMILY_ACTIVITY_BASE_INFO)["hasQualification"].flag());
+    play("100002", 500, 1);
+    EXPECT_EQ(column(boxes(back), "status"), "3 3 0 0 0");
+    EXPECT_EQ(refusal(head, FAMILY_DISSOLVE), "");
+    familyRecord(server, next).put("event").set("score", 1300);
+    now += 7 * 24 * kHour;
+    EXPECT_EQ(letters("家族宝箱奖励"), first);
+    EXPECT_NE(letters("总动员里程碑奖励"), "");
+}
+
 TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {
     found(false);
     play("100001", 2500, 3);
@@ -669,6 +706,11 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["rankId"], 1);
     EXPECT_EQ(seasonLetters("100001"), 0);
 
+    server.shared("family " + id).put("members").set("100003", 4);
+    server.account("100003")
+        .set("familyId", id)
+        .put("family")
+        .set("season", server.account("100001")["family"]["season"].apart());
     const Json elsewhere = Json(server.account("100001")["family"]["season"]).set("family", "1");
     now = link("100001", "familySession")["data"]["endTime"].integer() * 1000 + kHour;
     ask(guest, FAMILY_JOIN, {{"familyIndex", id}});  // too late for the last season
@@ -676,6 +718,8 @@ TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100001"), 1);
     EXPECT_EQ(seasonLetters("100002"), 0);
+    ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100003"}});  // who has not been here since
+    EXPECT_EQ(seasonLetters("100003"), 1);
     const Json letter = link("100001", "mail_index")["data"]["list"][0];
     EXPECT_EQ(column(letter["prop"], "id") + ", " + column(letter["prop"], "num"), "64 45023 45011, 1000 6 6");
     EXPECT_EQ(ask(head, FAMILY_MY_FAMILY_INFO)["familyInfo"]["seasonBuff"]["expireTime"],

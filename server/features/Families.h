@@ -59,8 +59,9 @@ const std::map<std::string, std::string>& familyNames(LocalServer& server);  // 
 int familyLevel(const Json& family);
 void workFor(Call& call, int64_t work);  // the caller has done something for the family
 void workInSeason(Call& call, int64_t work);
-Json seasonBuff(LocalServer& server, const std::string& id);                       // null: none
-void showNewGoods(Call& call);                                                     // whether the family's shop has some
+void payLastSeason(Call& call);                               // once, for the family that the caller is still in
+Json seasonBuff(LocalServer& server, const std::string& id);  // null: none
+void showNewGoods(Call& call);                                // whether the family's shop has some
 void tellFamily(Call& call, const Json& family, int messageId, const Json& body);  // the players who are there
 
 Json messageItems(const Goods& goods);  // as these messages write them: {itemId, itemNum}

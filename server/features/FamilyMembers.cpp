@@ -152,8 +152,10 @@ void leaveFamily(Call& call, const std::string& accid, bool byOthers) {
     family.put("members").erase(accid);
     account.set("familyId", "");
     account.put("family").erase("untold");
-    if (!byOthers) account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
-    account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
+    if (!byOthers) {
+        account.put("family").set("nextJoin", call.server.now() + kHoursBetweenFamilies * kHour);
+        account.put("familyEvent").set("left", periodAt(Period::week, call.server.now()));
+    }
     for (Dot dot : {settingsDot, requestsDot, shopDot, tasksDot}) showDot(call, accid, dot, false);
     if (byOthers && !Resident::byId(accid) && !call.server.online(accid)) {
         Call theirs = callOf(call.server, accid);

@@ -215,10 +215,12 @@ void noteWeek(LocalServer& server, int64_t last) {
 }
 const SharedEnding noted("families", "eventWeek", Period::week, noteWeek);
 
-// The family that counts is the one that the player has had in that week.
+// The family that counts is the one that the player has had in that week; of two, the one with the better score.
 void payWeek(Call& call, const Json& own) {
     const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
-    const Json& family = result["families"][own["family"].text(familyOf(call.account))];
+    const Json &first = result["families"][own["family"].text(familyOf(call.account))],
+               &next = result["families"][own["next"].text()];
+    const Json& family = next[1].integer() > first[1].integer() ? next : first;
     const int64_t score = own["score"].integer();
     auto pay = [&](const char* board, const char* title, int64_t rank) {
         if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
@@ -256,7 +258,10 @@ Json& thisWeek(Call& call) {
                {"tasks", Json::list()},
                {"claimed", Json::list()}};
     }
-    if (own["family"].text().empty()) own.set("family", familyOf(call.account));
+    const std::string id = familyOf(call.account);
+    if (own["family"].text().empty()) own.set("family", id);
+    else if (!id.empty() && id != own["family"].text() && own["left"] != week && runs(call.server.now()))
+        own.set("next", id);  // who was sent away has gone on with another one
     return own;
 }
 const Ending ending([](Call& call) { thisWeek(call); });

@@ -74,6 +74,17 @@ void noteWeek(LocalServer& server, int64_t last) {
 }
 const SharedEnding noted("families", "boxWeek", Period::week, noteWeek);
 
+void sendOpenBoxes(Call& call, Json& taken, int64_t activity) {
+    Goods left;
+    const Json boxes = boxesOf(call.account, taken, activity);
+    for (const Json& box : boxes) {
+        if (box["status"] != int(Box::open)) continue;
+        left += insideBox(box["idx"].integer());
+        taken.put("claimed").push(box["idx"]);
+    }
+    sendUnclaimed(call, "家族宝箱", left);
+}
+
 // Those of this week that were claimed, and whose they were.
 Json& takenBoxes(Call& call) {
     const int64_t week = periodAt(Period::week, call.server.now());
@@ -82,11 +93,7 @@ Json& takenBoxes(Call& call) {
         closeShared(call.server);
         const Json& activity =
             call.server.sharedRecord(kResults)[taken["week"].text()][taken["family"].text(familyOf(call.account))];
-        Goods left;
-        const Json boxes = boxesOf(call.account, taken, activity.integer());
-        for (const Json& box : boxes)
-            if (box["status"] == int(Box::open)) left += insideBox(box["idx"].integer());
-        sendUnclaimed(call, "家族宝箱", left);
+        sendOpenBoxes(call, taken, activity.integer());
         taken = {{"week", week}, {"claimed", Json::list()}};
     }
     return taken.set("family", familyOf(call.account));
@@ -288,6 +295,11 @@ Json dismiss(Call& call) {
     const Json& family = ownFamily(call);
     if (!positionOf(family, target) || target == call.accid) throw Refusal{"该玩家不在家族里"};
     if (!dismisses(family, call.accid, target)) throw Refusal{"没有请离的权限"};
+    if (!Resident::byId(target)) {  // what they have earned here is theirs
+        Call theirs = callOf(call.server, target);
+        payLastSeason(theirs);
+        sendOpenBoxes(theirs, takenBoxes(theirs), standingOf(call).activity);
+    }
     leaveFamily(call, target, true);
     call.push(target, Messages::GAME_FAMILY_EVENT_PUSH, {{"event", int(FamilyNews::kickedOut)}});
     return Json::object();

@@ -51,21 +51,6 @@ void noteSeason(LocalServer& server, int64_t last) {
 }
 const SharedEnding noted("families", "seasonMonth", Period::month, noteSeason);
 
-// Who has worked for the family that they are still in; who has hardly helped has no share in it.
-void payLastSeason(Call& call) {
-    const Json own = call.account["family"]["season"];
-    const std::string id = familyOf(call.account);
-    if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
-    closeShared(call.server);
-    call.account.put("family").erase("season");
-    if (own["family"].text() != id || own["work"].integer() < Economy::amount("familySeason.ownWork")) return;
-    const int64_t place = call.server.sharedRecord(kResults)[own["month"].text()][id].integer();
-    Goods won = goodsIn(stepOf(ladder("places"), place).text());
-    won += goodsIn(stepOf(ladder("season"), place).text());
-    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) won += goodsIn(stepOf(ladder("leader"), place).text());
-    if (!messageItems(won).empty())
-        sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
-}
 const Ending ending(payLastSeason);
 
 Json session(Call& call) {
@@ -108,6 +93,22 @@ std::vector<FamilyPlace> familiesInSeason(LocalServer& server, int64_t at) {
         familiesBy(server, kWork, monthOf(at), residentsOn("activity", Period::month, at));
     std::erase_if(places, [](const FamilyPlace& one) { return one.activity <= 0; });
     return places;
+}
+
+// Who has worked for the family that they are still in; who has hardly helped has no share in it.
+void payLastSeason(Call& call) {
+    const Json own = call.account["family"]["season"];
+    const std::string id = familyOf(call.account);
+    if (!own.exists() || own["month"].integer() == monthOf(call.server.now())) return;
+    closeShared(call.server);
+    call.account.put("family").erase("season");
+    if (own["family"].text() != id || own["work"].integer() < Economy::amount("familySeason.ownWork")) return;
+    const int64_t place = call.server.sharedRecord(kResults)[own["month"].text()][id].integer();
+    Goods won = goodsIn(stepOf(ladder("places"), place).text());
+    won += goodsIn(stepOf(ladder("season"), place).text());
+    if (leaderOf(lookAtFamily(call.server, id)) == call.accid) won += goodsIn(stepOf(ladder("leader"), place).text());
+    if (!messageItems(won).empty())
+        sendMail(call, "家族赛季奖励", "上赛季你的家族排在第" + std::to_string(place) + "名，这是你的奖励。", won);
 }
 
 void workInSeason(Call& call, int64_t work) {
