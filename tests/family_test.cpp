@@ -777,6 +777,36 @@ TEST_F(FamilyHouse, AnEmptiedSearchShowsAllFamiliesAgain) {
     EXPECT_FALSE(driver.node("btn_search")->enabled());
 }
 
+TEST_F(FamilyHouse, ARefusedPageCanBePulledAgain) {
+    const auto pages = [this](const std::string& list, int message, const std::function<size_t()>& known) {
+        SCOPED_TRACE(list);
+        const std::string pull = "drag " + list + " 0 400 0.1";
+        const size_t first = known();
+        for (const std::string& line : {"fail #" + std::to_string(message), std::string("clear")}) {
+            EXPECT_EQ(known(), first);
+            play(line);
+            for (int i = 0; i < 8; ++i) play(pull), driver.wait(1);
+        }
+        EXPECT_GT(known(), first);
+    };
+    playAll({"open ApplyFamilyPanel", "wait 2", "tap 110,240", "wait 1"});
+    pages("ApplyFamilyPanel/list", FAMILY_LIST, [] { return FM::FamilyModel.getCheckFamilyDic().size(); });
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    playAll({"wait 2", "open FamilyInvitePanel", "wait 1"});
+    pages("FamilyInvitePanel/Panel_list", RAW_BIZ_REQ, [] { return FM::FamilyModel.friendList.size(); });
+}
+
+TEST_F(FamilyHouse, ARefusedEventIsAskedForAgain) {
+    playAll({"account wallet.diamonds 1000", "account family.joined true"});
+    FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
+    driver.wait(1);
+    play("fail #" + std::to_string(FAMILY_ACTIVITY_INFO));
+    FamilyService::c2sFamilyActivityInfo();
+    playAll({"wait 4", "clear", "tap btn_family_zdy", "expect text TipPanel 服务器繁忙*", "wait 3",
+             "tap btn_family_zdy", "wait for FamilyZdyMainPanel"});
+}
+
 TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
     house.server([](LocalServer& server) {
         server.account(PD::user.accid).put("wallet").set("diamonds", 1000);

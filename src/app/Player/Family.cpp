@@ -98,8 +98,10 @@ void enterZdy(Node* parent) {
     if (!PD::ownFamily()) return TipMg::showTip("请先加入一个家族");
     const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
     if (!event.hasQualification) return TipMg::showTip(event.denyMessage);
-    if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty())
+    if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty()) {
+        FamilyService::c2sFamilyActivityInfo();  // for the next tap
         return TipMg::showTip(error);
+    }
     const int64_t left = event.startTime - PD::getServerTime_Sec();
     if (left > 0) return TipMg::showTip("活动倒计时:" + AM::fromatDDHHMMSS(double(left), true, 2));
     if (!event.startTime) return;

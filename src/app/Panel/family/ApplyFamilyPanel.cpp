@@ -75,6 +75,9 @@ public:
         });
 
         listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a refused page can be pulled again
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaited_ = false;
+        });
         listen(FM::APPLY_FAMILY_CHANGE, [this] {
             rows_.records() = FamilyModel.getCheckFamilyDic();
             rows_.refresh();

@@ -34,8 +34,7 @@ public:
                      .empty = node("Text_empty"),
                      .pastEnd =
                          [] {
-                             if (FamilyModel.batchNo_next)
-                                 FamilyModel.requestInviteList(*std::exchange(FamilyModel.batchNo_next, {}));
+                             if (FamilyModel.batchNo_next) FamilyModel.requestInviteList(*FamilyModel.batchNo_next);
                          }},
                     [](ListCell& cell, const FamilyGuest& guest) { showRow(cell, guest); });
         onTap("btn_close", [this] { close(); });
