@@ -107,6 +107,30 @@ TEST_F(TapsTest, ADoubleTapOnAClaimBeginsNoMatch) {
     }
 }
 
+TEST_F(TapsTest, ADoubleClickReadsWhatAPrizeIsAndBuysNothingAsItCloses) {
+    tidy();
+    Panels::open("LuckyXunbaoPanel");
+    driver.wait(2);
+    ASSERT_TRUE(driver.shown("btn_buy_1"));
+    const Vec2 prize = Finder::middle(*driver.node("big_small_item_3")),
+               buy = Finder::middle(*driver.node("btn_buy_1"));
+    auto doubleClick = [this](Vec2 there) {
+        driver.tapAt(there);
+        driver.wait(0.15);
+        driver.tapAt(there);
+        driver.wait(0.5);
+    };
+    doubleClick(prize);
+    EXPECT_TRUE(driver.shown("awardDetail"));
+    house.sent();
+    doubleClick(buy);
+    EXPECT_FALSE(driver.shown("awardDetail"));
+    EXPECT_FALSE(house.takeSent("luck_lottery_lottery"));
+    driver.tapAt(buy);  // who means it isn't held up for long
+    driver.wait(0.5);
+    EXPECT_TRUE(house.takeSent("luck_lottery_lottery"));
+}
+
 // So that a finger that trembles buys once.
 TEST_F(TapsTest, AButtonWithAPriceInMoneyIsKnownToCost) {
     tidy();

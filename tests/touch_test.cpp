@@ -2,7 +2,7 @@
 #include <stdexcept>
 
 #include "engine/base/Guard.h"
-#include "engine/input/TapWindow.h"
+#include "engine/input/TellingWindow.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "tests/on_stage.h"
@@ -68,6 +68,7 @@ struct Area : Node, DragArea {
 struct Window : Node, TapWindow {
     bool costs(const Node& widget) const override { return widget.pays(); }
 };
+struct Description : Node, TellingWindow {};
 }  // namespace
 
 TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
@@ -124,6 +125,26 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     ticks(24);
     EXPECT_EQ(tapped(here), "cancel+ cancel. cancel*");
     Loop::closePage();
+}
+
+TEST_F(Touching, WhatOnlyTellsSomethingHoldsPricesBackForAMomentOnly) {
+    const Vec2 prize{50, 50}, buy{150, 50};
+    auto* shop = root->add<Window>();
+    widget("buy", {100, 0, 100, 100}, shop)->setPays(true);
+    widget("prize", {0, 0, 100, 100}, shop)->setPays(true);  // it shows the coin that it is
+    shop->child("prize")->onClick([&] {
+        auto* told = root->add<Description>();
+        widget("told", {0, 0, 200, 100}, told)->onClick([told] { told->remove(); });
+    });
+    tap(prize);
+    ticks(10);
+    EXPECT_EQ(tapped(prize), "prize+ prize. told+ told.");  // a double click reads it, too
+    ticks(20);
+    EXPECT_EQ(tapped(buy), "told+ told.");  // which closes it
+    ticks(10);
+    EXPECT_EQ(tapped(buy), "buy+ buy.");
+    ticks(14);
+    EXPECT_EQ(tapped(buy), "buy+ buy. buy*");
 }
 
 // It hasn't chosen the ware that lies there when the list stands.

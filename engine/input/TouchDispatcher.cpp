@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "engine/base/Clock.h"
-#include "engine/input/TapWindow.h"
+#include "engine/input/TellingWindow.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Running.h"
 #include "engine/scene/Stage.h"
@@ -53,6 +53,7 @@ struct TouchDispatcher::Finger {
     bool ending = false;
     std::vector<Weak<Node>> clicked;  // windows
     bool dear = false;                // something that costs was clicked
+    bool told = true;                 // nothing but windows that only tell something
     Vec2 notches;                     // the wheel's: still to go, in so many ticks
     int ticks = 0;
 };
@@ -185,6 +186,7 @@ bool TouchDispatcher::tooSoon(const Node& node, Vec2 point) const {
         if (last.bought && costs(node)) return true;
         if (std::ranges::any_of(last.windows, [&](const auto& had) { return had.get() == window; })) return false;
         if (within(kSecondTap, last.tick)) return true;
+        if (last.told) return false;
         const bool asked = last.dear && std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); });
         return !asked && costs(node);
     });
@@ -418,7 +420,8 @@ void TouchDispatcher::end(Finger& finger, bool cancelled) {
     }
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
     if (!finger.clicked.empty())
-        clicks_.push_back({finger.touch.point, Loop::serial(), std::move(finger.clicked), finger.dear, bought_});
+        clicks_.push_back(
+            {finger.touch.point, Loop::serial(), std::move(finger.clicked), finger.dear, finger.told, bought_});
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
@@ -428,7 +431,12 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
     const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging &&
                         !tooSoon(*node, touch.point) && !(finger.stopped && costs(*node));
-    if (clicks) finger.clicked.emplace_back(windowAround(*node)), finger.dear |= costs(*node);
+    if (clicks) {
+        Node* window = windowAround(*node);
+        finger.clicked.emplace_back(window);
+        finger.dear |= costs(*node);
+        finger.told &= dynamic_cast<const TellingWindow*>(window) != nullptr;
+    }
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;

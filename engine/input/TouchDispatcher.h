@@ -38,6 +38,7 @@ private:
         uint64_t tick = 0;
         std::vector<Weak<Node>> windows;  // that had it
         bool dear = false;                // it was on something that costs
+        bool told = false;                // only windows that tell something had it
         bool bought = false;              // it has asked for goods
     };
 

@@ -1,3 +1,4 @@
+#include "engine/input/TellingWindow.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
@@ -10,13 +11,17 @@
 namespace {
 constexpr Color kInk{106, 108, 165};
 constexpr double kWidth = 300, kSize = 24;  // of the description
+
+struct Description : Node, TellingWindow {};
 }  // namespace
 
 namespace AM {
 void awardDetails(Node* parentNode, int64_t id) {
     const Item* item = GD::items[id];
-    Ref<Node> popup = item && parentNode ? Layouts::load("day7Happy/awardDetail.csb") : nullptr;
-    if (!popup) return;
+    const Ref<Node> content = item && parentNode ? Layouts::load("day7Happy/awardDetail.csb") : nullptr;
+    if (!content) return;
+    const auto popup = make<Description>();
+    popup->addChild(content);
     popup->setName("awardDetail");
     popup->setPosition(getDisplayCenter());
     const ByName view(popup);
