@@ -250,8 +250,10 @@ TEST_F(TeamPlay, TheOwnerGoesOrSendsAway) {
 
 TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     const Json invitation{{"accid", me()}};
+    house.server([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
     for (const char* shield : {"all", "no_friend"}) {
         house.server([&](LocalServer& server) { server.account(me()).set("shield", {{shield, 1}}); });
+        other->heard.clear();
         theirs(Messages::Invitation, invitation);
         EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 31) << shield;
     }
@@ -531,12 +533,15 @@ TEST_F(TeamPlay, AMatchBeginsAlsoWithoutItsRoom) {
 
 TEST_F(TeamPlay, InvitationsAreRefused) {
     const Json invitation{{"accid", me()}};
-    theirs(Messages::Invitation, invitation);
-    const Json team = lastHeard(Messages::Invitation)["teamId"];
-    ours(Messages::InvitedOperation, {{"isAgree", false}, {"teamId", team}, {"seconds", 300}});
-    EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], PD::user.nick);
-    theirs(Messages::Invitation, invitation);
-    EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 29);
+    for (const auto& [seconds, code] : {std::pair{0, 30}, {300, 29}}) {
+        theirs(Messages::Invitation, invitation);
+        const Json team = lastHeard(Messages::Invitation)["teamId"];
+        ours(Messages::InvitedOperation, {{"isAgree", false}, {"teamId", team}, {"seconds", seconds}});
+        EXPECT_EQ(lastHeard(Messages::InvitedOperation)["teamUsers"][0]["nickname"], PD::user.nick);
+        theirs(Messages::Invitation, invitation);
+        EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], code);
+        driver.wait(17);
+    }
 
     for (const char* who : {"友", ""}) {
         tell(Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({Json{{"nickname", who}}})}});

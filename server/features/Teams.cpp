@@ -42,11 +42,11 @@ void complain(Call& call, int code, int about, const std::string& info = "") {
 
 size_t seatsOf(const std::string& model) { return model == "devour" ? kDevourSeats : kRankSeats; }
 
-// Everybody's invitations may be unwelcome, or those of players without a follow on either side.
-bool unwelcome(Call& call, const Json& guest, const std::string& accid) {
+// Everybody's invitations may be unwelcome, or those of players whom the guest doesn't follow.
+bool unwelcome(const Call& call, const Json& guest) {
     const Json& shield = guest["shield"];
-    const bool strangers = !guest["follows"].holds(call.accid) && !call.account["follows"].holds(accid);
-    return shield["all"].integer() == 1 || (strangers && shield["no_friend"].integer() == 1);
+    const bool stranger = !guest["follows"].holds(call.accid);
+    return shield["all"].integer() == 1 || (stranger && shield["no_friend"].integer() == 1);
 }
 
 // Teams come before the black hole: the game takes no invitation until the player has been led to them.
@@ -101,7 +101,7 @@ void invite(Call& call) {
     const std::string guest = call.params["accid"].text(), model = modelIn(call);
     const int there = whereabouts(call.server, guest);
     if ((there != idle && there != inTeam) || guest == call.accid) return complain(call, notIdle, Messages::Invitation);
-    if (unwelcome(call, call.server.record(guest), guest)) return complain(call, shielded, Messages::Invitation);
+    if (unwelcome(call, call.server.record(guest))) return complain(call, shielded, Messages::Invitation);
     if (isLocked(call.server.record(guest), model))
         return complain(call, notUnlocked, Messages::Invitation,
                         model == "devour" ? "对方还没有解锁黑洞大战" : "对方还没有解锁组队排位");
@@ -138,7 +138,8 @@ void answerInvitation(Call& call) {
     const std::string model = modelIn(call);
     const Json self = asMember(call, model);
     if (!call.params["isAgree"].flag()) {
-        invitation = {{"shield", call.server.now() + int64_t{1000} * call.number("seconds")}};
+        invitation = {{"at", invitation["at"]},  // after a no the inviter waits as long as ever
+                      {"shield", call.server.now() + int64_t{1000} * call.number("seconds")}};
         if (teamOf(call.account) == team) return;  // came aboard by a mate's invitation meanwhile
         return call.push(inviter, Messages::InvitedOperation, {{"isAgree", false}, {"teamUsers", Json::list({self})}});
     }
@@ -222,7 +223,7 @@ void inviteFriend(Call& call) {
     for (const std::string& friendly : call.server.here()) {
         const Json& account = call.server.record(friendly);
         const bool friends = call.account["follows"].holds(friendly) && account["follows"].holds(call.accid);
-        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account, friendly) ||
+        if (!friends || whereabouts(call.server, friendly) != idle || unwelcome(call, account) ||
             isLocked(account, model) || learns(account, model))
             continue;
         call.account.set("leads", model);
