@@ -141,6 +141,35 @@ TEST_F(Relations, ATokenComesBackWhenTheAnswerIsNo) {
     EXPECT_EQ(server.account("anna")["bag"][std::to_string(kBracelet)], 1);
 }
 
+// Who asked takes it back, not the friend who comes back after all. The other question is an earlier server's.
+TEST_F(Relations, ATokenComesBackWhenThereIsNoAnswerForLong) {
+    constexpr int64_t kDay = 24 * 3600'000;
+    const auto tokens = [this] {
+        return std::ranges::count(listOf("anna", "mail_index"), Json("信物退回"),
+                                  [](const Json& mail) { return mail["title"]; });
+    };
+    const auto open = [this](const char* who) { return listOf(who, "relation_request_list", {{"type", 1}}).size(); };
+    follow("anna", "cleo");
+    follow("cleo", "anna");
+    ASSERT_TRUE(apply("anna", "ben", kBestie));
+    ASSERT_TRUE(apply("anna", "cleo", kBestie));
+    server.account("cleo").put("relationRequests").item(0).erase("at");
+    now += 13 * kDay;
+    EXPECT_EQ(tokens(), 0);
+    now += kDay;
+    ask("ben", "mail_index");
+    EXPECT_EQ(open("ben"), 1u);
+    EXPECT_EQ(tokens(), 1);
+    EXPECT_EQ(open("ben"), 0u);
+    EXPECT_FALSE(answer("ben", "anna", 1));
+    EXPECT_TRUE(apply("anna", "ben", kBestie));
+    now += 13 * kDay;
+    EXPECT_EQ(tokens(), 2);
+    EXPECT_EQ(open("cleo"), 0u);
+    EXPECT_EQ(open("ben"), 1u);
+    EXPECT_TRUE(answer("ben", "anna", 1));
+}
+
 // Nobody pays more than they were told.
 TEST_F(Relations, APriceThatHasRisenMeanwhileIsNotTaken) {
     server.account("anna").put("bag").set(std::to_string(kLock), 1);

@@ -29,6 +29,7 @@ enum Answer { yes = 1, no };
 enum Asked { toBegin = 1, toEnd };
 enum Refusal { tooPoor = 402, nobody = 404, notAsked, full, already, changed, notYet };
 constexpr int64_t kDay = 24 * 3600'000LL, kShy = 7 * kDay;  // who was declined does not ask again for a while
+constexpr int64_t kPatience = 14 * kDay;                    // until who asked takes the question back
 constexpr size_t kMostAsked = 10, kMostAsking = 50;         // open questions: own ones, and those of others
 constexpr size_t kMostDeclined = 200;
 
@@ -56,9 +57,11 @@ struct Request {
     std::string from, to;
     int kind = 0;
     int64_t item = 0, num = 0;  // the token that came with it
+    int64_t at = 0;             // earlier servers kept none
 };
 Request requestIn(const Json& row, const std::string& to) {
-    return {row["from"].text(), to, int(row["kind"].integer()), row["item"].integer(), row["num"].integer()};
+    return {row["from"].text(), to, int(row["kind"].integer()), row["item"].integer(), row["num"].integer(),
+            row["at"].integer()};
 }
 std::vector<Request> requestsTo(LocalServer& server, const std::string& accid) {
     std::vector<Request> all;
@@ -73,7 +76,11 @@ std::optional<Request> requestOf(LocalServer& server, const std::string& from, c
 void keep(LocalServer& server, const Request& request) {
     server.account(request.to)
         .put("relationRequests")
-        .push({{"from", request.from}, {"kind", request.kind}, {"item", request.item}, {"num", request.num}});
+        .push({{"from", request.from},
+               {"kind", request.kind},
+               {"item", request.item},
+               {"num", request.num},
+               {"at", request.at}});
     server.account(request.from).put("relationAsked").push(request.to);
 }
 void forget(LocalServer& server, const Request& request) {
@@ -263,7 +270,7 @@ Json apply(Call& call) {
                 .diamonds = (num - owned) * rule["diamonds"].integer(),
                 .props = {{item, owned}}};
     if (std::string why = charge(call.account, price); !why.empty()) return refused(tooPoor, why);
-    keep(call.server, {call.accid, accid, int(kind), item, num});
+    keep(call.server, {call.accid, accid, int(kind), item, num, call.server.now()});
     thinkOver(call, accid, "handle_establish_apply", 3, 4);
     return ok({{"costGold", price.gold}, {"costDiamonds", price.diamonds}});
 }
@@ -293,7 +300,25 @@ void giveBackWithoutRoom(LocalServer& server, const std::string& accid) {
         giveBack(server, request);
     }
 }
-const Ending hanging([](Call& call) { giveBackWithoutRoom(call.server, call.accid); });
+
+// Whom this player has asked may never come back.
+void takeBackUnanswered(Call& call) {
+    const int64_t now = call.server.now();
+    for (const Json asked = call.account["relationAsked"]; const Json& to : asked) {
+        const std::optional<Request> own = requestOf(call.server, call.accid, to.text());
+        if (!own) continue;
+        if (own->at <= 0 || own->at > now) {  // it counts from now on
+            call.server.account(own->to).put("relationRequests").find("from", own->from)->set("at", now);
+        } else if (now - own->at >= kPatience) {
+            forget(call.server, *own);
+            giveBack(call.server, *own);
+        }
+    }
+}
+const Ending hanging([](Call& call) {
+    giveBackWithoutRoom(call.server, call.accid);
+    takeBackUnanswered(call);
+});
 
 Json answerRequest(Call& call) {
     const std::string accid = call.params["otherAccid"].text();
