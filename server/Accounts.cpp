@@ -43,6 +43,16 @@ bool neverUsed(const std::string& file) {
     return empty("") && empty("-wal") && empty(".journal");
 }
 
+void removeWithLog(const std::string& file) {
+    std::error_code ignored;
+    for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
+}
+
+// A new file is closed by now, and what it had no room for is still in its log.
+void requireWhole(const std::string& made) {
+    if (std::filesystem::exists(made + "-wal")) throw std::runtime_error(made + " cannot be written");
+}
+
 bool writeAll(int file, std::string_view bytes) {
     while (!bytes.empty()) {
         ssize_t n = ::write(file, bytes.data(), bytes.size());
@@ -144,11 +154,7 @@ void Accounts::replace(const std::string& made) {
 // what the log has by itself. Both stay as they are until all is done: the disk may be full.
 void Accounts::rescue() {
     const std::string made = file_ + ".new", both = file_ + ".both";
-    const auto remove = [](const std::string& file) {
-        std::error_code ignored;
-        for (const char* part : {"", "-wal", "-shm"}) std::filesystem::remove(file + part, ignored);
-    };
-    remove(made), remove(both);
+    removeWithLog(made), removeWithLog(both);
     std::set<Store::Name> taken;
     Store::Lost lost;
     {
@@ -176,7 +182,7 @@ void Accounts::rescue() {
             }
             Store::moveLog(both);
             const Store::Lost missing = readAll(both);
-            remove(both);
+            removeWithLog(both);
             return missing;
         };
         if (std::filesystem::exists(file_ + "-wal")) {
@@ -188,7 +194,8 @@ void Accounts::rescue() {
         }
     }
     std::erase_if(lost.names, [&](const Store::Name& name) { return taken.contains(name); });
-    if (taken.empty()) remove(made);
+    if (taken.empty()) removeWithLog(made);
+    else requireWhole(made);
     replace(taken.empty() ? "" : made);
     std::string told =
         std::to_string(taken.size()) + " records are taken over, " + std::to_string(lost.names.size()) + " are lost";
@@ -218,9 +225,10 @@ void Accounts::takeOver() {
         take(Json::parse(line));  // the last one may have been cut off by a crash, before it was answered
     std::vector<Store::Entry> entries;
     for (auto& [name, record] : all) entries.push_back({name, std::move(record)});
-    std::error_code ignored;
-    std::filesystem::remove(made, ignored);
+    removeWithLog(made);
     if (!Store(made).write(entries)) throw std::runtime_error(made + " cannot be written");
+    requireWhole(made);
+    std::error_code ignored;
     std::filesystem::create_hard_link(file_, file_ + ".before", ignored);
     std::filesystem::rename(made, file_);
     std::filesystem::remove(journal, ignored);

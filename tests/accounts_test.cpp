@@ -40,6 +40,37 @@ int runIn(const std::string& file, const char* sql) {
     return result;
 }
 
+// While it lasts, databases have room for their logs alone, and for the first page of their files.
+class RoomForLogs {
+public:
+    RoomForLogs() {
+        full = *disk;
+        full.zName = "full";
+        full.xOpen = [](sqlite3_vfs*, const char* name, sqlite3_file* file, int how, int* got) {
+            const int result = disk->xOpen(disk, name, file, how, got);
+            if (result != SQLITE_OK || !(how & SQLITE_OPEN_MAIN_DB)) return result;
+            ways = file->pMethods;
+            fullWays = *ways;
+            fullWays.xWrite = [](sqlite3_file* to, const void* bytes, int size, sqlite3_int64 at) {
+                return at == 0 ? ways->xWrite(to, bytes, size, at) : SQLITE_FULL;
+            };
+            file->pMethods = &fullWays;
+            return result;
+        };
+        sqlite3_vfs_register(&full, true);
+    }
+    ~RoomForLogs() {
+        sqlite3_vfs_unregister(&full);
+        sqlite3_vfs_register(disk, true);
+    }
+
+private:
+    static inline sqlite3_vfs* const disk = sqlite3_vfs_find(nullptr);
+    static inline sqlite3_vfs full;
+    static inline const sqlite3_io_methods* ways;
+    static inline sqlite3_io_methods fullWays;
+};
+
 // Until the disk has all of it: it is waited for on a thread of its own.
 void settle(Ground& ground) {
     for (int i = 0; i < 1000 && !ground.waiting.empty(); ++i) {
@@ -233,6 +264,38 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
     }
     EXPECT_EQ(std::filesystem::file_size(file + ".broken"), whole.size());
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
+}
+
+TEST(Accounts, ANewFileThatIsNotWholeYetTakesNoOldOnesPlace) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    const auto name = [](int i) { return "player" + std::to_string(i); };
+    const int many = 60;
+    std::string damaged;
+    Json earlier;  // as earlier versions wrote them
+    {
+        LocalServer server(ground.options(file));
+        for (int i = 0; i < many; ++i) {
+            link(server, "pay", {{"productId", 1}}, identity(name(i)));
+            earlier.set(name(i), server.record(name(i)));
+        }
+    }
+    ASSERT_TRUE(readWhole(file, damaged));
+    damaged.replace(0, 4096, 4096, '\x7f');
+    for (const std::string& bytes : {damaged, earlier.dump()}) {
+        folder.write("accounts.db", bytes);
+        {
+            const RoomForLogs full;
+            EXPECT_THROW(LocalServer{ground.options(file)}, std::runtime_error);
+        }
+        std::string kept;
+        EXPECT_TRUE(readWhole(file, kept) && kept == bytes);
+        const LocalServer server(ground.options(file));
+        int known = 0;
+        for (int i = 0; i < many; ++i) known += server.record(name(i))["wallet"]["diamonds"].integer() >= 60;
+        EXPECT_EQ(known, many);
+    }
 }
 
 // The log of the later file still lies there after a power cut. It spoils the copy, also when the disk is full at first.
