@@ -151,10 +151,7 @@ PhoneOptions& DesktopShell::options() { return body_->options; }
 Platform DesktopShell::platform() const { return body_->options.platform; }
 std::string DesktopShell::accid() const { return body_->accounts.current().accid; }
 
-void DesktopShell::setVisitor(bool on) {
-    body_->accounts.current().visitor = on;
-    body_->accounts.save();
-}
+void DesktopShell::setVisitor(bool on) { body_->accounts.setVisitor(on); }
 
 bool DesktopShell::postMessage(const std::string& envelope, std::function<void(const std::string&)> reply) {
     if (platform() == Platform::windows) return false;

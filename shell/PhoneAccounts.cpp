@@ -1,8 +1,12 @@
 #include "shell/PhoneAccounts.h"
 
+#include <fcntl.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
+#include <sys/file.h>
+#include <unistd.h>
 #include <algorithm>
+#include <filesystem>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -31,71 +35,71 @@ std::string newId() {
     for (unsigned char byte : secret(kIdDigits - 1)) id += char('0' + byte % 10);
     return id;
 }
+
+// While it lasts, no other window changes the file. Where a folder can't be locked, they do so as they come.
+class Turn {
+public:
+    explicit Turn(const std::string& file) {
+        if (file.empty()) return;
+        folder_ = ::open(std::filesystem::path(file).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        if (folder_ >= 0) ::flock(folder_, LOCK_EX);
+    }
+    ~Turn() {
+        if (folder_ >= 0) ::close(folder_);
+    }
+    Turn(const Turn&) = delete;
+
+private:
+    int folder_ = -1;
+};
 }  // namespace
 
 PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
     settings_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
                  {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
-    if (!file_.empty()) load();
+    const Json kept = read();
+    for (const auto& [setting, value] : kept["settings"].members()) settings_.set(setting, value);
     const bool first = accounts_.empty();
+    const size_t last = size_t(kept["current"].integer());
+    if (!first) playing_ = accounts_[last < accounts_.size() ? last : 0].accid;
     if (!accid.empty() || first) choose(accid);
-    if (!first || name.empty()) return;
-    current().nickname = name;
-    save();
+    if (first) rename(playing_, name);
 }
 
-void PhoneAccounts::load() {
-    const Json kept = Files::readOwn(file_);
+void PhoneAccounts::change(std::function<void()> what) {
+    const Turn turn(file_);
+    unwritten_.push_back(std::move(what));
+    if (!read().exists()) unwritten_.back()();
+    if (write()) unwritten_.clear();
+    else if (unwritten_.size() == 1) Log::warn("the phone's accounts could not be saved");
+}
+
+void PhoneAccounts::refresh() {
+    if (unwritten_.empty()) read();
+    else save();  // perhaps there is room by now
+}
+
+// What stands in the file, and what it lacks: changes that could not be written, and accounts, if it isn't the same any more.
+// Absent when there is none; then what is known stays.
+Json PhoneAccounts::read() {
+    const Json kept = file_.empty() ? Json() : Files::readOwn(file_);
+    if (!kept.exists()) return kept;
+    const std::vector<Account> known = std::exchange(accounts_, {});
     for (const Json& one : kept["accounts"]) {
         Account account{one["accid"].text(),   one["token"].text(),   one["nickname"].text(),
                         one["visitor"].flag(), one["money"].number(), int(one["month"].integer())};
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
-    for (const auto& [name, value] : kept["settings"].members()) settings_.set(name, value);
     if (kept["orders"].isList()) orders_ = kept["orders"];
-    current_ = size_t(kept["current"].integer());
-    if (current_ >= accounts_.size()) current_ = 0;
+    for (const auto& again : unwritten_) again();
+    for (const Account& one : known)
+        if (!find(one.accid)) accounts_.push_back(one);
+    putLast(playing_);
+    return kept;
 }
 
-double PhoneAccounts::purse() {
-    const LocalTime now = Clock::local();
-    const int month = now.year * 12 + now.month;
-    Account& own = current();
-    if (own.month >= month) return own.money;
-    own.money += kMonthly * (own.month ? month - own.month : 1);
-    own.month = month;
-    save();
-    return own.money;
-}
-void PhoneAccounts::spend(const std::string& accid, double yuan) {
-    const auto own = std::ranges::find(accounts_, accid, &Account::accid);
-    if (own == accounts_.end()) return;
-    own->money -= yuan;
-    save();
-}
-
-void PhoneAccounts::rename(const std::string& accid, const std::string& name) {
-    const auto own = std::ranges::find(accounts_, accid, &Account::accid);
-    if (own == accounts_.end() || name.empty() || own->nickname == name) return;
-    own->nickname = name;
-    save();
-}
-
-void PhoneAccounts::choose(const std::string& accid) {
-    auto same = [&](const Account& account) { return account.accid == accid; };
-    auto found = std::find_if(accounts_.begin(), accounts_.end(), same);
-    if (found == accounts_.end()) {
-        Account fresh{accid.empty() ? newId() : accid, file_.empty() ? "token-" + accid : newToken()};
-        fresh.nickname = "小蛇" + fresh.accid.substr(fresh.accid.size() - std::min<size_t>(4, fresh.accid.size()));
-        found = accounts_.insert(accounts_.end(), fresh);
-    }
-    std::rotate(found, found + 1, accounts_.end());
-    current_ = accounts_.size() - 1;
-    save();
-}
-
-void PhoneAccounts::save() {
-    if (file_.empty()) return;
+bool PhoneAccounts::write() {
+    if (file_.empty()) return true;
     Json accounts = Json::list();
     for (const Account& one : accounts_) {
         accounts.push({{"accid", one.accid},
@@ -105,6 +109,77 @@ void PhoneAccounts::save() {
                        {"money", one.money},
                        {"month", one.month}});
     }
-    Json all{{"accounts", accounts}, {"current", int64_t(current_)}, {"settings", settings_}, {"orders", orders_}};
-    if (!Files::write(file_, all.dump(1))) Log::warn("the phone's accounts could not be saved");
+    const int64_t current = find(playing_) - accounts_.data();
+    const Json all{{"accounts", accounts}, {"current", current}, {"settings", settings_}, {"orders", orders_}};
+    return Files::write(file_, all.dump(1));
+}
+
+PhoneAccounts::Account* PhoneAccounts::find(const std::string& accid) {
+    const auto found = std::ranges::find(accounts_, accid, &Account::accid);
+    return found == accounts_.end() ? nullptr : &*found;
+}
+
+void PhoneAccounts::putLast(const std::string& accid) {
+    const auto found = std::ranges::find(accounts_, accid, &Account::accid);
+    if (found != accounts_.end()) std::rotate(found, found + 1, accounts_.end());
+}
+
+void PhoneAccounts::save() {
+    change([] {});
+}
+
+double PhoneAccounts::purse() {
+    const LocalTime now = Clock::local();
+    change([this, accid = playing_, month = now.year * 12 + now.month] {
+        Account* own = find(accid);
+        if (!own || own->month >= month) return;
+        own->money += kMonthly * (own->month ? month - own->month : 1);
+        own->month = month;
+    });
+    return current().money;
+}
+
+void PhoneAccounts::keepOrder(const Json& order) {
+    change([=, this] {
+        orders_.push(order);
+        if (Account* buyer = find(order["accid"].text())) buyer->money -= order["paid"].number();
+    });
+}
+
+void PhoneAccounts::endOrder(const Json& order, bool refused) {
+    change([=, this] {
+        const Json* open = orders_.find("id", order["id"]);
+        if (!open) return;  // it was asked for twice
+        orders_.erase(open);
+        if (Account* buyer = find(order["accid"].text()); buyer && refused) buyer->money += order["paid"].number();
+    });
+}
+
+void PhoneAccounts::rename(const std::string& accid, const std::string& name) {
+    const Account* known = find(accid);
+    if (!known || name.empty() || known->nickname == name) return;
+    change([=, this] {
+        if (Account* own = find(accid)) own->nickname = name;
+    });
+}
+
+void PhoneAccounts::setVisitor(bool on) {
+    change([=, this, accid = playing_] {
+        if (Account* own = find(accid)) own->visitor = on;
+    });
+}
+
+void PhoneAccounts::choose(const std::string& accid) {
+    Account chosen;
+    if (const Account* known = find(accid)) {
+        chosen = *known;
+    } else {
+        chosen = {accid.empty() ? newId() : accid, file_.empty() ? "token-" + accid : newToken()};
+        chosen.nickname = "小蛇" + chosen.accid.substr(chosen.accid.size() - std::min<size_t>(4, chosen.accid.size()));
+    }
+    playing_ = chosen.accid;
+    change([=, this] {
+        if (!find(chosen.accid)) accounts_.push_back(chosen);
+        putLast(chosen.accid);
+    });
 }

@@ -1,7 +1,9 @@
 #pragma once
 // Who plays on this phone, and the phone's own settings. Kept in one file of the user's; the game learns of them
-// through the public parameters.
+// through the public parameters. Two windows may share the file: each changes it as it stands there by then, and only
+// the settings are those of the last one that writes.
 
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -19,22 +21,32 @@ public:
 
     // `file`: "" keeps nothing. `accid`: plays with this one; "": the one that played last, or a new one, by this name.
     PhoneAccounts(std::string file, std::string accid, const std::string& name = {});
+    PhoneAccounts(const PhoneAccounts&) = delete;
 
-    Account& current() { return accounts_[current_]; }
-    const std::vector<Account>& all() const { return accounts_; }    // the one that was chosen last at the end
+    const Account& current() { return *find(playing_); }             // who plays in this window
+    const std::vector<Account>& all() const { return accounts_; }    // the one that was chosen last here at the end
+    void refresh();                                                  // takes over what another window has changed
     void choose(const std::string& accid);                           // made when missing; "": a new one
     void rename(const std::string& accid, const std::string& name);  // "": it keeps its own
+    void setVisitor(bool on);                                        // the current one
     double purse();                                                  // of the current one
-    void spend(const std::string& accid, double yuan);
-    Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them
-    Json& orders() { return orders_; }      // payments that the server has not confirmed yet: {accid, id, params}
+    Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them; then `save`
     void save();
+    // Payments that the server has not confirmed yet: {accid, id, params, paid}. What is paid comes from the purse, and
+    // back when it was refused.
+    const Json& orders() const { return orders_; }
+    void keepOrder(const Json& order);
+    void endOrder(const Json& order, bool refused);
 
 private:
-    void load();
+    void change(std::function<void()> what);
+    Json read();
+    bool write();
+    Account* find(const std::string& accid);
+    void putLast(const std::string& accid);
 
-    std::string file_;
+    std::string file_, playing_;
     std::vector<Account> accounts_;
-    size_t current_ = 0;
     Json settings_, orders_ = Json::list();
+    std::vector<std::function<void()>> unwritten_;  // changes that the file lacks
 };

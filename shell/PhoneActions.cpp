@@ -64,14 +64,16 @@ PhoneAction payment() {
         return result(kBindFirst);
     };
     pay.work = [](Body& phone, const Json& params, Answer answer) {
-        if (!phone.openOrder(&params)) {
+        const Json* open = phone.openOrder(&params);
+        Json order = open ? *open : Json();
+        if (!open) {
             const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
             const std::string accid = phone.accounts.current().accid;
             const double paid = phone.options.purse ? params["price"].number() : 0;
-            phone.accounts.orders().push({{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}});
-            phone.accounts.spend(accid, paid);
+            order = {{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}};
+            phone.accounts.keepOrder(order);
         }
-        phone.book(*phone.openOrder(&params), kBookingTries, std::move(answer));
+        phone.book(order, kBookingTries, std::move(answer));
     };
     pay.ask = [refusal = pay.refusal](Body& phone, const Json& params, Answer answer, std::function<void()> succeed) {
         if (phone.openOrder(&params)) return succeed();  // it has been paid for
@@ -273,6 +275,7 @@ PhoneAction recording() {
 // The one that played last stands first; more than there is room for come a page later.
 void chooseAccount(Body& phone, size_t from, std::function<void(bool chosen)> done) {
     constexpr size_t kAPage = 4;
+    phone.accounts.refresh();
     std::vector<std::string> ids, names;
     const std::vector<PhoneAccounts::Account>& all = phone.accounts.all();
     for (auto one = all.rbegin(); one != all.rend(); ++one) {
@@ -490,6 +493,7 @@ void DesktopShell::Body::bindAccount() {
 
 // An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new.
 const Json* DesktopShell::Body::openOrder(const Json* params) {
+    accounts.refresh();
     for (const Json& order : accounts.orders())
         if (order["accid"] == accounts.current().accid && (!params || order["params"] == *params)) return &order;
     return nullptr;
@@ -507,11 +511,7 @@ void DesktopShell::Body::book(const Json& order, int tries, Answer answer) {
         const int64_t code = reply["code"].integer(kUntold);
         if (code == kUntold && tries > 1) return after(kBookingPause, [=, this] { book(order, tries - 1, answer); });
         const bool known = code == 0 || code == kRepeated || code == kUntold;
-        const Json* open = accounts.orders().find("id", order["id"]);
-        if (code != kUntold && open) {  // once, however often it was asked for
-            accounts.orders().erase(open);
-            accounts.spend(order["accid"].text(), code == 0 ? 0 : -order["paid"].number());
-        }
+        if (code != kUntold) accounts.endOrder(order, code != 0);
         Json outcome = result(known ? int(code) : kNotPaid, reply["message"].text());
         if (code == 0) outcome.set("orderId", order["id"]).set("repeated", reply["repeated"].flag());
         answer(outcome);

@@ -205,3 +205,94 @@ TEST(PhoneAccounts, AreNeverWrittenOver) {
     PhoneAccounts(file, "").choose("other");  // who played last plays on
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, "other");
 }
+
+// As two children do who play at one computer, each with an account of his own.
+TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
+    OwnFolder own;
+    const std::string file = own.path + "phone.json";
+    PhoneAccounts here(file, ""), there(file, "");
+    const std::string first = here.current().accid;
+    const auto kept = [&](const std::string& accid) {
+        const PhoneAccounts now(file, "");
+        const auto found = std::ranges::find(now.all(), accid, &PhoneAccounts::Account::accid);
+        return found == now.all().end() ? PhoneAccounts::Account() : *found;
+    };
+    const auto change = [](PhoneAccounts& window) {
+        const bool music = window.settings()["isPlayMusic"].flag();
+        window.settings().set("isPlayMusic", !music);
+        window.save();
+    };
+    there.choose("");
+    const PhoneAccounts::Account brother = there.current();
+    there.setVisitor(true);
+    there.rename(brother.accid, "弟弟");
+    change(here);
+    EXPECT_EQ(kept(brother.accid).token, brother.token);
+    EXPECT_EQ(kept(brother.accid).nickname, "弟弟");
+    EXPECT_TRUE(kept(brother.accid).visitor);
+    EXPECT_EQ(here.current().accid, first);
+    EXPECT_EQ(there.current().accid, brother.accid);
+
+    // The month brings its money once, and what is spent stays spent.
+    const auto order = [](const std::string& accid, const char* id) {
+        return Json{{"accid", accid}, {"id", id}, {"params", Json::object()}, {"paid", 30}};
+    };
+    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly);
+    here.keepOrder(order(first, "1"));
+    there.choose(first);
+    EXPECT_EQ(there.purse(), PhoneAccounts::kMonthly - 30);
+    there.keepOrder(order(first, "2"));
+    change(here);
+    EXPECT_EQ(here.orders().size(), 2u);
+    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly - 60);
+    // Both hear that one was refused, and neither brings back what is done.
+    here.endOrder(order(first, "1"), true);
+    there.endOrder(order(first, "1"), true);
+    there.endOrder(order(first, "2"), false);
+    change(here);
+    EXPECT_TRUE(PhoneAccounts(file, "").orders().empty());
+    EXPECT_EQ(kept(first).money, PhoneAccounts::kMonthly - 30);
+}
+
+TEST(PhoneAccounts, OfTwoWindowsThatWriteAtOnceNoneLosesAnAccount) {
+    OwnFolder own;
+    const std::string file = own.path + "phone.json";
+    constexpr int kEach = 50;
+    PhoneAccounts window(file, "");
+    const pid_t other = fork();
+    for (int i = 0; i < kEach; ++i) window.choose("");
+    if (other == 0) _exit(0);
+    waitpid(other, nullptr, 0);
+    EXPECT_EQ(PhoneAccounts(file, "").all().size(), 2u * kEach + 1);
+}
+
+TEST(PhoneAccounts, WhatCouldNotBeWrittenIsWrittenLaterBesideWhatTheOtherWindowHasDone) {
+    OwnFolder own;
+    const std::string file = own.path + "phone.json";
+    PhoneAccounts here(file, ""), there(file, "");
+    const std::string first = here.current().accid;
+    EXPECT_EQ(here.purse(), PhoneAccounts::kMonthly);
+    Log::setSink([](std::string_view) {});
+    {
+        FullDisk full(100);
+        here.keepOrder({{"accid", first}, {"id", "1"}, {"paid", 30}});
+        here.choose("new");
+        here.refresh();
+        EXPECT_EQ(here.orders().size(), 1u);
+    }
+    there.choose("brother");
+    here.refresh();
+    EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u);
+    there.choose(first);
+    EXPECT_EQ(there.purse(), PhoneAccounts::kMonthly - 30);
+    EXPECT_EQ(there.orders().size(), 1u);
+
+    // Whatever becomes of the file, who plays plays on.
+    for (const char* bytes : {"{\"acc", "{}", ""}) {
+        ASSERT_TRUE(*bytes ? Files::write(file, bytes) : Files::removeFile(file));
+        here.save();
+        EXPECT_EQ(here.current().accid, "new");
+        EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u) << bytes;
+    }
+    Log::setSink({});
+}

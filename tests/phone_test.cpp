@@ -601,6 +601,63 @@ TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
     EXPECT_EQ(diamonds("brother"), brothers);
 }
 
+// As two children do who play at one computer, each in a window of his own.
+TEST_F(Phone, OfTwoWindowsNeitherUndoesWhatWasDoneInTheOther) {
+    const PhoneOptions own{.pages = true, .purse = true};
+    start(own);
+    const std::string first = shell->accid();
+    auto other = std::make_unique<DesktopShell>(own);
+    const auto act = [&](const char* action, std::initializer_list<const char*> taps, Json params = Json::object()) {
+        send(action, std::move(params));
+        engine.tick(3);
+        for (const char* next : taps) tap(next);
+        engine.tick(5 * 60);
+    };
+    const auto changeASetting = [&] { act("goToSetting", {"row_1/switch", "settings/close"}); };
+    const auto token = [&] {
+        heard.clear();
+        send("getLogParameter");
+        return Json::parse(after().at(0))["login_token"].text();
+    };
+    std::swap(shell, other);
+    act("logout", {"choice_2", "choice_2"});
+    const std::string brother = shell->accid(), key = token();
+    EXPECT_NE(brother, first);
+    std::swap(shell, other);
+    changeASetting();
+    for (const std::string& next : {brother, first}) {  // who plays here stands first
+        act("logout", {"choice_2"});
+        EXPECT_EQ(shell->accid(), next);
+        EXPECT_EQ(token() == key, next == brother);
+    }
+
+    // What is paid for and not confirmed yet is known to both, and is given to him once.
+    const auto diamonds = [&] { return server.account(first)["wallet"]["diamonds"].integer(); };
+    const int64_t before = diamonds();
+    server.script("pay", {Script::What::fail, {}, 0, 3});
+    act("pay", {"pay"}, {{"productId", 1}, {"price", "6"}});
+    std::swap(shell, other);
+    changeASetting();
+    act("logout", {"choice_2"});
+    EXPECT_EQ(shell->accid(), first);
+    heard.clear();
+    for (int window = 0; window < 2; ++window) {
+        send("commonFunc");
+        std::swap(shell, other);
+    }
+    engine.tick(60 * 60);
+    EXPECT_THAT(heard, ElementsAre(HasSubstr(R"("type":"paid")")));
+    EXPECT_EQ(diamonds(), before + 60);
+    for (int window = 0; window < 2; ++window) {
+        changeASetting();
+        send("pay", {{"productId", 4}, {"price", "68"}});
+        engine.tick(3);
+        EXPECT_THAT(scene->find<Text>("purse")->text(), HasSubstr("有￥94，"));
+        tap("cancel");
+        std::swap(shell, other);
+    }
+}
+
 TEST_F(Phone, WhoAllowsTrackingHasAllowedItAsTheGameComesBack) {
     std::string status;
     Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [&](const Event&) {
