@@ -142,12 +142,48 @@ TEST_F(ChatWindow, TheReturnKeySendsAndTheNextLineCanBeWritten) {
     EXPECT_EQ(TextField::active()->text(), "听不到");
 
     EXPECT_EQ(play("tap tab_2"), "");
-    EXPECT_EQ(play("tap TextField_chat"), "");
+    EXPECT_EQ(play("type TextField_chat 大家好"), "");
     EXPECT_EQ(play("key return"), "");
     Input::text("太快");
     EXPECT_EQ(play("key return"), "");
     EXPECT_EQ(TextField::active()->text(), "太快");
-    EXPECT_EQ(theyHeard(), "第一句|第二句|听不到|");
+    EXPECT_EQ(theyHeard(), "第一句|第二句|大家好|");
+}
+
+// A line that was begun before a friend was chosen is for the friend.
+TEST_F(ChatWindow, WhatIsHalfWrittenStaysWithThoseItWasMeantFor) {
+    for (const char* one : {"stranger", "friend"}) ChatHistory::updatePrivateChatList(one);
+    AM::openChatPanel(Group::Private);
+    driver.wait(6);
+    const auto rowOf = [](const std::string& accid) {
+        const auto& all = ChatHistory::privateChatList;
+        return "cell_" + std::to_string(std::ranges::find(all, accid) - all.begin());
+    };
+    const auto choose = [&](const std::string& accid) {
+        playAll({("tap " + rowOf(accid)).c_str(), "wait 0.3"});
+        EXPECT_EQ(ChatHistory::privateCurChatId, accid);
+    };
+    const auto line = [this] { return driver.text("ChatPanel/TextField_chat"); };
+    playAll({"type TextField_chat 悄悄话"});
+    choose("friend");
+    EXPECT_EQ(line(), "悄悄话");
+    choose("stranger");
+    EXPECT_EQ(line(), "");
+    playAll({"type TextField_chat 你是谁", "tap tab_2"});
+    EXPECT_EQ(line(), "");
+    weSay("大家好");
+    playAll({"tap tab_1", "tap tab_4"});
+    EXPECT_EQ(line(), "你是谁");
+    ChatHistory::updatePrivateChatList("stranger");  // the rows change their places
+    choose("friend");
+    playAll({"tap sendBtn", "wait 0.3"});
+    EXPECT_EQ(theyHeard(), "大家好|悄悄话|");
+    EXPECT_EQ(line(), "");
+    choose("stranger");
+    EXPECT_EQ(line(), "你是谁");
+    playAll({("drag " + rowOf("stranger") + " -120 0").c_str(), "tap DialogPanel/Button_confirm", "wait 0.5"});
+    choose("friend");
+    EXPECT_EQ(line(), "");
 }
 
 TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {
@@ -510,8 +546,11 @@ TEST_F(ChatWindow, AFamilyGoesOnTalkingOnceTheLineIsBack) {
     playAll({"tap tab_2", "expect no tab_3/redpoint"});
     theySay("group_" + home, "人呢");
     playAll({"wait for tab_3/redpoint", "tap tab_3", "expect no tab_3/redpoint", "expect text ChatPanel *人呢*"});
-    Events::dispatch(FM::FAMILY_OUT);  // nothing more is heard there
+    playAll({"type TextField_chat 只给家里"});
+    Events::dispatch(FM::FAMILY_OUT);  // nothing more is heard there, and what was begun isn't for others
     playAll({"wait for tab_2/on", "expect no tab_3/on"});
+    EXPECT_FALSE(TextField::active());
+    EXPECT_EQ(driver.text("ChatPanel/TextField_chat"), "");
 }
 
 TEST_F(ChatWindow, WhoHasJustJoinedAFamilyIsLedToSayHello) {

@@ -2,6 +2,7 @@
 // raises UPDATE_CHAT_SEND_MSG, and it goes to the conversation that is open.
 
 #include <algorithm>
+#include <map>
 
 #include "engine/text/Keyboard.h"
 #include "engine/text/TextField.h"
@@ -133,6 +134,7 @@ private:
         });
         listen(FM::FAMILY_OUT, [this] {
             if (tab_ == Group::Family) choose(Group::Server);
+            drafts_.erase({Group::Family, ChatHistory::chatDefaultId});  // the next family isn't this one
         });
     }
 
@@ -197,6 +199,7 @@ private:
     }
 
     void showConversation() {
+        changeDraft();
         markRead();
         messages_.show(tab_, conversation());
         showFriends();
@@ -322,6 +325,18 @@ private:
         speak(false);
     }
 
+    // What is half written stays with those it was meant for.
+    void changeDraft() {
+        const ChatHistory::Key nobody{Group::Private, ChatHistory::chatDefaultId}, now{tab_, conversation()},
+            before = std::exchange(writesTo_, now);
+        if (before == now) return;
+        auto box = node<TextField>("TextField_chat");
+        box->finish();  // where the game itself leads away, the next letters aren't for the others
+        if (before == nobody && tab_ == Group::Private && !box->text().empty()) return;  // goes along to the friend
+        drafts_[before] = box->text();
+        box->setText(std::exchange(drafts_[now], ""));
+    }
+
     void speak(bool on) {
         setVisible("speakBtn", on);
         setVisible("writeBtn", on);
@@ -441,6 +456,8 @@ private:
     int tab_;
     TabRow tabs_;
     bool writes_ = false;
+    ChatHistory::Key writesTo_;                       // whose line the box holds
+    std::map<ChatHistory::Key, std::string> drafts_;  // those of others
     Vec2 hero_, copied_;
     int left_ = -1, tick_ = 0;  // of the wait before the whole server
     Weak<BroadcastPanel> broadcasts_;
