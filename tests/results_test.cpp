@@ -476,6 +476,22 @@ TEST_F(Results, OfALifeStandOnTheOfferOfTheNext) {
     }
 }
 
+// Its few lines are read and one of three ways is chosen; who wants none isn't kept.
+TEST_F(Results, OfALifeGiveTimeToChoose) {
+    for (const auto& [offer, seconds] :
+         {std::pair{R"(FuhuoPanel3 {"reviveCount": 3, "len": 380})", 10}, {R"(FuhuoPanel4 {"score": 800})", 6}}) {
+        const std::string open = std::string("open ") + offer, panel(offer, std::string(offer).find(' '));
+        EXPECT_EQ(play(open), "");
+        driver.wait(seconds - 0.5);
+        EXPECT_TRUE(driver.shown(panel));
+        driver.wait(1);
+        EXPECT_FALSE(driver.shown(panel));
+        EXPECT_EQ(play(open), "");
+        driver.wait(0.4);
+        playAll({"tap text_skip", ("expect no " + panel).c_str()});
+    }
+}
+
 // A VIP has more of them; the second one brings the same to both.
 TEST_F(Results, OfALifeTellWhichRevivalIsNext) {
     PD::endlessFuhuoData.data = Json::parse(R"({"times": 3, "video_times": 2, "vip_video_times": 4, "spend": 20,

@@ -26,6 +26,7 @@ const ReviveRow kSurvival{.cost = cost,
                           .seeAdFreeTime = kNoFreeTime,
                           .lastSeeAdFreeTime = lastAd,
                           .counts = 3,
+                          .pace = "slow",
                           .task = 2};
 
 // No revival is the last one.

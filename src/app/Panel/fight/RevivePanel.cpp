@@ -182,7 +182,7 @@ void RevivePanel::refresh() {
 void RevivePanel::count() {
     setText("text_countdown", std::to_string(left_));
     setText("text_left", "(" + std::to_string(left_) + ")");
-    Timelines::play(node("node_countdown"), kCountdown, "animation0", false, [this] {
+    Timelines::play(node("node_countdown"), kCountdown, row_.pace, false, [this] {
         if (!stopped_) {
             Timelines::play(node("petal_" + std::to_string(left_)), kPetal, "drift");
             if (--left_ <= 0) return giveUp();

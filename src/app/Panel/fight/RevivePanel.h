@@ -18,6 +18,7 @@ struct ReviveRow {
     std::optional<int64_t>& lastSeeAdFreeTime;
     const char* layout = "finish/revive2/revivePanel2.csb";
     int counts = 10;                        // to decide
+    const char* pace = "animation0";        // of the counts: a clip of the countdown
     int task = 1;                           // what an advert counts for
     std::optional<double> refusedAt = 325;  // where a refused payment is told; none: in the toasts' usual place
 };
