@@ -2163,7 +2163,7 @@ TEST_F(ServerPages, ItLastsAsLongAsThePageSays) {
                  {"time_shop_index", "autoRefreshSurplys", "refreshId", true},
                  {"match_get", "endTime", "seasonId", false},
                  {"txz_get_info", "endTime", "stage", false},
-                 {"carnival_index", "exchangeTime", "cycle", false},
+                 {"carnival_index", "exchangeTime", "state", false},  // its points end before its shop
                  {"carnival_treviFountain", "exchangeTime", "cycle", false}};
     for (const auto& page : pages) {
         SCOPED_TRACE(page.link);

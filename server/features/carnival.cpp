@@ -47,6 +47,11 @@ int phaseOf(Call& call) {
     return secondsNow(call) < monthAt(call.server.now()).pointsEnd ? running : exchanging;
 }
 
+// The last second of what goes on now: of points and wishes, then of the shop.
+int64_t lastSecond(Call& call, const Month& month) {
+    return (phaseOf(call) == running ? month.pointsEnd : month.end) - 1;
+}
+
 // --- Coins: held in the bag, each movement is written down
 
 void note(Call& call, int64_t coins, const std::string& source) {
@@ -348,7 +353,7 @@ Json wishes(Call& call) {
                {"totalWish", most},
                {"dailyWish", carnival["wishes"]},
                {"beginTime", month.begin},
-               {"exchangeTime", month.end - 1},
+               {"exchangeTime", lastSecond(call, month)},
                {"cycle", cycleOf(month)}});
 }
 
@@ -377,7 +382,7 @@ Json index(Call& call) {
                {"exchangeRecord", notices(call)},
                {"cycle", cycleOf(month)},
                {"beginTime", month.begin},
-               {"exchangeTime", month.end - 1}});
+               {"exchangeTime", lastSecond(call, month)}});
 }
 
 UserInfoPart state("carnival", [](Call& call) {
