@@ -2554,26 +2554,42 @@ TEST_F(ServerPages, BeginnersAreOfferedMoreFromDayToDay) {
 
 TEST_F(ServerPages, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
     account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
-    record("locks", {{"2", 0}, {"5", 0}, {"27", 1}});
+    record("locks", {{"2", 0}, {"27", 1}});
     const auto locks = [this] {
-        return told(data("guide_unlock_status", {{"moduleIds", "2,5,27"}})["unlockList"], {"state", "desc"});
+        return told(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
     };
-    EXPECT_EQ(locks(), "0 再玩5局解锁, 0 明天就能解锁, 1 ");
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");
     const auto moves = [this](int function, int state) {
         const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
         EXPECT_EQ(refusal("guide_set_status", {{"moduleId", function}, {"status", state}}), "");
         return std::to_string(wallet("gold") - gold) + "/" + std::to_string(wallet("diamonds") - diamonds);
     };
     EXPECT_EQ(moves(2, 4), "0/0");
-    EXPECT_EQ(locks(), "0 再玩5局解锁, 0 明天就能解锁, 1 ");  // no game opens it by itself
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");  // no game opens it by itself
     EXPECT_EQ(moves(27, 2), "0/0");
     EXPECT_EQ(moves(27, 4), "1000/20");
     EXPECT_EQ(moves(27, 4), "0/0");
     EXPECT_TRUE(account()["skins"]["owned"].holds(17));
     account().put("history").set("matches", 5);
-    EXPECT_EQ(locks(), "1 , 0 明天就能解锁, 4 ");
+    EXPECT_EQ(locks(), "1 , 4 ");
     for (const int state : {4, 1}) EXPECT_EQ(moves(2, state), "0/0");  // what is open stays so
-    EXPECT_EQ(locks(), "4 , 0 明天就能解锁, 4 ");
+    EXPECT_EQ(locks(), "4 , 4 ");
+}
+
+// What is never open on the first day says how many matches are missing for tomorrow, and then it is true.
+TEST_F(ServerPages, ALockTellsWhatOpensIt) {
+    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    record("locks", {{"5", 0}, {"8", 0}});
+    const auto locks = [this](int64_t matches) {
+        account().put("history").set("matches", matches);
+        return told(data("guide_unlock_status", {{"moduleIds", "5,8"}})["unlockList"], {"state", "desc"});
+    };
+    EXPECT_EQ(locks(7), "0 再玩7局，明天解锁, 0 再玩14局，明天解锁");
+    EXPECT_EQ(locks(14), "0 明天就能解锁, 0 再玩7局，明天解锁");
+    EXPECT_EQ(locks(100), "0 明天就能解锁, 0 明天就能解锁");
+    now += kDay;
+    EXPECT_EQ(locks(13), "0 再玩1局解锁, 0 再玩8局解锁");
+    EXPECT_EQ(locks(14), "1 , 0 再玩7局解锁");
 }
 
 // --- What counts for the tasks of other pages

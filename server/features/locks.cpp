@@ -72,10 +72,12 @@ Feature locks("locks", [](Replies& on) {
 
 std::string missingFor(const Json& account, int function) {
     const int64_t days = std::max<int64_t>(1, daysOf(account));
-    if (days == 1 && Economy::at("notOnDay1").holds(function)) return "明天就能解锁";
-    const int64_t steps = matchesOf(account) + (days - 1) * Economy::amount("locksPerLogin");
+    const bool tomorrow = days == 1 && Economy::at("notOnDay1").holds(function);
+    const int64_t logins = tomorrow ? days : days - 1;  // with that of tomorrow
+    const int64_t steps = matchesOf(account) + logins * Economy::amount("locksPerLogin");
     const int64_t left = Economy::at("locks")[std::to_string(function)].integer() - steps;
-    return left > 0 ? "再玩" + std::to_string(left) + "局解锁" : "";
+    if (left > 0) return "再玩" + std::to_string(left) + (tomorrow ? "局，明天解锁" : "局解锁");
+    return tomorrow ? "明天就能解锁" : "";
 }
 
 bool isOpen(const Json& account, int function) {
