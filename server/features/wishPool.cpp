@@ -46,14 +46,14 @@ Json index(Call& call) {
     for (const Prize& prize : prizesIn(Economy::at("wishPool.props").text())) props.push({{"id", prize.item.id}});
     for (const Json& prize : all) skins += prize["site"].integer() == kSkins;
     const int64_t end = dayStart((roundOf(call.server.now()) + 1) * kDays - kShift);
-    return ok(
-        {{"text", Json::list({"许愿", all[int(all.size()) - 1]["times"].text() + "次", std::to_string(skins) + "款"})},
-         {"round", roundOf(call.server.now())},
-         {"surplus_seconds", (end - call.server.now()) / 1000},
-         {"cost", Economy::amount("wishPool.one")},
-         {"num", poolOf(call)["num"]},
-         {"special_reward_setting", all},
-         {"rewards", {{"props", props}}}});
+    return ok({{"text", Json::list({"本期许愿", all[int(all.size()) - 1]["times"].text() + "次",
+                                    std::to_string(skins) + "款"})},
+               {"round", roundOf(call.server.now())},
+               {"surplus_seconds", (end - call.server.now()) / 1000},
+               {"cost", Economy::amount("wishPool.one")},
+               {"num", poolOf(call)["num"]},
+               {"special_reward_setting", all},
+               {"rewards", {{"props", props}}}});
 }
 
 Json wish(Call& call) {

@@ -17,7 +17,8 @@ inline const std::vector<RulesPart> luckyXunbaoTip{
      "能多得一个大奖。"},
     {"大奖",
      "船帆上的大奖每个只出一次。集满次数，必得大奖。大奖全部抽完后，奖池换上新奖品，可以反复抽到。重复的装扮会变成碎片"
-     "或金币。"}};
+     "或金币。"},
+    {"剩余时间", "时间到了，次数清零重来，船帆上的大奖也重新摆好。"}};
 namespace limitedSkinLotteryData {
 inline constexpr Words unknowItem = "神秘奖品";
 }
