@@ -34,7 +34,7 @@ Json rowOf(Call& call, int item) {
             {"debrisId", Skins::piecesOf(item)},
             {"themeId", theme},
             {"getWay", theme ? "皮肤盲盒“" + table("skinTheme")[std::to_string(theme)]["name"].text() + "”获得"
-                             : std::string("充值排行第1名获得")}};
+                             : std::string("活动中心开“充值排行”时，第1名获得")}};
 }
 
 Json effects(Call& call) {

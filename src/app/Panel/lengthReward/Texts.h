@@ -15,6 +15,6 @@ inline constexpr Words mtjs = "第%s天登录后解锁这一波奖励";
 inline constexpr Words tip[] = {"活动规则",
                                 "1. 活动期间每登录一天，解锁一波奖励。\n"
                                 "2. 无尽模式每局的长度都会累计，达到奖励下方的长度即可领取。\n"
-                                "3. 部分奖励需要先看完视频；VIP玩家可直接领取。"};
+                                "3. 部分奖励需要先看完视频；有免广告特权就能直接领取。"};
 }  // namespace LengthReward
 }  // namespace LG
