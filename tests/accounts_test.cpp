@@ -90,6 +90,7 @@ TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
     uintmax_t longest = 0;
     const int many = 600;
     for (int i = 0; i < many; ++i) {
+        server.shared("all").set("count", i + 1);
         link(server, "test_count");
         ground.pass(0.01);
         longest = std::max(longest, std::filesystem::file_size(file + "-wal"));
@@ -97,7 +98,9 @@ TEST(Accounts, WhatIsWrittenGetsIntoTheFileAndTheLogStaysShort) {
     EXPECT_LT(longest, 20u << 20);
     settle(ground);
     std::filesystem::copy_file(file, copy);
-    EXPECT_EQ(countOf(LocalServer(ground.options(copy))), many);
+    const LocalServer later(ground.options(copy));
+    EXPECT_EQ(countOf(later), many);
+    EXPECT_EQ(later.sharedRecord("all")["count"], many);
 }
 
 TEST(Accounts, AnotherProgramMayLookIntoTheFile) {

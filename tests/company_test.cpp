@@ -394,6 +394,7 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
     EXPECT_FALSE(driver.shown("GroupPanel/matching"));
 
     playAll({"tap GroupPanel/btn_start", "wait 1", "tap btn_stop", "expect text TipPanel 您取消了匹配"});
+    playAll({"tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_close", "wait 1"});  // stays all the same
     playAll({"tap GroupPanel/btn_start", "wait 1", "tap GroupPanel/btn_close", "wait 0.5", "tap GroupExitPanel/btn_ok",
              "wait 12"});
     EXPECT_EQ(house.state(), "hall");

@@ -139,6 +139,15 @@ TEST_F(OffersTest, WhatIsLoadedAgainStandsThereOnce) {
     }
 }
 
+TEST_F(OffersTest, AllThatANewcomersPackHoldsCanBeSeen) {
+    open("NewPeopleRewardPanel");
+    for (const char* nest : {"left_bag", "right_bag"}) {
+        Node* list = find(nest)->find("itemList");
+        for (const Ref<Node>& good : list->inside()->children())
+            EXPECT_TRUE(list->covers(good->worldPoint({0, 0}))) << nest;
+    }
+}
+
 TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
     playAll({"account posters \"bag\"", "account recharge.total 70"});
     const struct {
