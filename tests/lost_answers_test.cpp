@@ -28,7 +28,7 @@ protected:
     }
 
     // While it loses, the game never hears the first answer to what carries a number.
-    void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) {
+    virtual void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) {
         const House::Address to = house.address();
         const std::string own = "http://" + to.host + ":" + std::to_string(to.http);
         if (!request.url.starts_with(own)) return done({.statusText = "no connection"});
@@ -90,14 +90,21 @@ protected:
 
 // --- All that the play scripts pay and claim
 
+std::vector<std::string> linesOf(const std::string& play) {  // what is done in it, not what is looked at
+    std::ifstream script("tests/plays/" + play + ".play");
+    std::vector<std::string> lines;
+    for (std::string line; std::getline(script, line);) {
+        const bool looks = line.starts_with("expect") && !line.starts_with("expect state");
+        if (!line.empty() && line[0] != '#' && !looks && !line.starts_with("shot")) lines.push_back(line);
+    }
+    return lines;
+}
+
 struct LostInPlays : LostAnswers, testing::TestWithParam<std::string> {};
 
 TEST_P(LostInPlays, AreGivenAgainAndCountOnce) {
-    std::ifstream script("tests/plays/" + GetParam() + ".play");
     std::string tap;
-    for (std::string line; std::getline(script, line);) {
-        const bool looks = line.starts_with("expect") && !line.starts_with("expect state");
-        if (line.empty() || line[0] == '#' || looks || line.starts_with("shot")) continue;
+    for (const std::string& line : linesOf(GetParam())) {
         if (line.starts_with("tap")) tap = line;
         lost_.clear();
         play(line);
@@ -117,6 +124,52 @@ std::string nameOf(std::string text) {
     return text;
 }
 INSTANTIATE_TEST_SUITE_P(All, LostInPlays, testing::ValuesIn(scripts()),
+                         [](const auto& info) { return nameOf(info.param); });
+
+// --- ... and after a refusal the same tap asks again
+
+// The game asks again by itself, or the player in another way.
+const std::set<std::string> kNotByThatTap{"set_daily_task", "offlineGold", "modifyAgeSex", "guide_set_status",
+                                          "novice_task_box"};
+
+struct RefusedInPlays : LostAnswers, testing::TestWithParam<std::string> {
+    RefusedInPlays() { loses_ = false; }
+    void answer(const HttpRequest& request, const std::function<void(HttpReply)>& done) override {
+        const std::string link = request.url.substr(request.url.rfind('/') + 1);
+        const bool refuses = Json::parse(request.body)["requestId"].given() && !kNotByThatTap.contains(link) &&
+                             asked_.insert(link).second;
+        if (!refuses) return waiting_.erase(link), LostAnswers::answer(request, done);
+        waiting_.insert(link);
+        Loop::postAfter(kWay, [done] { done({.status = 200, .body = R"({"code":5,"message":"请稍后再试"})"}); });
+    }
+    // What is in the way of a tap. Where a window has gone with its button, the tap before opens it.
+    std::string again(const std::string& tap, const std::string& before) {
+        const std::string gone = play(tap);
+        if (!gone.starts_with("there is no")) return gone;
+        const std::string why = play(before);
+        driver.wait(0.5);
+        return why.empty() ? play(tap) : why;
+    }
+    std::set<std::string> asked_, waiting_;  // since the last tap; those that were refused and not asked again
+};
+
+TEST_P(RefusedInPlays, AreAskedAgainByTheSameTap) {
+    std::string tap, before;
+    for (const std::string& line : linesOf(GetParam())) {
+        const size_t taps = line.find("tap ");  // also after a try
+        if (taps != line.npos) before = std::exchange(tap, line.substr(taps)), asked_.clear();
+        waiting_.clear();
+        play(line);
+        driver.wait(0.1);
+        if (waiting_.empty() || tap.empty()) continue;
+        driver.wait(1);
+        const std::string why = again(tap, before);
+        if (!why.empty() && !why.ends_with("it is disabled")) continue;  // something else stands there by now
+        EXPECT_TRUE(driver.waitUntil([this] { return waiting_.empty(); }, kSettles))
+            << tap << " asks no more for " << *waiting_.begin();
+    }
+}
+INSTANTIATE_TEST_SUITE_P(All, RefusedInPlays, testing::ValuesIn(scripts()),
                          [](const auto& info) { return nameOf(info.param); });
 
 // --- ... and what no script comes to
