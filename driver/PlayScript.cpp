@@ -112,18 +112,21 @@ std::string wait(Play& play, Words& words) {
 
 std::string expectText(Play& play, Words& words) {
     std::string name = words.next(), wanted = words.rest();
+    std::optional<std::string> seen;  // at last
     auto fits = [&] {
         Node* node = play.driver.node(name);
         if (!node || !node->shown()) return false;
-        if (House::fits(wanted, Finder::allText(*node))) return true;
+        seen = Finder::allText(*node);
+        if (House::fits(wanted, *seen)) return true;
         std::vector<std::string> texts = Finder::texts(*node);
         return std::any_of(texts.begin(), texts.end(),
                            [&](const std::string& text) { return House::fits(wanted, text); });
     };
     return play.patiently(fits, [&] {
-        if (!play.driver.node(name)) return Finder::missing(name);
-        if (!play.driver.shown(name)) return "'" + name + "' is there, but hidden";
-        return "expected \"" + wanted + "\", seen \"" + play.driver.text(name) + "\"";
+        const bool shown = play.driver.shown(name);
+        if (seen)
+            return "expected \"" + wanted + "\", seen \"" + *seen + "\"" + (shown ? "" : ", which has gone by now");
+        return play.driver.node(name) ? "'" + name + "' is there, but hidden" : Finder::missing(name);
     });
 }
 

@@ -23,7 +23,7 @@ protected:
 
 TEST_F(BlackHole, TheCountClimbsToFortyAndLeadsToTheMatch) {
     for (const char* best : {"best_1/head", "best_2/head", "best_3/head"})
-        EXPECT_THAT(looks(driver.node(best)), testing::HasSubstr("/head/")) << "of the season's best";
+        EXPECT_THAT(looks(driver.node(best)), testing::HasSubstr("avatar ")) << "of the season's best";
     playAll({"tap DevourPanel/btn_start", "wait 0.5"});
     int before = 0;
     std::string train;

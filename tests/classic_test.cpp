@@ -434,7 +434,7 @@ TEST_F(Classic, WhoIsFirstSomewhereHasAFace) {
         if (*opens) playAll({opens});
         driver.wait(1);
         const std::string shown = looks(Panels::layer());
-        EXPECT_THAT(shown, testing::HasSubstr("/head/")) << opens;
+        EXPECT_THAT(shown, testing::HasSubstr("avatar ")) << opens;
         EXPECT_THAT(shown, testing::Not(testing::HasSubstr("hall/head_yuan"))) << opens;
     }
 }

@@ -122,7 +122,7 @@ TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     PD::teamInfo.users.back().skinId = 16;  // each wears their own in the boat
     Events::dispatch(TM::UPDATE_TEAM_INFO);
     for (const char* seat : {"seat_1/head", "seat_2/head"})
-        EXPECT_THAT(looks(driver.node(seat)), HasSubstr("/head/")) << "without a face";
+        EXPECT_THAT(looks(driver.node(seat)), HasSubstr("avatar ")) << "without a face";
     for (const auto& [place, skin] : {std::pair("crew_1", PD::user.skinID), {"crew_2", 16}}) {
         const auto* face = dynamic_cast<Image*>(driver.node(std::string(place) + "/skin")->children().back().get());
         ASSERT_TRUE(face);
@@ -188,7 +188,7 @@ TEST_F(TeamPlay, WhoIsIdleCanBeInvited) {
         const std::string cell = "list_recent/cell_" + std::to_string(row++);
         EXPECT_THAT(driver.text(cell), HasSubstr("客" + std::to_string(status)));
         EXPECT_THAT(driver.text(cell), HasSubstr(tier));
-        EXPECT_TRUE(House::fits(std::string("group/row */head/* ") + shown + " ", looks(driver.node(cell)))) << status;
+        expectSeen(cell, std::string("avatar 3 * ") + shown + " ", looks(driver.node(cell)));
         EXPECT_EQ(driver.shown(cell + "/btn_invite"), status == 1 || status == 4) << status;
     }
     house.sent();
@@ -575,7 +575,7 @@ TEST_F(TeamPlay, AnInvitationAsksOnlyInTheHallAndOnceTeamsAreOpen) {
         EXPECT_EQ(frame->playing(), "animation7");
         EXPECT_EQ(driver.text("GroupInvitePanel/txt_mode"), LG::GroupInvite::team);
         driver.wait(0.5);
-        EXPECT_THAT(looks(driver.node("GroupInvitePanel/head")), HasSubstr("/head/"));
+        EXPECT_THAT(looks(driver.node("GroupInvitePanel/head")), HasSubstr("avatar "));
     }
 }
 

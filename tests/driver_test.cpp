@@ -110,6 +110,12 @@ TEST_F(DriverTest, AHiddenTextCountsAsNotWritten) {
     EXPECT_THAT(play("expect text title 购买等级"), HasSubstr("'title' is there, but hidden"));
 }
 
+TEST_F(DriverTest, WhatWasReadIsToldAlsoWhenItHasGone) {
+    Node* title = shop->find("title");
+    shop->after(1, [title] { title->remove(); });
+    EXPECT_EQ(play("expect text title 背包"), "expected \"背包\", seen \"购买等级\", which has gone by now");
+}
+
 TEST_F(DriverTest, ALineWaitsForWhatIsAboutToCome) {
     Node* late = shop->find("btn_gone");
     shop->after(1, [late] { late->setVisible(true); });

@@ -6,18 +6,18 @@ using EventLooks = LookingTest;
 
 TEST_F(EventLooks, ThePassShowsWhatALevelBringsAndHowFarOneIs) {
     playAll({"account survival.played 2", "account endless.kills 3", "account bag.45015 900"});
-    see({
+    look({
         {R"(open PassPortPanel {"selIndex": 2})"},
-        {"TXZTask/cell_0", "passtasks/claim itembg_2.png pass/badge kit/bar-dark "},
-        {"TXZTask/cell_1", "passtasks/open itembg_2.png pass/badge kit/bar-dark pass/change pass/finish "},
+        {"TXZTask/cell_0", "passtasks/claim itembg_2.png "},
+        {"TXZTask/cell_1", "passtasks/open itembg_2.png pass/change pass/finish "},
         {"TXZTask/cell_1", nullptr, "60 "},
         {"tap TXZTask/cell_0/getBtn"},
         {"tap sureBtn"},
         {"wait 1"},
         {"TXZTask/cell_4", "passtasks/done * kit/done "},
         {"TXZTask/left",
-         "* passtasks/petal passtasks/petal passtasks/petal passtasks/petal passtasks/next passtasks/bud "
-         "passtasks/bud passtasks/bud passtasks/bud passtasks/bud passtasks/cub *"},
+         "passtasks/petal passtasks/petal passtasks/petal passtasks/petal passtasks/next passtasks/bud passtasks/bud "
+         "passtasks/bud passtasks/bud passtasks/bud *"},
         {"TXZTask/left", nullptr, "40 "},
         {"PassEntrance", nullptr, "40 0 0 0 "},
         {"tap tab_1"},
@@ -34,9 +34,9 @@ TEST_F(EventLooks, ThePassShowsWhatALevelBringsAndHowFarOneIs) {
         {"tap sureBtn"},
         {"TXZAward/cell_0", "pass/base itembg_4.png hall/money_1.png kit/done pass/king *"},
         {"tap tab_3"},
-        {"TXZExchange/cell_0", "kit/paper itembg_5.png skin_head_15.png kit/ribbon-red kit/lock "},
-        {"TXZExchange/cell_3", "kit/paper itembg_4.png prop_45002.png kit/ribbon-red prop_45015 "},
-        {"TXZExchange/cell_7", "kit/paper itembg_4.png hall/money_1.png prop_45015 "},
+        {"TXZExchange/cell_0", "itembg_5.png skin_head_15.png kit/ribbon-red kit/lock "},
+        {"TXZExchange/cell_3", "itembg_4.png prop_45002.png kit/ribbon-red prop_45015 "},
+        {"TXZExchange/cell_7", "itembg_4.png hall/money_1.png prop_45015 "},
         {"tap TXZExchange/buyLvBtn"},
         {"TXZBuyLevel/preview",
          "passlevels/base itembg_5.png prop_45015.png itembg_5.png hall/money_2.png itembg_3.png prop_45001.png "
@@ -57,12 +57,13 @@ TEST_F(EventLooks, ThePassShowsWhatALevelBringsAndHowFarOneIs) {
 
 TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
     playAll({"account hunt.value 7", R"(reply AD {"result": 0, "message": ""})"});
-    see({
+    look({
         {"open ManghePanel"},
         {"ImageFreeChou", "manghe/tag "},
         {"ButtonBuy1", "prop_45002.png "},
         {"ButtonBuy10", "hall/money_2.png manghe/off prop_45002 "},
-        {"cell_1/Image_new", "*"},
+        {"cell_0/Image_new", "kit/dot "},
+        {"cell_1/Image_new", ""},
         {"tap ImageFreeChou"},
         {"wait for Button_confirm 10"},
         {"MangheAwardPanel/buttons", "prop_45002.png "},
@@ -83,7 +84,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
         {"tap MangheJiangchiPanel/ButtonClose"},
         {"tap ManghePanel/cell_3/ButtonBase"},
         {"ManghePanel/title", "manghe/title_8 "},
-        {"ManghePanel/rightTop", "kit/icon-video manghe/capsule hall/money_1.png kit/add "},
+        {"ManghePanel/rightTop", "kit/icon-video hall/money_1.png "},
         {"ButtonBuy10", "hall/money_1.png "},
         {"tap ButtonBuy10"},
         {"expect text TipPanel 金币不足"},
@@ -104,7 +105,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
         {"tap sureBtn"},
         {"awardItem4", "xunbao/xb_item_open_1.png kit/done "},
         {"tap awardItem4/touch"},
-        {"XunbaoItemTipPanel", "* itembg_4.png hall/money_1.png kit/done "},
+        {"XunbaoItemTipPanel", "* itembg_4.png tinted hall/money_1.png kit/done "},
         {"tap awardItem8/touch"},
         {"XunbaoItemTipPanel", "kit/panel-white itembg_4.png hall/money_1.png itembg_5.png hall/money_2.png "},
         {"tap XunbaoPanel/Button_back"},
@@ -113,14 +114,14 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
         {"tabNode", "tab_text_1_1.png luckyXunbao/tab-on tab_text_1_2.png tab_text_2_1.png "},
         {"small_item_1", "luckyXunbao/buoy hall/money_1.png "},
         {"small_item_2", "luckyXunbao/buoy skin_head_2.png anomaly2.png "},
-        {"big_small_item_1", "luckyXunbao/cell skin_head_229.png "},
+        {"big_small_item_1", "skin_head_229.png "},
         {"Image_box", "skin_head_229.png pendant_3007.png pendant_3004.png "},
         {"tap LuckyXunbaoPanel/Button_close"},
         {R"(account lucky.2 {"great": [0, 1], "since": 39})"},
         {R"(open LuckyXunbaoPanel {"xunbaoId": 2})"},
         {"tab2", "* luckyXunbao/tab-on tab_text_2_2.png "},
-        {"big_big_item_1", "luckyXunbao/cell-high fight_skin_224_* luckyXunbao/won "},
-        {"big_big_item_3", "luckyXunbao/cell-high fight_food_2_14.png "},
+        {"big_big_item_1", "fight_skin_224_* luckyXunbao/shade "},
+        {"big_big_item_3", "fight_food_2_14.png "},
         {"box_Image_icon", "fight_skin_224_*"},
         {"tap btnRewardPreview"},
         {"LuckyXunbaoPreview/scroll",
@@ -146,7 +147,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
 TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
     playAll({"account endless.played 2", "account endless.best 900", "account history.days 3",
              "account dayTotals.endless.total 4200"});
-    see({
+    look({
         {"open Day7HappyPanel"},
         {"Day7HappyPanel/friends", "day7Happy/day7_bg_1.jpg "},
         {"Day7HappyPanel/left",
@@ -160,7 +161,7 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {"wait 1"},
     });
     EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // a third of its band
-    see({
+    look({
         {"tap tab_4"},
         {"Day7HappyPanel/left", "* title_select_4.png kit/lock "},
         {"tap Day7HappyPanel/btn_close"},
@@ -168,22 +169,22 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
         {"Day7HappyPanel/friends", "day7Happy/day7_bg_2.jpg "},
     });
     EXPECT_GT(driver.node("way_1")->width(), driver.node("way_2")->width() + 300);  // who comes back sees it, too
-    see({
+    look({
         {"tap Day7HappyPanel/btn_close"},
 
         {"open LenRewardPanel"},
         {"page_1/cell_0",
-         "totalLenWJ/cellng2.png chest/ticks totalLenWJ/strip_gold.png hall/money_1.png "
-         "totalLenWJ/strip_green.png hall/money_1.png hall/money_2.png kit/icon-video "},
+         "totalLenWJ/cellng2.png totalLenWJ/strip_gold.png hall/money_1.png totalLenWJ/strip_green.png "
+         "hall/money_1.png hall/money_2.png kit/icon-video "},
         {"page_1/cell_2",
-         "totalLenWJ/cellng1.png chest/end chest/ticks totalLenWJ/strip_violet.png hall/money_1.png "
-         "totalLenWJ/strip_violet.png hall/money_1.png hall/money_2.png prop_45002.png "},
+         "totalLenWJ/cellng1.png chest/end totalLenWJ/strip_violet.png hall/money_1.png totalLenWJ/strip_violet.png "
+         "hall/money_1.png hall/money_2.png prop_45002.png "},
         {"page_1/cell_0", nullptr, "100 "},
         {"page_1/cell_2", nullptr, "70 "},
         {"tap cell_0/btn_claim"},
         {"tap sureBtn"},
         {"page_1/cell_0",
-         "totalLenWJ/cellng2.png * totalLenWJ/strip_gold.png hall/money_1.png totalLenWJ/taken "
+         "totalLenWJ/cellng2.png totalLenWJ/strip_gold.png hall/money_1.png totalLenWJ/taken "
          "totalLenWJ/strip_green.png hall/money_1.png hall/money_2.png kit/icon-video "},
         {"tap LenRewardPanel/btn_close"},
 
@@ -192,11 +193,11 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
             {"id": 3, "propId": 4, "num": 5, "length": 6000, "status": 2},
             {"id": 4, "propId": 45001, "num": 1, "length": 8000, "status": 0}, {"id": 5, "propId": 8, "num": 1}]},
             {"day": 2, "list": [{"id": 7, "propId": 45002, "num": 1, "length": 14000}]}]})"},
-        {"LengthRewardPanel/stages", "wall/flag wall/flag-on lengthReward/rope kit/dot wall/flag-shut * kit/lock "},
-        {"reward_1", "wall/tower wall/name hall/money_1.png "},
-        {"reward_2", "wall/tower wall/name hall/money_2.png sign/claimed "},
-        {"reward_3", "wall/tower wall/tower-dark wall/name prop_45001.png "},
-        {"reward_4", "wall/tower wall/tower-dark wall/name fight_skin_8_*"},
+        {"LengthRewardPanel/stages", "wall/flag wall/flag-on kit/dot wall/flag-shut kit/lock "},
+        {"reward_1", "wall/tower hall/money_1.png "},
+        {"reward_2", "wall/tower hall/money_2.png sign/claimed "},
+        {"reward_3", "wall/tower wall/tower-dark prop_45001.png "},
+        {"reward_4", "wall/tower wall/tower-dark fight_skin_8_*"},
         {"tap reward_1/btn_get"},
         {"GetLengthRewardPanel", "* hall/money_1.png *"},
         {"tap GetLengthRewardPanel/btn_close"},
@@ -212,17 +213,17 @@ TEST_F(EventLooks, TheFirstDaysAndTheLengthsShowWhatIsReached) {
 TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
     playAll({R"(clock "2026-12-10 10:00:00")", "wait 1", "account bag.45005 15", "account bag.45006 60",
              "account bag.45007 40", "account divination.today.endless 1"});
-    see({
+    look({
         {"open snakeCarnival"},
         {"tap Button_tab_2"},
-        {"Node_rank_2", "elephant/ring-2 * carnival/coin elephant/place-2 "},
-        {"ListView_rank/cell_1", "elephant/row elephant/disc-1 * carnival/coin "},
-        {"Image_myRankBg", "elephant/own elephant/head * fashionIcon1_2.png elephant/pill-own carnival/coin "},
+        {"Node_rank_2", "* carnival/coin "},
+        {"ListView_rank/cell_1", "elephant/disc-1 * carnival/coin "},
+        {"Image_myRankBg", "elephant/head * fashionIcon1_2.png carnival/coin "},
         {R"(reply carnival_reakPage {"code": 0, "data": {"curRank": 2, "selfScore": 65,
             "rewardList": [{"rank": [2, 2], "carnivalCoin": 30}]}})"},
         {"tap Button_tab_4"},
         {"tap Button_tab_2"},
-        {"Image_myRankBg", "elephant/own hall/rank_2.png *"},
+        {"Image_myRankBg", "hall/rank_2.png *"},
         {"expect text Image_myRankBg 小蛇0001 12 65 30"},
         {"clear"},
         {"tap Button_tab_3"},
@@ -231,7 +232,7 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
         {"snakeCarnivalShop/item_9", "carnival/drum-1 */photo/* hall/money_1.png "},
         {"tap Button_tab_4"},
         {"snakeCarnivalTask/item_1", "carnival/task-rank *"},
-        {"snakeCarnivalTask/item_3", "carnival/task carnival/balloon "},
+        {"snakeCarnivalTask/item_3", "carnival/task "},
         {"tap Button_tab_5"},
         {"snakeCarnivalWish/item_2", "whale/bubble */photo/* whale/count "},
         {"tap snakeCarnivalWish/item_2"},
@@ -242,33 +243,33 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
         {"open LuckHousePanel"},
         {"moon", "* divination/asleep "},
         {"tap Image_coinBg"},
-        {"LHTaskPanel/task_1", "luckyHouse/lh_task_item_bg2.png divination/coin luckyHouse/lh_btn_getAward "},
-        {"LHTaskPanel/task_2", "luckyHouse/lh_task_item_bg1.png divination/coin luckyHouse/lh_btn_go "},
+        {"LHTaskPanel/task_1", "luckyHouse/lh_task_item_bg2.png luckyHouse/lh_btn_getAward "},
+        {"LHTaskPanel/task_2", "luckyHouse/lh_task_item_bg1.png luckyHouse/lh_btn_go "},
         {"tap LHTaskPanel/Button_close"},
         {"tap Button_exchange"},
-        {"LHExchangePanel/prize_1", "* luckyHouse/lh_exc_icon_1.png prop_45006.png "},
-        {"LHExchangePanel/prize_3", "* luckyHouse/lh_exc_icon_3.png prop_45008.png "},
-        {"LHExchangePanel/prize_6", "* luckyHouse/lh_exc_icon_6.png prop_45007.png "},
+        {"LHExchangePanel/prize_1", "luckyHouse/lh_exc_icon_1.png prop_45006.png "},
+        {"LHExchangePanel/prize_3", "luckyHouse/lh_exc_icon_3.png prop_45008.png "},
+        {"LHExchangePanel/prize_6", "luckyHouse/lh_exc_icon_6.png prop_45007.png "},
         {"tap LHExchangePanel/Button_close"},
         {"tap Button_zhanbu"},
         {"wait 2"},
-        {"level_5", "* divination/level-star *"},
+        {"level_5", "* divination/level-star "},
         {"tap touch_2"},
         {"wait 4"},
         {"level_1", "divination/link divination/level-body "},
         {"Image_award", "divination/winnings prop_4500*.png divination/name-plate "},
         {"tap Button_exit"},
-        {"LHExitAlertPanel/prize_1", "*prop_4500*.png "},
+        {"LHExitAlertPanel/prize_1", "prop_4500*.png "},
         {"tap LHExitAlertPanel/Button_close"},
         {"wait for Button_confirm"},
-        {"LHAwardPanel/prize_1", "*goods_4500*.png "},
+        {"LHAwardPanel/prize_1", "goods_4500*.png "},
     });
 }
 
 TEST_F(EventLooks, TheFestivalShowsItsNightsAndPieces) {
     playAll({R"(clock "2026-09-14 10:00:00")", "wait 1", "account bag.1232 26", "account festival.ahead 7",
              "account skins.owned [1,2,3]", "account endless.played 30"});
-    see({
+    look({
         {"open MoonActivityPanel"},
         {"nights/night_1", "festival/night-1 kit/dot "},
         {"nights/night_3", "festival/night-3 "},

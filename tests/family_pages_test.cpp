@@ -65,8 +65,7 @@ protected:
                 if (place.starts_with("tap") || place.starts_with("open")) driver.wait(0.5);
                 continue;
             }
-            const std::string seen = driver.text(place) + " | " + looks(driver.node(place));
-            EXPECT_TRUE(House::fits(expected, seen)) << place << ": " << seen;
+            expectSeen(place, expected, driver.text(place) + " | " + looks(driver.node(place)));
         }
     }
     std::string buttons(const std::string& place, std::initializer_list<const char*> names) {
@@ -133,7 +132,7 @@ TEST_F(FamilyPages, AHouseInTheLaneSaysWhetherOneMayMoveIn) {
         {"wait 3"},
         {"tap btn_fast"},
         {"expect text TipPanel 当前无可申请家族"},
-        {"Node_first", "x100 第一次有礼 | *prop_64.png *"},
+        {"Node_first", "x100 第一次有礼 | prop_64.png *"},
         {"wait 3"},
         {"drag ApplyFamilyPanel/list 0 200 0.1"},
         {"expect text TipPanel 没有数据了"}});
@@ -243,7 +242,7 @@ TEST_F(FamilyPages, TheNoticeBoardSaysWhatATaskStillBrings) {
                                               task(rewarded, none), task(over, none)})}});
     go({{"open FamilyTaskPanel"},
         {"wait 0.5"},
-        {"cell_0", "玩几局（1/3） x200 再得 x10 前往 | family/paper-plain *money_1.png *prop_64.png "},
+        {"cell_0", "玩几局（1/3） x200 再得 x10 前往 | family/paper-plain *money_1.png prop_64.png "},
         {"cell_1", "玩几局 x200 再得 x10 领取 领取 | *"},
         {"cell_2", "玩几局 x200 再得 x10 领取 | *"},
         {"cell_3", "玩几局 x200 已领取 | *"},
@@ -324,7 +323,7 @@ TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {
          "500 600 1000 * 剩余2时0分 家族积分 700 排名 4 700/1000 我的积分 90 我的排名 未上榜 "
          "可接次数：2/3 * | *awake-1 *awake-2 *asleep-3 *"},
         {"task_1", "+150 专属 150% | familyevent/lantern-3 familyevent_apple.png *"},
-        {"task_2", "+150 | * kit/avatar-back *"},
+        {"task_2", "+150 | * in animation0 *"},
         {"task_4", "+150 | familyevent/lantern-1 familyevent_apple.png family/score "},
         {"task_5", "刷新中 * 专属 | familyevent/lantern-off *"},
         {"prize_1", "500 | familyevent/prize-done hall/money_1.png "},
@@ -530,12 +529,12 @@ TEST_F(FamilyPages, ATotemSaysWhetherItIsAwakeAndWhatItAdds) {
     go({{"open FamilyZdyTotemPanel"},
         {"wait 0.5"},
         {"FamilyZdyTotemPanel/count", "(已拥有2/3) | "},
-        {"Image_group1", "甲 守夜 晚上醒着 拥有 有效期(永久有效) ·金币加成 +2.50% | *familyevent/awake-1 *"},
-        {"Image_group2", "乙 守夜 晚上醒着 未拥有 有效期(拥有期有效) * | *familyevent/asleep-2 *"},
+        {"Image_group1", "甲 守夜 晚上醒着 拥有 有效期(永久有效) ·金币加成 +2.50% | * familyevent/awake-1 "},
+        {"Image_group2", "乙 守夜 晚上醒着 未拥有 有效期(拥有期有效) * | * familyevent/asleep-2 "},
         {"Image_group3", "暂无加成 | *"},
         {"expect no Image_group4"}});
     EXPECT_EQ(buttons("Image_group2", {arrows[0], arrows[1]}), "right ");
-    go({{"tap Image_group2/right"}, {"Image_group2", "丙 * 拥有 有效期(限时有效) * | *familyevent/awake-2 *"}});
+    go({{"tap Image_group2/right"}, {"Image_group2", "丙 * 拥有 有效期(限时有效) * | * familyevent/awake-2 "}});
     EXPECT_EQ(buttons("Image_group2", {arrows[0], arrows[1]}), "left ");
 }
 
@@ -752,7 +751,7 @@ TEST_F(FamilyPages, WhoeverJoinsGoesOnWhereTheyWere) {
     go({{R"(open ApplyFamilyPanel {"fromChat":true,"chatData":{"familyIdx":"3","familyName":"家3"}})"},
         {"expect sent 1402 {\"keywords\":\"家3\",\"familyIndex\":\"3\"}"},
         {"wait 0.5"},
-        {"cell_0", "* | findfamily/house-1 family/plate findfamily/lit "},
+        {"cell_0", "* | findfamily/house-1 findfamily/lit "},
         {"cell_1", "* | findfamily/house-1 findfamily/glow *"},
         {"tap cell_1/btn_join"},
         {"expect text TipPanel 加入成功，欢迎回家！"},

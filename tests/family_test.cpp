@@ -623,8 +623,8 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     familyRecord(server, id).put("event").set("score", 5000);
     const auto totems = [&] {
         std::string owned;
-        for (const Json& group : ask(head, FAMILY_TOTEM_LIST)["totemGroups"])
-            owned += column(group["totems"], "status") + ", ";
+        const Json list = ask(head, FAMILY_TOTEM_LIST);
+        for (const Json& group : list["totemGroups"]) owned += column(group["totems"], "status") + ", ";
         return owned + info()["familyInfo"]["rank"].text();
     };
     EXPECT_EQ(totems(), "1, 0 0, 0 0, 0 0, 0 0, 1");

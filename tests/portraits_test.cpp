@@ -1,63 +1,14 @@
 // Who stands where: avatars and their frames, medals, badges and bubbles, which no text tells apart.
-#include <map>
-
-#include "engine/io/Files.h"
-#include "engine/widgets/Skeleton.h"
-#include "engine/widgets/Widgets.h"
-#include "src/app/Tools/Setting.h"
-#include "tests/logged_in.h"
+#include "tests/looks.h"
 
 namespace {
-class Portraits : public LoggedIn {
-protected:
-    Portraits() {
-        for (int i = 0; i < 12; ++i)
-            avatars[md5(SET::host + "/avatar/" + std::to_string(i) + ".png") + ".png"] = "avatar " + std::to_string(i);
-    }
-    // The pictures on show at and below a node, in their order.
-    std::string seen(const Node* node, bool grey = false) {
-        if (!node) return "nothing";
-        if (!node->visible()) return "";
-        grey |= node->grey();
-        std::string all;
-        if (auto* image = dynamic_cast<const Image*>(node); image && !image->picture().empty()) {
-            const std::string& picture = image->picture();
-            const auto avatar = avatars.find(picture.substr(picture.rfind('/') + 1));
-            all = (grey ? "grey " : "") + (avatar == avatars.end() ? picture : avatar->second) + " ";
-        }
-        if (Color tint = node->tint(); !all.empty() && tint != Color{}) {
-            char text[16];
-            std::snprintf(text, sizeof text, "#%02x%02x%02x ", tint.r, tint.g, tint.b);
-            all += text;
-        }
-        if (auto* frame = dynamic_cast<const Skeleton*>(node); frame && node->name() == "touxiangkuang")
-            all = "in " + frame->playing() + " ";
-        if (auto* bar = dynamic_cast<const Bar*>(node)) all = std::to_string(int(bar->percent())) + "% ";
-        for (const Ref<Node>& child : node->children()) all += seen(child.get(), grey);
-        return all;
-    }
-    struct Case {
-        const char *place, *pictures;  // or a line that leads on
-    };
-    void look(std::initializer_list<Case> cases) {
-        for (const auto& [place, pictures] : cases) {
-            if (pictures) {
-                const std::string all = seen(driver.node(place));
-                EXPECT_TRUE(House::fits(pictures, all)) << place << ": " << all;
-            } else {
-                EXPECT_EQ(play(place), "") << place;
-                driver.wait(0.7);
-            }
-        }
-    }
-    std::map<std::string, std::string> avatars;
-};
+using Portraits = LookingTest;
 
 TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
     look({{"tap btn_rank"},
-          {"climber_1", "*avatar 8 in animation9 *"},
-          {"climber_2", "*avatar 4 in animation9 *"},
-          {"climber_3", "*avatar 10 in animation10 *"},
+          {"climber_1", "avatar 8 in animation9 "},
+          {"climber_2", "avatar 4 in animation9 *"},
+          {"climber_3", "avatar 10 in animation10 *"},
           {"RankPanel/cell_1",
            "rank/cell rank/glow-2 hall/rank_2.png avatar 4 in animation9 common/bg_2.png fashionIcon3_2.png "
            "itembg_4.png hall/money_1.png itembg_3.png prop_45011.png "},
@@ -67,12 +18,12 @@ TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
           {"tap board_2"},
           {"RankPanel/cell_0", "* family_color_2.png family_frame_5.png family_icon_1.png "},
           {"tap board_4"},
-          {"RankPanel/me", "* avatar 2 in animation0 *"},
+          {"RankPanel/me", "avatar 2 in animation0 *"},
           {"selfInfo2", "rank/cell_me.png avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png dw_101.png *"},
           {"RankPanel/cell_0", "* avatar 9 in animation8 common/bg_2.png fashionIcon2_2.png dw_108.png *"},
           {"tap board_9"},
-          {"RankPanel/cell_0", "* kit/bar 0% 100% "},
-          {"RankPanel/cell_1", "* kit/bar 0% 59% "}});
+          {"RankPanel/cell_0", nullptr, "0 100 "},
+          {"RankPanel/cell_1", nullptr, "0 59 "}});
 }
 
 TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
@@ -81,11 +32,11 @@ TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
           {"TextWidget#3", "avatar 11 in animation4 common/bg_2.png fashionIcon2_2.png talk/box-47000.png "},
           {"type TextField_chat 你好"},
           {"tap sendBtn"},
-          {"OwnTextWidget", "avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png talk/box-47000.png #8194f4 "},
+          {"OwnTextWidget", "avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png talk/box-47000.png tinted "},
           {"tap bubbleBtn"},
           {"scroll_bubble/cell_2", "talk/cell bubble_47002.png "},
           {"tap btn_title"},
-          {"scroll_title/cell_1", "talk/cell talktitle_48002.png talk/cell-locked talk/lock "},
+          {"scroll_title/cell_1", "talk/cell talktitle_48002.png talk/cell-locked "},
           {"tap Bubble/btn_close"},
           {"tap newRedEnvelope"},
           {"RedEnvOpenShow/head", "avatar 4 in animation9 *"},
@@ -118,7 +69,7 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
            "kit/row avatar 8 in animation9 common/bg_2.png fashionIcon3_2.png kit/sex-1 dw_102.png "},
           {"tap VistorRecrdPanel/close"},
           {"open GiftHistoryPanel"},
-          {"GiftHistoryPanel/cell_0", "kit/row avatar 2 in animation0 common/bg_2.png kit/sex-1 gift_40000.png "},
+          {"GiftHistoryPanel/cell_0", "avatar 2 in animation0 common/bg_2.png kit/sex-1 gift_40000.png "},
           {"tap GiftHistoryPanel/btn_close"},
           {R"(open UserInfoPanel {"accid": "2000005"})"},
           {"wait 1"},
@@ -126,12 +77,13 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
           {"who", "vipicon_lev5.png fashionIcon3_2.png "},
           {"HomePage/sex", "kit/sex-1 "},
           {"HomePage/charmIcon", "hp_charmIcon3.png "},
-          {"guardCell1", "profile/seat avatar 6 in animation1 common/bg_2.png kit/sex-1 *"},
-          {"giftIcon_3", "profile/shade gift_40004.png "},
+          {"guardCell1", "avatar 6 in animation1 common/bg_2.png kit/sex-1 "},
+          {"giftIcon_3", "gift_40004.png "},
           {"chIcon1", "ch_title42002.png "},
-          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar 20% "},
+          {"HomePage/tiers", "profile/tiers dw_102.png kit/star-on kit/star-on kit/star-on dw_10005.png kit/bar ",
+           "20 "},
           {"tap giveGiftBtn"},
-          {"SendGiftPanel/cell_1", "gifts/gift gift_40001.png kit/icon-coin "},
+          {"SendGiftPanel/cell_1", "gift_40001.png kit/icon-coin "},
           {"tap SendGiftPanel/cell_1"},
           {"SendGiftPanel/hero", "gift-large_40001 "},
           {"tap SendGiftPanel/btn_close"},
@@ -145,22 +97,22 @@ TEST_F(Portraits, WhatAPlayerOwnsAndHasWonLooksLikeItself) {
           {"open UserInfoPanel"},
           {"tap UserInfoPanel/tab_3"},
           {"page_4/now", "dw_10001.png "},
-          {"page_4/medals/cell_1", "honours/beam honours/medal rych2_4007.png "},
+          {"page_4/medals/cell_1", "rych2_4007.png "},
           {"tap mode_1"},
-          {"page_1/medals/cell_1", "honours/beam honours/medal rych2_4002.png "},
-          {"page_1/seasons/cell_0", "honours/season honours/tile #bd8762 dw_101.png kit/star-on "},
+          {"page_1/medals/cell_1", "rych2_4002.png "},
+          {"page_1/seasons/cell_0", "honours/tile tinted dw_101.png kit/star-on "},
           {"tap UserInfoPanel/tab_4"},
-          {"list_1/cell_1", "* fight_skin_8_4.png *"},
+          {"list_1/cell_1", "fight_skin_8_4.png *"},
           {"tap SkinPanel/tab_2"},
-          {"list_2/cell_1", "* fight_skin_501_4.png *"},
+          {"list_2/cell_1", "fight_skin_501_4.png *"},
           {"tap SkinPanel/tab_3"},
-          {"list_3/cell_1", "* fight_food_2_1.png *"},
+          {"list_3/cell_1", "fight_food_2_1.png "},
           {"tap SkinPanel/tab_4"},
-          {"list_4/cell_0", "* pendant_3001.png *"},
+          {"list_4/cell_0", "pendant_3001.png "},
           {R"(account titles {"until": {"42002": 0, "42005": 0}, "shown": [42005, 42002]})"},
           {"open ModifyTitle"},
-          {"slot_1", "*ch_title42005.png *"},
-          {"slot_2", "*ch_title42002.png *"},
+          {"slot_1", "ch_title42005.png "},
+          {"slot_2", "ch_title42002.png "},
           {"list_1/cell_1", "titles/card ch_title42002.png "},
           {"tap ModifyTitle/tab_2"},
           {"list_2/cell_1", "titles/card-gong prop_49002.png "}});
@@ -195,37 +147,37 @@ TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
           {"tap SocialContactPanel/closeBtn"},
           {"open SocialContactPanel"},
           {"list_1/cell_0",
-           "relations/row avatar 2 in animation0 common/bg_2.png kit/sex-1 fashionIcon1_2.png "
-           "socialContact_gxLev2.png socialContact_gxName2.png socialContact_gxIcon2_2.png "},
-          {"dearest", "socialContact_gxName2.png socialContact_gxIcon2_2.png * socialContact_gxLev2.png *"},
+           "avatar 2 in animation0 common/bg_2.png kit/sex-1 fashionIcon1_2.png socialContact_gxLev2.png "
+           "socialContact_gxName2.png socialContact_gxIcon2_2.png "},
+          {"dearest", "socialContact_gxName2.png socialContact_gxIcon2_2.png socialContact_gxLev2.png *"},
           {"tap tab_3"},
           {"tap kinds/tab4"},
           {"list_4/cell_0",
-           "relations/row hall/rank_1.png avatar 1 in animation8 common/bg_2.png socialContact_gxIcon4_2.png "
-           "socialContact_gxName4.png socialContact_gxIcon4_2.png relations/filled avatar 11 in animation1 *"},
+           "hall/rank_1.png avatar 1 in animation8 common/bg_2.png socialContact_gxIcon4_2.png "
+           "socialContact_gxName4.png socialContact_gxIcon4_2.png avatar 11 in animation1 *"},
           {R"(reply social_contact_rank {"code": 0, "data": {"rank": [{"rank": 1, "info": [{}, {}], "value": 5,
               "reward": {"gold": 100, "diamonds": 5}}]}})"},
           {"tap kinds/tab3"},
-          {"list_3/cell_0", "* hall/money_1.png * hall/money_2.png *"},
+          {"list_3/cell_0", "* hall/money_1.png * hall/money_2.png "},
           {"clear"},
           {"tap tab_5"},
-          {"cell4", "* socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});
+          {"cell4", "socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});
 }
 
 TEST_F(Portraits, LettersAndStampsTellWhatTheyAre) {
     look({{"tap btn_mail"},
-          {"MailPanel/cell_0", "mail_listItemBg.png mail/flap mail_icon_unread1.png kit/icon-gift "},
-          {"MailPanel/cell_1", "mail_listItemBg1.png mail/flap mail_icon_unread.png "},
+          {"MailPanel/cell_0", "mail_listItemBg.png mail_icon_unread1.png kit/icon-gift "},
+          {"MailPanel/cell_1", "mail_listItemBg1.png mail_icon_unread.png "},
           {"goods_0", "mail/stamp mail/tile-4 hall/money_1.png "},
           {"goods_3", "mail/stamp mail/tile-4 prop_45002.png "},
           {"tap btn_get"},
           {"wait 1"},
           {"tap backPackBtn"},
           {"wait 1"},
-          {"goods_3", "mail/stamp mail/tile-4 prop_45002.png #a0a0a0 mail/postmark "},
+          {"goods_3", "mail/stamp mail/tile-4 prop_45002.png tinted mail/postmark "},
           {"tap MailPanel/cell_1"},
           {"tap MailPanel/cell_2"},
-          {"MailPanel/cell_1", "mail_listItemBg2.png mail/flap mail_icon_read.png *"},
+          {"MailPanel/cell_1", "mail_listItemBg2.png mail_icon_read.png *"},
           {"tap MailPanel/btn_close"},
           {"open InvitePanel"},
           {"qiu_3", "invite/ball-3 * hall/money_1.png * hall/money_2.png * prop_45002.png * prop_45001.png "}});

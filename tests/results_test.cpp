@@ -297,8 +297,7 @@ TEST_F(Results, OfferWhatTheShopHas) {
 TEST_F(Results, OfAMeleeNameEachStreak) {
     playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [4, 2, 0, 1, 0, 0, 0, 3]})", "wait 4",
              "expect text streaks 3次 1次 2次"});
-    EXPECT_TRUE(House::fits("*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks"))))
-        << looks(driver.node("streaks"));
+    expectSeen("streaks", "*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks")));
 }
 
 // Who has a family is not asked to join one; and a day pays for so many matches of the small modes.
@@ -389,7 +388,7 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
     EXPECT_FALSE(driver.shown("cell_1/mvp"));
     PD::user.headUrl = players[0]["headUrl"].text();
     playAll({"open SuccessBapingPanel", "wait 0.5"});
-    shows("SuccessBapingPanel/head", "/head/");
+    shows("SuccessBapingPanel/head", "avatar 3");
 }
 
 // The points of the black hole add up, and one's own row is in view.

@@ -47,7 +47,7 @@ TEST_F(SkinHouse, ASkinThatIsPutOnIsWornEverywhere) {
     EXPECT_TRUE(driver.shown("inBattle"));
     tap("tab_2");
     driver.wait(1);
-    EXPECT_TRUE(House::fits("fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", looks(driver.node("winner"))));
+    expectSeen("winner", "fight_skin_8_4.png * fight_skin_8_1.png fair/shades ", looks(driver.node("winner")));
     tap("EffectsPage/cell_2/btn_use");
     driver.wait(1);
     EXPECT_EQ(PD::user.fightSkin, 2003);
