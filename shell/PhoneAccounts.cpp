@@ -5,8 +5,12 @@
 #include <openssl/rand.h>
 #include <sys/file.h>
 #include <unistd.h>
+
 #include <algorithm>
+#include <cerrno>
+#include <chrono>
 #include <filesystem>
+#include <thread>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
@@ -36,13 +40,16 @@ std::string newId() {
     return id;
 }
 
-// While it lasts, no other window changes the file. Where a folder can't be locked, they do so as they come.
+// While it lasts, no other window changes the file. Where a folder can't be locked, they do so as they come, and so does who
+// has waited long enough: the other may be stopped, with its turn in hand.
 class Turn {
 public:
     explicit Turn(const std::string& file) {
         if (file.empty()) return;
         folder_ = ::open(std::filesystem::path(file).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        if (folder_ >= 0) ::flock(folder_, LOCK_EX);
+        const auto taken = [this] { return ::flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
+        for (int tries = 0; folder_ >= 0 && tries < kPatience && taken(); ++tries)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     ~Turn() {
         if (folder_ >= 0) ::close(folder_);
@@ -50,6 +57,7 @@ public:
     Turn(const Turn&) = delete;
 
 private:
+    static constexpr int kPatience = 5000;  // milliseconds
     int folder_ = -1;
 };
 }  // namespace
