@@ -181,9 +181,16 @@ TEST_F(ChatWindow, WhatIsHalfWrittenStaysWithThoseItWasMeantFor) {
     EXPECT_EQ(line(), "");
     choose("stranger");
     EXPECT_EQ(line(), "你是谁");
-    playAll({("drag " + rowOf("stranger") + " -120 0").c_str(), "tap DialogPanel/Button_confirm", "wait 0.5"});
     choose("friend");
     EXPECT_EQ(line(), "");
+    playAll({"type TextField_chat 改天再说"});
+    choose("stranger");
+    playAll({("drag " + rowOf("stranger") + " -120 0").c_str(), "tap DialogPanel/Button_confirm", "wait 0.5"});
+    playAll({"type TextField_chat 先说这个"});
+    choose("friend");
+    weSay("先说这个");
+    playAll({"tap tab_2", "tap tab_4"});
+    EXPECT_EQ(line(), "改天再说");
 }
 
 TEST_F(ChatWindow, WhoReadsFurtherUpIsNotDisturbed) {

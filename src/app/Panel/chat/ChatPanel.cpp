@@ -333,7 +333,7 @@ private:
         auto box = node<TextField>("TextField_chat");
         box->finish();  // where the game itself leads away, the next letters aren't for the others
         if (before == nobody && tab_ == Group::Private && !box->text().empty()) return;  // goes along to the friend
-        drafts_[before] = box->text();
+        if (!box->text().empty()) drafts_[before] = box->text();  // else one that such a line has covered is left
         box->setText(std::exchange(drafts_[now], ""));
     }
 
