@@ -388,7 +388,7 @@ TEST_F(TeamPlay, NobodyIsMatchedWhoHasLeft) {
     playAll({"open GroupPanel {}", "wait 1.5", "tap GroupPanel/btn_start", "wait 1"});
     friendJoins();  // the team has changed: its owner starts anew
     EXPECT_FALSE(driver.shown("GroupPanel/matching"));
-    playAll({"wait 4", "tap GroupPanel/btn_start", "wait 1", "wait for GroupPanel/matching 1"});
+    playAll({"wait 4", "tap GroupPanel/btn_start", "wait 1", "expect text GroupPanel/matching *00:01*"});
     theirs(Messages::LeaveTeam, {{"accid", "friend"}});
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("友 取消了匹配"));
     EXPECT_FALSE(driver.shown("GroupPanel/matching"));

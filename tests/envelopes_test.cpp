@@ -554,6 +554,13 @@ TEST_F(BoughtEnvelopes, AndThoseOfResidentsAreSharedOutWhole) {
     }
     EXPECT_EQ(all, 16);
     EXPECT_EQ(take("red1", "100009"), 0);
+    const Json shares = ask("chat_extract", {{"orderId", "red1"}})["data"]["userList"];
+    int64_t most = 0, lucky = 0;
+    for (const Json& one : shares) {
+        most = std::max(most, one["diamonds"].integer());
+        if (one["isMaximal"].flag()) lucky += one["diamonds"].integer();
+    }
+    EXPECT_EQ(lucky, most) << shares.dump();
 }
 
 TEST_F(BoughtEnvelopes, EndInTheirTurnThoughTheClockWasAhead) {
