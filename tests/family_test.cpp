@@ -515,15 +515,15 @@ TEST_F(Families, WhoIsSentAwayLosesNothing) {
     EXPECT_EQ(column(boxes(guest), "status"), "2 3 0 0 0");
     server.closed(guest.number);
     ask(head, FAMILY_KICK_OUT, {{"targetAccid", "100002"}});
-    const auto letters = [this](const char* title) {
+    const auto letters = [this](const std::string& accid, const char* title) {
         std::string found;
-        const Json all = link("100002", "mail_index")["data"]["list"];
+        const Json all = link(accid, "mail_index")["data"]["list"];
         for (const Json& letter : all)
             if (letter["title"] == title) found += letter["gold"].text() + " " + column(letter["prop"], "num") + ", ";
         return found;
     };
     const std::string first = column(open, "itemNum") + ", ";
-    EXPECT_EQ(letters("家族宝箱奖励"), first);
+    EXPECT_EQ(letters("100002", "家族宝箱奖励"), first);
 
     Visitor back{server, Channel::game};
     back.logIn("100002");
@@ -533,10 +533,26 @@ TEST_F(Families, WhoIsSentAwayLosesNothing) {
     play("100002", 500, 1);
     EXPECT_EQ(column(boxes(back), "status"), "3 3 0 0 0");
     EXPECT_EQ(refusal(head, FAMILY_DISSOLVE), "");
-    familyRecord(server, next).put("event").set("score", 1300);
+    server.account("100002").put("user").set("dress_lv", 500);
+    const Json task = ask(back, FAMILY_ACTIVITY_INFO)["tasks"][0];
+    ask(back, FAMILY_TASK_ACCEPTED, {{"uniqueId", task["uniqueId"]}});
+    for (int match = 0; match < 3; ++match) play("100002", 7000, 15);
+    EXPECT_GE(ask(back, FAMILY_ACTIVITY_INFO)["myJf"].integer(), 100);
+    familyRecord(server, next).put("event").set("score", 5000);
+
+    // Who comes from elsewhere with their score, and does nothing here, has no share in this family's place.
+    Visitor idle{server, Channel::game};
+    idle.logIn("100003");
+    ask(idle, FAMILY_ACTIVITY_BASE_INFO);
+    server.account("100003").put("familyEvent").set("family", id).set("score", 500);
+    ask(idle, FAMILY_JOIN, {{"familyIndex", next}});
+    EXPECT_EQ(familyOf("100003"), next);
     now += 7 * 24 * kHour;
-    EXPECT_EQ(letters("家族宝箱奖励"), first);
-    EXPECT_NE(letters("总动员里程碑奖励"), "");
+    EXPECT_EQ(letters("100002", "家族宝箱奖励"), first);
+    EXPECT_NE(letters("100002", "总动员里程碑奖励"), "");
+    EXPECT_NE(letters("100002", "总动员家族奖励"), "");
+    EXPECT_NE(letters("100003", "总动员个人奖励"), "");
+    EXPECT_EQ(letters("100003", "总动员家族奖励"), "");
 }
 
 TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {

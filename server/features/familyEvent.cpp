@@ -215,12 +215,17 @@ void noteWeek(LocalServer& server, int64_t last) {
 }
 const SharedEnding noted("families", "eventWeek", Period::week, noteWeek);
 
-// The family that counts is the one that the player has had in that week; of two, the one with the better score.
+// The family that counts is the one that the player has had in that week. Who was sent away and has played for another one
+// has what is better of both.
 void payWeek(Call& call, const Json& own) {
     const Json& result = call.server.sharedRecord(kResults)[own["week"].text()];
-    const Json &first = result["families"][own["family"].text(familyOf(call.account))],
-               &next = result["families"][own["next"].text()];
-    const Json& family = next[1].integer() > first[1].integer() ? next : first;
+    int64_t place = 0, reached = 0;
+    for (const std::string& id : {own["family"].text(familyOf(call.account)), own["next"].text()}) {
+        const Json& family = result["families"][id];
+        if (!family.exists()) continue;
+        place = place ? std::min(place, family[0].integer()) : family[0].integer();
+        reached = std::max(reached, family[1].integer());
+    }
     const int64_t score = own["score"].integer();
     auto pay = [&](const char* board, const char* title, int64_t rank) {
         if (const Goods won = rankReward(board, rank); !messageItems(won).empty())
@@ -230,11 +235,11 @@ void payWeek(Call& call, const Json& own) {
         const auto ahead =
             std::ranges::count_if(result["players"], [&](const Json& one) { return one.integer() > score; });
         pay("player", "总动员个人奖励", ahead + 1);
-        pay("family", "总动员家族奖励", family[0].integer());
+        pay("family", "总动员家族奖励", place);
     }
     if (own["left"] == own["week"]) return;
     Goods left;
-    for (const Json& one : milestonesOf(own, family[1].integer()))
+    for (const Json& one : milestonesOf(own, reached))
         for (const MilestoneKind& kind : kMilestones)
             if (one[kind.status] == int(ready)) left += kind.at(one);
     sendUnclaimed(call, "总动员里程碑", left);
@@ -258,10 +263,7 @@ Json& thisWeek(Call& call) {
                {"tasks", Json::list()},
                {"claimed", Json::list()}};
     }
-    const std::string id = familyOf(call.account);
-    if (own["family"].text().empty()) own.set("family", id);
-    else if (!id.empty() && id != own["family"].text() && own["left"] != week && runs(call.server.now()))
-        own.set("next", id);  // who was sent away has gone on with another one
+    if (own["family"].text().empty()) own.set("family", familyOf(call.account));
     return own;
 }
 const Ending ending([](Call& call) { thisWeek(call); });
@@ -505,8 +507,12 @@ bool advance(Call& call, Json& task, int64_t by) {
     const Json done = told(call.server, task);
     const Kind kind = task["type"] == int(exclusive) ? exclusive : common;
     task = newTask(call.server, kind, call.server.now() + kNewTaskTakes * 1000);
-    familyEvent(call.server, familyOf(call.account)).add("score", score);
-    if (!Resident::byId(call.accid)) ownEvent(call).add("score", score).add("finished", 1);
+    const std::string id = familyOf(call.account);
+    familyEvent(call.server, id).add("score", score);
+    if (!Resident::byId(call.accid)) {
+        Json& own = ownEvent(call).add("score", score).add("finished", 1);
+        if (id != own["family"].text() && own["left"] != own["week"]) own.set("next", id);
+    }
     call.push(call.accid, Messages::GAME_PUSH_FAMILY_TASK_FINISHED, done);
     if (kind == common) tellTask(call, task);
     return true;
