@@ -575,6 +575,28 @@ TEST_F(OffersTest, WhatWasPaidWithoutAnAnswerIsNotSoldTwice) {
     }
 }
 
+// A weak line: the phone pays again by itself, and tells when the server has heard of it.
+TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
+    PM.phoneType = Parameters::package("vivo");
+    auto buyAndLeave = [this](const char* panel, const char* buys) {
+        open(panel);
+        house.server([](LocalServer& server) { server.script("pay", {Script::What::fail, {}, 0, 3}); });
+        tap(buys);
+        EXPECT_EQ(play("expect text TipPanel 正在确认支付"), "");
+        Panels::layer()->removeChildren();
+        driver.wait(22);
+    };
+    buyAndLeave("VipFreeAdPanel", "Button_buy7Day");
+    EXPECT_TRUE(PD::user.isVip);
+
+    ASSERT_TRUE(driver.shown("PassEntrance/unLockKing"));
+    const std::string level = driver.text("PassEntrance/lvCount");
+    buyAndLeave("BuyPassPort", "buyBtn");
+    EXPECT_FALSE(driver.shown("PassEntrance/unLockKing"));
+    EXPECT_NE(driver.text("PassEntrance/lvCount"), level);  // it brings levels, too
+    EXPECT_EQ(play("expect sums"), "");
+}
+
 TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {
     house.script("new_user_bag",
                  {.body = Json::parse(R"({"code":0,"data":{"list":[{"id":211,"price":6,"canBuy":true}]}})")});

@@ -5,6 +5,7 @@
 #include "engine/scene/Stage.h"
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/SeasonPass.h"
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
@@ -129,11 +130,16 @@ Purchase Purchase::of(const Json& row) {
 namespace PMG {
 void init() { last = {}; }
 
+// Its page may have gone, and the hall shows some of what one can buy.
 void paidLate() {
     BD::loadWhenCalm();
     AM::getShopList([](const Reply&) { Events::dispatch(kPaidLate); });
     PD::reqVIPConfigCount = kVipTries;
     AM::reqvvipInfo();
+    AM::askVipTime();
+    AM::checkPassPortConfig([] {
+        for (const char* news : {TM::UPDATE_TXZ_KING, TM::UPDATE_TXZ_LEVEL}) Events::dispatch(news);
+    });
 }
 
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
