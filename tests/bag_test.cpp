@@ -6,6 +6,7 @@
 #include "src/app/Bag/ItemTools.h"
 #include "src/app/Bag/ItemType.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Items.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
@@ -50,6 +51,18 @@ protected:
     void open() {
         ASSERT_TRUE(Panels::open("backPackPanel"));
         driver.wait(0.5);
+    }
+    // Wherever the bag has put it.
+    void openChest(int64_t id) {
+        open();
+        tap("tab_2");
+        driver.wait(0.3);
+        const std::string name = AM::plainName(GD::items[id]->itemName);
+        for (const char* column : {"item_1", "item_2", "item_3", "item_4"})
+            for (const char* row : {"#1", "#2"})
+                if (driver.text(std::string(column) + "/name" + row) == name)
+                    return tap(std::string(column) + "/Button_Open" + row);
+        ADD_FAILURE() << name << " isn't there: " << driver.text("backPackPanel");
     }
 
     int changes = 0, runOut = 0;
@@ -271,6 +284,9 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     EXPECT_EQ(driver.text("item_2/textDec"), "1天2小时道具失效");
     EXPECT_EQ(driver.text("item_3/name"), "奖券");  // better than the revive card
     EXPECT_EQ(driver.text("item_3/textDec"), "查看详情");
+    tap("item_3");
+    EXPECT_EQ(play("expect text awardDetail 奖券 *"), "");
+    tap("awardDetail/touch");
     EXPECT_TRUE(driver.shown("tab_1/reddot"));
     push(timedCard, 0, kTomorrow);
     driver.wait(5);
@@ -300,12 +316,8 @@ TEST_F(BagTest, TheSnakeLivesInTheFirstFreePocketAndDucks) {
 }
 
 TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
-    open();
-    tap("tab_2");
-    driver.wait(0.3);
-    const int64_t had = BD::GetBackpackCountByItemId(chest);
-    ASSERT_EQ(had, 3);
-    tap("item_4/Button_Open");
+    ASSERT_EQ(BD::GetBackpackCountByItemId(chest), 3);
+    openChest(chest);
     EXPECT_FALSE(driver.tap("bg/Button_Open"));
     for (int i = 0; i < 5; ++i) driver.tap("addBtn");
     EXPECT_EQ(driver.text("selectNumText"), "3");
@@ -319,10 +331,7 @@ TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
 
 TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
     house.server([](LocalServer& server) { server.script("openBox", {.what = Script::What::lose, .times = 1}); });
-    open();
-    tap("tab_2");
-    driver.wait(0.3);
-    tap("item_4/Button_Open");
+    openChest(chest);
     tap("maxBtn");
     tap("bg/Button_Open");
     ASSERT_TRUE(driver.waitFor("sureBtn", 30)) << driver.why();
@@ -332,10 +341,7 @@ TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
 
 TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
     house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 2); });
-    open();
-    tap("tab_2");
-    driver.wait(0.3);
-    tap("item_2/Button_Open");
+    openChest(selfChest);
     EXPECT_FALSE(driver.shown("input"));
     tap("bg/Button_Open");
     EXPECT_FALSE(driver.tap("btnOk"));

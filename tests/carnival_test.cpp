@@ -349,6 +349,19 @@ TEST_F(CarnivalTest, WhoHasExchangedSomethingIsToldOfOneAfterTheOther) {
     EXPECT_TRUE(House::fits(first + " 恭喜 * 兑换了 *", driver.text("noticeBg"))) << driver.text("noticeBg");
 }
 
+TEST_F(CarnivalTest, AWishIsCountedWithTheOthers) {
+    open(5);
+    const auto wishes = [this] { return Json(driver.text("snakeCarnivalWish/item_2/Text_count")).integer(); };
+    const int64_t before = wishes();
+    tap("snakeCarnivalWish/item_2");
+    driver.wait(1);
+    EXPECT_EQ(wishes(), before + 1);
+    tap("Button_tab_1");
+    tap("Button_tab_5");
+    driver.wait(1);
+    EXPECT_EQ(wishes(), before + 1);
+}
+
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
     open(1);
     EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes

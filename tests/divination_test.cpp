@@ -105,8 +105,8 @@ TEST_F(DivinationServer, FullMoonsAreSafeAndPayTwiceAndTheLastLevelPaysByItself)
 TEST_F(DivinationServer, ATaskOfTheDayStaysDoneAndPaysOnce) {
     const auto states = [this] {
         std::string all;
-        const Json list = ask("divination_task")["data"]["list"];
-        for (const Json& task : list) all += task["state"].text();
+        Json list = ask("divination_task")["data"]["list"];
+        for (int id = 1; id <= 6; ++id) all += (*list.find("id", id))["state"].text();
         return all;
     };
     const auto play = [this](int length) {
@@ -135,7 +135,7 @@ TEST_F(DivinationServer, EachMedalBuysPrizesOfItsOwn) {
     EXPECT_TRUE(account()["skins"]["owned"].holds(235));
     for (int id : {1, 3, 4, 5, 6, 7, 8}) EXPECT_EQ(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
     const int64_t left = medals();
-    for (int id : {-1, 0, 2, 3, 5, 9}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
+    for (int id : {-1, 0, 2, 3, 5, 99}) EXPECT_NE(ask("divination_exchange", {{"exchangeId", id}})["code"], 0) << id;
     EXPECT_EQ(medals(), left);
     now += 31 * kDay;
     ask("divination_page");

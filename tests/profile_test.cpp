@@ -246,8 +246,10 @@ TEST_F(Profiles, LongFactsAreWrittenSmaller) {
                                              {{"nickname", "小蛇"},
                                               {"location", {{"province", "内蒙古"}, {"city", "呼伦贝尔"}}},
                                               {"fockOnCount", crowd},
-                                              {"fansCount", crowd}}}}});
+                                              {"fansCount", crowd + 1}}}}});
         open(other);
+        EXPECT_TRUE(House::fits("*关注 " + std::to_string(crowd) + " 粉丝 " + std::to_string(crowd + 1) + "*",
+                                driver.text("UserInfoPanel")));
         const Node* facts = driver.node("facts");
         EXPECT_EQ(facts->scaleX() == 1, whole);
         EXPECT_LE(facts->width() * facts->scaleX(), 607);

@@ -116,12 +116,32 @@ TEST_F(RankBoards, ASeasonsPlaceIsPaidOnceByMail) {
     }
 }
 
-TEST_F(RankBoards, TheFastestIsFirst) {
+TEST_F(RankBoards, EachShowsWhatWasDoneForItTheBestFirst) {
     ask("userInfo");
-    score(server.account("me"), "melee0", speedOf(20), server.now());
-    const Json data = ask("big_fight_rankInfo", {{"page", 1}, {"gear", 0}, {"type", "daily"}})["data"];
-    EXPECT_EQ(data["rank"][0]["accid"], "me");
-    EXPECT_EQ(data["cur_gameTime"], 20);
-    EXPECT_GT(data["rank"][1]["gameTime"].integer(), 20);
+    const struct {
+        const char *board, *link;
+        Json which;
+        int done;  // points, or seconds
+    } cases[] = {{"charm", "meili_shouhu_rank", {{"list_type", 1}}, 900'001},
+                 {"guard", "meili_shouhu_rank", {{"list_type", 2}}, 900'002},
+                 {"survival", "meili_shouhu_rank", {{"list_type", 3}}, 900'003},
+                 {"melee0", "big_fight_rankInfo", {{"gear", 0}}, 20},
+                 {"melee1", "big_fight_rankInfo", {{"gear", 1}}, 21},
+                 {"melee2", "big_fight_rankInfo", {{"gear", 2}}, 22},
+                 {"baping", "baping_fight_rankInfo", {{"model", "baping"}}, 23},
+                 {"pipeline", "baping_fight_rankInfo", {{"model", "pipeline"}}, 24}};
+    const auto timed = [](const auto& one) { return one.done < 100; };
+    for (const auto& one : cases)
+        score(server.account("me"), one.board, timed(one) ? speedOf(one.done) : one.done, server.now());
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.board);
+        Json params = one.which;
+        const Json data = ask(one.link, params.set("type", "daily").set("rank_type", "daily"))["data"];
+        const char* field = timed(one) ? "gameTime" : "val";
+        EXPECT_EQ(data["rank"][0]["accid"], "me");
+        EXPECT_EQ(data["rank"][0][field], one.done);
+        EXPECT_EQ(data[timed(one) ? "cur_gameTime" : "max_val"], one.done);
+        EXPECT_EQ(data["rank"][1][field].integer() > one.done, timed(one));
+    }
 }
 }  // namespace

@@ -681,7 +681,7 @@ TEST_F(RelationScreens, ABoardKeepsToThePeriodItWasAskedFor) {
     auto rows = [](const char* name) {
         Json all = Json::list();
         for (int i = 0; i < 20; ++i)
-            all.push({{"rank", i + 1}, {"value", i}, {"info", Json::list({{{"nickname", name}}})}});
+            all.push({{"rank", i + 1}, {"value", 100 - 10 * i}, {"info", Json::list({{{"nickname", name}}})}});
         return Json{{"code", 0}, {"data", {{"rank", all}}}};
     };
     open(3);
@@ -702,8 +702,7 @@ TEST_F(RelationScreens, ABoardKeepsToThePeriodItWasAskedFor) {
     impatient("time1");
     impatient("kinds/tab2");
     driver.wait(3);
-    EXPECT_EQ(driver.text("list_2/cell_0/one/txt_nickname"), "新的");
-    EXPECT_EQ(driver.text("list_2/cell_0/other/txt_nickname"), LG::weizhi);
+    EXPECT_EQ(driver.text("list_2/cell_3"), "4 新的 " + std::string(LG::weizhi) + " 70");
 }
 
 TEST_F(RelationScreens, FriendsTakePlacesOnOnesOwnProfileOnly) {

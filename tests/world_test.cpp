@@ -518,6 +518,24 @@ TEST_F(World, ResidentsTakeUpWhatOthersSay) {
         })) << lines;
 }
 
+TEST_F(World, WhoIsNewToAFamilyIsWelcomedByWhoeverIsThere) {
+    Visitor chat(*server, Channel::chat);
+    server->account("me").set("familyId", "1");
+    chat.logIn("me", {}, Messages::LoginInChat);
+    std::string answers;
+    for (int hours = 0; hours < 24 && answers.empty(); ++hours) {
+        pass(kHour);
+        chat.heard.clear();
+        chat.send(Messages::SendChatMsg,
+                  {{"chatId", familyChannel("1")}, {"msgId", "1001"}, {"content", Json::list({"大家好，我是新来的"})}});
+        pass(10'000);
+        for (const auto& [id, message] : chat.heard)
+            if (message["chatId"] == familyChannel("1") && message["sendUser"]["accid"] != "me")
+                answers += message["content"][0].text();
+    }
+    EXPECT_THAT(answers, testing::HasSubstr("欢迎"));
+}
+
 // Whoever stays for a while among them, follows them and has a family meets with all that they do by themselves.
 TEST_F(World, AnEveningBringsVisitsEnvelopesCodesAndFans) {
     Visitor me(*server, Channel::game), chat(*server, Channel::chat);
