@@ -5,6 +5,7 @@
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/harness.h"
@@ -174,7 +175,7 @@ TEST_F(Award, TellsWhatIsMissingAndLeadsToIt) {
     EXPECT_FALSE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1000));
     EXPECT_FALSE(there("TipPanel"));
     EXPECT_TRUE(AM::moneyNoEnoughTip(nullptr, AM::Money::diamonds, 1001));
-    EXPECT_EQ(driver.text("TipPanel"), "钻石不足");
+    EXPECT_EQ(driver.text("TipPanel"), LG::diamondbuzu);
     Node* screen = root->add<Node>();
     EXPECT_TRUE(AM::moneyNoEnoughTip(screen, AM::Money::gold, 1001));
     screen->remove();

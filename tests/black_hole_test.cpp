@@ -8,6 +8,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
+#include "tests/toast.h"
 
 namespace {
 class BlackHole : public LoggedIn {
@@ -155,7 +156,7 @@ TEST_F(BlackHole, TheTeamsRoomHasItsOwnMatching) {
     EXPECT_FALSE(lobby->child("DevourRoomInfoPanel"));
     EXPECT_TRUE(driver.shown("DevourMatchingPanel/btn_tip"));
     tell(Messages::CancleMatching, {{"accid", "somebody"}});
-    playAll({"expect no btn_tip", "expect text TipPanel 匹配已取消"});
+    playAll({"expect no btn_tip", toast(LG::matchCanceledTip).c_str()});
 
     // Whoever joins another kind of team leaves this room.
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO, "devour");

@@ -2,14 +2,18 @@
 // points end, and nobody's address is where it doesn't belong.
 #include "engine/base/Log.h"
 #include "engine/io/Storage.h"
+#include "server/Economy.h"
 #include "server/Money.h"
 #include "server/World.h"
+#include "src/app/Panel/snakeCarnival/Texts.h"
 #include "src/app/Player/Activities.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
+#include "tests/toast.h"
 
 namespace {
 constexpr int64_t kHour = 3600'000;
@@ -208,7 +212,7 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     tap("btn_edit");
     driver.wait(1);
     fillIn("13900000000");
-    EXPECT_EQ(play("expect text TipPanel 这个订单不能再修改了"), "");
+    EXPECT_EQ(play(toast(LG::ordertip::jlbxxxg)), "");
     driver.wait(2);
     tap("snakeCarnivalModifyAddr/btn_close");
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *发货中*13800000000*"), "");
@@ -264,8 +268,9 @@ TEST_F(CarnivalTest, WhatNobodyAnsweredStaysInTheShopAndCostsNothingMore) {
 
     playAll({"tap Button_tab_4", "tap Button_tab_3", "tap item_2", "tap Button_confirm", "wait 1",
              "tap snakeCarnivalModifyAddr/Panel_shengming", "tap snakeCarnivalModifyAddr/btn_confirm",
-             "expect text TipPanel 兑换成功*", "wait 3", "expect text item_5 *泡澡小鸭皮肤*", "tap item_5",
-             "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*", "expect text Text_myHpGold 0"});
+             toast(LG::carnival::changeItemSuccessTip).c_str(), "wait 3", "expect text item_5 *泡澡小鸭皮肤*",
+             "tap item_5", "tap Button_confirm", "wait 0.5", "expect text GetSkinPanel *泡澡小鸭*",
+             "expect text Text_myHpGold 0"});
     playAll({"wait 4", "expect text Text_myHpGold 0", "expect sums"});
     EXPECT_FALSE(House::fits("*泡澡小鸭皮肤*", driver.text("snakeCarnivalShop")));
     EXPECT_EQ(account()["bag"]["45009"].integer(), 0);
@@ -360,6 +365,23 @@ TEST_F(CarnivalTest, AWishIsCountedWithTheOthers) {
     tap("Button_tab_5");
     driver.wait(1);
     EXPECT_EQ(wishes(), before + 1);
+}
+
+TEST_F(CarnivalTest, AWishCountsWhenItIsHeardAndTheLastOneEndsThem) {
+    open(5);
+    int64_t left = Economy::amount("carnival.wishes");
+    const auto told = [&] {
+        return AM::fill(left ? LG::carnival::wishNumberTip : LG::carnival::haveNoWishTimes, {left});
+    };
+    playAll({R"(reply carnival_makeWish {"code": 7, "message": "许愿池满了"})", "tap item_2", "wait 1", "clear"});
+    EXPECT_EQ(driver.text("Text_todayTimes"), told());
+    while (left) {
+        tap(left == 1 ? "item_7" : "item_2");
+        driver.wait(1);
+        --left;
+        EXPECT_EQ(driver.text("Text_todayTimes"), told());
+    }
+    EXPECT_FALSE(driver.shown("Button_tab_5/Image_redPoint"));
 }
 
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {

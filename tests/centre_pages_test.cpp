@@ -2,6 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/app/Player/FuncLocks.h"
+#include "src/app/Tools/Languages.h"
 #include "tests/harness.h"
 
 namespace {
@@ -14,10 +15,16 @@ protected:
         ASSERT_TRUE(reach("hall"));
         driver.wait(1);
     }
-    // Of a play, each up to its semicolon. The first that fails ends it.
+    // Of a play, each up to its semicolon. The first that fails ends it. After a $ stands what the game itself says.
     void lines(const std::string& text) {
+        static const std::map<std::string, std::string> words{
+            {"$buySuccess", LG::buySuccess}, {"$diamondbuzu", LG::diamondbuzu}, {"$coinbuzu", LG::coinbuzu}};
         std::istringstream all(text);
-        for (std::string line; std::getline(all >> std::ws, line, ';');) ASSERT_EQ(play(line), "") << line;
+        for (std::string line; std::getline(all >> std::ws, line, ';');) {
+            if (const size_t at = line.find('$'); at != line.npos)
+                line.replace(at, line.npos, words.at(line.substr(at)));
+            ASSERT_EQ(play(line), "") << line;
+        }
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
     void open(int type) {
@@ -150,7 +157,7 @@ TEST_F(CentrePages, WhoeverHasTooLittleIsLedToMore) {
         expect text TimeShopBuyDetailPanel 0/40 160 1 18 星空旅人碎片; tap TimeShopBuyDetailPanel/btn_buy;
         expect text ShopPanel *彩钻商店*; tap ShopPanel/close; wait 0.5; tap TimeShopBuyDetailPanel/btn_close; wait 0.5;
         tap TimeShopPanel/cell_2/touch; wait 0.5; expect text TimeShopBuyDetailPanel 100 32000 深海泡泡;
-        tap TimeShopBuyDetailPanel/btn_buy; expect text TipPanel 金币不足; wait 1.5;
+        tap TimeShopBuyDetailPanel/btn_buy; expect text TipPanel $coinbuzu; wait 1.5;
         expect text EdenParkPanel *免费摇1次*; expect no TimeShopBuyDetailPanel; expect sums;
     )");
 }
@@ -167,7 +174,7 @@ TEST_F(CentrePages, TheAppleTreeOffersWhatIsLeftOfTheDay) {
         expect text EdenParkPanel/buttons 摇1次 5 摇10次 45; wait 1; expect text EdenParkPanel/diamond/count 10;
         tap btn_one; wait 2; tap buy1Btn; expect sent edenParkSeek*"type":1,"isVideo":0,"price":5; wait 2;
         tap AwardPanel/btn_close; wait 1; expect text EdenParkPanel/diamond/count 0; tap btn_ten;
-        expect text TipPanel 钻石不足; expect sums;
+        expect text TipPanel $diamondbuzu; expect sums;
     )");
 }
 
@@ -256,7 +263,7 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
         wait for scroll_left/tab_1/redpoint; tap btn_draw; wait 6; expect text rewardPanel3 x800 金币*; tap sureBtn;
         wait 1; wait for prize_8/won; expect no prize_9/won; expect text corner/coin/count 0; tap btn_draw;
         expect text NiChangGiftPackPanel 每日福利 x3 今日限购0/1 免费领取 飞天礼包 * 霓裳礼包 x120 x5 x1 今日限购0/1 ￥30 购买*;
-        wait 0.5; tap pack_2/btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 2; expect text rewardPanel3 x25 龙币 x2 进阶石*; tap sureBtn;
+        wait 0.5; tap pack_2/btn_buy; tap BlueBtn; expect text TipPanel $buySuccess; wait 2; expect text rewardPanel3 x25 龙币 x2 进阶石*; tap sureBtn;
         expect text pack_2 *今日限购1/1 已领取; wait 1; tap btn_free; wait 1.5; tap sureBtn; wait 0.5;
         tap NiChangGiftPackPanel/btn_close; expect text corner/coin/count 28; expect no btn_deal/dot;
         expect no scroll_left/tab_1/redpoint; wait 0.5; tap btn_draw; wait 6; tap sureBtn; wait 1;
@@ -266,7 +273,7 @@ TEST_F(CentrePages, TheWheelLeadsToCoinsWhenThereAreTooFew) {
         tap btn_draw; expect text NiChangExchangePanel 18 已兑换 0/60 x10 龙币 1 30 *; tap btn_less; wait 0.3;
         expect text bg/num x10; tap btn_more; tap btn_more;
         tap btn_more; expect text NiChangExchangePanel 18 已兑换 0/60 x40 龙币 4 120 *; tap bg/btn_buy;
-        expect text TipPanel 钻石不足; expect sums;
+        expect text TipPanel $diamondbuzu; expect sums;
     )");
 }
 
@@ -289,7 +296,7 @@ TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
         tap btn_one;
         expect text ActNewYearGift *每日福利 x5 *红包礼盒 x45 今日限购: 0/2 ￥6购买 烟花礼盒 * 团圆礼盒 x230 *; wait 0.5;
         tap btn_free; wait 1.5; expect text rewardPanel3 x5 绿宝石*; tap sureBtn; wait 0.5; expect no btn_gift/dot;
-        expect no btn_free/dot; tap cell_1/btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 1.5;
+        expect no btn_free/dot; tap cell_1/btn_buy; tap BlueBtn; expect text TipPanel $buySuccess; wait 1.5;
         expect text rewardPanel3 x45 绿宝石*; tap sureBtn; expect text ActNewYearGift *红包礼盒 x45 今日限购: 1/2 *; wait 0.5;
         expect no scroll_left/tab_1/redpoint; tap btn2; expect text ActNewYearGift *x7 1 10 购买*; tap btn_buy; wait 1.5;
         expect text rewardPanel3 x7 绿宝石*; tap sureBtn; wait 0.5; tap ActNewYearGift/btn_close;
@@ -321,7 +328,7 @@ TEST_F(CentrePages, ANightMarketCountsWhatWasBoughtAndPutsTheSoldOutLast) {
         expect text rewardPanel3 x40 进阶石*; tap sureBtn; expect text cell_1 进阶石摊 x40 活动限购 1/3 120; wait 1;
         tap cell_0/btn_diamonds; wait 1.5; tap sureBtn; wait 0.5;
         expect text NiChangShopPanel *夜市 进阶石摊 x40 活动限购 1/3 120 龙币小袋 x55 x5 *; wait 0.5;
-        expect no cell_1/btn_diamonds; tap cell_1/btn_money; tap BlueBtn; expect text TipPanel 购买成功; wait 2; expect text rewardPanel3 x55 龙币 x5 进阶石*;
+        expect no cell_1/btn_diamonds; tap cell_1/btn_money; tap BlueBtn; expect text TipPanel $buySuccess; wait 2; expect text rewardPanel3 x55 龙币 x5 进阶石*;
         tap sureBtn; wait 0.5; expect text cell_1 觉醒石摊 *活动限购 0/2 180; wait 0.5; tap cell_1/btn_diamonds;
         expect text ShopPanel *彩钻商店*; expect sums;
     )");
@@ -522,7 +529,7 @@ TEST_F(CentrePages, WhatIsTriedOnIsOnTheStage) {
     EXPECT_NE(dynamic_cast<Image&>(*effect[0]).picture(), "");
     lines(R"(
         tap TimeShopBuyDetailPanel/btn_close; wait 0.5; open ActCenterPanel {"selType": 25}; wait 1;
-        expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; expect text TipPanel 购买成功; wait 4;
+        expect text SkinblackPanel/skin 320 机甲零号; tap btn_buy; tap BlueBtn; expect text TipPanel $buySuccess; wait 4;
         expect text rewardPanel3 x200 钻石 x1 机甲零号*; tap sureBtn; wait 1; tap sureBtn; wait 1; try tap UpDressPanel/touch;
         wait 1; try tap UpLevel/touch; expect text btn_buy/name 已拥有; tap 3/no;
         expect text SkinblackPanel/skin/name 夜市福袋; wait 0.5; tap scrollView/goods; expect text awardDetail/name 西瓜冰沙;

@@ -1,4 +1,5 @@
 // The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
+#include "server/Economy.h"
 #include "src/app/Panel/hall/PopQueue.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Draws.h"
@@ -240,11 +241,13 @@ TEST_F(DrawScreens, TheLightOfTheFirstWeekStopsOnTheSkinThatWasWon) {
 
 TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
     PD::setTicket(0, false);
-    for (auto [panel, button, link] : {std::tuple{"ManghePanel", "ButtonBuy1", "manghe_choujiang"},
-                                       {"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery"},
-                                       {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery"}}) {
+    for (auto [panel, button, link, cost] :
+         {std::tuple{"ManghePanel", "ButtonBuy1", "manghe_choujiang", "draw.one"},
+          {"LuckyXunbaoPanel", "btn_buy_1", "luck_lottery_lottery", "draw.one"},
+          {"LimitedSkinLotteryPanel", "Button_chou1", "skin_lottery_lottery", "wishPool.one"}}) {
         SCOPED_TRACE(panel);
-        PD::setDiamond(29, false);
+        const double price = Economy::at(cost).number();
+        PD::setDiamond(price - 1, false);
         BaseGame* screen = Panels::open(panel);
         driver.wait(1.5);
         tap(button);
@@ -253,7 +256,7 @@ TEST_F(DrawScreens, WhoHasTooFewDiamondsDrawsNothingAndIsLedToTheShop) {
         EXPECT_FALSE(house.takeSent(link));
         for (const char* shop : {"ShopPanel", "BuyDiamondPanel"})
             if (Node* open = MainScene::root()->find(shop)) open->remove();
-        PD::setDiamond(30, false);  // now they are just enough
+        PD::setDiamond(price, false);  // now they are just enough
         playAll({("reply " + std::string(link) + R"( {"code":5,"message":"再等等"})").c_str()});
         tap(button);
         driver.wait(1.2);
@@ -351,12 +354,14 @@ TEST_F(DrawScreens, TheFirstVisitorIsShownTheFreeBox) {
 // What is written on it is what the next tap takes, also when the last tickets have just gone.
 TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
     EXPECT_EQ(play("account wallet.diamonds 5000"), "");
-    for (auto [tickets, price] : {std::pair{10, "280"}, {25, "10"}}) {
+    const std::string diamonds = Economy::at("draw.ten").text(),
+                      seven = std::to_string(7 * Economy::amount("draw.one"));
+    for (const auto& [tickets, price] : {std::pair{10, diamonds}, {13, seven}, {25, "10"}}) {
         EXPECT_EQ(play("account bag.45002 " + std::to_string(tickets)), "");
         PD::setTicket(0, false);
         BaseGame* boxes = Panels::open("ManghePanel");
         driver.wait(1);
-        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), "280");
+        EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), diamonds);
         PD::setTicket(tickets, false);  // they come while the boxes are there
         EXPECT_EQ(driver.text("ButtonBuy10/line/Text_count"), "10");
         EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"costPropNum":10,"prop":[{"id":6,"num":500}]}})"),

@@ -33,8 +33,9 @@ TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
     auto draw = [&](int type) {
         return ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", type}, {"isVideo", 0}, {"lotType", 1}});
     };
+    const int64_t one = Economy::amount("draw.one"), ten = Economy::amount("draw.ten");
     for (auto [tickets, type, paidTickets, paidDiamonds] :
-         {std::tuple{3, 1, 1, 0}, {0, 1, 0, 30}, {9, 2, 9, 30}, {10, 2, 10, 0}, {0, 2, 0, 280}}) {
+         {std::tuple{3, 1, 1, int64_t{0}}, {0, 1, 0, one}, {9, 2, 9, one}, {10, 2, 10, 0}, {0, 2, 0, ten}}) {
         me().put("wallet").set("diamonds", 600);
         me().put("bag").set("45002", tickets);
         const Json reply = draw(type);
@@ -45,10 +46,10 @@ TEST_F(ServerDraws, ABoxTakesTicketsBeforeDiamonds) {
         for (const Json& prize : reply["data"]["prop"]) won += prize["id"] == 4 ? prize["num"].integer() : 0;
         EXPECT_EQ(have("diamonds"), 600 - paidDiamonds + won);
     }
-    me().put("wallet").set("diamonds", 29);
+    me().put("wallet").set("diamonds", one - 1);
     me().put("bag").set("45002", 0);
     EXPECT_NE(draw(1)["code"], 0);
-    EXPECT_EQ(have("diamonds"), 29);
+    EXPECT_EQ(have("diamonds"), one - 1);
 }
 
 // Who has few diamonds draws there.
@@ -59,7 +60,8 @@ TEST_F(ServerDraws, TwoBoxesTakeGold) {
     for (const Json& box : boxes) {
         me().put("bag").set("45002", 0);  // tickets
         const Json reply = ask("manghe_choujiang", {{"themeId", box["id"]}, {"type", 2}});
-        EXPECT_EQ(reply["data"]["costDiamonds"], box["money"] == 2 ? 0 : 280) << box["id"].text();
+        EXPECT_EQ(reply["data"]["costDiamonds"], box["money"] == 2 ? 0 : Economy::amount("draw.ten"))
+            << box["id"].text();
         if (box["money"] == 2) forGold.insert(box["id"].integer());
     }
     EXPECT_EQ(forGold, (std::set<int64_t>{1004, 1008}));
@@ -287,7 +289,7 @@ TEST_F(ServerDraws, EachMilestoneOfTheWishPoolIsPaidOnce) {
     EXPECT_EQ(won.size(), milestones.size());
     for (auto [id, times] : won) EXPECT_EQ(times, 1) << id;
     EXPECT_TRUE(next.empty());
-    me().put("wallet").set("diamonds", 29);
+    me().put("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
     EXPECT_NE(ask("skin_lottery_lottery", {{"type", 1}})["code"], 0);
 }
 

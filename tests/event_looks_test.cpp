@@ -1,5 +1,6 @@
 // What the events show without words: prizes, how far one is, and what can be had now.
 #include "tests/looks.h"
+#include "tests/toast.h"
 
 namespace {
 using EventLooks = LookingTest;
@@ -87,7 +88,7 @@ TEST_F(EventLooks, TheDrawsShowWhatCanBeWonAndWhatWas) {
         {"ManghePanel/rightTop", "kit/icon-video hall/money_1.png "},
         {"ButtonBuy10", "hall/money_1.png "},
         {"tap ButtonBuy10"},
-        {"expect text TipPanel 金币不足"},
+        {toast(LG::coinbuzu).c_str()},
         {"wait 1"},
         {"expect text EdenParkPanel 伊甸园*"},
         {"tap closeBtn"},

@@ -158,9 +158,10 @@ TEST_F(EventsTest, APrizeIsBookedAlsoWhenItsPageHasGone) {
     EXPECT_EQ(PD::user.coin, gold + 800);
 
     travel(kNewYear);
-    set("bag.56", "85");
+    const int64_t price = Economy::amount("newYear.ten");
+    set("bag.56", std::to_string(price));
     drawAndLeave(24, "btn_ten");
-    EXPECT_LT(held("bag.56"), 85);
+    EXPECT_LT(held("bag.56"), price);
 }
 
 TEST_F(EventsTest, WhatWasTakenWithoutAnAnswerIsNotOfferedAgain) {

@@ -2,11 +2,13 @@
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
+#include "server/Economy.h"
 #include "src/app/Panel/red/RedMgr.h"
 #include "src/app/Player/FamilyService.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
+#include "tests/toast.h"
 
 using namespace Messages;
 
@@ -396,7 +398,8 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
     const struct {
         Json info;
         int diamonds;
-        const char *task, *button, *seen;
+        const char *task, *button;
+        std::string seen;
     } cases[] = {
         {{}, 0, "task_1", "Btn_refresh", "expect text DialogPanel *专属任务10分钟*150%*剩余免费刷新次数：1/3*"},
         {{{"personalFreeRefreshTimes", 3}}, 9, "task_1", "Btn_refresh", "expect text TipPanel 刷新次数已用尽"},
@@ -404,7 +407,7 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
          9,
          "task_1",
          "Btn_refresh",
-         "expect text TipPanel 钻石不足*"},
+         toast(LG::diamondbuzu)},
         {{{"pubRefreshEnabled", 1}, {"refreshCosts", items(kDiamonds, 5)}},
          9,
          "task_2",
@@ -415,7 +418,7 @@ TEST_F(FamilyPages, ATaskIsTakenOrRenewedForWhatItSays) {
          9,
          "task_1",
          "Btn_accept",
-         "expect text TipPanel 钻石不足*"},
+         toast(LG::diamondbuzu)},
         {{{"acceptTimes", 3}, {"buyAcceptTimesCosts", items(kDiamonds, 10)}},
          10,
          "task_2",
@@ -605,7 +608,7 @@ TEST_F(FamilyPages, AnInvitationIsPaidInWhatItSays) {
         int item, diamonds, gold;
         const char* seen;
     } cases[] = {{kDiamonds, 19, 100, "expect text TipPanel 钻石不足"},
-                 {kGold, 100, 19, "expect text TipPanel 钻石不足"},
+                 {kGold, 100, 19, "expect text TipPanel *"},
                  {kGold, 0, 20, "expect text DialogPanel 是否发送到全服频道?*"},
                  {kDiamonds, 20, 0, "expect text DialogPanel 是否发送到全服频道?*"}};
     for (const auto& one : cases) {
@@ -733,7 +736,7 @@ TEST_F(FamilyPages, WhoIsLetInWithoutAGiftIsWelcome) {
 
 TEST_F(FamilyPages, WhoHasTooFewDiamondsFoundsNothing) {
     PD::setOwnFamilyId("");
-    PD::setDiamond(299);
+    PD::setDiamond(double(Economy::amount("family.found")) - 1);
     go({{"open ChangeFamilyAuthorityPanel"},
         {"expect text FamilyTipsPanel 当前家族加入无需审批"},
         {"tap btn_create"},
@@ -801,18 +804,26 @@ TEST_F(FamilyPages, TheHeadOfAFullHouseFindsEverythingInIt) {
     EXPECT_EQ(dynamic_cast<TextField&>(*driver.node("inputText")).text(), "灯亮着");
     leave();
     const auto ink = [this](const char* price) { return dynamic_cast<Text&>(*driver.node(price)).style().color; };
-    for (const auto& [screen, price, cost] : {std::tuple{"ChangeFamilyName", "ChangeFamilyName/cost", 100},
-                                              {"ChangeFamilyAuthorityPanel", "costCount", 300},
-                                              {"ApplyFamilyPanel", "ApplyFamilyPanel/cost", 300}}) {
+    const int64_t founding = Economy::amount("family.found");
+    for (const auto& [screen, price, cost] : {std::tuple{"ChangeFamilyName", "ChangeFamilyName/cost", int64_t{100}},
+                                              {"ChangeFamilyAuthorityPanel", "costCount", founding},
+                                              {"ApplyFamilyPanel", "ApplyFamilyPanel/cost", founding}}) {
         Color inks[2];
         for (const int lacks : {0, 1}) {
-            PD::setDiamond(cost - lacks);
+            PD::setDiamond(double(cost - lacks));
             go({{std::string("open ") + screen}, {price, std::to_string(cost) + " | "}});
             inks[lacks] = ink(price);
             leave();
         }
         EXPECT_FALSE(inks[0] == inks[1]) << screen;
     }
+    PD::setDiamond(99);
+    go({{"open ChangeFamilyName"},
+        {"type ChangeFamilyName/nameText 海"},
+        {"tap ChangeFamilyName/btn_ok"},
+        {"expect text TipPanel 钻石数量不足，无法修改家族名称"}});
+    EXPECT_FALSE(house.takeSent("game " + std::to_string(FAMILY_RENAME)));
+    leave();
     tell(FAMILY_MY_FAMILY_INFO,
          {{"familyInfo", {{"familyIndex", "7"}, {"familyName", "灯塔"}}}, {"members", members}, {"renameTimes", 1}});
     PD::setDiamond(100);

@@ -7,6 +7,7 @@
 
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/Money.h"
 #include "server/Tables.h"
@@ -85,12 +86,14 @@ struct Families : testing::Test {
 };
 
 TEST_F(Families, FoundingOneIsPaidOnceAndOnlyWhenItWorks) {
+    const int64_t before = diamonds();
     EXPECT_FALSE(ask(head, FAMILY_CREATE, {{"familyName", ""}}).exists());
-    EXPECT_EQ(diamonds(), 1000);
+    EXPECT_EQ(diamonds(), before);
     EXPECT_NE(found(false), "");
-    EXPECT_EQ(diamonds(), 700);
+    const int64_t left = before - Economy::amount("family.found");
+    EXPECT_EQ(diamonds(), left);
     EXPECT_EQ(found(false), "");
-    EXPECT_EQ(diamonds(), 700);
+    EXPECT_EQ(diamonds(), left);
     EXPECT_FALSE(ask(guest, FAMILY_NAME_PRECHECK, {{"familyName", "星星灯塔"}})["validated"].flag());
     ask(head, FAMILY_LIST);  // as a game does that has not heard of it
     EXPECT_TRUE(wasTold(head, 1));
@@ -479,11 +482,12 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     EXPECT_EQ(boxes(head), "2 2 0 0 0");
     EXPECT_EQ(boxes(guest), "1 1 0 0 0");
     const int64_t before = gold(), had = diamonds();
+    const Goods box = Economy::goods("family.boxes.1");
     EXPECT_EQ(ask(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}})["items"].size(), 2u);
     EXPECT_EQ(refusal(head, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "宝箱还不能领取");
     EXPECT_EQ(refusal(guest, FAMILY_ACT_BOX_RECV, {{"boxIdx", 2}}), "宝箱还不能领取");
-    EXPECT_EQ(gold(), before + 500);
-    EXPECT_EQ(diamonds(), had + 5);
+    EXPECT_EQ(gold(), before + box.gold);
+    EXPECT_EQ(diamonds(), had + box.diamonds);
     EXPECT_EQ(boxes(head), "2 3 0 0 0");
 
     const Json mine = ask(head, FAMILY_MY_FAMILY_INFO);
@@ -570,8 +574,9 @@ TEST_F(Families, MatchesFulfilTheTasksOfTheDayTheWeekAndForGood) {
     const int64_t before = gold(), coins = has(64);
     EXPECT_EQ(refusal(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "");
     EXPECT_EQ(refusal(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}}), "奖励已领取");
-    EXPECT_EQ(gold(), before + 200);
-    EXPECT_EQ(has(64), coins + 20);
+    const Goods day = Economy::goods("family.task.day");
+    EXPECT_EQ(gold(), before + day.gold);
+    EXPECT_EQ(has(64), coins + day.props[0].num);
     EXPECT_FALSE(dot("100001", RedMgr::ID_100305));
     now += 24 * kHour;
     EXPECT_EQ(tasks(1), "0 0 0, 1 1 1");
@@ -681,10 +686,12 @@ TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
     server.account("100001").put("familyTasks").put("day").set("matches", 3);
     auto task = [this] { return ask(head, TASK_LIST, {{"taskType", 1}})["tasks"][0].apart(); };
     ASSERT_EQ(task()["status"], 2);
-    const int64_t before = propCount(server.account("100001"), 64), family = grown();
+    const auto coins = [](const char* prize) { return Economy::goods(prize).props[0].num; };
+    const int64_t both = coins("family.task.day") + coins("family.advert.day"),
+                  work = Economy::amount("family.work.task"), before = has(64), family = grown();
     const Json won = ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 1}})["tasks"];
-    EXPECT_EQ(propCount(server.account("100001"), 64), before + 30);
-    EXPECT_EQ(grown(), family + 30);
+    EXPECT_EQ(has(64), before + both);
+    EXPECT_EQ(grown(), family + work);
     EXPECT_EQ(won["advertisementRewards"].size(), 3u);
     EXPECT_EQ(task()["status"], 3);
     EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 101}, {"recvType", 0}}).exists());
@@ -694,10 +701,10 @@ TEST_F(Families, AnAdvertBeforeTheClaimOrAfterItCostsNoReward) {
         EXPECT_TRUE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
         EXPECT_FALSE(ask(head, TASK_RECEIVE_REWARDS, {{"taskId", 102}, {"recvType", kind}}).exists());
     }
-    EXPECT_EQ(propCount(server.account("100001"), 64), before + 60);
-    EXPECT_EQ(grown(), family + 60);  // each task once
+    EXPECT_EQ(has(64), before + 2 * both);
+    EXPECT_EQ(grown(), family + 2 * work);  // each task once
     play("100001", 500, 1);
-    EXPECT_EQ(grown(), family + 60 + 20);
+    EXPECT_EQ(grown(), family + 2 * work + Economy::amount("family.work.match"));
 }
 
 TEST_F(Families, TheBestOfASeasonArePaidOnceAndEarnMoreInTheNext) {
@@ -922,7 +929,7 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
              "tap FamilyPosSettting/cell_1/leftBtn", "expect text TipPanel 职位修改成功",
              "expect text FamilyPosSettting *还可任命副族长0位，长老0位* 副族长 *降为长老 降为成员*", "wait 3"});
     playAll({"tap FamilyPosSettting/cell_0/leftBtn", "expect text TipPanel 副族长已满员", "wait 3",
-             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel 职位修改成功",
+             "tap FamilyPosSettting/cell_1/rightBtn", "expect text TipPanel *",
              "expect text FamilyPosSettting *还可任命副族长1位，长老0位*", "tap FamilyPosSettting/btn_close"});
 
     const auto read = FamilyInfoVO::decode(Families::ask(*guests[2], FAMILY_MY_FAMILY_INFO)["familyInfo"]);

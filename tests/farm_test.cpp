@@ -7,6 +7,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "server/features/Farm.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Panel/pig/PigData.h"
@@ -376,11 +377,12 @@ TEST_F(Farm, ALevelPaysOnceAlsoWhenItsAnswerWasLost) {
 
 TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     ask("pig_getInfo");
-    server.account("100001").put("farm").set("foodValue", 100);
+    const int64_t dish = 26, box = Economy::amount("farm.superBox.price"), had = dish + 2 * box - 1;
+    server.account("100001").put("farm").set("foodValue", had);
     EXPECT_NE(ask("storeFoodValueBuy", {{"lv", 8}})["code"].integer(), 0);  // not for sale
-    EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), 26);
+    EXPECT_EQ(ask("storeFoodValueBuy", {{"lv", 6}})["data"]["cost"].integer(), dish);
     EXPECT_EQ(ask("superBox", {{"type", 0}})["data"]["boxs"].dump(), "[[5,3]]");
-    EXPECT_NE(ask("superBox", {{"type", 0}})["code"].integer(), 0);  // 34 are left
+    EXPECT_NE(ask("superBox", {{"type", 0}})["code"].integer(), 0);  // one too few is left
     for (const char* link : {"superBox", "speedTime"}) EXPECT_EQ(ask(link, {{"type", 1}})["data"]["cost"], 0) << link;
     EXPECT_EQ(ask("storeVideoBuy", {{"lv", 4}})["data"]["surplus_num"].integer(), 4);
     EXPECT_NE(ask("storeVideoBuy", {{"lv", 4}})["code"].integer(), 0);  // it pauses
@@ -391,10 +393,11 @@ TEST_F(Farm, WhatIsBoughtOrOpenedIsPaidAndCounted) {
     EXPECT_EQ(ask("foodValueDropReward")["data"]["food_value"].integer(), 13);
     EXPECT_EQ(ask("foodValueDropMultiple")["data"]["food_value"].integer(), 13);
     EXPECT_NE(ask("foodValueDropMultiple")["code"].integer(), 0);
-    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), 100 - 26 - 40 + 13 + 26);
+    EXPECT_EQ(ask("pig_getInfo")["data"]["food_value"].integer(), had - dish - box + 13 + 26);
 }
 
 TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
+    const Json& boxes = Economy::at("farm.superBox");
     const struct {
         const char* link;
         Json params;
@@ -403,8 +406,8 @@ TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
     } rows[] = {{"storeFoodValueBuy", {{"lv", 6}}, 5, 0, "store", "fv_buy_num"},
                 {"storeVideoBuy", {{"lv", 4}}, 5, 300, "store", "video_buy_num"},
                 {"foodValueReceive", Json::object(), 5, 600, "video_food_value", "received"},
-                {"superBox", {{"type", 0}}, 3, 0, "super_box", "foodvalue_num"},
-                {"superBox", {{"type", 1}}, 3, 0, "super_box", "video_num"},
+                {"superBox", {{"type", 0}}, boxes["aDay"].integer(), 0, "super_box", "foodvalue_num"},
+                {"superBox", {{"type", 1}}, boxes["adsADay"].integer(), 0, "super_box", "video_num"},
                 {"speedTime", {{"type", 0}}, 5, 0, "speed_time", "food_value"},
                 {"speedTime", {{"type", 1}}, 5, 0, "speed_time", "video"},
                 {"autoMerge", Json::object(), 5, 0, "auto_merge", "times"}};
@@ -424,12 +427,13 @@ TEST_F(Farm, EachDayBringsSoManyOfEachAndThenSaysSo) {
         EXPECT_EQ(ask("pig_getInfo")["data"][row.group][row.used], row.most);
     }
     const Json data = ask("pig_getInfo")["data"];
-    EXPECT_EQ(data["food_value"], 1000 - 5 * 26 + 5 * 26 - 3 * 40 - 5 * 20);
+    EXPECT_EQ(data["food_value"], 1000 - 5 * 26 + 5 * 26 - boxes["aDay"].integer() * boxes["price"].integer() - 5 * 20);
     EXPECT_EQ(data["speed_time"]["surplus"], 5 * 60 + 5 * 120);
     EXPECT_EQ(data["auto_merge"]["surplus"], 5 * 120);
-    std::map<int64_t, int64_t> boxes;
-    for (const Json& some : data["junior_box"]) boxes[some[0].integer()] += some[1].integer();
-    EXPECT_EQ(boxes, (std::map<int64_t, int64_t>{{4, 5}, {5, 6 * 3}, {6, 5}}));
+    std::map<int64_t, int64_t> dishes;
+    for (const Json& some : data["junior_box"]) dishes[some[0].integer()] += some[1].integer();
+    const int64_t opened = boxes["aDay"].integer() + boxes["adsADay"].integer();
+    EXPECT_EQ(dishes, (std::map<int64_t, int64_t>{{4, 5}, {5, opened * boxes["boxes"].integer()}, {6, 5}}));
 
     for (int i = 1; i <= 2; ++i) EXPECT_EQ(ask("foodMergeFreeUpgrade")["data"]["free_num"], i);
     for (int i = 0; i < 6; ++i) EXPECT_EQ(ask("foodValueDrop")["data"]["surplus_times"], 5 - i);
@@ -774,14 +778,15 @@ TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
 }
 
 TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
+    const int64_t both = Economy::amount("farm.superBox.price") + 20;
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})},
-           {"foodValue", 100},
+           {"foodValue", both + 40},
            {"boxes", Json::list({Json::list({4, 1})})}});
     for (const char* line :
          {"lose superBox", "lose speedTime", "fail pig_getInfo", "tap Button_superBox", "wait 1", "tap btn_food",
           "wait 1", "tap PigOpenSuperLevelPanel/btn_close", "tap btn_speedUp", "wait 1", "tap btn_food", "wait 3"})
         play(line);
-    EXPECT_EQ(PigData::foodMoney, 100);
+    EXPECT_EQ(PigData::foodMoney, both + 40);
     for (const char* again : {"clear", "wait 3", "tap btn_food", "wait 1", "tap Button_superBox", "wait 1",
                               "tap btn_food", "wait 3"}) {  // it is told once more, and comes once
         play(again);

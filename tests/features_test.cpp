@@ -186,30 +186,34 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     account().put("farm").set("foodValue", 1'000'000);
     for (const char* item : {"54", "57", "45015"}) account().put("bag").set(item, 10'000);
     const std::string heart = Resident{3}.accid(), another = Resident{4}.accid();
-    struct {
+    struct Row {
+        Row(const char* link, Json params, int64_t today, int64_t tomorrow)
+            : link(link), params(std::move(params)), today(today), tomorrow(tomorrow) {}
+        Row(const char* link, Json params, const char* aDay)
+            : Row(link, std::move(params), Economy::amount(aDay), Economy::amount(aDay)) {}
         const char* link;
         Json params;
-        int today, tomorrow;
+        int64_t today, tomorrow;
     } rows[] = {
         {"spot_guard", {{"_accid", heart}}, 1, 1},
         {"spot_guard", {{"_accid", another}}, 1, 1},
         {"sign_reward", {{"signt", 2}}, 1, 1},
-        {"manghe_freeGold", {}, 3, 3},
-        {"manghe_choujiang", {{"lotType", 2}}, 1, 1},
-        {"manghe_choujiang", {{"isVideo", 1}}, 1, 1},
+        {"manghe_freeGold", {}, "blindBox.goldAdvertsADay"},
+        {"manghe_choujiang", {{"lotType", 2}}, "draw.freeADay"},
+        {"manghe_choujiang", {{"isVideo", 1}}, "blindBox.advertsADay"},
         {"edenParkSeek", {{"price", 0}}, 1, 1},
         {"edenParkSeek", {{"isVideo", 1}}, 2, 2},
         {"vvipDailyreward", {{"lv", 10}}, 1, 1},
         {"vvipLvreward", {{"lv", 1}}, 1, 0},
         {"vip_daily_reward", {}, 1, 1},
-        {"seeAdGetReward", {{"id", 1}}, 3, 3},
-        {"exchange", {{"id", 3}}, 5, 5},
-        {"seeAdExchange", {}, 3, 3},
-        {"snake_feed_video_food", {}, 3, 3},
+        {"seeAdGetReward", {{"id", 1}}, "reviveCards.0.aDay"},
+        {"exchange", {{"id", 3}}, "reviveCards.2.aDay"},
+        {"seeAdExchange", {}, "recast.advertsADay"},
+        {"snake_feed_video_food", {}, "soulSnake.videosADay"},
         {"classic_buy_power", {}, 3, 3},
         {"classic_free_power", {}, 1, 1},
         {"yi_yuan_reward", {}, 1, 1},
-        {"carnival_makeWish", {{"propId", 1}}, 3, 3},
+        {"carnival_makeWish", {{"propId", 1}}, "carnival.wishes"},
         {"ni_skin_lottery_free_coin", {}, 1, 1},
         {"newYear_dailyFree", {}, 1, 1},
         {"newYear_exchangeReward", {{"id", 45001}}, 5, 5},
@@ -228,14 +232,14 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
         {"pay", {{"productId", 551}}, 2, 0},
         {"pay", {{"productId", 554}}, 2, 2},
         {"pig_exchange", {{"id", 1}}, 1, 1},
-        {"fine_food_turn", {{"type", 1}}, 5, 5},
+        {"fine_food_turn", {{"type", 1}}, "farm.wheel.aDay"},
         {"fine_food_turn", {{"type", 2}}, 5, 5},
-        {"superBox", {{"type", 0}}, 3, 3},
-        {"superBox", {{"type", 1}}, 3, 3},
-        {"speedTime", {{"type", 0}}, 5, 5},
-        {"speedTime", {{"type", 1}}, 5, 5},
-        {"autoMerge", {}, 5, 5},
-        {"foodValueReceive", {}, 5, 5},
+        {"superBox", {{"type", 0}}, "farm.superBox.aDay"},
+        {"superBox", {{"type", 1}}, "farm.superBox.adsADay"},
+        {"speedTime", {{"type", 0}}, "farm.speedUp.aDay"},
+        {"speedTime", {{"type", 1}}, "farm.speedUp.adsADay"},
+        {"autoMerge", {}, "farm.autoMergesADay"},
+        {"foodValueReceive", {}, "farm.freeValueADay"},
     };
     now = dayStart(gameDay(now) + 1);
     ask("treasure_chest_lottery_page");
@@ -243,7 +247,7 @@ TEST_F(Features, EachDayBringsAsMuchAsTheNext) {
     int order = 0;
     for (int day : {0, 1}) {
         const Json box = ask("manghe_main")["data"]["list"][0]["id"];  // the day's own
-        std::vector<int> had(std::size(rows));
+        std::vector<int64_t> had(std::size(rows));
         for (int hour = 0; hour < 7; ++hour, now += 3 * 3600'000)  // the last one is at six in the evening
             for (size_t i = 0; i < 2 * std::size(rows); ++i)
                 had[i / 2] += ask(rows[i / 2].link,

@@ -2,6 +2,7 @@
 #include "engine/scene/Stage.h"
 #include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
+#include "server/Economy.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/NativeBridge.h"
@@ -127,7 +128,7 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
     const double before = PD::user.coin;
     playAll({"fail guide_set_status", "tap Button_get", "wait for Button_confirm", "clear", "tap Button_confirm",
              "wait for rewardPanel3/sureBtn"});
-    EXPECT_EQ(PD::user.coin, before + 1000);
+    EXPECT_EQ(PD::user.coin, before + double(Economy::goods("blackHoleGuide").gold));
     EXPECT_EQ(house.state(), "fight");
     playAll({"tap rewardPanel3/sureBtn", "expect state hall"});
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::FuncGetSkin), 0) << "the first skin is yet to come";

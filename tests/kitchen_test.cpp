@@ -1,6 +1,7 @@
 // What comes up over the food farm's table, and what the server grants for it.
 
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "server/features/Farm.h"
 #include "server/Money.h"
 #include "src/app/Panel/pig/PigBoxes.h"
@@ -9,6 +10,7 @@
 #include "src/app/Panel/pig/PigPopups.h"
 #include "src/app/Panel/pig/PigTool.h"
 #include "tests/logged_in.h"
+#include "tests/toast.h"
 #include "tests/visitor.h"
 
 namespace {
@@ -246,12 +248,12 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     EXPECT_TRUE(dark("item_9/icon") && !dark("item_8/icon"));
     EXPECT_EQ(picture("item_8") + " " + picture("item_9"), "kitchen/card kitchen/card-far");
 
-    playAll({"tap item_1/btn_buy", "expect text TipPanel 购买成功", "wait 3", "tap item_6/btn_buy",
-             "expect text TipPanel 购买成功", "wait 3"});
+    const std::string bought = toast(LG::buySuccess);
+    playAll({"tap item_1/btn_buy", bought.c_str(), "wait 3", "tap item_6/btn_buy", bought.c_str(), "wait 3"});
     EXPECT_EQ(sale(1), "61");
     playAll({kNoAdvert, "tap item_4/btn_buy", "expect text TipPanel 广告未看完", "clear"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 0 0 ");
-    playAll({"wait 3", "tap item_4/btn_buy", "expect text TipPanel 购买成功", "wait 4"});
+    playAll({"wait 3", "tap item_4/btn_buy", bought.c_str(), "wait 4"});
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
     EXPECT_EQ(sale(4), "48,600");  // it pauses
     PigData::setMoney(1'000'000'000);
@@ -371,12 +373,14 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     playAll({"clear", R"(reply superBox {"code":3,"message":"稍后再试"})", "tap Button_superBox", "wait 1",
              "tap btn_food", "expect text TipPanel 稍后再试"});
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
-    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 1);  // until the server says better
-    house.server(
-        [&](LocalServer& server) { server.account(PD::user.accid).put("farm").put("today").set("adSuperBoxes", 3); });
+    const int64_t aDay = Economy::amount("farm.superBox.aDay"), adverts = Economy::amount("farm.superBox.adsADay");
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 2);  // until the server says better
+    house.server([&](LocalServer& server) {
+        server.account(PD::user.accid).put("farm").put("today").set("adSuperBoxes", adverts);
+    });
     PigData::askAfresh();
     driver.wait(0.5);
-    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, 2);
+    EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 1);
     EXPECT_EQ(PigData::boxData.superBoxOpenByAdLeftTimes, 0);
     playAll({R"(reply superBox {"code":-1002,"message":"活动已结束"})", "tap btn_food", "wait for btn_qd"});
 }
@@ -452,7 +456,10 @@ TEST_F(Kitchen, TheLastOfADayIsStillToBeHad) {
         Json& today = server.account(PD::user.accid).put("farm").set("foodValue", 500).put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
             today.set(what, 4);
-        today.set("superBoxes", 2).set("foodTurns", 4).set("freeTurns", 1).set("adTurns", 3);
+        today.set("superBoxes", Economy::amount("farm.superBox.aDay") - 1)
+            .set("foodTurns", 4)
+            .set("freeTurns", 1)
+            .set("adTurns", 3);
     });
     PigData::askAfresh();
     driver.wait(0.5);

@@ -1,6 +1,7 @@
 // What the length of the snakes earns beyond a match: the chest of the day, and the event of several days.
 
 #include "engine/scene/Stage.h"
+#include "server/Economy.h"
 #include "server/Money.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/HallState.h"
@@ -67,17 +68,17 @@ TEST_F(DayChest, WhatPaysComesFirstAndWhatIsDoneLast) {
 TEST_F(DayChest, EachTierPaysOnceAsItIsAndOnceForAnAdvert) {
     reach(1500);
     openAsIs();
-    const int64_t gold = wallet("gold");
+    const int64_t gold = wallet("gold"), prize = Economy::amount("lengthChests.endless.0.gold");
     EXPECT_EQ(buttons(0), "claim ad ");
     EXPECT_TRUE(driver.shown("tab_1/dot"));
     playAll({"delay endless_daily_reward139 1", "tap cell_0/btn_claim"});
     EXPECT_FALSE(driver.tap("cell_0/btn_claim"));
     driver.wait(2);
-    EXPECT_EQ(wallet("gold"), gold + 100);
-    EXPECT_EQ(PD::user.coin, double(gold + 100));
+    EXPECT_EQ(wallet("gold"), gold + prize);
+    EXPECT_EQ(PD::user.coin, double(gold + prize));
     playAll({"tap sureBtn", "wait 1", "tap cell_0/btn_ad", "wait for sureBtn", "tap sureBtn", "wait 1"});
-    EXPECT_EQ(wallet("gold"), gold + 200);
-    EXPECT_EQ(PD::user.coin, double(gold + 200));
+    EXPECT_EQ(wallet("gold"), gold + 2 * prize);
+    EXPECT_EQ(PD::user.coin, double(gold + 2 * prize));
     EXPECT_EQ(PD::user.diamond, double(wallet("diamonds")));
     EXPECT_EQ(title(0), "总长度达到 3000");
 }
@@ -89,7 +90,7 @@ TEST_F(DayChest, WhatIsGrantedAfterItHasClosedIsCreditedAllTheSame) {
     playAll({"delay endless_daily_reward139 2", "tap cell_0/btn_claim"});
     MainScene::root()->find<BaseGame>("LenRewardPanel")->close();
     driver.wait(3);
-    EXPECT_EQ(PD::user.coin, double(gold + 100));
+    EXPECT_EQ(PD::user.coin, double(gold + Economy::amount("lengthChests.endless.0.gold")));
 }
 
 TEST_F(DayChest, EachTabLeadsToItsOwnMatch) {

@@ -1,6 +1,7 @@
 // What was earned and not claimed when its day, round or season ended comes by letter, whoever was there or away meanwhile.
 
 #include "match/Mode.h"
+#include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
@@ -34,8 +35,20 @@ struct Earned {
     const char* title;  // of the letter
     int start, days;    // it begins so many days from now, and is over that long after
     std::vector<std::pair<const char*, Json>> record;
-    const char* held;
+    std::string held;
 };
+
+// What all these bring together, as `letter` reads it. Some are gold alone.
+std::string brings(std::initializer_list<const char*> paths) {
+    Goods all;
+    for (const char* path : paths) {
+        const Json& one = Economy::at(path);
+        all += one.isText() ? goodsIn(one.text()) : Goods{.gold = one.integer()};
+    }
+    std::string held = std::to_string(all.gold) + " " + std::to_string(all.diamonds) + " ";
+    for (const Prop& prop : all.props) held += std::to_string(prop.id) + "," + std::to_string(prop.num) + ";";
+    return held;
+}
 
 constexpr int kWeek = 2921;  // the one that the tests begin in
 const Earned kEarned[] = {
@@ -47,13 +60,13 @@ const Earned kEarned[] = {
      {{"dayTotals.endless.total", 6000},
       {"dayTotals.endless.plain", Json::list({1000})},
       {"dayTotals.survival.total", 500}},
-     "600 0 "},
-    {"升星福利奖励", 0, 1, {{"starWelfare.day.stars", 3}}, "250 1 "},
+     brings({"lengthChests.endless.1.gold", "lengthChests.endless.2.gold", "lengthChests.survival.0.gold"})},
+    {"升星福利奖励", 0, 1, {{"starWelfare.day.stars", 3}}, brings({"stars.day.0.plain", "stars.day.1.plain"})},
     {"升星福利奖励",
      0,
      31,
      {{"starWelfare.season.stars", 25}, {"starWelfare.season.plain", Json::list({10})}},
-     "800 5 "},
+     brings({"stars.season.1.plain"})},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}}, "0 0 45005,1;"},
     {"占卜屋奖励", 0, 1, {{"divination.today.endless", 1}, {"locks.19", 0}}, ""},  // nobody knows the house yet
     {"占卜屋奖励",
@@ -80,14 +93,22 @@ const Earned kEarned[] = {
      1,
      {{"history.days", 14}, {"endless.played", 30}, {"sevenDays.stages.0", {{"tasks", Json::list({"endless_play"})}}}},
      "0 0 45001,1;"},
-    {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, "200 0 64,20;"},
+    {"家族任务奖励", 0, 1, {{"familyTasks.day.matches", 3}}, brings({"family.task.day"})},
     {"家族任务奖励",
      0,
      1,
      {{"familyTasks.day.matches", 3}, {"familyTasks.day.kills", 5}, {"familyTasks.day.paid", Json::list({101})}},
-     "200 0 64,20;"},
-    {"家族宝箱奖励", 0, 7, {{"family.activity", 100}}, "3000 50 64,40;"},
-    {"家族宝箱奖励", 0, 7, {{"family.activity", 100}, {"family.boxes.claimed", Json::list({5})}}, "2100 20 64,40;"},
+     brings({"family.task.day"})},
+    {"家族宝箱奖励",
+     0,
+     7,
+     {{"family.activity", 100}},
+     brings({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3", "family.boxes.4"})},
+    {"家族宝箱奖励",
+     0,
+     7,
+     {{"family.activity", 100}, {"family.boxes.claimed", Json::list({5})}},
+     brings({"family.boxes.0", "family.boxes.1", "family.boxes.2", "family.boxes.3"})},
     {"总动员里程碑奖励",
      0,
      7,

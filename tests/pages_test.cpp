@@ -1,10 +1,15 @@
 // The servers' pages, asked without a game: what each tells before and after what a player does there, and that it books
 // what it tells.
+#include "server/Economy.h"
 #include "server/Money.h"
 #include "server/World.h"
 #include "tests/asked_server.h"
 
 namespace {
+// What many refusals say.
+constexpr const char *kUsedUp = "今日次数已用完", *kTooFewDiamonds = "钻石不足", *kTaken = "奖励已领取",
+                     *kNotDue = "现在还不能领取";
+
 struct ServerPages : AskedServer {
     // These fields of each row, to be read at a glance: "1 0, 2 1".
     static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
@@ -37,6 +42,13 @@ struct ServerPages : AskedServer {
     }
     void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
     int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
+    // As many diamonds or a few more, at the wish pool.
+    int64_t spend(int64_t diamonds) {
+        int64_t spent = 0;
+        for (const int64_t price = Economy::amount("wishPool.one"); spent < diamonds; spent += price)
+            EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "");
+        return spent;
+    }
     void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
     void playEndless(int length, int kills, int place = 1) {
         ask("fight_start");
@@ -95,7 +107,7 @@ TEST_F(ServerPages, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
         EXPECT_EQ(refusal("seeAdExchange"), "");
         EXPECT_EQ(data("holeConf")["dailyNum"], seen);
     }
-    EXPECT_EQ(refusal("seeAdExchange"), "今日次数已用完");
+    EXPECT_EQ(refusal("seeAdExchange"), kUsedUp);
     EXPECT_EQ(has(45025), 9);
 }
 
@@ -178,9 +190,9 @@ TEST_F(ServerPages, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
     for (int level : {2, 3})
         for (int advert : {0, 1}) {
             EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "");
-            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "现在还不能领取");
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), kNotDue);
         }
-    EXPECT_EQ(refusal("dress_up_reward", {{"lv", 4}}), "现在还不能领取");
+    EXPECT_EQ(refusal("dress_up_reward", {{"lv", 4}}), kNotDue);
     EXPECT_FALSE(waits());
     EXPECT_EQ(levels(), "2 1 1 1, 3 1 1 1, 4 0 0 0");
     EXPECT_EQ(wallet("gold"), gold + 2 * (500 + 800));
@@ -239,10 +251,10 @@ TEST_F(ServerPages, TheAppleTreePaysEachAppleThatItShows) {
     for (int i = 0; i < 10; ++i) EXPECT_EQ(shake(2), "10");
     EXPECT_EQ(left(), "false 2 545");
     EXPECT_EQ(shake(1, true) + shake(1, true), "11");
-    EXPECT_EQ(shake(1, true), "今日次数已用完");
+    EXPECT_EQ(shake(1, true), kUsedUp);
     EXPECT_EQ(left(), "false 0 545");
     account().put("wallet").set("diamonds", 44);
-    EXPECT_EQ(shake(2), "钻石不足");
+    EXPECT_EQ(shake(2), kTooFewDiamonds);
     now += kDay;
     EXPECT_EQ(left(), "true 2 44");
     const auto task = [this] { return data("carnival_taskList")["commonTask"][7]["complete"]; };
@@ -262,10 +274,10 @@ TEST_F(ServerPages, TheSnowyMarketPaysDaysAndTasksInItsCoinsAndSwapsThem) {
     EXPECT_EQ(days(), "1 1 2, 3 1 0, 5 1 0, 7 1 0, 10 1 0");
     for (int id : {2, 3}) {
         EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", id}}), "");
-        EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", id}}), "现在还不能领取");
+        EXPECT_EQ(refusal("activityzx_task_get", {{"taskId", id}}), kNotDue);
     }
     EXPECT_EQ(refusal("activityzx_sign_get", {{"signDay", 1}}), "");
-    for (int day : {1, 3}) EXPECT_EQ(refusal("activityzx_sign_get", {{"signDay", day}}), "现在还不能领取");
+    for (int day : {1, 3}) EXPECT_EQ(refusal("activityzx_sign_get", {{"signDay", day}}), kNotDue);
     EXPECT_EQ(wallet("coin"), 2 + 2 + 3);
     EXPECT_EQ(tasks(), "1 1 0, 2 10 1, 3 3000 1");
     EXPECT_EQ(days(), "1 1 1, 3 1 0, 5 1 0, 7 1 0, 10 1 0");
@@ -356,7 +368,7 @@ TEST_F(ServerPages, TheDivinationHousesTasksPayOnceADay) {
     EXPECT_EQ(list("divination_task", {"id", "complete", "state"}), "1 1 2, 2 3000 2, 3 1 2, 4 12 2, 5 1 0, 6 1 0");
     for (int id : {1, 2, 3, 4}) {
         EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), "");
-        EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), "奖励已领取");
+        EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), kTaken);
     }
     EXPECT_EQ(refusal("divination_task_reward", {{"taskId", 5}}), "任务还没完成");
     EXPECT_EQ(has(45005), 4);
@@ -381,7 +393,7 @@ TEST_F(ServerPages, VipLevelsPayEachDayAndEachLevelOnce) {
     EXPECT_TRUE(data("vvipInfo")["tips"].flag());
     for (const char* link : {"vvipDailyreward", "vvipLvreward"}) {
         EXPECT_EQ(refusal(link, {{"lv", 3}}), "");
-        for (int level : {0, 3, 4}) EXPECT_EQ(refusal(link, {{"lv", level}}), "现在还不能领取") << link << level;
+        for (int level : {0, 3, 4}) EXPECT_EQ(refusal(link, {{"lv", level}}), kNotDue) << link << level;
     }
     EXPECT_EQ(wallet("gold"), gold + 600);
     EXPECT_EQ(wallet("diamonds"), diamonds + 68);
@@ -569,22 +581,26 @@ TEST_F(ServerPages, AMatchLastsOnThoughTheClockIsSetBack) {
 
 TEST_F(ServerPages, CardsAreSoldAsOftenAsTheirShopSays) {
     account().put("wallet").set("diamonds", 1000);
-    const int64_t cards = has(45001);
+    const Json& offers = Economy::at("reviveCards");
+    const int64_t adverts = offers[0]["aDay"].integer(), packs = offers[2]["aDay"].integer();
+    int64_t cards = has(45001);  // and what will have been taken
+    for (const auto& [offer, times] : {std::pair{0, adverts}, {1, 1}, {2, packs}})
+        cards += goodsIn(offers[offer]["goods"].text()).props[0].num * times;
     const auto taken = [this] { return told(data("getConf"), {"id", "exchangeNum"}); };
-    for (int seen = 1; seen <= 3; ++seen) {
+    for (int64_t seen = 1; seen <= adverts; ++seen) {
         EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "");
         EXPECT_EQ(data("getConf")[0]["exchangeTime"], 3600);
-        EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "今日次数已用完");  // not so soon
+        EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), kUsedUp);  // not so soon
         now += 3600'000;
     }
-    EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), "今日次数已用完");
-    for (int i = 0; i < 5; ++i) EXPECT_EQ(refusal("exchange", {{"id", 3}}), "");
-    EXPECT_EQ(refusal("exchange", {{"id", 3}}), "今日次数已用完");
+    EXPECT_EQ(refusal("seeAdGetReward", {{"id", 1}}), kUsedUp);
+    for (int64_t i = 0; i < packs; ++i) EXPECT_EQ(refusal("exchange", {{"id", 3}}), "");
+    EXPECT_EQ(refusal("exchange", {{"id", 3}}), kUsedUp);
     EXPECT_EQ(refusal("exchange", {{"id", 2}}), "");
     EXPECT_EQ(refusal("exchange", {{"id", 1}}), "活动已结束");  // not for diamonds
-    EXPECT_EQ(wallet("diamonds"), 1000 - 5 * 90 - 10);
-    EXPECT_EQ(has(45001), cards + 3 + 5 * 10 + 1);
-    EXPECT_EQ(taken(), "1 3, 2 1, 3 5, 4 0, 5 0");
+    EXPECT_EQ(wallet("diamonds"), 1000 - packs * offers[2]["diamonds"].integer() - offers[1]["diamonds"].integer());
+    EXPECT_EQ(has(45001), cards);
+    EXPECT_EQ(taken(), "1 " + std::to_string(adverts) + ", 2 1, 3 " + std::to_string(packs) + ", 4 0, 5 0");
     now += kDay;
     EXPECT_EQ(taken(), "1 0, 2 0, 3 0, 4 0, 5 0");
 }
@@ -651,8 +667,8 @@ TEST_F(ServerPages, TheWishPoolBringsItsSkinsAtTheirNumbers) {
     EXPECT_EQ(ten["nextInfo"]["surplus_times"], 20);
     data("skin_lottery_lottery", {{"type", 1}});
     EXPECT_EQ(data("skin_lottery_index")["num"], 11);
-    account().put("wallet").set("diamonds", 29);
-    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "钻石不足");
+    account().put("wallet").set("diamonds", Economy::amount("wishPool.one") - 1);
+    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), kTooFewDiamonds);
     EXPECT_EQ(data("skin_lottery_index")["num"], 11);
     now += 14 * kDay;
     EXPECT_EQ(data("skin_lottery_index")["num"], 0);
@@ -677,8 +693,8 @@ TEST_F(ServerPages, TheLuckyTreasureGivesEachGreatPrizeOnceBeforeOthersCome) {
         EXPECT_EQ(won, std::min<int64_t>(6, great));
     }
     EXPECT_TRUE(pool()["getAll"].flag());
-    account().put("wallet").set("diamonds", 279);
-    EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 2}}), "钻石不足");
+    account().put("wallet").set("diamonds", Economy::amount("draw.ten") - 1);
+    EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 2}}), kTooFewDiamonds);
     EXPECT_EQ(refusal("luck_lottery_lottery", {{"id", 1}, {"type", 1}}), "");
 }
 
@@ -696,9 +712,9 @@ TEST_F(ServerPages, ABlindBoxTakesWhatItSays) {
     };
     EXPECT_EQ(row(), "0 1 10");
     EXPECT_EQ(told(boxes, {"freetimes", "dailyFreeTimes", "advTimes"}).substr(0, 15), "1 0 1, 0 0 0, 0");
-    EXPECT_EQ(draw(other, 1, 2) + draw(other, 1, 1, 1), "今日次数已用完今日次数已用完");
+    EXPECT_EQ(draw(other, 1, 2) + draw(other, 1, 1, 1), std::string(kUsedUp) + kUsedUp);
     EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "");
-    EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), "今日次数已用完今日次数已用完");
+    EXPECT_EQ(draw(today, 1, 2) + draw(today, 1, 1, 1), std::string(kUsedUp) + kUsedUp);
     EXPECT_EQ(row(), "1 0 8");
     const auto costs = [&](const Json& box, int type) {
         account().put("wallet").set("diamonds", 1000).set("gold", 50'000);
@@ -711,14 +727,16 @@ TEST_F(ServerPages, ABlindBoxTakesWhatItSays) {
         ++now;
         return std::to_string(diamonds) + " " + std::to_string(gold);
     };
+    const int64_t one = Economy::amount("draw.one"), ten = Economy::amount("draw.ten"),
+                  inGold = Economy::amount("draw.gold");
     bag("45002", 0);
-    EXPECT_EQ(costs(other, 1), "30 0");
+    EXPECT_EQ(costs(other, 1), std::to_string(one) + " 0");
     bag("45002", 0);
-    EXPECT_EQ(costs(other, 2), "280 0");
+    EXPECT_EQ(costs(other, 2), std::to_string(ten) + " 0");
     bag("45002", 3);
-    EXPECT_EQ(costs(other, 2), "210 0");
-    EXPECT_EQ(costs(gold, 2), "0 45000");
-    account().put("wallet").set("gold", 4499);
+    EXPECT_EQ(costs(other, 2), std::to_string(7 * one) + " 0");
+    EXPECT_EQ(costs(gold, 2), "0 " + std::to_string(10 * inGold));
+    account().put("wallet").set("gold", inGold - 1);
     EXPECT_EQ(draw(gold, 1), "金币不足");
 }
 
@@ -742,12 +760,13 @@ TEST_F(ServerPages, TheTreasureShipOpensAChestAtEachIsland) {
     EXPECT_EQ(data("refresh_hall")["treasure"][0]["reward"], 0);
 }
 
-TEST_F(ServerPages, TheCarnivalTakesThreeWishesADayAndItsCoins) {
+TEST_F(ServerPages, TheCarnivalTakesTheDaysWishesAndItsCoins) {
     const auto wishes = [this] { return told(data("carnival_treviFountain")["wishGoods"], {"isWish"}); };
-    for (int id : {3, 3, 5}) EXPECT_EQ(refusal("carnival_makeWish", {{"propId", id}}), "");
+    const int64_t most = Economy::amount("carnival.wishes");
+    for (int64_t i = 0; i < most; ++i) EXPECT_EQ(refusal("carnival_makeWish", {{"propId", i ? 3 : 5}}), "");
     EXPECT_EQ(refusal("carnival_makeWish", {{"propId", 1}}), "今天的愿望许完啦");
     EXPECT_EQ(wishes(), "0, 0, 1, 0, 1, 0, 0, 0");
-    EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], 3);
+    EXPECT_EQ(data("carnival_treviFountain")["dailyWish"], most);
     bag("45009", 500);
     own({1});
     const Json melon{{"propId", 14}};
@@ -794,7 +813,7 @@ TEST_F(ServerPages, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
     EXPECT_EQ(wallet("gold"), gold + 200 + 200);
     EXPECT_EQ(has(45020), 2 + 2 + 1);
     for (int seen = 1; seen <= 3; ++seen) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], seen);
-    EXPECT_EQ(refusal("snake_feed_video_food"), "今日次数已用完");
+    EXPECT_EQ(refusal("snake_feed_video_food"), kUsedUp);
     EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
 }
 
@@ -844,7 +863,7 @@ TEST_F(ServerPages, WhatIsRefusedSaysWhy) {
         {"consume_prop", {{"propId", 45011}, {"propNum", 1}}, "你已被禁言", {{"shouts.mutedUntil", now + 60'000}}},
         {"classic_start", {{"stage", 1}}, "体力不足", {{"classic.power", {{"now", 0}, {"at", now}}}}},
         {"classic_free_power", {}, "今天的时间已过", {{"classic.freeDay", gameDay(now)}}},
-        {"classic_chapter_reward", {{"chapter", 1}}, "现在还不能领取", {}},
+        {"classic_chapter_reward", {{"chapter", 1}}, kNotDue, {}},
         {"star_reward", {{"num", 5}}, "星星还不够", {}},
         {"sign_reward", {{"signt", 0}}, "", {}},
         {"sign_reward", {{"signt", 0}}, "今天的奖励已经领过啦", {}},
@@ -973,26 +992,26 @@ TEST_F(ServerPages, WhatADayAllowsIsThereAgainTheNext) {
     const struct {
         const char* link;
         Json params;
-        int times;
+        int64_t times;
         const char* why;  // not once more
     } cases[] = {
-        {"manghe_freeGold", {}, 3, "今日次数已用完"},
+        {"manghe_freeGold", {}, Economy::amount("blindBox.goldAdvertsADay"), kUsedUp},
         {"ni_skin_lottery_free_coin", {}, 1, "今天已经领过啦"},
         {"newYear_dailyFree", {}, 1, "今天已经领过啦"},
-        {"newYear_exchangeReward", {{"id", 45001}}, 5, "今日次数已用完"},
-        {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}, 2, "今日次数已用完"},
-        {"seeAdExchange", {}, 3, "今日次数已用完"},
-        {"snake_feed_video_food", {}, 3, "今日次数已用完"},
+        {"newYear_exchangeReward", {{"id", 45001}}, 5, kUsedUp},
+        {"edenParkSeek", {{"type", 1}, {"isVideo", 1}}, 2, kUsedUp},
+        {"seeAdExchange", {}, Economy::amount("recast.advertsADay"), kUsedUp},
+        {"snake_feed_video_food", {}, Economy::amount("soulSnake.videosADay"), kUsedUp},
         {"classic_free_power", {}, 1, "今天的时间已过"},
-        {"classic_buy_power", {}, 3, "今日次数已用完"},
-        {"carnival_makeWish", {{"propId", 3}}, 3, "今天的愿望许完啦"},
+        {"classic_buy_power", {}, 3, kUsedUp},
+        {"carnival_makeWish", {{"propId", 3}}, Economy::amount("carnival.wishes"), "今天的愿望许完啦"},
         {"vvip_red_package", {{"splitNum", 5}}, 1, "今天的免费红包已经发过了"},
-        {"vvipDailyreward", {{"lv", 3}}, 1, "现在还不能领取"},
-        {"refresh_goods", {}, 5, "今日次数已用完"},
+        {"vvipDailyreward", {{"lv", 3}}, 1, kNotDue},
+        {"refresh_goods", {}, 5, kUsedUp},
         {"vip_daily_reward", {}, 1, "今天的礼包已经领过啦"},
         {"sign_reward", {{"signt", 0}}, 1, "今天的奖励已经领过啦"},
         {"yi_yuan_reward", {}, 1, "现在还没有可以领取的奖励"},
-        {"exchange", {{"id", 5}}, 5, "今日次数已用完"},
+        {"exchange", {{"id", 5}}, Economy::amount("reviveCards.4.aDay"), kUsedUp},
         {"spot_guard", {{"_accid", "2000001"}}, 1, "今天已经点亮过啦"},
         {"ni_activity_shop_buy", {{"cloudId", 1}}, 1, "已经售罄"},
     };
@@ -1102,7 +1121,7 @@ TEST_F(ServerPages, WhatIsShownIsWhatComes) {
     ask("userInfo");
     ask("refresh_hall");
     for (const int product : {3, 241}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 30 yuan, no adverts
-    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");                               // 300 diamonds
+    spend(300);
     Json stages = Json::object();
     for (int stage = 1; stage <= 10; ++stage) stages.set(std::to_string(stage), {{"passed", true}});
     const Shown all[] = {
@@ -1227,16 +1246,18 @@ TEST_F(ServerPages, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 1);
     const auto chests = [this] { return list("endless_daily_list139", {"num", "status", "commonGet", "adGet"}); };
     EXPECT_EQ(chests(), "1000 1 0 0, 3000 1 0 0, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
-    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const Json &first = Economy::at("lengthChests.endless.0"), &second = Economy::at("lengthChests.endless.1");
+    const int64_t gold = wallet("gold") + first["gold"].integer() + 2 * second["gold"].integer(),
+                  diamonds = wallet("diamonds") + goodsIn(second["advert"].text()).diamonds;
     const auto claim = [this](int num, int type) {
         return refusal("endless_daily_reward139", {{"num", num}, {"type", type}});
     };
     EXPECT_EQ(claim(1000, 0) + claim(3000, 0) + claim(3000, 1), "");
-    EXPECT_EQ(claim(1000, 0), "奖励已领取");
+    EXPECT_EQ(claim(1000, 0), kTaken);
     EXPECT_EQ(claim(6000, 0), "还未达到领取条件");
     EXPECT_EQ(chests(), "1000 1 1 0, 3000 1 1 1, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
-    EXPECT_EQ(wallet("gold"), gold + 100 + 200 + 200);
-    EXPECT_EQ(wallet("diamonds"), diamonds + 5);
+    EXPECT_EQ(wallet("gold"), gold);
+    EXPECT_EQ(wallet("diamonds"), diamonds);
     ask("survival_start");
     now += 10 * 60'000;
     ask("settleSC", {{"score", 700}, {"addedScore", 700}});
@@ -1306,7 +1327,7 @@ TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     now += 115 * 60'000;  // each hour one comes back
     EXPECT_EQ(power(), full - 5 + 2);
     EXPECT_EQ(refusal("classic_buy_power") + refusal("classic_buy_power") + refusal("classic_buy_power"), "");
-    EXPECT_EQ(refusal("classic_buy_power"), "今日次数已用完");
+    EXPECT_EQ(refusal("classic_buy_power"), kUsedUp);
     EXPECT_EQ(power(), full - 3 + 3 * 20);
     EXPECT_EQ(wallet("diamonds"), 10'000 - 40 - 80 - 160);
 
@@ -1370,17 +1391,18 @@ TEST_F(ServerPages, LaddersCountWhatWasPaidOrSpentInTheirTime) {
         return states;
     };
     for (int product : {1, 2, 3}) EXPECT_EQ(refusal("pay", {{"productId", product}}), "");  // 6, 18 and 30 yuan
-    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");                          // for 300 diamonds
+    const std::string spent = std::to_string(spend(300));
     EXPECT_EQ(reached(2) + " " + reached(3) + " " + reached(4) + " " + reached(5), "54:2200 54:20000 30:220 30:2000");
-    EXPECT_EQ(reached(8) + " " + reached(9), "300:2220 300:20000");
+    EXPECT_EQ(reached(8) + " " + reached(9), spent + ":2220 " + spent + ":20000");
     const int64_t gold = wallet("gold");
     EXPECT_EQ(refusal("cumulative_recharge_reward", ladder(2).set("amount", 6)), "");
     for (int amount : {6, 68})
-        EXPECT_EQ(refusal("cumulative_recharge_reward", ladder(2).set("amount", amount)), "现在还不能领取");
+        EXPECT_EQ(refusal("cumulative_recharge_reward", ladder(2).set("amount", amount)), kNotDue);
     EXPECT_EQ(wallet("gold"), gold + 1000);
     EXPECT_EQ(reached(2), "54:1200");
     now += kDay;
-    EXPECT_EQ(reached(2) + " " + reached(3) + " " + reached(8) + " " + reached(9), "0:0000 54:20000 0:0000 300:20000");
+    EXPECT_EQ(reached(2) + " " + reached(3) + " " + reached(8) + " " + reached(9),
+              "0:0000 54:20000 0:0000 " + spent + ":20000");
 }
 
 TEST_F(ServerPages, MarketsSellSoOftenADayOrInAll) {
@@ -1442,22 +1464,24 @@ TEST_F(ServerPages, TheNewYearTakesGemsAndClovers) {
     EXPECT_EQ(refusal("newYear_exchange", {{"num", 12}}), "");
     EXPECT_EQ(wallet("diamonds"), 1000 - 120);
     EXPECT_EQ(data("newYearInfo")["greenGem"], 5 + 84);
+    const int64_t one = Economy::amount("newYear.one"), ten = Economy::amount("newYear.ten");
+    bag("56", ten);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "");
-    bag("56", 84);
+    bag("56", ten - 1);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 10}}), "绿宝石不足");
-    bag("56", 10);
+    bag("56", one);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "");
-    bag("56", 9), bag("57", 9);
+    bag("56", one - 1), bag("57", 9);
     EXPECT_EQ(refusal("newYear_lottery", {{"num", 1}}), "绿宝石不足");
     for (int i = 0; i < 3; ++i) EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), "");
-    EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), "今日次数已用完");
+    EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45002}}), kUsedUp);
     EXPECT_EQ(refusal("newYear_exchangeReward", {{"id", 45001}}), "四叶草不足");
     const Json info = data("newYearInfo");
     EXPECT_EQ(told(info["actConf"]["exchangeShopConf"], {"exchangeNum"}), "0, 0, 3, 0, 0, 0");
     EXPECT_EQ(info["dailyFree"], 1);
     for (int i = 0; i < 2; ++i) EXPECT_EQ(refusal("pay", {{"productId", 554}}), "");
-    EXPECT_EQ(refusal("pay", {{"productId", 554}}), "今日次数已用完");
-    EXPECT_EQ(has(56), 9 + 2 * 45);
+    EXPECT_EQ(refusal("pay", {{"productId", 554}}), kUsedUp);
+    EXPECT_EQ(has(56), one - 1 + 2 * 45);
 }
 
 TEST_F(ServerPages, SweetsAreEarnedByTasksAndSwapped) {
@@ -1669,12 +1693,12 @@ TEST_F(ServerPages, AFirstChangeOfNameAndSexIsFree) {
     EXPECT_EQ(name("小星星"), "");
     EXPECT_EQ(name("大星星"), "");
     EXPECT_EQ(wallet("diamonds"), 70);
-    EXPECT_EQ(name("月亮"), "钻石不足");
+    EXPECT_EQ(name("月亮"), kTooFewDiamonds);
     EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
     EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}, {"age", 20}}), "");
     EXPECT_EQ(refusal("modifyAgeSex", {{"sex", sex}}), "");
     EXPECT_EQ(wallet("diamonds"), 20);
-    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}}), "钻石不足");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}}), kTooFewDiamonds);
     EXPECT_EQ(refusal("modifyAgeSex", {{"age", 121}}), "请填写1到120之间的年龄");
     EXPECT_EQ(data("centIndex")["age"], 20);
     EXPECT_EQ(data("centIndex")["sex"], sex);
@@ -1692,7 +1716,7 @@ TEST_F(ServerPages, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
     }
     EXPECT_EQ(costs, "100/0 300/0 0/10 ");
     EXPECT_EQ(wallet("gold") + wallet("diamonds"), 0);
-    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", offer["matchId"]}}), "钻石不足");
+    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", offer["matchId"]}}), kTooFewDiamonds);
     EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", "another"}}), "本次试用已失效");
 }
 
@@ -1884,25 +1908,25 @@ TEST_F(ServerPages, AGiftCodeListsWhatItHolds) {
 }
 
 TEST_F(ServerPages, ThanksAreGivenOnce) {
-    const auto pays = [this](const char* link, Json params, int64_t gold, int64_t diamonds) {
+    const auto pays = [this](const char* link, Json params, const Goods& thanks) {
         SCOPED_TRACE(link);
         const int64_t before = wallet("gold"), gems = wallet("diamonds");
         EXPECT_EQ(refusal(link, params), "");
-        EXPECT_EQ(wallet("gold"), before + gold);
-        EXPECT_EQ(wallet("diamonds"), gems + diamonds);
+        EXPECT_EQ(wallet("gold"), before + thanks.gold);
+        EXPECT_EQ(wallet("diamonds"), gems + thanks.diamonds);
     };
     EXPECT_FALSE(data("track_authorized")["receiveRewarded"].flag());
-    pays("track_authorized_rewards", Json::object(), 500, 10);
-    EXPECT_EQ(refusal("track_authorized_rewards"), "奖励已领取");
+    pays("track_authorized_rewards", Json::object(), Economy::goods("tracking"));
+    EXPECT_EQ(refusal("track_authorized_rewards"), kTaken);
     EXPECT_TRUE(data("track_authorized")["receiveRewarded"].flag());
-    pays("follow_reward", {{"order", "a"}}, 500, 20);
-    pays("follow_reward", {{"order", "a"}}, 0, 0);  // the same once more
-    EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), "奖励已领取");
+    pays("follow_reward", {{"order", "a"}}, Economy::goods("follow"));
+    pays("follow_reward", {{"order", "a"}}, {});  // the same once more
+    EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), kTaken);
     account().put("identity").set("status", 0);
-    EXPECT_EQ(refusal("readNameReward"), "奖励已领取");
+    EXPECT_EQ(refusal("readNameReward"), kTaken);
     ask("toIdentification", {{"name", "王"}, {"IdCard", "11010519491231002X"}});
-    pays("readNameReward", Json::object(), 500, 20);
-    EXPECT_EQ(refusal("readNameReward"), "奖励已领取");
+    pays("readNameReward", Json::object(), Economy::goods("identity"));
+    EXPECT_EQ(refusal("readNameReward"), kTaken);
     EXPECT_EQ(data("getIdentifyInfo")["status"], 2);
 }
 
@@ -1949,11 +1973,11 @@ TEST_F(ServerPages, ThemedLaddersPayWhatWasReachedOnce) {
     EXPECT_EQ(states("upgrade_task"), "0, 0, 0");
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "0, 0, 0, 0, 0; 0, 0, 0, 0, 0");
     EXPECT_EQ(refusal("pay", {{"productId", 3}}), "");
-    EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 2}}), "");  // for 300 diamonds
+    spend(300);
     EXPECT_EQ(states("recharge_list") + "; " + states("consume_list"), "2, 2, 0, 0, 0; 2, 2, 0, 0, 0");
     const int64_t coins = has(50);
     EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), "");
-    EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), "奖励已领取");
+    EXPECT_EQ(refusal("recharge_reward", {{"amount", 30}}), kTaken);
     EXPECT_EQ(refusal("recharge_reward", {{"amount", 68}}), "还没达到领取条件");
     EXPECT_EQ(refusal("consume_reward", {{"amount", 300}}), "");
     EXPECT_EQ(has(50), coins + 30 + 10);
@@ -1987,15 +2011,16 @@ TEST_F(ServerPages, TheSkinMarketHandsOverItsSkinAndWhatComesWithIt) {
 
 TEST_F(ServerPages, TheSignInPaysADayAndMoreForAnAdvert) {
     ask("userInfo");
-    const int64_t gold = wallet("gold");
+    const int64_t first = wallet("gold") + Economy::goods("sign.week.0").gold,
+                  second = first + Economy::amount("sign.times") * Economy::goods("sign.week.1").gold;
     EXPECT_EQ(refusal("sign_reward", {{"signt", 0}}), "");
-    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("gold"), first);
     now += kDay;
     EXPECT_EQ(refusal("sign_reward", {{"signt", 2}}), "");
-    EXPECT_EQ(wallet("gold"), gold + 500 + 2 * 800);
+    EXPECT_EQ(wallet("gold"), second);
     EXPECT_EQ(told(data("sign_index")["sign"], {"status"}), "1, 2, 0, 0, 0, 0, 0");
     EXPECT_NE(refusal("sign_reward", {{"signt", 0}}), "");
-    EXPECT_EQ(wallet("gold"), gold + 500 + 2 * 800);
+    EXPECT_EQ(wallet("gold"), second);
 }
 
 TEST_F(ServerPages, TheDressPageCountsWhatIsThereForGood) {
@@ -2040,10 +2065,8 @@ TEST_F(ServerPages, ADotStandsInTheHallWhileSomethingWaits) {
          {{"txz_level_reward", {{"lvStr", "1,2"}}}}},
         {"wishes",
          "carnivalTips",
-         {},
-         {{"carnival_makeWish", {{"propId", 1}}},
-          {"carnival_makeWish", {{"propId", 1}}},
-          {"carnival_makeWish", {{"propId", 1}}}}},
+         {{"carnival.wishes", Economy::amount("carnival.wishes") - 1}},
+         {{"carnival_makeWish", {{"propId", 1}}}}},
         {"a task of the carnival",
          "carnivalTips",
          {{"endless.played", 100}},
@@ -2098,19 +2121,19 @@ TEST_F(ServerPages, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
     account().put("wallet").set("gold", 1'000'000);
     const Json skin{{"skinId", 13}};
     const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
-    std::string taken;
+    const int64_t each = Economy::amount("evolve.gold") * qualityOf(13), some = Economy::amount("evolve.pieces");
     for (int level = 1; level < 10; ++level) {
         const Json told = page();
         const int64_t gold = wallet("gold"), pieces = has(1013), dress = account()["user"]["dress_val"].integer();
         EXPECT_EQ(told["lv"], level);
         EXPECT_EQ(data("skinUpgrade", skin)["is_new"], level == 9);
-        EXPECT_EQ(gold - wallet("gold"), told["upgradeNeed"]["gold"].integer());
-        EXPECT_EQ(pieces - has(1013), told["upgradeNeed"]["debris"].integer());
-        EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + 10);
+        EXPECT_EQ(told["upgradeNeed"]["gold"], each * level);
+        EXPECT_EQ(told["upgradeNeed"]["debris"], some * level);
+        EXPECT_EQ(gold - wallet("gold"), each * level);
+        EXPECT_EQ(pieces - has(1013), some * level);
+        EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + Economy::amount("evolve.dress"));
         EXPECT_EQ(page()["curAttr"], told["nextAttr"]);
-        taken += std::to_string(gold - wallet("gold")) + "/" + std::to_string(pieces - has(1013)) + " ";
     }
-    EXPECT_EQ(taken, "2000/2 4000/4 6000/6 8000/8 10000/10 12000/12 14000/14 16000/16 18000/18 ");
     EXPECT_EQ(page()["upgradeNeed"]["gold"], 0);
     EXPECT_EQ(refusal("skinUpgrade", skin), "已进化到最高级");
 }
@@ -2397,24 +2420,26 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
     for (const auto& [link, params] : deeds) EXPECT_EQ(refusal(link, params), "") << link;
     const Json events = data("activity_activity_list")["temporaryActivities"];
     const Json draw{{"actId", rowOf(events, "actType", 27)["activity_id"]}};
+    const std::string one = Economy::at("draw.one").text(), ten = Economy::at("draw.ten").text();
+    const Goods identity = Economy::goods("identity");
     const struct {
         const char* link;
         Json params;
         const char* at;
         std::initializer_list<const char*> fields;
-        const char* told;
+        std::string told;
     } figures[] = {
         {"manghe_main",
          {},
          "",
          {"list.0.lottery", "list.0.tenslottery", "list.0.freetimes", "advInfo.advTimes", "advInfo.dailyAdvTimes"},
-         "30 280 1 3 1"},
-        {"luck_lottery_index", {}, "list.0", {"cost", "costTen", "surplus"}, "30 280 20"},
+         one + " " + ten + " 1 " + Economy::at("blindBox.goldAdvertsADay").text() + " 1"},
+        {"luck_lottery_index", {}, "list.0", {"cost", "costTen", "surplus"}, one + " " + ten + " 20"},
         {"familySession", {}, "", {"startTime", "endTime"}, "1764518400 1767196800"},
         {"vvipInfo", {}, "", {"lvRewardStatus.2.lv", "lvRewardStatus.2.status", "dailyRewardLvs.2.lv"}, "3 0 3"},
         {"big_fight_basicConf", {}, "1", {"target", "rewardLimit", "adExtraReward"}, "25 10 4,3"},
         {"survival_start", {}, "", {"isNew", "totalPlay"}, "1 0"},
-        {"skin_lottery_index", {}, "", {"cost", "num"}, "30 0"},
+        {"skin_lottery_index", {}, "", {"cost", "num"}, Economy::at("wishPool.one").text() + " 0"},
         {"edenParkMain", {}, "", {"drawOne", "drawTen", "advTimes"}, "5 45 1"},
         {"treasure_chest_lottery_page", {}, "", {"cost", "lotteryNum", "openBoxMaximum"}, "5 11 200"},
         {"ni_skin_lottery_index",
@@ -2423,7 +2448,11 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          {"lotteryNum", "coinNum", "exchangeTimes", "exchange", "num_per_ex", "exchange_diamonds", "dailyFree"},
          "1 21 2 60 10 30 1"},
         {"newYearInfo", {}, "", {"greenGem", "fourLeafClover", "buyNum.554", "buyNum.555", "limitNum"}, "48 3 1 0 2"},
-        {"newYearInfo", {}, "actConf.actParam", {"cost", "cost10", "freeNum", "diamond", "token"}, "10 85 5 10 7"},
+        {"newYearInfo",
+         {},
+         "actConf.actParam",
+         {"cost", "cost10", "freeNum", "diamond", "token"},
+         Economy::at("newYear.one").text() + " " + Economy::at("newYear.ten").text() + " 5 10 7"},
         {"time_shop_index", {}, "", {"refreshNum", "refreshMax", "refreshNextPrice", "surplusDays"}, "2 5 20 13"},
         {"txz_task_list", {}, "", {"changeTaskCost", "list.0.refreshCoin", "list.0.canRefresh"}, "20 40 true"},
         {"txz_get_info",
@@ -2475,7 +2504,7 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          "",
          {"modifyNameCostDia", "modifySexCostDia", "propPriceConfig.0.val", "redEnvelopes.maxSplitNum",
           "redEnvelopes.groupMsgInterval", "real_name.gold", "real_name.diamonds"},
-         "100 50 20 50 5 500 20"},
+         "100 50 20 50 5 " + std::to_string(identity.gold) + " " + std::to_string(identity.diamonds)},
         {"userInfo",
          {{"afresh", true}},
          "packet",
@@ -2567,7 +2596,8 @@ TEST_F(ServerPages, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
     EXPECT_EQ(moves(2, 4), "0/0");
     EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");  // no game opens it by itself
     EXPECT_EQ(moves(27, 2), "0/0");
-    EXPECT_EQ(moves(27, 4), "1000/20");
+    const Goods guide = Economy::goods("blackHoleGuide");
+    EXPECT_EQ(moves(27, 4), std::to_string(guide.gold) + "/" + std::to_string(guide.diamonds));
     EXPECT_EQ(moves(27, 4), "0/0");
     EXPECT_TRUE(account()["skins"]["owned"].holds(17));
     account().put("history").set("matches", 5);

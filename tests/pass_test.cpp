@@ -1,5 +1,6 @@
 // The season pass as a player uses it: what is bought, claimed and exchanged is the same in the game and at the server,
 // and one season's answers do not reach into the next.
+#include "src/app/Panel/passPort/Texts.h"
 #include "src/app/Player/SeasonPass.h"
 
 #include "driver/Finder.h"
@@ -8,6 +9,7 @@
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/TableViewEx.h"
 #include "tests/logged_in.h"
+#include "tests/toast.h"
 
 namespace {
 struct PassTab {
@@ -165,9 +167,10 @@ TEST_F(PassTest, WhoHasTooFewDiamondsReadsSoAndNothingIsSent) {
     open(PassTab::tasks);
     PD::passTaskList.set("changeTaskCost", 10);
     house.sent();
-    playAll({"tap onewcBtn", "tap Button_confirm", "expect text TipPanel 钻石不足", "wait 3", "tap flushBtn",
-             "tap Button_confirm", "expect text TipPanel 钻石不足", "wait 3", "tap TXZTask/buyLvBtn", "wait 0.5",
-             "tap TXZBuyLevel/bg/buyBtn", "expect text TipPanel 钻石不足"});
+    const std::string tooFew = toast(LG::diamondbuzu);
+    playAll({"tap onewcBtn", "tap Button_confirm", tooFew.c_str(), "wait 3", "tap flushBtn", "tap Button_confirm",
+             tooFew.c_str(), "wait 3", "tap TXZTask/buyLvBtn", "wait 0.5", "tap TXZBuyLevel/bg/buyBtn",
+             tooFew.c_str()});
     for (const char* link : {"txz_finish_task", "txz_refresh_task", "txz_purchase_level"})
         EXPECT_FALSE(house.takeSent(link)) << link;
 }
@@ -197,7 +200,7 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
     });
     open(PassTab::exchange);
     EXPECT_EQ(play("tap TXZExchange/cell_1"), "");  // from level 10 on
-    EXPECT_EQ(play("expect text TipPanel 暂未解锁"), "");
+    EXPECT_EQ(play(toast(LG::txzData::locked)), "");
     driver.wait(3);
     for (int i = 0; i < 2; ++i) {  // 30 coins a ticket
         tap("TXZExchange/cell_3");
@@ -316,7 +319,9 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
 // In the hall alone, and with each page open.
 TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("endless").set("played", 900).set("kills", 900);
+        Json& account = server.account(PD::user.accid);
+        account.put("endless").set("played", 900).set("kills", 900);
+        account.put("wallet").set("diamonds", 5000);
     });
     open(PassTab::tasks);
     for (const char* line : {"lose txz_task_reward", "tap TXZTask/cell_0/getBtn", "wait 1", "clear", "wait 4"})
@@ -326,6 +331,8 @@ TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
                              "tap TXZBuyLevel/bg/buyBtn", "wait 1", "clear", "wait 4"})
         EXPECT_EQ(play(line), "") << line;
     EXPECT_EQ(driver.text("TXZBuyLevel/now"), "现在" + account()["pass"]["level"].text() + "级");
+    tap("TXZBuyLevel/bg/buyBtn");
+    EXPECT_EQ(play(toast(LG::buySuccess)), "");
 }
 
 TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {

@@ -4,6 +4,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"
+#include "tests/toast.h"
 
 namespace {
 class ReviveShopTest : public LoggedIn {
@@ -34,16 +35,19 @@ protected:
 };
 
 TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
-    const double price = Economy::at("reviveCards")[1]["diamonds"].number();
+    const Json& offers = Economy::at("reviveCards");
+    const double price = offers[1]["diamonds"].number();
+    const auto cards = [&](int offer) { return double(goodsIn(offers[offer]["goods"].text()).props[0].num); };
     struct {
         const char *what, *button, *link;
         Json answer;  // in place of the server's own
         bool closes;
         Held change;
-    } cases[] = {{"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-price, 1}},
-                 {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-price, 1}},
-                 {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, 1}},
-                 {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, 1}}};
+    } cases[] = {
+        {"diamonds, late", "offer_2/btn_diamond", "exchange", {}, false, {-price, cards(1)}},
+        {"diamonds, the screen closed", "offer_2/btn_diamond", "exchange", {}, true, {-price, cards(1)}},
+        {"diamonds, the answer lost", "offer_2/btn_diamond", "exchange", {{"code", -1}}, false, {-price, cards(1)}},
+        {"an advert", "offer_1/btn_ad", "seeAdGetReward", {}, false, {0, cards(0)}}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         const Held before = booked();
@@ -71,8 +75,13 @@ TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
     }
 }
 
+TEST_F(ReviveShopTest, MoneyBuysCardsAndTheShopSaysSo) {
+    playAll({"tap offer_4/btn_money", "wait 1", "tap GreenBtn", toast(LG::buySuccess).c_str(), "wait 1"});
+    EXPECT_EQ(held(), booked());
+}
+
 TEST_F(ReviveShopTest, WhoHasTooFewDiamondsIsLedToMoreAndAsksForNothing) {
-    PD::setDiamond(9);
+    PD::setDiamond(Economy::at("reviveCards")[1]["diamonds"].number() - 1);
     EXPECT_TRUE(driver.tap("offer_2/btn_diamond")) << driver.why();
     driver.wait(1);
     EXPECT_TRUE(driver.shown("ShopPanel"));

@@ -176,8 +176,12 @@ struct SignedWeek : SignTest {
             if (had) giveSkin(account, 9);
         });
         open();
-        EXPECT_EQ(driver.text("SignPanel"), "每日签到 x500 第1天 x800 第2天 x20 第3天 x1200 第4天 x30 第5天 " + sixth +
-                                                "第6天 第7天 · 惊喜大奖 立即领取");
+        std::string week = "每日签到 ";
+        for (int day = 0; day < 5; ++day) {
+            const Goods prize = Economy::goods("sign.week." + std::to_string(day));
+            week += "x" + std::to_string(prize.gold + prize.diamonds) + " 第" + std::to_string(day + 1) + "天 ";
+        }
+        EXPECT_EQ(driver.text("SignPanel"), week + sixth + "第6天 第7天 · 惊喜大奖 立即领取");
         EXPECT_TRUE(shown("node_5/img_yilingqu"));
         EXPECT_FALSE(shown(stamp));
         tap("btn_reward");

@@ -10,6 +10,7 @@
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
+#include "tests/toast.h"
 
 namespace {
 constexpr int kFox = 8, kTiger = 11;
@@ -262,10 +263,14 @@ TEST_F(SkinHouse, AThemedSkinIsReadyWhenNothingIsMissing) {
 
 TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
     constexpr int kShake = 2;
+    const int64_t pieces = Economy::amount("evolve.pieces"), gold = Economy::amount("evolve.gold") * qualityOf(kShake);
     const struct {
-        int pieces, gold;
+        int64_t pieces, gold;
         const char* tip;
-    } cases[] = {{1, 1000, "草莓奶昔碎片不足，无法进化"}, {2, 999, "金币不足"}, {2, 1000, "草莓奶昔进化到2级"}};
+        bool ready = false;
+    } cases[] = {{pieces - 1, gold, "草莓奶昔碎片不足，无法进化"},
+                 {pieces, gold - 1, LG::coinbuzu},
+                 {pieces, gold, "草莓奶昔进化到2级", true}};
     PD::setSkinID(kShake);
     for (const auto& one : cases) {
         SCOPED_TRACE(one.tip);
@@ -274,12 +279,11 @@ TEST_F(SkinHouse, ASkinEvolvesWhenNothingIsMissingAndElseSaysWhatIs) {
             account.put("bag").set("1002", one.pieces);
             account.put("wallet").set("gold", one.gold);
         });
-        PD::setCoin(one.gold);
+        PD::setCoin(double(one.gold));
         EXPECT_EQ(play(R"(open SkinShop {"tab": 3})"), "");
         driver.wait(1);
-        const bool ready = one.pieces == 2 && one.gold == 1000;
-        EXPECT_EQ(driver.shown("EvolvePage/redPoint"), ready);
-        EXPECT_EQ(driver.shown("tab_3/dot"), ready);
+        EXPECT_EQ(driver.shown("EvolvePage/redPoint"), one.ready);
+        EXPECT_EQ(driver.shown("tab_3/dot"), one.ready);
         tap("developBtn");
         driver.wait(0.5);
         EXPECT_EQ(driver.text("TipPanel"), one.tip);
@@ -530,6 +534,7 @@ TEST_F(SkinHouse, TheWheelOfThemesFoldsAway) {
 
 TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
     PD::setDiamond(79);
+    const std::string tooLittle = toast(LG::coinbuzu);
     playAll({"account skins.owned [1,2,212]",
              "account wallet.diamonds 79",
              "account user.dress_val 90000",
@@ -561,7 +566,7 @@ TEST_F(SkinHouse, LeadsToMoreMoneyAndForgetsWhatWasTriedOn) {
              "tap UpDress/touch",
              "wait 0.5",
              "tap PendantsPage/cell_2/btn_buy",
-             "expect text TipPanel 金币不足",
+             tooLittle.c_str(),
              "wait for ActCenterPanel",
              "wait 0.5",
              "tap ActCenterPanel/closeBtn",

@@ -3,6 +3,7 @@
 #include "engine/text/Text.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/TrialSkin.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
@@ -82,7 +83,7 @@ TEST_F(TrialSkinOffer, ARefusalCostsNothing) {
     house.sent();
     tap("btn_change");
     driver.wait(0.2);
-    EXPECT_EQ(driver.text("TipPanel"), "金币不足");
+    EXPECT_EQ(driver.text("TipPanel"), LG::coinbuzu);
     EXPECT_FALSE(house.takeSent("refreshQianNeng"));
 }
 

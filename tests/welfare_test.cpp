@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "server/Economy.h"
 #include "src/app/Player/Evaluate.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
@@ -134,7 +135,8 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     EXPECT_EQ(take(3, 0, 1), 0);
     EXPECT_NE(take(5, 0, 0), 0);
     EXPECT_NE(take(10, 1, 0), 0);
-    EXPECT_EQ(wallet("gold"), gold + 150 + 200);
+    EXPECT_EQ(wallet("gold"),
+              gold + Economy::goods("stars.day.1.plain").gold + Economy::goods("stars.day.1.luxury").gold);
     EXPECT_EQ(ask("refresh_hall")["data"]["star_status"], 1);  // the first step
     now += kDay;
     EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
