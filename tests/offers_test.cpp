@@ -595,6 +595,12 @@ TEST_F(OffersTest, WhatIsConfirmedOnceItsPageHasGoneIsThereAllTheSame) {
     EXPECT_FALSE(driver.shown("PassEntrance/unLockKing"));
     EXPECT_NE(driver.text("PassEntrance/lvCount"), level);  // it brings levels, too
     EXPECT_EQ(play("expect sums"), "");
+
+    EXPECT_EQ(play("account pass.ahead 1"), "");
+    house.sent();
+    EXPECT_EQ(play("push paid {}"), "");
+    driver.wait(3);
+    EXPECT_TRUE(house.takeSent("link txz_task_list")) << "the hall shows the tasks of a season that is over";
 }
 
 TEST_F(OffersTest, APackWithNothingToShowEndsTheOfferAllTheSame) {

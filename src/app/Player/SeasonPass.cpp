@@ -106,6 +106,14 @@ void checkPassPortConfig(std::function<void()> callBack) {
                         {.withAnimi = false, .forceCallBack = true});  // also when a match has begun meanwhile
 }
 
+void refreshPassPort() {
+    checkPassPortConfig([season = PD::passCheckConfig.stage] {
+        if (PD::passCheckConfig.stage != season) return nextPassPort();  // the one on the screen is over
+        for (const char* news : {TM::UPDATE_TXZ_KING, TM::UPDATE_TXZ_LEVEL, TM::UPDATE_TXZ_COIN})
+            Events::dispatch(news);
+    });
+}
+
 void nextPassPort() {
     if (std::exchange(seasonChanges, true)) return;
     Events::dispatch(TM::UPDATE_TXZ_TIMEEND);

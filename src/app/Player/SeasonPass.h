@@ -41,7 +41,8 @@ class Reply;
 namespace AM {
 bool ofOtherSeason(const Reply& reply);                         // the one that the game knows is over
 void checkPassPortConfig(std::function<void()> callBack = {});  // the season afresh, asked for until it comes
-void nextPassPort();                                            // the season is over: the hall shows the next one
-void openBuyPassportPanel(Node* parent);                        // the king pass
-void getLevelrewardList(std::function<void()> callBack = {});   // PD::passLvrewardList
+void refreshPassPort();                   // how far the player is: nobody has said whether the last step was done
+void nextPassPort();                      // the season is over: the hall shows the next one
+void openBuyPassportPanel(Node* parent);  // the king pass
+void getLevelrewardList(std::function<void()> callBack = {});  // PD::passLvrewardList
 }  // namespace AM

@@ -137,9 +137,7 @@ void paidLate() {
     PD::reqVIPConfigCount = kVipTries;
     AM::reqvvipInfo();
     AM::askVipTime();
-    AM::checkPassPortConfig([] {
-        for (const char* news : {TM::UPDATE_TXZ_KING, TM::UPDATE_TXZ_LEVEL}) Events::dispatch(news);
-    });
+    AM::refreshPassPort();
 }
 
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {

@@ -140,7 +140,7 @@ private:
             Pass::dot(kPage, "2");
             TipMg::showTip(LG::buySuccess);
         };
-        PMG::buy(this, goods_, paid, {.unsure = Pass::askAfresh});
+        PMG::buy(this, goods_, paid, {.unsure = AM::refreshPassPort});
     }
 
     Purchase goods_;

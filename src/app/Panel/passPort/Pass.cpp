@@ -57,16 +57,8 @@ bool accept(const Reply& reply) {
     if (AM::ofOtherSeason(reply)) AM::nextPassPort();
     else TipMg::showTip(code == kSeasonOver ? LG::txzData::saijiIsOver : reply.message());
     if (code == kSeasonOver) Events::dispatch(TM::UPDATE_TXZ_TIMEEND);
-    if (reply.unanswered()) askAfresh();
+    if (reply.unanswered()) AM::refreshPassPort();
     return false;
-}
-
-void askAfresh() {
-    AM::checkPassPortConfig([season = PD::passCheckConfig.stage] {
-        if (PD::passCheckConfig.stage != season) return AM::nextPassPort();  // the one on the screen is over
-        Events::dispatch(TM::UPDATE_TXZ_KING);
-        Events::dispatch(TM::UPDATE_TXZ_COIN);
-    });
 }
 
 Found<PassPortPanel> windowOf(Node* node) {

@@ -33,7 +33,6 @@ namespace Pass {
 // or the player reads why not.
 bool isSound(const Reply& reply);
 bool accept(const Reply& reply);
-void askAfresh();  // how far the player is: nobody has said whether the last step was done
 
 Found<PassPortPanel> windowOf(Node* node);  // that it stands in
 void showLevel(const ByName& in);           // lvCount, score, lvBar
