@@ -63,7 +63,8 @@ inline std::string bars(const Node* node) {
 }
 
 inline void expectSeen(const std::string& place, const std::string& expected, const std::string& seen) {
-    EXPECT_TRUE(House::fits(expected, seen)) << place << ": expected \"" << expected << "\", seen \"" << seen << '"';
+    if (!House::fits(expected, seen))
+        ADD_FAILURE() << place << ": expected \"" << expected << "\", seen \"" << seen << '"';
 }
 
 // Looks at one place after the other.
