@@ -327,6 +327,9 @@ TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
     EXPECT_TRUE(account()["skins"]["owned"].holds(16));
     EXPECT_EQ(ask("userInfo")["data"]["carnival"]["reward"].size(), 0U);
     EXPECT_EQ(ask("carnival_carnivalWallet", {{"type", 1}, {"page", 1}})["data"]["list"][0]["coin"].integer(), 5000);
+    const Json places = ask("carnival_reakPage")["data"]["rankList"];
+    EXPECT_EQ(places[0]["score"], 1'000'000);
+    EXPECT_LT(places[1]["score"].integer(), 1'000'000);
 }
 
 // A computer that only sleeps logs in again weeks later, perhaps after a month without a point.

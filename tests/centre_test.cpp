@@ -487,7 +487,9 @@ TEST_F(CentreCalendar, TwoWhoBuyTheSmallestPackHaveThePlacesThatTheBoardShowsUnt
     for (int week = 0; week < 8 && ask("recharge_rank_rank")["code"] != 0; ++week) now += 7 * kDay;
     for (const auto& [who, order] : {std::pair{first, "1"}, {first, "2"}, {second, "3"}})
         ask("pay", {{"productId", kSmallestPack}, {"orderId", order}}, who);
-    EXPECT_EQ(ask("recharge_rank_rank", Json::object(), second)["data"]["rank"], 2);
+    const Json board = ask("recharge_rank_rank", Json::object(), second)["data"];
+    EXPECT_EQ(board["rank"], 2);
+    EXPECT_EQ(board["list"][1]["score"], board["score"]);
     now += 7 * kDay;
     for (const std::string& who : {first, second}) {
         ask("activity_activity_list", Json::object(), who);

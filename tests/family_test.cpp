@@ -274,8 +274,10 @@ TEST_F(Families, AnInvitationComesThroughTheChat) {
         const Json told = ask(head, RAW_BIZ_REQ, {{"biz", "family_invite_list"}, {"body", "{}"}})["body"];
         Json users = Json::parse(told.text())["users"];
         while (users.size() > 2) users.erase(int(users.size()) - 1);
+        EXPECT_EQ(users[0]["dressUpLv"], 31);
         return column(users, "accid") + " " + column(users, "inviteStatus");
     };
+    server.account("100002").put("user").set("dress_lv", 31);
     const std::string next = guests().substr(7, 7);  // a resident, behind who is there
     EXPECT_EQ(guests(), "100002 " + next + " 0 0");
     EXPECT_TRUE(invite(head, "100002"));
@@ -477,6 +479,7 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     const auto boxes = [](Visitor& who) { return column(ask(who, FAMILY_ACT_BOX_STATUS)["activations"], "status"); };
     EXPECT_EQ(boxes(head), "0 0 0 0 0");
     score(server.account("100001"), "activity", 1180, now);
+    now += 24 * kHour;
     play("100001", 500, 1);
     EXPECT_EQ(ask(head, FAMILY_ACT_BOX_STATUS)["activationWeekly"], 1200);
     EXPECT_EQ(boxes(head), "2 2 0 0 0");
@@ -493,6 +496,7 @@ TEST_F(Families, TheWeeksBoxesOpenByWhatAllHaveDoneToThoseWhoHelped) {
     const Json mine = ask(head, FAMILY_MY_FAMILY_INFO);
     EXPECT_EQ(column(mine["members"], "accid") + " " + column(mine["members"], "position"), "100001 100002 1 4");
     EXPECT_EQ(column(mine["members"], "activationWeekly"), "1200 0");
+    EXPECT_EQ(column(mine["members"], "activationDaily"), Economy::at("family.work.match").text() + " 0");
     EXPECT_EQ(mine["familyInfo"]["memberNum"], 2);
     EXPECT_EQ(column(mine["renameCost"], "itemNum"), "");
     ask(head, FAMILY_RENAME, {{"familyName", "月亮灯塔"}});
@@ -619,6 +623,7 @@ TEST_F(Families, AFinishedEventTaskCountsForItsPlayerAndTheFamily) {
     EXPECT_EQ(families[int(now["familyJfRank"].integer()) - 1]["family"]["familyIndex"], id);
 
     familyRecord(server, id).put("event").set("score", 1300);
+    EXPECT_EQ(info()["familyJf"], 1300);
     const auto steps = [this] {
         const Json list = ask(head, FAMILY_MILESTONE)["milestones"];
         return column(list, "familyStatus") + ", " + column(list, "personalStatus");
