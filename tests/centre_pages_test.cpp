@@ -1,6 +1,7 @@
 // What the activity centre's pages tell and show: their rules, their goods, and what stands there after each tap.
 
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Tools/Languages.h"
 #include "tests/harness.h"
@@ -289,7 +290,8 @@ TEST_F(CentrePages, TheLaddersOfTheThemedSkinsShowWhereSomethingWaits) {
 }
 
 TEST_F(CentrePages, TheFireworksCostGemsAndWithoutThemLeadToMore) {
-    begin(R"(clock "2026-02-03 10:00:00"; account bag.56 12; account bag.57 4; account wallet.diamonds 70)");
+    begin(R"(clock "2026-02-03 10:00:00"; account bag.57 4; account wallet.diamonds 70; account bag.56 )" +
+          std::to_string(Economy::amount("newYear.one") + 2));
     lines(R"(
         open ActCenterPanel {"selType": 24}; wait 1; expect text lanterns 醒狮吉吉碎片 奖券 四叶草 钻石; wait for btn_gift/dot; wait for scroll_left/tab_1/redpoint;
         tap btn_one; expect sent newYear_lottery*"num":1; wait 2; tap sureBtn; wait 1; expect text corner/gem/count 2;
