@@ -104,7 +104,8 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
         {"head_portrait_list", {"open ChangeHeadPanel"}},
         {"headBoxList", {R"(open ChangeHeadPanel {"tab": 2})"}},
         {"zq_task", {"open MoonActivityPanel"}}};
-    playAll({R"(clock "2026-09-14 10:00:00")", "wait 5", "account allEvents true", R"(account follows ["200002"])",
+    const char* festival = R"(clock "2026-09-14 10:00:00")";
+    playAll({festival, "wait 5", "account allEvents true", R"(account follows ["200002"])",
              R"(neighbour attentionTarget {"oid":"ME"})", "open ApplyFamilyPanel", "wait 1", "type input 慢吞吞",
              "key return", "wait 1", "tap btn_join", "wait 1", "tap ApplyFamilySuccess/btn_ok", "wait 1", "tap sureBtn",
              "wait 1"});
@@ -112,6 +113,7 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
         SCOPED_TRACE(one.link);
         auto open = [&] {
             close();
+            ASSERT_EQ(play(festival), "");  // the same minute: others come and go
             for (const char* line : one.way) ASSERT_EQ(play(line), "") << line;
             driver.wait(*one.link == '#' ? 17 : 2);  // seconds in which a message may be answered
         };

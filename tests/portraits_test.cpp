@@ -1,10 +1,16 @@
 // Who stands where: avatars and their frames, medals, badges and bubbles, which no text tells apart.
+#include "server/World.h"
 #include "tests/looks.h"
 
 namespace {
 using Portraits = LookingTest;
 
 TEST_F(Portraits, OnTheBoardsEachStandsAtTheirOwnPlace) {
+    house.server([](LocalServer& server) {  // these are ahead, whatever the others do
+        for (int64_t place = 1; const int number : {7, 8, 12})
+            score(server.account(Resident{number}.accid()), "charm", 1'000'000 / place++, server.now());
+        score(server.account(Resident{16}.accid()), "activity", 1'000'000, server.now());
+    });
     look({{"tap btn_rank"},
           {"climber_1", "avatar 8 in animation9 "},
           {"climber_2", "avatar 4 in animation9 *"},
