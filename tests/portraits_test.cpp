@@ -60,6 +60,7 @@ TEST_F(Portraits, WhoTalksIsSeenWithTheirFrameAndBubble) {
 }
 
 TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
+    house.server([](LocalServer& server) { server.account("2000005").set("guards", {{"2000269", 1'000'000}}); });
     look({{R"(account follows ["200002","2000005"])"},
           {R"(account visits {"list": [{"accid": "2000007", "time": 1766390000000}]})"},
           {R"(neighbour attentionTarget {"oid": "ME"})"},
