@@ -364,10 +364,7 @@ TEST_F(CarnivalTest, AWishIsCountedWithTheOthers) {
     tap("snakeCarnivalWish/item_2");
     driver.wait(1);
     EXPECT_EQ(wishes(), before + 1);
-    tap("Button_tab_1");
-    tap("Button_tab_5");
-    driver.wait(1);
-    EXPECT_EQ(wishes(), before + 1);
+    EXPECT_EQ(ask("carnival_treviFountain")["data"]["wishGoods"][1]["totalWish"], before + 1);
 }
 
 TEST_F(CarnivalTest, AWishCountsWhenItIsHeardAndTheLastOneEndsThem) {

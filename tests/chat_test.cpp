@@ -435,7 +435,8 @@ TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     for (size_t i : {0, 1})
         EXPECT_THAT(driver.text("scroll_leftBg/cell_" + std::to_string(i) + "/state"),
                     friends[i] == "friend" ? "在线" : "离线");
-    ChatHistory::updateChatPlayerInfo(ChatPlayer(Json{{"accid", friends[0]}, {"nickname", "<b>小明"}}), true);
+    ChatHistory::updateChatPlayerInfo(ChatPlayer(Json{{"accid", friends[0]}, {"nickname", "<b>小明"}, {"dressLv", 17}}),
+                                      true);
     EXPECT_EQ(play("drag cell_0 -40 0"), "");  // too short
     EXPECT_FALSE(driver.shown("DialogPanel"));
     EXPECT_EQ(play("drag cell_0 -120 0"), "");
@@ -443,6 +444,7 @@ TEST_F(ChatWindow, ASwipeAsksAndClearsThatFriendsTalkOnly) {
     EXPECT_TRUE(driver.shown("cell_0/delete"));
     ChatHistory::updatePrivateChatList(friends[1]);  // the rows change their places meanwhile
     EXPECT_THAT(driver.text("DialogPanel"), HasSubstr("<b>小明"));
+    EXPECT_THAT(driver.text("scroll_leftBg/cell_1"), HasSubstr("<b>小明 17 "));
     EXPECT_EQ(play("tap DialogPanel/Button_confirm"), "");
     driver.wait(0.5);
     EXPECT_EQ(ChatHistory::privateChatList, std::vector{friends[1]});
