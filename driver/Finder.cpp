@@ -20,7 +20,18 @@ std::vector<std::string> split(const std::string& text, char at) {
     return parts;
 }
 
-bool called(const Node& node, const std::string& name) { return node.name() == name || Finder::kind(node) == name; }
+// Whether one of the texts right in it says this.
+bool says(const Node& node, const std::string& text) {
+    return std::ranges::any_of(node.children(), [&text](const Ref<Node>& child) {
+        return child->visible() && Finder::ownText(*child) == text;
+    });
+}
+
+bool called(const Node& node, const std::string& name) {
+    if (node.name() == name || Finder::kind(node) == name) return true;
+    const bool inChinese = !name.empty() && static_cast<unsigned char>(name[0]) >= 0x80;
+    return inChinese && says(node, name);
+}
 
 // "a/b/c": the node is c, somewhere below a b, which is below an a.
 bool matches(const Node& node, const std::vector<std::string>& parts) {

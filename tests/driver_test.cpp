@@ -64,6 +64,9 @@ TEST_F(DriverTest, ANameMeansWhatCanBeSeen) {
     EXPECT_TRUE(driver.tap("ShopPanel/btn_buy"));
     EXPECT_EQ(tapped, (std::vector<Vec2>{{300, 300}, {600, 300}, {300, 300}}));
     EXPECT_FALSE(driver.tap("btn_buy#4"));
+    EXPECT_TRUE(driver.tap("购买等级/btn_buy#2"));
+    EXPECT_EQ(tapped.back(), Vec2(600, 300));
+    EXPECT_FALSE(driver.tap("购买/btn_buy"));
     EXPECT_FALSE(driver.tap("cover/btn_buy"));
 }
 

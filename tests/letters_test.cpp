@@ -72,7 +72,7 @@ const Earned kEarned[] = {
     {"占卜屋奖励",
      0,
      1,
-     {{"divination.today.endless", 5}, {"divination.today.claimed", Json::list({1})}},
+     {{"divination.today.endless", 1}, {"divination.today.teams", 1}, {"divination.today.claimed", Json::list({1})}},
      "0 0 45005,1;"},
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}}, "800 0 45019,5;"},  // but for the chest that takes an advert
     {"寻宝奖励", 0, 14, {{"hunt.value", 12}, {"hunt.opened", Json::list({4})}}, "500 0 45019,5;"},

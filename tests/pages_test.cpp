@@ -365,16 +365,22 @@ TEST_F(ServerPages, TheDivinationHousesTasksPayOnceADay) {
     ask("userInfo");
     playEndless(3000, 12);
     account().put("divination").put("today").set("teams", 1);
-    EXPECT_EQ(list("divination_task", {"id", "complete", "state"}), "1 1 2, 2 3000 2, 3 1 2, 4 12 2, 5 1 0, 6 1 0");
+    const auto tasks = [this](std::initializer_list<const char*> fields) {
+        const Json all = data("divination_task")["list"];
+        Json rows = Json::list();
+        for (int id : {1, 2, 3, 4, 5, 6}) rows.push(rowOf(all, "id", id));
+        return told(rows, fields);
+    };
+    EXPECT_EQ(tasks({"complete", "state"}), "1 2, 3000 2, 1 2, 12 2, 1 0, 1 0");
     for (int id : {1, 2, 3, 4}) {
         EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), "");
         EXPECT_EQ(refusal("divination_task_reward", {{"taskId", id}}), kTaken);
     }
     EXPECT_EQ(refusal("divination_task_reward", {{"taskId", 5}}), "任务还没完成");
     EXPECT_EQ(has(45005), 4);
-    EXPECT_EQ(list("divination_task", {"id", "state"}), "1 1, 2 1, 3 1, 4 1, 5 0, 6 0");
+    EXPECT_EQ(tasks({"state"}), "1, 1, 1, 1, 0, 0");
     now += kDay;
-    EXPECT_EQ(list("divination_task", {"id", "state"}), "1 0, 2 0, 3 0, 4 0, 5 0, 6 0");
+    EXPECT_EQ(tasks({"state"}), "0, 0, 0, 0, 0, 0");
 }
 
 // --- Money and what it opens
