@@ -150,9 +150,13 @@ TEST_F(Boards, AListOfMutualFriendsThatAreHiddenGoesOnToTheNextPage) {
     driver.tap("check");
     driver.wait(3);
     EXPECT_EQ(driver.text("cell_0/txt_nickname"), "友10");
-    for (int place : {0, 1})  // every other one is there
-        EXPECT_EQ(dynamic_cast<Image&>(*driver.node("cell_" + std::to_string(place) + "/online")).picture(),
-                  "friend_onLineState_" + std::to_string(place) + ".png");
+    for (const char* place : {"0", "1"}) {  // every other one is there
+        const auto picture = [&](const char* part) {
+            return dynamic_cast<Image&>(*driver.node("cell_" + std::string(place) + "/" + part)).picture();
+        };
+        EXPECT_EQ(picture("online"), "friend_onLineState_" + std::string(place) + ".png");
+        EXPECT_EQ(picture("swallow"), "friends/swallow-" + std::string(place));
+    }
 }
 
 TEST_F(Boards, TheReturnKeySearchesAsTheButtonDoes) {

@@ -1892,7 +1892,7 @@ TEST_F(ServerPages, BubblesComeWithTheDressLevelOrForSomeDays) {
 
 TEST_F(ServerPages, WhoIsBusyStaysSoForAWhile) {
     std::string all;
-    for (int number = 1; number <= 60; ++number) all += std::to_string(2'000'000 + number) + ",";
+    for (Resident who{1}; who.number <= kResidents; ++who.number) all += who.accid() + ",";
     const auto doing = [&] { return list("get_online_status", {"status"}, {{"userIds", all}}); };
     const std::string before = doing();
     EXPECT_GT(std::set<char>(before.begin(), before.end()).size(), 4u);

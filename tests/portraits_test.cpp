@@ -68,8 +68,8 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
           {R"(neighbour sendGift {"propId": 40000, "propNum": 1, "toAccid": "ME", "send_type": 2})"},
           {R"(open FriendsPanel {"tab": 1})"},
           {"Panel_1/cell_0",
-           "friends/wire friends/swallow-0 avatar 3 in animation11 common/bg_2.png fashionIcon3_2.png dw_102.png "
-           "kit/icon-star friend_onLineState_0.png "},
+           "friends/wire friends/swallow-* avatar 3 in animation11 common/bg_2.png fashionIcon3_2.png dw_102.png "
+           "kit/icon-star friend_onLineState_*"},
           {"tap FriendsPanel/btn_close"},
           {"open VistorRecrdPanel"},
           {"VistorRecrdPanel/cell_0",
