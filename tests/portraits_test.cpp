@@ -160,12 +160,13 @@ TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
           {"tap tab_3"},
           {"tap kinds/tab4"},
           {"list_4/cell_0",
-           "hall/rank_1.png avatar 1 in animation8 common/bg_2.png socialContact_gxIcon4_2.png "
-           "socialContact_gxName4.png socialContact_gxIcon4_2.png avatar 11 in animation1 *"},
-          {R"(reply social_contact_rank {"code": 0, "data": {"rank": [{"rank": 1, "info": [{}, {}], "value": 5,
+           "hall/rank_1.png avatar * socialContact_gxIcon4_2.png socialContact_gxName4.png socialContact_gxIcon4_2.png "
+           "avatar *"},
+          {R"(reply social_contact_rank {"code": 0, "data": {"rank": [{"rank": 1, "value": 5, "info": [
+              {"figure_url": "{host}/avatar/3.png"}, {"figure_url": "{host}/avatar/5.png"}],
               "reward": {"gold": 100, "diamonds": 5}}]}})"},
           {"tap kinds/tab3"},
-          {"list_3/cell_0", "* hall/money_1.png * hall/money_2.png "},
+          {"list_3/cell_0", "* avatar 3 * avatar 5 * hall/money_1.png * hall/money_2.png "},
           {"clear"},
           {"tap tab_5"},
           {"cell4", "socialContact_gxIcon4.png socialContact_gxName4.png * hall/money_1.png * hall/money_2.png *"}});

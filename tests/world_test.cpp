@@ -119,6 +119,7 @@ TEST_F(World, ADayBoardFillsAndBeginsAnew) {
     EXPECT_GE(sum(Period::week), sum(Period::day));
     now += 2 * kHour;  // midnight
     EXPECT_LT(sum(Period::day), evening / 10);
+    now += 20 * kHour;
     std::set<std::string> best;
     for (int day = 0; day < 5; ++day, now += 24 * kHour)
         best.insert(standings(*server, "endless", Period::day)[0].accid);
