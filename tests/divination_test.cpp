@@ -256,6 +256,12 @@ TEST_F(DivinationTest, APrizeCanBeHadWhileItIsOfferedAndPaidFor) {
              "expect text TipPanel 占卜币不足，做任务就能得"});
 }
 
+TEST_F(DivinationTest, ARowClaimsItsOwnTask) {
+    playAll({"account divination.today.endless 1", "account divination.today.teams 1", "open LHTaskPanel", "wait 1",
+             "tap 完成1局组队排位/Button_get", "expect sent divination_task_reward*\"taskId\":3",
+             "expect text 完成1局组队排位 *1/1 已领取", "expect text 完成1局无尽模式 *1/1"});
+}
+
 TEST_F(DivinationTest, TheImpTakesAllUnlessItIsChasedAway) {
     for (bool goesOn : {true, false}) {
         open(5, 3, 0);

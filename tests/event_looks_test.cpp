@@ -264,6 +264,14 @@ TEST_F(EventLooks, TheCarnivalAndTheDivinationHouseShowPricesAndPrizes) {
         {"tap LHExitAlertPanel/Button_close"},
         {"wait for Button_confirm"},
         {"LHAwardPanel/prize_1", "goods_4500*.png "},
+        {"tap Button_confirm"},
+        {R"(open LHDemonPanel {"list": [{"id": 45006, "num": 2}, {"id": 45008, "num": 1}]})"},
+        {"LHDemonPanel/prize_1", "prop_45006.png "},
+        {"LHDemonPanel/prize_2", "prop_45008.png "},
+        {"tap LHDemonPanel/Button_close"},
+        {R"(open LHAwardPanel {"list": [{"id": 45006, "num": 2}, {"id": 45008, "num": 1}]})"},
+        {"wait for Button_confirm"},
+        {"LHAwardPanel/prize_2", "goods_45008.png "},
     });
 }
 

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "engine/text/Text.h"
+#include "server/Residents.h"
 #include "src/app/Panel/activityCenter/ActPage.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Requests.h"
@@ -23,6 +24,12 @@ struct FirstLoad : LoggedIn {
         std::multiset<std::string> all;
         for (const auto& window : windows()->children()) read(*window, all);
         return all;
+    }
+    // Everything is there again, but for residents, who come and go.
+    static void expectAgain(const std::multiset<std::string>& whole, const std::multiset<std::string>& now) {
+        std::set<std::string> residents;
+        for (Resident who{1}; who.number <= kResidents; ++who.number) residents.insert(who.nickname());
+        for (const std::string& word : whole) EXPECT_TRUE(now.contains(word) || residents.contains(word)) << word;
     }
     void close() {
         for (int i = 0; i < 3; ++i) windows()->removeChildren(), driver.wait(0.3);
@@ -82,8 +89,8 @@ TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
         if (missing == 0 || without.empty()) continue;  // it needs none of them, or has closed
         EXPECT_TRUE(without.contains("这里还没有加载出来")) << name;
         for (int cards = 0; driver.shown("again") && cards < 3; ++cards) play("tap again/btn_go"), driver.wait(2);
-        const auto now = words();
-        for (const std::string& word : whole) EXPECT_TRUE(now.contains(word)) << name << ": " << word;
+        SCOPED_TRACE(name);
+        expectAgain(whole, words());
     }
 }
 
@@ -131,8 +138,7 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
         EXPECT_EQ(play("tap again/btn_go"), "");
         driver.wait(2);
         EXPECT_FALSE(driver.shown("again"));
-        const auto now = words();
-        for (const std::string& word : whole) EXPECT_TRUE(now.contains(word)) << word;
+        expectAgain(whole, words());
     }
 }
 

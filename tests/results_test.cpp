@@ -257,6 +257,7 @@ TEST_F(Results, SayWhyNothingWasEarned) {
         EXPECT_EQ(driver.text("text_tip"), why);
         EXPECT_TRUE(driver.shown("btn_again2"));
         EXPECT_FALSE(driver.shown("btn_double"));
+        expectSeen("stamp", code != 0 ? "*_gxgg.png *" : "*_cgsb.png *", looks(driver.node("stamp")));
         int asked = 0;
         for (const std::string& line : house.sent()) asked += line.starts_with("link big_fight_settle ");
         EXPECT_EQ(asked, code != 0);

@@ -138,6 +138,8 @@ TEST_F(WelfareServer, StarsPayPlainlyAndLuxuriouslyOnceEach) {
     EXPECT_EQ(wallet("gold"),
               gold + Economy::goods("stars.day.1.plain").gold + Economy::goods("stars.day.1.luxury").gold);
     EXPECT_EQ(ask("refresh_hall")["data"]["star_status"], 1);  // the first step
+    account().put("starWelfare").put("season").set("stars", 8);
+    EXPECT_EQ(ask("star_index")["data"]["seasonStar"], 8);
     now += kDay;
     EXPECT_EQ(ask("star_index")["data"]["dailyTask"][0]["status"], 0);
 }
