@@ -697,6 +697,7 @@ TEST_F(FamilyPages, WhoKnocksIsShownWithWhatTheyCan) {
     answers(FAMILY_JOIN_LIST, Json::object());
     go({{"tap btn_refresh"}, {"expect text FamilyApplyForList/nullText 暂无加入家族的申请"}});
     EXPECT_EQ(enabled(), "btn_refresh ");
+    go({{"tap FamilyApplyForList/btn_close"}, {"tap joinBtn"}, {"expect text FamilyApplyForList/nullText *需要审批*"}});
 }
 
 TEST_F(FamilyPages, ATaskInHandFollowsWhatIsDone) {

@@ -988,7 +988,6 @@ TEST_F(FamilyHouse, AnElderDecidesOnlyWhereThatIsAllowedAndAsked) {
         if (asks && may) continue;
         playAll({"expect no FamilyApplyForList", "tap FamilyMainPanel/btn_close", "wait 3"});
     }
-    playAll({"expect text nullText *需要审批*"});
     house.server(
         [](LocalServer& server) { server.shared("family " + PD::getOwnFamilyId()).put("approves").set("3", false); });
     tell(GAME_FAMILY_EVENT_PUSH, {{"event", int(FM::FamilyEvent::FAMILY_JOIN_PERMISSION_REMOVE)}});

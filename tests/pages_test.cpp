@@ -1309,14 +1309,14 @@ TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     EXPECT_EQ(refusal("classic_stage_reward", run(10)), "首通奖励已领取");
     EXPECT_EQ("6," + std::to_string(wallet("gold") - gold) + ";44023," + std::to_string(has(44023) - chests),
               begun["stage"]["reward"].text());
-    const Json ended = data("classic_settle", run(30))["info"];
+    const Json ended = data("classic_settle", run(40))["info"];
     EXPECT_TRUE(ended["isNew"].flag());
     const Json board = data("classic_rank", {{"stage", 1}})["list"];
     EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["accid"], "100001");
-    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["score"], 30);
+    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["score"], 40);
     const Json stages = data("classic_index")["stages"];
     EXPECT_EQ(stages["1"]["status"].text() + stages["2"]["status"].text() + stages["3"]["status"].text(), "210");
-    EXPECT_EQ(stages["1"]["score"], 30);
+    EXPECT_EQ(stages["1"]["score"], 40);
     EXPECT_EQ(data("barrier_rank")["stage"], 1);
     // What a fallen snake lacks to the next place, or to the board.
     const auto lacks = [&](int64_t score, const char* who = "100001") {
@@ -1327,7 +1327,7 @@ TEST_F(ServerPages, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
     while (board[ahead]["score"] == first) ++ahead;
     EXPECT_EQ(lacks(first), (Json{{"type", 3}, {"score", 1}, {"before", ahead}}));
     EXPECT_EQ(lacks(first + 1)["type"], 4);
-    EXPECT_EQ(lacks(30)["type"], 1);
+    EXPECT_EQ(lacks(40)["type"], 1);
     EXPECT_EQ(lacks(5, "100002"), (Json{{"type", 2}, {"score", board[99]["score"].integer() - 4}}));
 
     now += 115 * 60'000;  // each hour one comes back
