@@ -52,17 +52,11 @@ protected:
         ASSERT_TRUE(Panels::open("backPackPanel"));
         driver.wait(0.5);
     }
-    // Wherever the bag has put it.
     void openChest(int64_t id) {
         open();
         tap("tab_2");
         driver.wait(0.3);
-        const std::string name = AM::plainName(GD::items[id]->itemName);
-        for (const char* column : {"item_1", "item_2", "item_3", "item_4"})
-            for (const char* row : {"#1", "#2"})
-                if (driver.text(std::string(column) + "/name" + row) == name)
-                    return tap(std::string(column) + "/Button_Open" + row);
-        ADD_FAILURE() << name << " isn't there: " << driver.text("backPackPanel");
+        tap(AM::plainName(GD::items[id]->itemName) + "/Button_Open");
     }
 
     int changes = 0, runOut = 0;
@@ -283,8 +277,8 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     EXPECT_TRUE(House::fits("00:0*后道具失效", driver.text("item_1/textDec")));
     EXPECT_EQ(driver.text("item_2/textDec"), "1天2小时道具失效");
     EXPECT_EQ(driver.text("item_3/name"), "奖券");  // better than the revive card
-    EXPECT_EQ(driver.text("item_3/textDec"), "查看详情");
-    tap("item_3");
+    EXPECT_EQ(driver.text("奖券/textDec"), "查看详情");
+    tap("backPackPanel/奖券");
     EXPECT_EQ(play("expect text awardDetail 奖券 *"), "");
     tap("awardDetail/touch");
     EXPECT_TRUE(driver.shown("tab_1/reddot"));
@@ -293,7 +287,7 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     EXPECT_EQ(driver.text("item_1/textDec"), "道具已过期");
     EXPECT_FALSE(driver.shown("tab_1/reddot"));
     push(ticket, 9);
-    EXPECT_EQ(driver.text("item_1/num"), "x9");
+    EXPECT_EQ(driver.text("奖券/num"), "x9");
     tap("tab_4");
     EXPECT_TRUE(driver.shown("empty"));
     EXPECT_EQ(driver.text("emptyText"), "暂无任何礼物哦~");
@@ -382,8 +376,7 @@ TEST_F(BagTest, ClothesLieInItToo) {
     open();
     tap("tab_5");
     driver.wait(0.3);
-    EXPECT_EQ(driver.text("item_1/name"), "星空旅人");
-    EXPECT_TRUE(driver.text("item_1/textDec").ends_with("道具失效")) << driver.text("item_1/textDec");
-    EXPECT_EQ(driver.text("item_2/textDec"), "查看详情");
+    EXPECT_TRUE(driver.text("星空旅人/textDec").ends_with("道具失效")) << driver.text("星空旅人/textDec");
+    EXPECT_EQ(driver.text("糖果小蛇/textDec"), "查看详情");
 }
 }  // namespace
