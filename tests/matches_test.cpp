@@ -613,7 +613,8 @@ TEST_F(TwoInARoom, TheServerPaysOnce) {
         town.pass(5);
         EXPECT_EQ(matches("200001"), first + 1);
         EXPECT_EQ(matches("200002"), second + !c.leaves);
-        EXPECT_EQ(town.ask("divination_task", "200001")["data"]["list"][2]["complete"], 1) << "a team match a day";
+        Json tasks = town.ask("divination_task", "200001")["data"]["list"];
+        EXPECT_EQ((*tasks.find("id", 3))["complete"], 1) << "a team match a day";
         EXPECT_FALSE(roomOf(town.server, "200001").exists());
         // Within a minute the end can still be seen.
         near.vanish();
