@@ -1,10 +1,13 @@
 // The divination house: what a run costs and brings is the server's to say, and the player keeps what was won in every way out.
 
+#include "server/Economy.h"
 #include "src/app/Player/Draws.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 
 namespace {
+const int64_t kRuns = Economy::amount("divination.runsADay"), kCoins = kRuns * Economy::amount("divination.coins");
+
 struct DivinationServer : AskedServer {
     Json draw(int64_t id, bool advert = false) {
         ++now;
@@ -64,8 +67,8 @@ TEST_F(DivinationServer, ARunWhoseFirstCardNobodySawBeginsOnceMoreForNothing) {
 
 TEST_F(DivinationServer, NoAdvertCallsOnceTheDaysRunsAreOver) {
     auto calls = [this] { return ask("refresh_hall")["data"]["divinationAct"]["tips"].flag(); };
-    account().put("bag").set("45005", 15);
-    for (int run = 0; run < 3; ++run) draw(0), ask("divination_reward");
+    account().put("bag").set("45005", kCoins);
+    for (int run = 0; run < kRuns; ++run) draw(0), ask("divination_reward");
     EXPECT_EQ(has(45005), 0);
     EXPECT_EQ(ask("divination_page")["data"]["advSurTimes"], 0);
     EXPECT_FALSE(calls());
@@ -190,8 +193,9 @@ TEST_F(DivinationTest, WhatIsTakenAlongComesHoweverLateAndEndsNoOtherRun) {
 }
 
 TEST_F(DivinationTest, OnceTheDaysRunsAreOverNeitherTheHouseNorTheHallOffersOne) {
-    playAll({"account bag.45005 15", "open LuckHousePanel", "wait 1"});
-    for (int run = 0; run < 3; ++run)
+    EXPECT_EQ(play("account bag.45005 " + std::to_string(kCoins)), "");
+    playAll({"open LuckHousePanel", "wait 1"});
+    for (int run = 0; run < kRuns; ++run)
         playAll({"tap Button_zhanbu", "wait 2", "tap touch_1", "wait 4", "tap Button_exit", "wait 1",
                  "tap LHExitAlertPanel/Button_close", "wait for Button_confirm", "wait 0.5", "tap Button_confirm",
                  "wait 0.5"});
