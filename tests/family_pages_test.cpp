@@ -764,6 +764,7 @@ TEST_F(FamilyPages, WhoeverJoinsGoesOnWhereTheyWere) {
     leave();
     driver.wait(3);
     PD::setOwnFamilyId("");
+    answers(FAMILY_LIST, {{"families", Json::list({family("3")})}});
     go({{R"(open ApplyFamilyPanel {"fromFinishPanel":true})"},
         {"wait 1"},
         {"tap cell_0/btn_join"},

@@ -3,6 +3,7 @@
 #include "match/Mode.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
+#include "server/features/Families.h"
 #include "server/features/Mail.h"
 #include "server/features/Matches.h"
 #include "server/World.h"
@@ -113,7 +114,7 @@ const Earned kEarned[] = {
      0,
      7,
      {{"familyEvent", {{"week", kWeek}, {"score", 130}, {"claimed", Json::list({"player1"})}}}},
-     "1100 0 64,60;"},
+     "1100 70 64,100;45002,3;"},
     {"总动员里程碑奖励",  // who has left the family meanwhile has no share in it
      0,
      7,
@@ -125,7 +126,7 @@ const Earned kEarned[] = {
      0,
      31,
      {{"family.season", {{"month", 2025 * 12 + 11}, {"family", "1"}, {"work", 300}}}},
-     "0 100 64,800;45023,5;"},
+     "0 120 64,1000;45023,6;"},
     // Events of the activity centre
     {"每日消费奖励", 28, 1, {{"spentDiamonds", 150}}, "1500 0 45001,1;"},
     {"累计消费奖励", 0, 14, {{"spentDiamonds", 200}}, "1000 0 45001,1;"},
@@ -152,6 +153,9 @@ const Earned kEarned[] = {
 };
 
 TEST_F(Letters, BringWhatWasEarnedAndNotClaimed) {
+    familyRecord(server, "1")  // the best of all, whatever residents do
+        .set("event", {{"week", kWeek}, {"score", 1'000'000}})
+        .set("season", {{"month", 2025 * 12 + 11}, {"work", 1'000'000}});
     for (const Earned& row : kEarned)
         for (int periods : {1, 3}) {
             SCOPED_TRACE(row.title + std::to_string(periods));

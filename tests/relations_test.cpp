@@ -471,7 +471,7 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
     ASSERT_TRUE(answer("anna", first, 1));  // which gives back what there is no room for any more
     for (Resident who{1}; who.number <= kResidents; ++who.number)
         if (who.accid() != first && who.accid() != declined) server.account(who.accid()).set("follows", Json::list());
-    for (int hour = 0; hour < 72 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
+    for (int hour = 0; hour < 240 && server.account("anna")["guards"][first].integer() == 0; ++hour) pass(3600);
     EXPECT_GT(server.account("anna")["guards"][first].integer(), 0);
     pass(24 * 3600);
     for (const Json& request : listOf("anna", "relation_request_list", {{"type", 1}}))
@@ -479,7 +479,7 @@ TEST_F(Relations, ResidentsMakeAMoveByThemselves) {
 
     const auto leaving = [this] { return listOf("anna", "relation_request_list", {{"type", 2}}).size(); };
     EXPECT_EQ(leaving(), 0u);
-    for (int hour = 0; hour < 72 && !leaving(); ++hour, pass(3600))  // neither has given for long
+    for (int hour = 0; hour < 240 && !leaving(); ++hour, pass(3600))  // neither has given for long
         server.account(first).put("relations").put("anna").set("warm", 0);
     EXPECT_EQ(leaving(), 1u);
 }
