@@ -29,8 +29,8 @@ bool says(const Node& node, const std::string& text) {
 
 bool called(const Node& node, const std::string& name) {
     if (node.name() == name || Finder::kind(node) == name) return true;
-    const bool inChinese = !name.empty() && static_cast<unsigned char>(name[0]) >= 0x80;
-    return inChinese && says(node, name);
+    const auto beyondAscii = [](unsigned char byte) { return byte >= 0x80; };  // names in the code are never Chinese
+    return std::ranges::any_of(name, beyondAscii) && says(node, name);
 }
 
 // "a/b/c": the node is c, somewhere below a b, which is below an a.

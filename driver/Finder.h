@@ -3,7 +3,7 @@
 //
 // A name is a node's own name or its class ("btn_buy", "BuyLevelPanel"), also with names of nodes around it
 // ("bg/btn_buy"). One that is met several times means the one that can be seen; "btn_buy#2" is the second of those.
-// A row or a card, whose place may change, goes by what is written on it, too: "购买等级/btn_buy".
+// A row or a card, whose place may change, goes by a Chinese text on it, too: "购买等级/btn_buy".
 
 #include <optional>
 #include <string>

@@ -67,6 +67,8 @@ TEST_F(DriverTest, ANameMeansWhatCanBeSeen) {
     EXPECT_TRUE(driver.tap("购买等级/btn_buy#2"));
     EXPECT_EQ(tapped.back(), Vec2(600, 300));
     EXPECT_FALSE(driver.tap("购买/btn_buy"));
+    shop->add<Text>("30天卡");
+    EXPECT_TRUE(driver.tap("30天卡/btn_buy"));
     EXPECT_FALSE(driver.tap("cover/btn_buy"));
 }
 
