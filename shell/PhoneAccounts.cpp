@@ -1,20 +1,14 @@
 #include "shell/PhoneAccounts.h"
 
-#include <fcntl.h>
 #include <openssl/evp.h>
 #include <openssl/rand.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 #include <algorithm>
-#include <cerrno>
-#include <chrono>
-#include <filesystem>
-#include <thread>
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
+#include "engine/io/Turn.h"
 
 namespace {
 constexpr int kTokenBytes = 192;  // 256 letters
@@ -39,27 +33,6 @@ std::string newId() {
     for (unsigned char byte : secret(kIdDigits - 1)) id += char('0' + byte % 10);
     return id;
 }
-
-// While it lasts, no other window changes the file. Where a folder can't be locked, they do so as they come, and so does who
-// has waited long enough: the other may be stopped, with its turn in hand.
-class Turn {
-public:
-    explicit Turn(const std::string& file) {
-        if (file.empty()) return;
-        folder_ = ::open(std::filesystem::path(file).parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-        const auto taken = [this] { return ::flock(folder_, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK; };
-        for (int tries = 0; folder_ >= 0 && tries < kPatience && taken(); ++tries)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    }
-    ~Turn() {
-        if (folder_ >= 0) ::close(folder_);
-    }
-    Turn(const Turn&) = delete;
-
-private:
-    static constexpr int kPatience = 5000;  // milliseconds
-    int folder_ = -1;
-};
 }  // namespace
 
 PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
@@ -83,8 +56,8 @@ void PhoneAccounts::change(std::function<void()> what) {
 }
 
 void PhoneAccounts::refresh() {
-    if (unwritten_.empty()) read();
-    else save();  // perhaps there is room by now
+    if (unwritten_.empty() && read().exists()) return;
+    save();  // perhaps there is room by now; and where the file has gone, the next start needs what is known here
 }
 
 // What stands in the file, and what it lacks: changes that could not be written, and accounts, if it isn't the same any more.

@@ -103,6 +103,29 @@ TEST(Files, SurviveBeingKilledWhileTheyAreWritten) {
     EXPECT_TRUE(Files::write(file, "next"));
 }
 
+// Each gets one of them whole, however the two windows hit on each other.
+TEST(Files, OfTwoWindowsThatWriteAtOnceNoneFails) {
+    OwnFolder own;
+    const std::string file = own.path + "a.txt", here(100000, 'a'), there(100, 'b');
+    ASSERT_TRUE(Files::write(file, here));
+    const auto writes = [&](const std::string& content) {
+        bool all = true;
+        for (int i = 0; i < 300; ++i) {
+            all &= Files::write(file, content);
+            const std::string found = Files::read(file).value_or("");
+            all &= found == here || found == there;
+        }
+        return all;
+    };
+    const pid_t other = fork();
+    if (other == 0) _exit(writes(there) ? 0 : 1);
+    EXPECT_TRUE(writes(here));
+    int failed = 1;
+    waitpid(other, &failed, 0);
+    EXPECT_EQ(failed, 0);
+    EXPECT_EQ(Files::list(own.path), std::vector<std::string>{"a.txt"});
+}
+
 TEST(Files, JudgesNamesFromOutside) {
     struct Case {
         std::string name;
@@ -165,6 +188,24 @@ TEST(Storage, TellsWhenTheDiskIsFullAndCatchesUpLater) {
     EXPECT_TRUE(Storage::setText("a", "1"));
     Storage::open(file);
     EXPECT_EQ(Storage::text("long").size(), 200u);
+    Storage::reset();
+}
+
+// Each window has the settings as they were when it began, and adds what is set in it.
+TEST(Storage, KeepsWhatAnotherWindowHasSetMeanwhile) {
+    OwnFolder own;
+    const std::string file = own.path + "store.json";
+    Storage::open(file);
+    for (const char* key : {"mine", "both", "gone"}) Storage::setText(key, "old");
+    Json other = Files::readJson(file);
+    ASSERT_TRUE(Files::write(file, other.set("his", "1").set("both", "his").dump()));
+    EXPECT_TRUE(Storage::setText("mine", "new"));
+    Storage::erase("gone");
+    EXPECT_EQ(Storage::text("both"), "old");
+    EXPECT_EQ(Files::readJson(file), (Json{{"mine", "new"}, {"both", "his"}, {"his", "1"}}));
+    EXPECT_TRUE(Files::removeFile(file));
+    EXPECT_TRUE(Storage::setText("mine", "newer"));
+    EXPECT_EQ(Files::readJson(file), (Json{{"mine", "newer"}, {"both", "old"}}));
     Storage::reset();
 }
 
@@ -287,10 +328,10 @@ TEST(PhoneAccounts, WhatCouldNotBeWrittenIsWrittenLaterBesideWhatTheOtherWindowH
     EXPECT_EQ(there.purse(), PhoneAccounts::kMonthly - 30);
     EXPECT_EQ(there.orders().size(), 1u);
 
-    // Whatever becomes of the file, who plays plays on.
-    for (const char* bytes : {"{\"acc", "{}", ""}) {
-        ASSERT_TRUE(*bytes ? Files::write(file, bytes) : Files::removeFile(file));
-        here.save();
+    // Whatever becomes of the file, who plays plays on, and finds the account again at the next start.
+    for (const std::string bytes : {"{\"acc", "{}", ""}) {
+        ASSERT_TRUE(bytes.empty() ? Files::removeFile(file) : Files::write(file, bytes));
+        bytes == "{}" ? here.save() : here.refresh();
         EXPECT_EQ(here.current().accid, "new");
         EXPECT_EQ(PhoneAccounts(file, "").all().size(), 3u) << bytes;
     }

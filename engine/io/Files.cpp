@@ -122,9 +122,10 @@ std::optional<std::string> read(std::string_view name) {
     if (path.empty() || !file) return std::nullopt;
     static const bool shows = std::getenv("SHOW_FILES") != nullptr;
     if (shows) std::cerr << "read " << path << "\n";
-    std::error_code failed;
-    const auto length = fs::file_size(path, failed);  // `path` is no name to be looked up again
-    std::string content(failed ? 0 : size_t(length), '\0');
+    // The length of the very file that is open: another window may put a new one in its place meanwhile.
+    const std::streamoff length = file.seekg(0, std::ios::end).tellg();
+    file.seekg(0);
+    std::string content(size_t(std::max<std::streamoff>(length, 0)), '\0');
     file.read(content.data(), std::streamsize(content.size()));
     if (file.bad()) return std::nullopt;
     content.resize(size_t(file.gcount()));
@@ -160,7 +161,7 @@ Json readOwn(const std::string& path) {
 }
 
 bool write(const std::string& path, std::string_view content) {
-    const std::string fresh = path + ".tmp";
+    const std::string fresh = path + ".tmp" + std::to_string(::getpid());  // another window may write there, too
     if (store(fresh, content, O_TRUNC) && ::rename(fresh.c_str(), path.c_str()) == 0) return true;
     ::unlink(fresh.c_str());
     return false;

@@ -1,26 +1,41 @@
 #include "engine/io/Storage.h"
 
 #include <filesystem>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
 #include "engine/io/Json.h"
+#include "engine/io/Turn.h"
 
 namespace {
 std::string file;
 Json entries = Json::object();
-bool onDisk = true;  // what is in memory is also in the file
+std::set<std::string> unwritten;  // keys whose entries were changed here, and not yet in the file
 
+// What another window has set since stays in the file. Here it counts from the next start on.
 bool flush() {
-    onDisk = !file.empty() && Files::write(file, entries.dump(1));
-    if (!onDisk && !file.empty()) Log::warn("cannot write the settings file " + file);
-    return onDisk;
+    if (file.empty()) return false;
+    const Turn turn(file);
+    Json all = Files::readOwn(file);
+    if (!all.exists()) all = entries.apart();
+    for (const std::string& key : unwritten) {
+        if (entries.has(key)) all.set(key, entries[key]);
+        else all.erase(key);
+    }
+    if (!Files::write(file, all.dump(1))) {
+        Log::warn("cannot write the settings file " + file);
+        return false;
+    }
+    unwritten.clear();
+    return true;
 }
 
 bool set(const std::string& key, Json value) {
     const Json& old = entries[key];
-    if (onDisk && old.kind() == value.kind() && old == value) return true;
+    if (unwritten.empty() && old.kind() == value.kind() && old == value) return true;
     entries.set(key, std::move(value));
+    unwritten.insert(key);
     return flush();
 }
 }  // namespace
@@ -46,12 +61,13 @@ bool setNumber(const std::string& key, double value) { return set(key, value); }
 void erase(const std::string& key) {
     if (!entries.has(key)) return;
     entries.erase(key);
+    unwritten.insert(key);
     flush();
 }
 
 void reset() {
     file.clear();
     entries = Json::object();
-    onDisk = true;
+    unwritten.clear();
 }
 }  // namespace Storage

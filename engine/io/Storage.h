@@ -1,5 +1,6 @@
 #pragma once
-// Small settings that outlive the run: text, flags, whole and decimal numbers under text keys. Written to disk at each change.
+// Small settings that outlive the run: text, flags, whole and decimal numbers under text keys. Written to disk at each change,
+// beside what another window has written there.
 
 #include <cstdint>
 #include <string>
