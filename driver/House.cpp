@@ -189,6 +189,7 @@ House::House(HouseOptions options) : body_(std::make_unique<Body>(std::move(opti
     if (!all.options.package.empty()) about.package = all.options.package;
     const Address server = all.address();
     about.server = "http://" + hostAndPort(server.host, server.http);
+    about.away = !all.options.server.empty();
     about.pages = !all.options.engine.headless;
     about.purse = about.pages && !all.options.scripted;
     about.player = all.options.engine.player;

@@ -15,6 +15,7 @@
 struct PhoneOptions {
     Platform platform = Platform::android;
     std::string server = "http://127.0.0.1:7000";  // what "{host}" stands for in the links' addresses
+    bool away = false;                             // that one is elsewhere, not the game's own
     std::string package = "com.Quendel.morvane";   // the channel's
     std::string channel = "desktop", version = "2.0.3";
     bool release = true;  // the release environment, else the test one

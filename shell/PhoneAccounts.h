@@ -32,7 +32,7 @@ public:
     double purse();                                                  // of the current one
     Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them; then `save`
     void save();
-    // Payments that the server has not confirmed yet: {accid, id, params, paid}. What is paid comes from the purse, and
+    // Payments that the server has not confirmed yet: {accid, id, params, paid, away}. What is paid comes from the purse, and
     // back when it was refused.
     const Json& orders() const { return orders_; }
     void keepOrder(const Json& order);

@@ -70,7 +70,7 @@ PhoneAction payment() {
             const std::string id = std::to_string(Clock::millis()) + "-" + std::to_string(++phone.lastOrder);
             const std::string accid = phone.accounts.current().accid;
             const double paid = phone.options.purse ? params["price"].number() : 0;
-            order = {{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}};
+            order = {{"accid", accid}, {"id", id}, {"params", params}, {"paid", paid}, {"away", phone.options.away}};
             phone.accounts.keepOrder(order);
         }
         phone.book(order, kBookingTries, std::move(answer));
@@ -491,11 +491,16 @@ void DesktopShell::Body::bindAccount() {
     });
 }
 
-// An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new.
+// An order stays open until the server has said something of it. Who buys the same again meanwhile buys nothing new. One
+// that was made at a server elsewhere is none of the own server's business, and the other way round; those of earlier
+// versions don't say where.
 const Json* DesktopShell::Body::openOrder(const Json* params) {
     accounts.refresh();
-    for (const Json& order : accounts.orders())
-        if (order["accid"] == accounts.current().accid && (!params || order["params"] == *params)) return &order;
+    for (const Json& order : accounts.orders()) {
+        const bool here = order["away"].flag(options.away) == options.away;
+        if (here && order["accid"] == accounts.current().accid && (!params || order["params"] == *params))
+            return &order;
+    }
     return nullptr;
 }
 

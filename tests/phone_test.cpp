@@ -574,6 +574,26 @@ TEST_F(Phone, APaymentThatNobodyAnsweredIsKeptUntilItIsConfirmed) {
     EXPECT_EQ(diamonds(), before + 120);
 }
 
+// Who plays now at home and now at a friend's server gets what he has paid for where he has paid for it.
+TEST_F(Phone, APaymentIsConfirmedWhereItWasMade) {
+    auto diamonds = [&] { return server.account(shell->accid())["wallet"]["diamonds"].integer(); };
+    for (const bool away : {true, false}) {
+        start({.away = away, .pages = true});
+        const int64_t before = diamonds();
+        server.script("pay", {Script::What::fail, {}, 0, 3});
+        send("pay", {{"productId", 1}, {"price", "6"}});
+        engine.tick(3);
+        tap("pay");
+        engine.tick(5 * 60);
+        start({.away = !away, .pages = true});
+        engine.tick(60 * 60);
+        EXPECT_EQ(diamonds(), before);
+        start({.away = away, .pages = true});
+        engine.tick(30 * 60);
+        EXPECT_EQ(diamonds(), before + 60);
+    }
+}
+
 TEST_F(Phone, WhoPlaysNextOnThisMachineBuysNothingForWhoPaidBefore) {
     start({.pages = true, .accid = "brother"});
     start({.pages = true, .accid = "buyer"});
