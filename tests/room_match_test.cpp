@@ -61,7 +61,7 @@ TEST_F(RoomMatch, ALostConnectionLeadsBackIntoTheMatchOrToTheHall) {
     for (const Case& c : {Case{R"({"roomId":5,"state":2})", "", true},
                           {R"({"roomId":5,"state":1})", ""},
                           {R"({"roomId":5,"state":3})", "对局已结束"},
-                          {R"({"roomId":5,"state":4,"info":"游戏有新版本"})", "游戏有新版本"},
+                          {R"({"roomId":5,"state":4,"info":"游戏有新版本"})", "版本不同"},
                           {R"({"roomId":0,"state":2})", "你离开太久"},
                           {R"({"state":2})", "你离开太久"}}) {
         SCOPED_TRACE(c.room);

@@ -68,6 +68,7 @@ inline constexpr Words confirm = "确定";
 inline constexpr Words cancel = "取消";
 inline constexpr Words gameIsOver = "你离开太久，本局游戏已经结束";
 inline constexpr Words exitWithNoDo = "对局已结束或房间已解散";
+inline constexpr Words otherVersion = "游戏和服务器版本不同，都更新后才能同场对战";
 inline constexpr Words beRefuseInvite = "对方拒绝了你的邀请";
 inline constexpr Words inviteSuccess = "邀请已发送";
 inline constexpr Words otherSide = "对方";

@@ -52,7 +52,8 @@ void rejoin(const Json& room) {
             if (FightOverlay* fight = FightOverlay::current()) fight->reGetGameData();
             return;
         default:
-            return backToHall(room["info"].text(LG::exitWithNoDo));
+            // A server says why only when its rules are others. Which of the two is older, neither knows.
+            return backToHall(room["info"].given() ? LG::otherVersion : LG::exitWithNoDo);
     }
 }
 
