@@ -5,7 +5,6 @@
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
 #include "src/app/PanelTools/BaseGame.h"
-#include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Reports.h"

@@ -11,7 +11,6 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
-#include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"

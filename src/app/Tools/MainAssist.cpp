@@ -9,7 +9,6 @@
 #include "engine/widgets/Skeleton.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
-#include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
