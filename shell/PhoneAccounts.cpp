@@ -36,10 +36,10 @@ std::string newId() {
 }  // namespace
 
 PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
-    settings_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
-                 {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
+    inFile_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
+               {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
     const Json kept = read();
-    for (const auto& [setting, value] : kept["settings"].members()) settings_.set(setting, value);
+    settings_ = inFile_;
     const bool first = accounts_.empty();
     const size_t last = size_t(kept["current"].integer());
     if (!first) playing_ = accounts_[last < accounts_.size() ? last : 0].accid;
@@ -72,6 +72,7 @@ Json PhoneAccounts::read() {
         if (!account.accid.empty() && !account.token.empty()) accounts_.push_back(account);
     }
     if (kept["orders"].isList()) orders_ = kept["orders"];
+    for (const auto& [setting, value] : kept["settings"].members()) inFile_.set(setting, value);
     for (const auto& again : unwritten_) again();
     for (const Account& one : known)
         if (!find(one.accid)) accounts_.push_back(one);
@@ -91,7 +92,7 @@ bool PhoneAccounts::write() {
                        {"month", one.month}});
     }
     const int64_t current = find(playing_) - accounts_.data();
-    const Json all{{"accounts", accounts}, {"current", current}, {"settings", settings_}, {"orders", orders_}};
+    const Json all{{"accounts", accounts}, {"current", current}, {"settings", inFile_}, {"orders", orders_}};
     return Files::write(file_, all.dump(1));
 }
 
@@ -107,6 +108,13 @@ void PhoneAccounts::putLast(const std::string& accid) {
 
 void PhoneAccounts::save() {
     change([] {});
+}
+
+void PhoneAccounts::set(const Json& settings) {
+    for (const auto& [setting, value] : settings.members()) settings_.set(setting, value);
+    change([=, this] {
+        for (const auto& [setting, value] : settings.members()) inFile_.set(setting, value);
+    });
 }
 
 double PhoneAccounts::purse() {

@@ -1,7 +1,6 @@
 #pragma once
 // Who plays on this phone, and the phone's own settings. Kept in one file of the user's; the game learns of them
-// through the public parameters. Two windows may share the file: each changes it as it stands there by then, and only
-// the settings are those of the last one that writes.
+// through the public parameters. Two windows may share the file: each changes it as it stands there by then.
 
 #include <functional>
 #include <string>
@@ -30,7 +29,9 @@ public:
     void rename(const std::string& accid, const std::string& name);  // "": it keeps its own
     void setVisitor(bool on);                                        // the current one
     double purse();                                                  // of the current one
-    Json& settings() { return settings_; }  // gameLeftOrRight, isPlayMusic ... as the game reads them; then `save`
+    // gameLeftOrRight, isPlayMusic ... as the game reads them. What another window sets counts here from the next start on.
+    const Json& settings() const { return settings_; }
+    void set(const Json& settings);  // some of them
     void save();
     // Payments that the server has not confirmed yet: {accid, id, params, paid, away}. What is paid comes from the purse, and
     // back when it was refused.
@@ -47,6 +48,6 @@ private:
 
     std::string file_, playing_;
     std::vector<Account> accounts_;
-    Json settings_, orders_ = Json::list();
-    std::vector<std::function<void()>> unwritten_;  // changes that the file lacks
+    Json settings_, inFile_, orders_ = Json::list();  // `inFile_`: the settings of all windows
+    std::vector<std::function<void()>> unwritten_;    // changes that the file lacks
 };

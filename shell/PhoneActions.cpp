@@ -131,8 +131,7 @@ PhoneAction settings() {
     };
     settings.ask = [](Body& phone, const Json&, Answer answer, std::function<void()>) {
         auto done = [&phone, answer](const Json& changed) {
-            for (const auto& [name, value] : changed.members()) phone.accounts.settings().set(name, value);
-            phone.accounts.save();
+            phone.accounts.set(changed);
             tellSettings(phone, changed, answer);
         };
         phone.pages.settings(phone.accounts.settings(), done,
@@ -191,8 +190,7 @@ constexpr const char* kTracking = "isTracked";  // among the settings: the playe
 PhoneAction tracking() {
     PhoneAction tracking{.success = {{"status", 200}}, .refusal = {{"status", -1}}, .leaves = true};
     tracking.work = [](Body& phone, const Json&, Answer answer) {
-        phone.accounts.settings().set(kTracking, true);
-        phone.accounts.save();
+        phone.accounts.set({{kTracking, true}});
         answer({{"status", 200}});
     };
     tracking.ask = [refusal = tracking.refusal](Body& phone, const Json&, Answer answer,

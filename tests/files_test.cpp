@@ -259,9 +259,7 @@ TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
         return found == now.all().end() ? PhoneAccounts::Account() : *found;
     };
     const auto change = [](PhoneAccounts& window) {
-        const bool music = window.settings()["isPlayMusic"].flag();
-        window.settings().set("isPlayMusic", !music);
-        window.save();
+        window.set({{"isPlayMusic", !window.settings()["isPlayMusic"].flag()}});
     };
     there.choose("");
     const PhoneAccounts::Account brother = there.current();
@@ -273,6 +271,13 @@ TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
     EXPECT_TRUE(kept(brother.accid).visitor);
     EXPECT_EQ(here.current().accid, first);
     EXPECT_EQ(there.current().accid, brother.accid);
+
+    // Nor the switches that the other has turned; each plays on with its own.
+    there.set({{"isPlayEffect", false}});
+    here.set({{"isPlayVibrate", false}});
+    EXPECT_TRUE(here.settings()["isPlayEffect"].flag());
+    const PhoneAccounts next(file, "");
+    for (const char* off : {"isPlayEffect", "isPlayVibrate"}) EXPECT_FALSE(next.settings()[off].flag()) << off;
 
     // The month brings its money once, and what is spent stays spent.
     const auto order = [](const std::string& accid, const char* id) {
