@@ -2,7 +2,6 @@
 
 #include "engine/scene/Events.h"
 #include "src/app/Net/SocketClient.h"
-#include "src/app/Player/ChatHistory.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/MainAssist.h"
@@ -17,26 +16,14 @@ ItemShopTab tabOf(const Json& row) {
     return tab;
 }
 
-void takePlayers(const Json& answer) {
-    const Json& players = answer["userInfos"];
-    if (!players.exists()) return;
-    for (const Json& card : players) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
-    Events::dispatch(TM::GET_PLAYER_INFO_SUCCESS);
-}
-
-void businessAnswer(const Json& message) {
-    if (message["biz"].text() == SystemService::BizId::COMMON_QUERY_USER)
-        takePlayers(Json::parse(message["body"].text()));
-    Events::dispatch(TM::GET_COMMON_MSG, message);
-}
+void tellFeatures(const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, message); }
 
 MainAssist::Service service("SystemService", [] {
     SystemService::model = {};
     hear({{Messages::CONF_SETTING, [](const Json& message) { SystemService::model.decodeFamilySystemConfig(message); },
            "系统配置"},
-          {Messages::RAW_BIZ_REQ, businessAnswer, "通用业务响应"},
-          {Messages::RAW_BIZ_PUSH, [](const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, message); },
-           "通用业务推送"}});
+          {Messages::RAW_BIZ_REQ, tellFeatures, "通用业务响应"},
+          {Messages::RAW_BIZ_PUSH, tellFeatures, "通用业务推送"}});
 });
 MainAssist::OnGameConnected connected(kLast, SystemService::c2sSystemConfig);
 }  // namespace

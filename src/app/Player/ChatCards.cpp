@@ -7,6 +7,7 @@
 #include "engine/base/Clock.h"
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Events.h"
+#include "native/Messages.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Player/ChatEntry.h"
 #include "src/app/Player/ChatTexts.h"
@@ -14,7 +15,9 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
@@ -38,7 +41,17 @@ PD::LoginPart part("chat_bubble", [](const Json& data) {
     ChatHistory::setChatbubble(bubble.given() ? std::optional(int(bubble.integer())) : std::nullopt);
 });
 
-// Once a run for each player; the answer comes through the system service.
+void takePlayers(const Json& message) {
+    if (message["biz"].text() != SystemService::BizId::COMMON_QUERY_USER) return;
+    const Json answer = Json::parse(message["body"].text());
+    const Json& players = answer["userInfos"];
+    if (!players.exists()) return;
+    for (const Json& card : players) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
+    Events::dispatch(TM::GET_PLAYER_INFO_SUCCESS);
+}
+MainAssist::Service service("ChatCards", [] { hear({{Messages::RAW_BIZ_REQ, takePlayers}}); });
+
+// Once a run for each player.
 void askFor(const std::string& accid) {
     static std::set<std::string> asked;
     if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;

@@ -23,6 +23,7 @@ struct chatMsgType {
         Family_created,
     };
 };
+inline const std::string sysMsgAccid = "dozov-adurido";  // the sender of what the system says
 }  // namespace ChatHistory
 
 struct ChatEntry {

@@ -6,7 +6,6 @@
 #include "engine/scene/Events.h"
 #include "src/app/Player/ChatEnvelopes.h"
 #include "src/app/Player/ChatPages.h"
-#include "src/app/Player/ChatSending.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
@@ -52,11 +51,7 @@ PD::Topic topic([] {
     ChatHistory::blackList.clear();
 });
 
-PD::LoginPart part("redEnvelopes", [](const Json& data) {
-    const Json& limits = data["redEnvelopes"];
-    ChatHistory::massDressUpLv = int(limits["massDressUpLv"].integer(ChatHistory::massDressUpLv));
-    ChatHistory::sendDJS = int(limits["groupMsgInterval"].integer(ChatHistory::sendDJS));
-    ChatHistory::redEnvelopeMaxSplitNum = int(limits["maxSplitNum"].integer(1));
+PD::LoginPart part("chatHistory", [](const Json&) {
     if (!ChatHistory::isPartner(PD::user.accid)) return;
     folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
     Files::makeFolder(folder + "4");

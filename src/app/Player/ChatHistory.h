@@ -20,7 +20,6 @@ struct chatGroupType {
     enum : int { Notice = 1, Server, Family, Private, Team };
 };
 inline const std::string chatDefaultId = "1";
-inline const std::string sysMsgAccid = "dozov-adurido";
 inline const std::vector<std::string> chatDefaultChannelIds{"area_1", "server_1_1", "friend_0",
                                                             "family_0"};  // as the server orders them
 

@@ -9,6 +9,7 @@
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/ChatTexts.h"
 #include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
@@ -26,6 +27,12 @@ PD::Topic topic([] {
     ChatHistory::redEnvelopeMaxSplitNum = 1;
     ChatHistory::sendDJS = 30;
     ChatHistory::sendChatDJSTime = 0;
+});
+PD::LoginPart part("redEnvelopes", [](const Json& data) {
+    const Json& limits = data["redEnvelopes"];
+    ChatHistory::massDressUpLv = int(limits["massDressUpLv"].integer(ChatHistory::massDressUpLv));
+    ChatHistory::sendDJS = int(limits["groupMsgInterval"].integer(ChatHistory::sendDJS));
+    ChatHistory::redEnvelopeMaxSplitNum = int(limits["maxSplitNum"].integer(1));
 });
 
 Json contentOf(const ChatEntry& entry) {

@@ -80,7 +80,8 @@ constexpr Step kSteps[] = {
     {"giftList", "giftList"},
     {"shop", "colorful_list"},
     {"passShop", "shopList", R"({"showId":5})"},
-    {"redEnvelopes"},  // the chat, with what it may send
+    {"redEnvelopes"},  // with all that the chat may send
+    {"chatHistory"},   // what it has kept
     {"chat_bubble"},
     {"redEnvelopeShop", "shopList", R"({"showId":4})"},
     {"carnivalSeason"},

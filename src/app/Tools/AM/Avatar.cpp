@@ -8,7 +8,7 @@
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
-#include "src/app/Player/ChatHistory.h"
+#include "src/app/Player/ChatEntry.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Download.h"
