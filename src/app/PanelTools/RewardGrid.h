@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <vector>
 
-#include "src/app/PanelTools/RewardPanel.h"
+#include "src/app/PanelTools/RewardRow.h"
 
 class BaseGame;
 

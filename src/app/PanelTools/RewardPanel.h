@@ -1,6 +1,5 @@
 #pragma once
-// The reward popups. A reward row is a kind (TM::HEART_COIN ... TM::FAMILY_COIN) and what belongs to it. They
-// only show: whoever calls has credited the player already. For a reply's reward there is
+// The reward popups. They only show: whoever calls has credited the player already. For a reply's reward there is
 // AM::showCommonAward, which does both.
 
 #include <functional>
@@ -8,11 +7,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/io/Json.h"
+#include "src/app/PanelTools/RewardRow.h"
 
 class Node;
-
-using RewardRow = Json;  // a list: the kind, then ids and counts
 
 namespace RewardMg {
 enum Frame : int {

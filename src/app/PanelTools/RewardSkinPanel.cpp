@@ -3,6 +3,7 @@
 #include "engine/text/Text.h"
 #include "src/app/PanelTools/BaseGame.h"
 #include "src/app/PanelTools/RewardGrid.h"
+#include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
