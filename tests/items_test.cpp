@@ -6,7 +6,7 @@
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Bag/Bag.h"
-#include "src/app/Tools/FightTool.h"
+#include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Setting.h"
 #include "tests/harness.h"

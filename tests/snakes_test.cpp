@@ -3,7 +3,6 @@
 #include "engine/widgets/Widgets.h"
 #include "src/app/Tools/AM/Snake.h"
 #include "src/app/Tools/AM/Soul.h"
-#include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
 #include "tests/harness.h"
 

@@ -8,11 +8,6 @@
 #include "engine/io/Json.h"
 
 namespace FightTool {
-// Segment 1 is the head; `bEnd`: it is the last one. An unknown skin looks like skin 1.
-int getSkinBody(int64_t id, int index, bool bEnd);  // the number of the picture
-// The segment's picture, or its animation ("spine/...") where the skin has one.
-std::string getSkinImg(int64_t id, int index, bool bEnd);
-
 int64_t getSkinID();  // what the player fights in: skin 1 as a new player, else the one on trial, else the one worn
 
 std::pair<Json, int> getOwnSettle(

@@ -10,7 +10,6 @@
 #include "src/app/Tools/AM/Animation.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/FightTool.h"
 #include "src/app/Tools/GameData.h"
 
 namespace {
@@ -132,7 +131,30 @@ Ref<Node> pendantPart(const std::string& art, bool isPicture) {
     if (skeleton) skeleton->play("animation0", true);
     return skeleton;
 }
+
+const SkinClient* rowOf(int64_t id) {
+    const SkinClient* row = GD::skinClient[id];
+    return row ? row : GD::skinClient[1];
+}
 }  // namespace
+
+namespace FightTool {
+int getSkinBody(int64_t id, int index, bool bEnd) {
+    const SkinClient* skin = rowOf(id);
+    if (!skin || index < skin->bodyStart) return index;
+    if (bEnd && skin->count > skin->bodyEnd) return skin->count;
+    if (skin->bodyEnd <= skin->bodyStart) return skin->bodyStart;
+    return (index - skin->bodyStart) % (skin->bodyEnd - skin->bodyStart + 1) + skin->bodyStart;
+}
+
+std::string getSkinImg(int64_t id, int index, bool bEnd) {
+    const SkinClient* skin = rowOf(id);
+    if (!skin) return {};
+    const std::string part = std::to_string(skin->skinID) + "_" + std::to_string(getSkinBody(id, index, bEnd));
+    if (index == 1 ? skin->spineHead : skin->spineBody) return "spine/fight/snake/skin_" + part;
+    return "fight_skin_" + part + ".png";
+}
+}  // namespace FightTool
 
 namespace AM {
 void hangPendant(Node* head, int64_t pendantID) {

@@ -6,12 +6,20 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string>
 
 #include "engine/base/Geometry.h"
 #include "engine/base/Ref.h"
 
 struct SkinClient;
 class Node;
+
+namespace FightTool {
+// Segment 1 is the head; `bEnd`: it is the last one. An unknown skin looks like skin 1.
+int getSkinBody(int64_t id, int index, bool bEnd);  // the number of the picture
+// The segment's picture, or its animation ("spine/...") where the skin has one.
+std::string getSkinImg(int64_t id, int index, bool bEnd);
+}  // namespace FightTool
 
 namespace AM {
 struct SnakePara {
