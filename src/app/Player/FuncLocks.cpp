@@ -8,7 +8,6 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/OwnedSkins.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/Machine.h"
@@ -28,32 +27,6 @@ PD::LoginPart unlockInfo("unlock_info", [](const Json& data) { PD::initLockData(
 const PD::FuncLock* lockOf(int id) {
     auto found = locks.find(id);
     return found == locks.end() ? nullptr : &found->second;
-}
-
-// The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
-// happened: the player may try again, or go; it is told again until it is heard.
-bool guideRewarded = false;
-PD::Topic another([] { guideRewarded = false; });
-void devourGuideEnded(const Reply& reply, int before) {
-    auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
-    if (!reply.ok()) {
-        locks[Func::DEVOUR].lockState = before;
-        return tellScreen(reply.message());
-    }
-    locks[Func::DEVOUR].lockState = State::End;
-    const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
-    for (const Json& grant : reply.data()["prop"])
-        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::firstSkinWon(skin);
-    if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
-    tellScreen("");                                  // no trouble any more, and the reward comes
-    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .shown = skin});
-}
-
-void tellServer(int id, int state, int before) {
-    const Json params{{"moduleId", id}, {"status", state}};
-    if (id == Func::DEVOUR && state == State::End)
-        AM::insist("guide_set_status", params, [before](const Reply& reply) { devourGuideEnded(reply, before); });
-    else AM::insist("guide_set_status", params);
 }
 }  // namespace
 
@@ -79,11 +52,11 @@ void setFuncState(int id, int state, const FuncChange& change) {
     if (change.tip) lock.lockTip = *change.tip;
     if (change.unlockType) lock.unlockType = *change.unlockType;
     if (known && lock.lockState == state) return;
-    const int before = std::exchange(lock.lockState, state);
+    lock.lockState = state;
     const std::string told = " " + std::to_string(id) + " -> " + std::to_string(state);
     if (change.notify & Notify::NotifyServer) {
         AM::printLog("通知服务器功能锁状态" + told);
-        tellServer(id, state, before);
+        AM::insist("guide_set_status", {{"moduleId", id}, {"status", state}}, change.answered);
     }
     if (change.notify & Notify::NotifyClient) {
         AM::printLog("通知客户端功能锁状态" + told);

@@ -3,11 +3,14 @@
 // guide, waiting for the first visit, open for good. The server owns the states; screens move them forward,
 // and the server is told.
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "engine/io/Json.h"
+
+class Reply;
 
 namespace PD {
 // Exchanged with the server by number.
@@ -62,6 +65,7 @@ struct FuncChange {
     std::optional<std::string> tip;
     std::optional<int> unlockType;
     int notify = funcLockNotifyEnums::NotifyAll;
+    std::function<void(const Reply&)> answered;  // by the server, as AM::insist hears it
 };
 void setFuncState(int id, int state, const FuncChange& change = {});
 void notifyFuncState();                  // every feature's button draws itself again

@@ -13,6 +13,7 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Animation.h"
+#include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GameData.h"
@@ -103,6 +104,28 @@ void arriveInHall() {
         cover->remove();
         show();
     });
+}
+
+// The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
+// happened: the player may try again, or go; it is told again until it is heard.
+bool guideRewarded = false;
+PD::Topic topic([] { guideRewarded = false; });
+void devourGuideEnded(const Reply& reply, int before) {
+    auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
+    auto lock = [](int state) {
+        PD::setFuncState(PD::funcEnums::DEVOUR, state, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+    };
+    if (!reply.ok()) {
+        lock(before);
+        return tellScreen(reply.message());
+    }
+    lock(PD::funcLockStateEnums::End);
+    const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
+    for (const Json& grant : reply.data()["prop"])
+        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::firstSkinWon(skin);
+    if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
+    tellScreen("");                                  // no trouble any more, and the reward comes
+    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .shown = skin});
 }
 }  // namespace
 
@@ -240,8 +263,10 @@ void GuidePanel_HD::onEnter() {
 void GuidePanel_HD::take() {
     using namespace PD;
     Machine::pageDot(1650010, GPD::TYPE_SHOW, "999");
-    if (getFuncState(funcEnums::DEVOUR) == funcLockStateEnums::End) return leave();  // rewarded already
-    setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End);
+    const int before = getFuncState(funcEnums::DEVOUR);
+    if (before == funcLockStateEnums::End) return leave();  // rewarded already
+    setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,
+                 {.answered = [before](const Reply& reply) { devourGuideEnded(reply, before); }});
 }
 
 void GuidePanel_HD::leave() {
