@@ -2,14 +2,10 @@
 
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/FamilyModel.h"
-#include "src/app/Player/FamilyService.h"
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -20,11 +16,9 @@ Table<PlainRow> FamilyInfo("FamilyInfo"), Attribute("Attribute");
 
 namespace {
 constexpr double kAskAgain = 120;
-constexpr int kSecond = 20;  // once connected, after the bag
 int poll = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
-MainAssist::OnGameConnected connected(kSecond, FM::init);
 
 void askSeason() {
     Machine::requestMsg("familySession", {}, [](const Reply& reply) {
@@ -33,13 +27,6 @@ void askSeason() {
         PD::user.season_startTime = reply.data()["startTime"].integer();
         PD::user.season_endTime = reply.data()["endTime"].integer();
     });
-}
-
-// True: it is locked, and the player has read what unlocks it.
-bool locked() {
-    if (PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked) return false;
-    TipMg::showTip(PD::getFuncLockTip(PD::funcEnums::FAMILY));
-    return true;
 }
 
 int typeOf(const Json& type) {
@@ -82,9 +69,15 @@ Style getFamilyStyle(const StyleIds& ids) {
     return {picture(StyleType::ICON), picture(StyleType::ICON_FRAME), picture(StyleType::BOTTOM_COLOR)};
 }
 
+bool familyLocked() {
+    if (PD::getFuncState(PD::funcEnums::FAMILY) != PD::funcLockStateEnums::Locked) return false;
+    TipMg::showTip(PD::getFuncLockTip(PD::funcEnums::FAMILY));
+    return true;
+}
+
 BaseGame* tryOpenFamily(const OpenPara& para) {
     using State = PD::funcLockStateEnums;
-    if (locked()) return nullptr;
+    if (familyLocked()) return nullptr;
     if (PD::getFuncState(PD::funcEnums::FAMILY) == State::FirstIn) PD::setFuncState(PD::funcEnums::FAMILY, State::End);
     const Json told{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
     if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", told);
@@ -93,49 +86,10 @@ BaseGame* tryOpenFamily(const OpenPara& para) {
     return nullptr;
 }
 
-void enterZdy(Node* parent) {
-    if (locked()) return;
-    if (!PD::ownFamily()) return TipMg::showTip("请先加入一个家族");
-    const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
-    if (!event.hasQualification) return TipMg::showTip(event.denyMessage);
-    if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty()) {
-        FamilyService::c2sFamilyActivityInfo();  // for the next tap
-        return TipMg::showTip(error);
-    }
-    const int64_t left = event.startTime - PD::getServerTime_Sec();
-    if (left > 0) return TipMg::showTip("活动倒计时:" + AM::fromatDDHHMMSS(double(left), true, 2));
-    if (!event.startTime) return;
-    Panels::open("FamilyZdyMainPanel", {}, parent);
-}
-
-bool familyCD() {
-    constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;
-    const int64_t left = FamilyModel.getNextJoinFamilyCD() - PD::getServerTime();
-    if (left <= 0) return false;
-    const int64_t hours = left / kHour, minutes = left % kHour / kMinute;
-    if (hours > 0) showTips(AM::fill("%s小时%s后可加入新家族", {hours, minutes}));
-    else showTips(AM::fill("%s分后可加入新家族", {std::max<int64_t>(1, minutes)}));
-    return true;
-}
-
 void popUp(const char* panel, const Json& para) {
     if (Ref<BaseGame> popup = Panels::create(panel, para)) MainScene::root()->addChild(popup, TM::tier::tip);
 }
 void showTips(const std::string& text) { popUp("FamilyTipsPanel", {{"text", text}}); }
-
-void init() {
-    FamilyModel.beginAnew();
-    if (PD::ownFamily()) FamilyService::c2sFamilyMyFamily();
-    FamilyService::c2sFamilyActivityInfo();
-    Events::dispatch(CONNECTED);
-}
-
-void clearFamilyCacheData() {
-    FamilyModel.clearMyFamilyVo();
-    PD::setOwnFamilyId("");
-    FamilyModel.zdyActivityInfo.resetZdyData();  // the hall shows no task of theirs any more
-    Events::dispatch(ZDY_GET_ACTIVITY_INFO);
-}
 
 void reqfamilySession(const std::string& familyId) {
     Node* root = MainScene::root();

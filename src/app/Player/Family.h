@@ -122,13 +122,10 @@ struct OpenPara {
 inline constexpr const char* kHouse = "FamilyMainPanel";
 // The family's house, or the list of families for those who have none. What has opened, if anything has.
 BaseGame* tryOpenFamily(const OpenPara& para = {});
-void enterZdy(Node* parent = nullptr);  // the event, or why not
-bool familyCD();                        // who has left a family waits before joining one, and is told how long
+bool familyLocked();  // and the player reads what unlocks it
 void showTips(const std::string& text);
 void popUp(const char* panel, const Json& para = {});  // over everything, like a toast
 
-void init();  // at each connection of the game server
-void clearFamilyCacheData();
 // Asks for the season again and again while the player is in the family; "": no longer.
 void reqfamilySession(const std::string& familyId);
 }  // namespace FM

@@ -2,15 +2,11 @@
 
 #include <algorithm>
 
-#include "src/app/Player/FamilyService.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/SchedulerUtils.h"
 
 namespace {
 constexpr int64_t kUsual = 10000;  // a score ratio of 100 %
-int request = 0;                   // the one that is planned
-int64_t due = 0;                   // its moment, in seconds of the server's clock
 
 DiamondPrice priceOf(const Json& costs) {
     if (costs.size() == 0) return {};
@@ -72,20 +68,20 @@ FamilyZdyInfo::FamilyZdyInfo(const Json& reply) {
         recTask = RecTask{task["taskIcon"].text(), task["current"].integer(), task["target"].integer()};
 }
 
-void FamilyZdyActivityInfoVO::decodeBase(const Json& reply) {
+bool FamilyZdyActivityInfoVO::decodeBase(const Json& reply) {
     hasQualification = reply["hasQualification"].flag();
     denyMessage = reply["denyMessage"].text();
     activeTotems_ = int(reply["activateTotems"].size());
     const Json& family = reply["familyInfo"];
     familyIndex_ = family.isObject() ? family["familyIndex"].text() : "";
     const Json& times = reply["activityInfo"];
-    if (!times.given() || times.size() == 0) return;
+    if (!times.given() || times.size() == 0) return false;
     showTime = seconds(times["showTime"]);
     startTime = seconds(times["startTime"]);
     endTime = seconds(times["endTime"]);
     closeTime = seconds(times["closeTime"]);
     nextTime = seconds(times["nextTime"]);
-    planZdyRequest(*this);
+    return true;
 }
 
 void FamilyZdyActivityInfoVO::decode(const Json& reply) {
@@ -129,30 +125,6 @@ void FamilyZdyActivityInfoVO::updateAcceptTimes(const Json& reply) {
     data->acceptTimes = reply["acceptTimes"].integer();
     data->acceptTotalTimes = reply["acceptTotalTimes"].integer();
     data->acceptCost = priceOf(reply["buyAcceptTimesCosts"]);
-}
-
-void planZdyRequest(const FamilyZdyActivityInfoVO& event) {
-    SchedulerUtils::unschedule(request);
-    request = 0;
-    due = 0;
-    const int64_t now = PD::getServerTime_Sec();
-    int64_t next = 0;
-    for (int64_t time : {event.showTime, event.startTime, event.endTime, event.closeTime, event.nextTime})
-        if (time > now && (!next || time < next)) next = time;
-    if (!next) return;
-    due = next + 1;
-    request = SchedulerUtils::scheduleOnce(
-        [] {
-            due = 0;
-            FamilyService::c2sFamilyActivityInfo();
-        },
-        double(due - now));
-}
-
-void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
-    const bool missed = due && due <= PD::getServerTime_Sec();
-    planZdyRequest(event);
-    if (missed) FamilyService::c2sFamilyActivityInfo();
 }
 
 std::optional<FamilyZdyMilestoneVO> FamilyZdyMilestoneVO::decode(const Json& record) {

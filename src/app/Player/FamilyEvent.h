@@ -64,7 +64,7 @@ struct FamilyZdyInfo {  // what changes all the time
 
 class FamilyZdyActivityInfoVO {
 public:
-    void decodeBase(const Json& reply);
+    bool decodeBase(const Json& reply);  // whether it tells the phases, too
     void decode(const Json& reply);
     void resetZdyData() { data.reset(); }
 
@@ -93,12 +93,6 @@ private:
     int activeTotems_ = 0;
     std::string familyIndex_;
 };
-
-// Asks for the event again when its next phase has begun. One such request is planned at most, whatever record it
-// belongs to.
-void planZdyRequest(const FamilyZdyActivityInfoVO& event);
-void resumeZdyRequest(
-    const FamilyZdyActivityInfoVO& event);  // the game was away, and no time passed for what was planned
 
 struct FamilyZdyMilestoneVO {
     static std::optional<FamilyZdyMilestoneVO> decode(const Json& record);

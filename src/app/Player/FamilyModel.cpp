@@ -7,6 +7,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/Net/SystemService.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -196,6 +197,23 @@ void Model::onFamilyInviteSuccess(const Json& body) {
     if (body.has("inviteAllNextTs")) familyInviteAllTs = body["inviteAllNextTs"].integer() / 1000;
     for (FamilyGuest& one : friendList) one.invited |= beingInvited_.contains(one.accid);
     Events::dispatch(FAMILY_INVITE_SUCCESS);
+}
+
+void clearFamilyCacheData() {
+    FamilyModel.clearMyFamilyVo();
+    PD::setOwnFamilyId("");
+    FamilyModel.zdyActivityInfo.resetZdyData();  // the hall shows no task of theirs any more
+    Events::dispatch(ZDY_GET_ACTIVITY_INFO);
+}
+
+bool familyCD() {
+    constexpr int64_t kMinute = 60'000, kHour = 60 * kMinute;
+    const int64_t left = FamilyModel.getNextJoinFamilyCD() - PD::getServerTime();
+    if (left <= 0) return false;
+    const int64_t hours = left / kHour, minutes = left % kHour / kMinute;
+    if (hours > 0) showTips(AM::fill("%s小时%s后可加入新家族", {hours, minutes}));
+    else showTips(AM::fill("%s分后可加入新家族", {std::max<int64_t>(1, minutes)}));
+    return true;
 }
 
 void bookCost(const std::vector<ItemVO>& cost) {

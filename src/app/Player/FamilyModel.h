@@ -104,6 +104,9 @@ private:
 };
 inline Model FamilyModel;
 
+void clearFamilyCacheData();  // the player is in no family any more
+bool familyCD();              // who has left a family waits before joining one, and is told how long
+
 // Takes diamonds and gold off what the player holds; the server tells of all else.
 void bookCost(const std::vector<ItemVO>& cost);
 }  // namespace FM

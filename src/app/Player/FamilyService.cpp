@@ -5,11 +5,15 @@
 #include "src/app/Net/SystemService.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/FamilyModel.h"
+#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/Panels.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -17,6 +21,9 @@ namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kGuidePage = 1630036;
+constexpr int kSecond = 20;  // once connected, after the bag
+int planned = 0;             // the request for the event's next phase ...
+int64_t due = 0;             // ... and its moment, in seconds of the server's clock
 
 void send(int message, const char* note, Json value = {}, bool noLoad = false) {
     SocketClient::sendData(
@@ -116,10 +123,18 @@ void taskFailed(const Json& task) {
     c2sFamilyMilestone();
 }
 
+// The game was away, and no time passed for what was planned.
+void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
+    const bool missed = due && due <= PD::getServerTime_Sec();
+    planZdyRequest(event);
+    if (missed) c2sFamilyActivityInfo();
+}
+
 void hearTheEvent() {
     hear({{Messages::FAMILY_ACTIVITY_BASE_INFO,
            [](const Json& reply) {
-               FamilyModel.zdyActivityInfo.decodeBase(reply);
+               FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+               if (event.decodeBase(reply)) planZdyRequest(event);
                Events::dispatch(FM::ZDY_GET_ACTIVITY_BASE_INFO);
                send(Messages::FAMILY_ACTIVITY_INFO, "总动员信息");
            }},
@@ -226,6 +241,8 @@ MainAssist::Service service("FamilyService", [] {
     hearInvitations();
 });
 
+MainAssist::OnGameConnected connected(kSecond, FM::init);
+
 Json right(int pos, bool on) { return {{"pos", pos}, {"status", on ? 1 : 0}}; }
 
 Json stylesOf(const FM::StyleIds& ids) {
@@ -260,6 +277,48 @@ std::string FamilyRights::digits() const {
         text += std::to_string(pos) + (on ? "1" : "0");
     return text;
 }
+
+void planZdyRequest(const FamilyZdyActivityInfoVO& event) {
+    SchedulerUtils::unschedule(planned);
+    planned = 0;
+    due = 0;
+    const int64_t now = PD::getServerTime_Sec();
+    int64_t next = 0;
+    for (int64_t time : {event.showTime, event.startTime, event.endTime, event.closeTime, event.nextTime})
+        if (time > now && (!next || time < next)) next = time;
+    if (!next) return;
+    due = next + 1;
+    planned = SchedulerUtils::scheduleOnce(
+        [] {
+            due = 0;
+            c2sFamilyActivityInfo();
+        },
+        double(due - now));
+}
+
+namespace FM {
+void init() {
+    FamilyModel.beginAnew();
+    if (PD::ownFamily()) c2sFamilyMyFamily();
+    c2sFamilyActivityInfo();
+    Events::dispatch(CONNECTED);
+}
+
+void enterZdy(Node* parent) {
+    if (familyLocked()) return;
+    if (!PD::ownFamily()) return TipMg::showTip("请先加入一个家族");
+    const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+    if (!event.hasQualification) return TipMg::showTip(event.denyMessage);
+    if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty()) {
+        c2sFamilyActivityInfo();  // for the next tap
+        return TipMg::showTip(error);
+    }
+    const int64_t left = event.startTime - PD::getServerTime_Sec();
+    if (left > 0) return TipMg::showTip("活动倒计时:" + AM::fromatDDHHMMSS(double(left), true, 2));
+    if (!event.startTime) return;
+    Panels::open("FamilyZdyMainPanel", {}, parent);
+}
+}  // namespace FM
 
 namespace FamilyService {
 void c2sFamilyList(int pageNum, std::optional<bool> isInit) {

@@ -20,6 +20,16 @@ struct FamilyRights {
     std::string digits() const;  // for analytics: the mode, then each right's position and state
 };
 
+class FamilyZdyActivityInfoVO;
+// Asks for the event again when its next phase has begun. One such request is planned at most, whatever record it
+// belongs to.
+void planZdyRequest(const FamilyZdyActivityInfoVO& event);
+
+namespace FM {
+void init();                            // at each connection of the game server
+void enterZdy(Node* parent = nullptr);  // the event, or why not
+}  // namespace FM
+
 namespace FamilyService {
 // Finding, joining, founding
 void c2sFamilyList(int pageNum, std::optional<bool> isInit = {});
