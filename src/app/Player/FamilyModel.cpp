@@ -122,12 +122,13 @@ void Model::showTaskFinished() {
 
 // --- The player was let in
 
-// The line may have broken while the welcome waited beneath a window of the hall.
+// The line may have broken while the welcome waited beneath a window of the hall, or while the player chose a family.
 void Model::beginAnew() {
     const Model before = std::exchange(*this, {});
     if (!MainScene::panel(MainScene::hall)) return;
     letIn_ = before.letIn_;
     firstJoinRewards_ = before.firstJoinRewards_;
+    nextJoin_ = before.nextJoin_;
 }
 
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {

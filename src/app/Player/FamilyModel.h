@@ -44,7 +44,7 @@ public:
     static const std::vector<FamilyInfoVO>& getCheckFamilyDic() { return families_; }
     void updateFamilyStatus(const std::string& familyIndex, int joinReplyStatus);
     std::optional<int> nextPage() const;
-    static int64_t getNextJoinFamilyCD() { return nextJoin_; }
+    int64_t getNextJoinFamilyCD() const { return nextJoin_; }
     void onFastJoin(const Json& reply);
     std::optional<FastApply> fastApply;
 
@@ -90,7 +90,7 @@ public:
 private:
     static inline std::vector<FamilyInfoVO> families_;
     static inline std::map<int, FamilyLevelConfigVO> levels_;
-    static inline int64_t nextJoin_ = 0;
+    int64_t nextJoin_ = 0;      // when the player may join one again, in milliseconds
     int page_ = 0, pages_ = 0;  // of the list's last reply
 
     std::optional<MySelfFamilyVo> own_;
