@@ -7,7 +7,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
-#include "server/Money.h"
+#include "server/Calendar.h"
 
 namespace {
 constexpr int kTapTicks = 3;     // how long a finger rests on a button

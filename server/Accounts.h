@@ -7,14 +7,21 @@
 #include <map>
 #include <memory>
 #include <set>
+#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
 #include <vector>
 
-#include "server/LocalServer.h"
+#include "engine/io/Json.h"
+#include "server/Ranking.h"
 #include "server/Store.h"
+
+// Two servers that save the same file would each undo what the other has booked.
+struct AccountsInUse : std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
 
 class Accounts {
 public:

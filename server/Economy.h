@@ -13,7 +13,8 @@
 #include <string_view>
 #include <vector>
 
-#include "server/Money.h"
+#include "engine/io/Json.h"
+#include "server/Goods.h"
 
 namespace Economy {
 const Json& at(std::string_view path);

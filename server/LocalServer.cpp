@@ -13,13 +13,13 @@
 #include "engine/io/Undo.h"
 #include "native/Messages.h"
 #include "server/Accounts.h"
-#include "server/features/Paces.h"
+#include "server/Bag.h"
 #include "server/Frames.h"
-#include "server/Network.h"
-#include "server/Products.h"
+#include "server/HowOften.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "server/ResidentsWritten.h"
+#include "server/Shelves.h"
 #include "server/Veterans.h"
 #include "server/WebFiles.h"
 
@@ -104,6 +104,10 @@ Json outOfDate() {
 }
 
 Feature::Feature(const char* name, std::function<void(Replies&)> fill) { features().emplace(name, std::move(fill)); }
+
+std::string hostAndPort(const std::string& host, int port) {
+    return (host.find(':') == host.npos ? host : "[" + host + "]") + ":" + std::to_string(port);
+}
 
 struct LocalServer::Body {
     struct Client {
@@ -287,7 +291,7 @@ struct LocalServer::Body {
         const std::string accid = callerId(readParams(query, ""));
         if (!accounts.keeps(accid) && !self.online(accid)) return refused(kLoginExpired, kPleaseLogIn);
         constexpr int kMostPictures = 20, kMinute = 60'000;  // an album holds eight
-        if (!inPace(self, "picture " + accid, kMostPictures, kMinute))
+        if (!self.running<HowOften>().count("picture " + accid, kMostPictures, kMinute, self.steady()))
             return refused(kBadRequest, "图片传得太快啦，歇一会儿");
         const std::string path = files.keep(picture);
         return path.empty() ? refused(kBadRequest, "图片无法识别") : ok({{"url", kHost + path}});

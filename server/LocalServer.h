@@ -29,7 +29,6 @@
 #include <functional>
 #include <map>
 #include <memory>
-#include <stdexcept>
 #include <string>
 #include <string_view>
 #include <typeindex>
@@ -37,6 +36,7 @@
 
 #include "engine/io/Json.h"
 #include "server/Ranking.h"
+#include "server/WebAnswer.h"
 
 enum class Channel : int { game, chat, fight };
 
@@ -70,8 +70,6 @@ struct Call {
 Json ok(Json data = Json::object());
 Json refused(int code, const std::string& message);
 Json outOfDate();
-
-using EnterList = std::function<void(const std::string& list, int64_t value)>;
 
 struct Replies {
     std::function<void(const std::string& link, std::function<Json(Call&)>)> link;
@@ -121,18 +119,6 @@ struct ServerOptions {
     std::function<void(const std::string&)> log;
     std::string host = "127.0.0.1";
     int httpPort = 0, gamePort = 0, chatPort = 0, fightPort = 0;  // what the gateway tells the clients
-};
-
-// Two servers that save the same file would each undo what the other has booked.
-struct AccountsInUse : std::runtime_error {
-    using std::runtime_error::runtime_error;
-};
-
-struct WebAnswer {
-    int status = 200;
-    std::string body, type = "application/json";
-    std::shared_ptr<const std::string> file = {};  // in place of the body: what many get is there once
-    const std::string& bytes() const { return file ? *file : body; }
 };
 
 class LocalServer {
@@ -203,3 +189,5 @@ private:
     std::unique_ptr<Body> body_;
     friend struct Call;
 };
+
+std::string hostAndPort(const std::string& host, int port);  // 192.168.1.5:9700, [fd00::5]:9700

@@ -2,21 +2,16 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <limits>
-#include <map>
 
-#include "engine/io/Undo.h"
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/Owned.h"
 #include "server/Tables.h"
 
 namespace {
-constexpr int64_t kDay = 24 * 3600, kChina = 8 * 3600'000;  // seconds; the time zone, in milliseconds
-constexpr int kFirstFrame = 40000;  // what is worn and has a smaller number stands among the skins
-constexpr int64_t kMost = std::numeric_limits<int64_t>::max();
-
-int64_t sum(int64_t have, int64_t more) { return more > kMost - have ? kMost : have + more; }
+constexpr int64_t kDay = 24 * 3600;  // seconds
+constexpr int kFirstFrame = 40000;   // what is worn and has a smaller number stands among the skins
 
 Goods summed(const Goods& goods) { return Goods{} += goods; }
 
@@ -69,34 +64,7 @@ Json book(Json& account, int64_t now, const Prop& won) {
     return got.id == won.id ? row : row.set("changeId", got.id).set("changeNum", got.num);
 }
 
-// Counts by item and limit, -1 for what stays.
-std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
-    std::map<std::pair<int64_t, int64_t>, int64_t> counts;
-    for (const auto& [id, num] : account["bag"].members()) counts[{std::atoll(id.c_str()), -1}] = num.integer();
-    for (const Json& item : account["timedItems"])
-        counts[{item["id"].integer(), item["limit"].integer()}] = item["num"].integer();
-    const Json& skins = account["skins"];
-    for (const Json& skin : skins["owned"]) {
-        const int64_t until = skins["until"][skin.text()].integer() / 1000;
-        if (!propCount(account, int(skin.integer()))) counts[{skin.integer(), until ? until : -1}] = 1;
-    }
-    return counts;
-}
 }  // namespace
-
-Goods& Goods::operator+=(const Goods& more) {
-    gold = sum(gold, more.gold);
-    diamonds = sum(diamonds, more.diamonds);
-    coin = sum(coin, more.coin);
-    for (const Prop& prop : more.props) {
-        const auto same = std::ranges::find(props, prop.id, &Prop::id);
-        if (prop.id == ItemId::gold) gold = sum(gold, prop.num);
-        else if (prop.id == ItemId::diamonds) diamonds = sum(diamonds, prop.num);
-        else if (same == props.end()) props.push_back(prop);
-        else same->num = sum(same->num, prop.num);
-    }
-    return *this;
-}
 
 void giveSkin(Json& account, int id) {
     if (hasAlready(account, id)) return;
@@ -104,38 +72,6 @@ void giveSkin(Json& account, int id) {
     if (!skins["owned"].holds(id)) skins.put("owned").push(id);
     skins.put("until").set(std::to_string(id), 0);  // it may have been lent
     raiseDress(account, dressOf(id));
-}
-
-int64_t propCount(const Json& account, int id) { return account["bag"][std::to_string(id)].integer(); }
-
-bool useTimed(Json& account, int64_t now, int id) {
-    Json& timed = account.put("timedItems");
-    Json* first = nullptr;
-    for (int i = 0; i < int(timed.size()); ++i) {
-        const int64_t limit = timed[i]["limit"].integer();
-        if (timed[i]["id"].integer() != id || timed[i]["num"].integer() <= 0 || limit * 1000 <= now) continue;
-        if (!first || limit < (*first)["limit"].integer()) first = &timed.item(i);
-    }
-    if (first) first->add("num", -1);
-    return first;
-}
-
-Json bagChanges(const Undo& undo, const Json& after) {
-    const Json before = undo.before({"bag", "timedItems", "skins"});
-    Json changes = Json::list();
-    if (!before.exists()) return changes;
-    const auto had = bagCounts(before), has = bagCounts(after);
-    auto tell = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
-        const auto& [id, limit] = entry;
-        changes.push({{"itemId", id},
-                      {"itemNum", num},
-                      {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
-    };
-    for (const auto& [entry, num] : had)
-        if (!has.contains(entry)) tell(entry, 0);
-    for (const auto& [entry, num] : has)
-        if (const auto old = had.find(entry); old == had.end() || old->second != num) tell(entry, num);
-    return changes;
 }
 
 std::string charge(Json& account, const Goods& price) {
@@ -174,10 +110,6 @@ Json reward(Call& call, const Goods& goods) {
     if (Json risen = dressGain(call); !risen.empty()) record.set("dressInfo", std::move(risen));
     return record;
 }
-
-int64_t gameDay(int64_t now) { return (now + kChina) / (kDay * 1000); }
-int64_t dayStart(int64_t day) { return day * kDay * 1000 - kChina; }
-int64_t pauseEnd(int64_t until, int64_t now, int64_t longest) { return until - now > longest ? 0 : until; }
 
 int64_t vipSeconds(const Json& account, int64_t now) {
     const int64_t until = account["vip"]["until"].integer();

@@ -224,10 +224,6 @@ bool playersReach(const std::string& host) {
     return !failed && socket.local_endpoint(failed).address() == address;
 }
 
-std::string hostAndPort(const std::string& host, int port) {
-    return (host.find(':') == host.npos ? host : "[" + host + "]") + ":" + std::to_string(port);
-}
-
 struct Network::Body {
     explicit Body(ServerOptions options)
         : game(listen(options.host, options.gamePort)),

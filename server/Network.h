@@ -9,8 +9,6 @@
 // An address of this machine's own, by which others get to it, too: no name, nor one that stands for all, like 0.0.0.0.
 bool playersReach(const std::string& host);
 
-std::string hostAndPort(const std::string& host, int port);  // 192.168.1.5:9700, [fd00::5]:9700
-
 inline constexpr int kServerPort = 9700;  // of `snake-server`, unless told otherwise
 
 class Network {

@@ -1,5 +1,6 @@
 #include "server/Owned.h"
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/Tables.h"
 

@@ -4,7 +4,8 @@
 //
 //     if (!isOfUse(call.account, item)) return refused(kOwned, "已经拥有啦");
 
-#include "server/Money.h"
+#include "engine/io/Json.h"
+#include "server/Goods.h"
 
 namespace Skins {
 // As items number them.

@@ -21,9 +21,6 @@ struct Product {
 
 void sell(Product product);
 const Product* productById(int id);
-// For the server, as it starts: nothing is sold yet. And once its features have listed theirs: what was listed twice.
-void emptyShelves();
-const std::vector<std::string>& listedTwice();
 void countPaid(Call& call, const Product& product, int yuan);  // the link "pay" does so, and what renews itself
 // Runs at each payment, after it was counted.
 struct OnPaid {

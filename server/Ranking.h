@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <ext/pb_ds/assoc_container.hpp>
 #include <ext/pb_ds/tree_policy.hpp>
+#include <functional>
 #include <string>
 #include <utility>
 
@@ -39,3 +40,5 @@ private:
         order_;
     uint64_t sum_ = 0;
 };
+
+using EnterList = std::function<void(const std::string& list, int64_t value)>;  // where a record tells its lists

@@ -4,7 +4,7 @@
 #include <string>
 #include <string_view>
 
-#include "server/LocalServer.h"
+#include "engine/io/Json.h"
 
 std::string urlDecoded(std::string_view text);
 // The parameters of a request, from the address's query and the body. Absent when the body cannot be read.

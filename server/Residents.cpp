@@ -3,14 +3,11 @@
 #include <algorithm>
 #include <bitset>
 #include <charconv>
-#include <chrono>
 #include <cmath>
-#include <ctime>
 #include <map>
 #include <numeric>
 #include <tuple>
 
-#include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {
@@ -82,34 +79,6 @@ double playedToday(int number, int64_t now) {
     return double(done) / all;
 }
 
-// --- Periods
-
-constexpr int kThursday = 3;  // day 0 was one
-
-struct Span {
-    int64_t number, first, days;  // `first`: the day it begins with
-};
-Span spanOf(Period period, int64_t now) {
-    using namespace std::chrono;
-    const int64_t day = gameDay(now);
-    if (period == Period::day) return {day, day, 1};
-    if (period == Period::week) return {(day + kThursday) / 7, (day + kThursday) / 7 * 7 - kThursday, 7};
-    if (period == Period::all) return {0, 0, day + 1};
-    const year_month_day date{sys_days{days{day}}};
-    const year_month month = date.year() / date.month();
-    const int64_t first = sys_days{month / 1}.time_since_epoch().count();
-    return {int(month.year()) * 12 + int(unsigned(month.month())) - 1, first,
-            sys_days{(month + months{1}) / 1}.time_since_epoch().count() - first};
-}
-
-std::string written(int64_t day, const char* format) {
-    const time_t seconds = time_t(day * kMinutesADay * 60);
-    tm date{};
-    gmtime_r(&seconds, &date);
-    char text[64];
-    return {text, std::strftime(text, sizeof text, format, &date)};
-}
-
 // --- Boards
 
 struct Board {
@@ -164,29 +133,6 @@ int64_t speedOf(int64_t seconds) {
     return seconds > 0 ? (kFastest + seconds / 2) / seconds : 0;
 }
 
-int64_t periodAt(Period period, int64_t now) { return spanOf(period, now).number; }
-int64_t periodStart(Period period, int64_t now) { return dayStart(spanOf(period, now).first); }
-int64_t periodEnd(Period period, int64_t now) {
-    const Span span = spanOf(period, now);
-    return dayStart(span.first + span.days);
-}
-
-int64_t lastMomentOf(Period period, int64_t number) {
-    using namespace std::chrono;
-    if (period == Period::day) return dayStart(number + 1) - 1;
-    if (period == Period::week) return dayStart((number + 1) * 7 - kThursday) - 1;
-    const year_month month = year{int(number / 12)} / std::chrono::month{unsigned(number % 12 + 1)};
-    return dayStart(sys_days{(month + months{1}) / 1}.time_since_epoch().count()) - 1;
-}
-
-std::string firstDayOf(Period period, int64_t now, const char* format) {
-    return written(spanOf(period, now).first, format);
-}
-std::string lastDayOf(Period period, int64_t now, const char* format) {
-    const Span span = spanOf(period, now);
-    return written(span.first + span.days - 1, format);
-}
-
 Resident Resident::byId(std::string_view accid) {
     int id = 0;
     auto [end, error] = std::from_chars(accid.data(), accid.data() + accid.size(), id);
@@ -225,13 +171,13 @@ bool staysOn(int number, int64_t now) {
 std::vector<int64_t> valuesOn(const std::string& name, Period period, int64_t now) {
     const Board board = boardOf(name, period);
     if (board.first <= 0) return {};
-    const Span span = spanOf(period, now);
-    const std::vector<int> places = placesIn(name, period, span.number);
+    const std::vector<int> places = placesIn(name, period, periodAt(period, now));
+    const int64_t first = gameDay(periodStart(period, now)), days = gameDay(periodEnd(period, now)) - first;
     std::vector<int64_t> values;
     for (int number = 1; number <= kResidents; ++number) {
         double value = valueAt(board, places[size_t(number) - 1]);
         if (period != Period::all) {
-            const double done = double(gameDay(now) - span.first + playedToday(number, now)) / double(span.days);
+            const double done = double(gameDay(now) - first + playedToday(number, now)) / double(days);
             value *= board.adds ? done : std::sqrt(done);
         }
         values.push_back(std::llround(value));

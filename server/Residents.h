@@ -8,14 +8,7 @@
 #include <string_view>
 #include <vector>
 
-enum class Period { day, week, month, all };
-int64_t periodAt(Period period, int64_t now);     // its number; they begin at midnight in China, weeks on Mondays
-int64_t periodStart(Period period, int64_t now);  // its first moment, and that of the next one
-int64_t periodEnd(Period period, int64_t now);
-int64_t lastMomentOf(Period period, int64_t number);
-// Its first and last day, as strftime writes them.
-std::string firstDayOf(Period period, int64_t now, const char* format);
-std::string lastDayOf(Period period, int64_t now, const char* format);
+#include "server/Calendar.h"
 
 // Boards on which the fastest is the best count speed. Also the way back: from a speed to its seconds. 0 stands for none.
 int64_t speedOf(int64_t seconds);

@@ -1,7 +1,9 @@
 #pragma once
 // How often somebody has got a resident's record to write into it. While it stays the same, so do their records.
 
-#include "server/LocalServer.h"
+#include <cstdint>
+
+class LocalServer;
 
 struct ResidentsWritten {
     explicit ResidentsWritten(LocalServer&) {}

@@ -4,6 +4,6 @@
 // match, and its hall opens step by step: `newcomer` as the first line of a script, or `account user.is_new true` for the
 // guide alone. Who is a guest is asked for an identity after that match; 11010519491231002X passes.
 
-#include "server/LocalServer.h"
+#include "engine/io/Json.h"
 
 void makeVeteran(Json& account);

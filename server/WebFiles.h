@@ -8,7 +8,7 @@
 #include <string>
 #include <utility>
 
-#include "server/LocalServer.h"
+#include "server/WebAnswer.h"
 
 class WebFiles {
 public:

@@ -10,8 +10,8 @@
 #include <memory>
 #include <string>
 
-#include "server/LocalServer.h"
 #include "server/Turns.h"
+#include "server/WebAnswer.h"
 
 // Takes every connection that comes. While there is no room for another, it waits.
 void acceptEach(asio::ip::tcp::acceptor& on, std::function<void(asio::ip::tcp::socket)> take);

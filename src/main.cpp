@@ -15,6 +15,7 @@
 #include "driver/SecondTaps.h"
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
+#include "server/Accounts.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/Game.h"
 

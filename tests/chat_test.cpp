@@ -8,7 +8,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Skeleton.h"
-#include "server/Money.h"
+#include "server/Calendar.h"
 #include "src/app/Panel/chat/ChatLooks.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/MessageRows.h"

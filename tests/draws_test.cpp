@@ -4,6 +4,7 @@
 #include <map>
 #include <set>
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/LocalServer.h"
 

@@ -3,8 +3,9 @@
 #include <gmock/gmock.h>
 
 #include "engine/widgets/Scroll.h"
+#include "server/Bag.h"
 #include "server/features/Chat.h"
-#include "server/Money.h"
+#include "server/Goods.h"
 #include "server/Residents.h"
 #include "src/app/Panel/chat/ChatProfiles.h"
 #include "src/app/Panel/chat/RedEnvelopes.h"

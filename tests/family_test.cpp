@@ -7,6 +7,7 @@
 
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/Money.h"

@@ -1,8 +1,8 @@
 // What the length of the snakes earns beyond a match: the chest of the day, and the event of several days.
 
 #include "engine/scene/Stage.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
-#include "server/Money.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/User.h"

@@ -6,6 +6,7 @@
 #include "engine/Engine.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
+#include "server/Calendar.h"
 #include "server/Money.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/GameDay.h"

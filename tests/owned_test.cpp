@@ -3,6 +3,7 @@
 #include "server/Owned.h"
 
 #include "engine/io/Undo.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Skins.h"
 #include "server/Money.h"

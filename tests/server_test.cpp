@@ -9,6 +9,8 @@
 #include <set>
 
 #include "native/Messages.h"
+#include "server/Accounts.h"
+#include "server/Bag.h"
 #include "server/Frames.h"
 #include "server/Money.h"
 #include "server/Requests.h"

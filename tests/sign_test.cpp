@@ -1,6 +1,7 @@
 // The daily sign-in: what it shows of the week, the three ways to claim, and what becomes of a claim that goes wrong.
 
 #include "engine/widgets/Widgets.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/Money.h"
 #include "src/app/Panel/SignDataMg.h"

@@ -1,7 +1,7 @@
 // Whatever a player taps, something answers: a window, a match, a page of the phone, or a line that says why not.
 
 #include "driver/Finder.h"
-#include "server/Money.h"
+#include "server/Calendar.h"
 #include "src/app/Panel/hall/Entrances.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/Family.h"

@@ -13,6 +13,7 @@
 #include "server/features/Matches.h"
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
+#include "server/Money.h"
 #include "server/Tables.h"
 #include "server/World.h"
 #include "tests/disk.h"

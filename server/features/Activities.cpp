@@ -10,7 +10,6 @@
 #include "server/features/History.h"
 #include "server/features/Letters.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 
 namespace {
 constexpr size_t kDaysKept = 100;

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "server/Bag.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/Products.h"

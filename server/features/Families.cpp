@@ -8,6 +8,7 @@
 
 #include "engine/io/Undo.h"
 #include "native/Messages.h"
+#include "server/Bag.h"
 #include "server/features/FamilyMembers.h"
 #include "server/features/Letters.h"
 #include "server/Tables.h"

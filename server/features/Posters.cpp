@@ -3,8 +3,8 @@
 #include <tuple>
 #include <vector>
 
+#include "server/Calendar.h"
 #include "server/features/History.h"
-#include "server/Money.h"
 
 struct Turns {
     static constexpr int kRests = 2;  // days before the same one comes again

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <functional>
 
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
+#include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include <string_view>
 #include <vector>
 
+#include "server/LocalServer.h"
 #include "server/Owned.h"
 
 // Chance for a player's next draw: from 0 up to 1, and the same again for the same player's same draw.

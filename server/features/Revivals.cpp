@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Alone.h"

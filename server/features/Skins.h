@@ -5,6 +5,7 @@
 #include <cstdint>
 #include <vector>
 
+#include "server/LocalServer.h"
 #include "server/Owned.h"
 
 namespace Skins {

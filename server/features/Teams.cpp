@@ -10,7 +10,6 @@
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
-#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
+#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/Tables.h"
 

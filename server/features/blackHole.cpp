@@ -1,6 +1,7 @@
 // Coming back in the black hole mode: for nothing, or for cards. Each paid revival of a match costs one card more, and
 // cards that are missing are paid for in diamonds.
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Matches.h"

@@ -3,10 +3,13 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
+#include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {

@@ -1,7 +1,9 @@
 // Bugles: bought one by one, and used up by broadcasts.
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/UserInfo.h"
+#include "server/Money.h"
 
 namespace {
 constexpr int kRefused = 1, kNone = 402, kMuted = -3103;

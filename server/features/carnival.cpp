@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <chrono>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/Letters.h"

@@ -3,10 +3,10 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
 #include "server/features/Chat.h"
 #include "server/features/Relations.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 #include "server/Residents.h"
 #include "server/Tables.h"
 #include "server/World.h"

@@ -6,6 +6,7 @@
 
 #include "native/Messages.h"
 #include "server/Accounts.h"
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"

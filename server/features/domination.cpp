@@ -7,6 +7,7 @@
 #include "server/features/Alone.h"
 #include "server/features/Ranks.h"
 #include "server/features/Revivals.h"
+#include "server/Money.h"
 #include "server/World.h"
 
 namespace {

@@ -8,10 +8,10 @@
 
 #include "engine/base/Whole.h"
 #include "server/Accounts.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {

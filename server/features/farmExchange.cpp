@@ -5,6 +5,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Farm.h"
+#include "server/Money.h"
 #include "server/Owned.h"
 
 namespace {

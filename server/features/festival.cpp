@@ -5,6 +5,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Doings.h"
 #include "server/features/History.h"

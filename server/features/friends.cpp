@@ -8,7 +8,6 @@
 #include "server/features/History.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
-#include "server/Money.h"
 #include "server/Residents.h"
 #include "server/World.h"
 

@@ -6,10 +6,12 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Ranks.h"
 #include "server/features/Relations.h"
 #include "server/features/Visits.h"
+#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/World.h"
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"

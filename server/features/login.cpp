@@ -1,6 +1,7 @@
 // What a player is told at login: the own record, the switches, the match tuning, the system's settings.
 
 #include "native/Messages.h"
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"

@@ -3,11 +3,13 @@
 
 #include <algorithm>
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Posters.h"
 #include "server/features/Prizes.h"
 #include "server/features/UserInfo.h"
+#include "server/Money.h"
 
 namespace {
 constexpr int kDays = 14, kWrong = 1, kTooFew = 402, kOver = -70001, kGreatBuoy = 6;

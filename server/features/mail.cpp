@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "server/Accounts.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Letters.h"
 #include "server/features/Mail.h"

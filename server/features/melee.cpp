@@ -3,6 +3,7 @@
 #include "server/Economy.h"
 #include "server/features/Alone.h"
 #include "server/features/Revivals.h"
+#include "server/Money.h"
 #include "server/Residents.h"
 #include "server/World.h"
 

@@ -1,6 +1,7 @@
 // The new-year event: green gems pay for the draws, which bring goods and four-leaf clovers, which its shop takes.
 
 #include "engine/base/Whole.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"

@@ -3,7 +3,6 @@
 #include "server/features/Notices.h"
 
 #include "native/Messages.h"
-#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 

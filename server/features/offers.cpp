@@ -5,6 +5,7 @@
 #include <array>
 #include <ctime>
 
+#include "server/Calendar.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/History.h"

@@ -1,5 +1,6 @@
 // Kill effects and pendants: bought for gold or diamonds, or made of their pieces, and worn.
 
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Skins.h"

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <span>
 
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"

@@ -1,10 +1,10 @@
 // Small things that a login tells of the player: the season, kill sounds, refused invitations, the store's rating.
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Mail.h"
 #include "server/features/Tiers.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 
 namespace {
 const Goods kRated = Economy::goods("rating.goods");

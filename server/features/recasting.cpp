@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "server/Calendar.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"

@@ -12,6 +12,7 @@
 #include <optional>
 
 #include "engine/base/Whole.h"
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Chat.h"

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "server/Calendar.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Skins.h"

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <map>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Families.h"
 #include "server/features/Skins.h"
 #include "server/features/UserInfo.h"
-#include "server/Money.h"
 #include "server/Tables.h"
 
 namespace {

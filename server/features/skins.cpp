@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Letters.h"

@@ -5,6 +5,8 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"

@@ -1,5 +1,6 @@
 // The key-exchange boxes: each costs red keys, blue keys or both, and can be had once a round.
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Skins.h"

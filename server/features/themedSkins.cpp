@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Skins.h"

@@ -1,6 +1,7 @@
 // The themed skins' event: the wheel, whose prizes are won in a fixed order and cost event coins, and where the coins come
 // from: for diamonds, once a day for nothing, and in packs.
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"

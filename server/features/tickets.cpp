@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"
 #include "server/features/Doings.h"

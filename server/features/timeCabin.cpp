@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
+#include "server/Calendar.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/features/Activities.h"

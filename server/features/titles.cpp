@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "native/Messages.h"
+#include "server/Bag.h"
 #include "server/features/History.h"
 #include "server/features/Letters.h"
 #include "server/features/Ranks.h"

@@ -4,7 +4,6 @@
 #include "server/features/Gifts.h"
 #include "server/features/History.h"
 #include "server/features/Tiers.h"
-#include "server/Money.h"
 #include "server/Residents.h"
 #include "server/World.h"
 

@@ -4,6 +4,7 @@
 
 #include "server/Economy.h"
 #include "server/Products.h"
+#include "server/Shelves.h"
 #include "server/World.h"
 
 namespace {

@@ -4,11 +4,13 @@
 
 #include <algorithm>
 
+#include "server/Bag.h"
 #include "server/Economy.h"
 #include "server/features/Album.h"
 #include "server/features/History.h"
 #include "server/features/Ranks.h"
 #include "server/features/UserInfo.h"
+#include "server/Money.h"
 #include "server/Requests.h"
 #include "server/WebFiles.h"
 #include "server/World.h"

@@ -1,9 +1,11 @@
 // The wish pool: each wish brings something small, and so many of them a skin or another great prize. It begins anew every
 // two weeks. Its skins are nowhere else for a season; then others take their turn.
 
+#include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/features/Prizes.h"
 #include "server/features/UserInfo.h"
+#include "server/Money.h"
 
 namespace {
 constexpr int kDays = 14, kShift = 7, kTooFew = 402, kOver = -70001;  // the other draws begin a week later

@@ -1,0 +1,55 @@
+#include "server/Bag.h"
+
+#include <cstdlib>
+#include <map>
+#include <utility>
+
+#include "engine/io/Undo.h"
+
+namespace {
+// Counts by item and limit, -1 for what stays.
+std::map<std::pair<int64_t, int64_t>, int64_t> bagCounts(const Json& account) {
+    std::map<std::pair<int64_t, int64_t>, int64_t> counts;
+    for (const auto& [id, num] : account["bag"].members()) counts[{std::atoll(id.c_str()), -1}] = num.integer();
+    for (const Json& item : account["timedItems"])
+        counts[{item["id"].integer(), item["limit"].integer()}] = item["num"].integer();
+    const Json& skins = account["skins"];
+    for (const Json& skin : skins["owned"]) {
+        const int64_t until = skins["until"][skin.text()].integer() / 1000;
+        if (!propCount(account, int(skin.integer()))) counts[{skin.integer(), until ? until : -1}] = 1;
+    }
+    return counts;
+}
+}  // namespace
+
+int64_t propCount(const Json& account, int id) { return account["bag"][std::to_string(id)].integer(); }
+
+bool useTimed(Json& account, int64_t now, int id) {
+    Json& timed = account.put("timedItems");
+    Json* first = nullptr;
+    for (int i = 0; i < int(timed.size()); ++i) {
+        const int64_t limit = timed[i]["limit"].integer();
+        if (timed[i]["id"].integer() != id || timed[i]["num"].integer() <= 0 || limit * 1000 <= now) continue;
+        if (!first || limit < (*first)["limit"].integer()) first = &timed.item(i);
+    }
+    if (first) first->add("num", -1);
+    return first;
+}
+
+Json bagChanges(const Undo& undo, const Json& after) {
+    const Json before = undo.before({"bag", "timedItems", "skins"});
+    Json changes = Json::list();
+    if (!before.exists()) return changes;
+    const auto had = bagCounts(before), has = bagCounts(after);
+    auto tell = [&](const std::pair<int64_t, int64_t>& entry, int64_t num) {
+        const auto& [id, limit] = entry;
+        changes.push({{"itemId", id},
+                      {"itemNum", num},
+                      {"extJson", limit < 0 ? "" : "{\"expirationTime\":" + std::to_string(limit) + "}"}});
+    };
+    for (const auto& [entry, num] : had)
+        if (!has.contains(entry)) tell(entry, 0);
+    for (const auto& [entry, num] : has)
+        if (const auto old = had.find(entry); old == had.end() || old->second != num) tell(entry, num);
+    return changes;
+}

@@ -1,0 +1,31 @@
+#pragma once
+// What is earned and paid: money and items.
+
+#include <cstdint>
+#include <vector>
+
+struct Prop {
+    int id = 0;
+    int64_t num = 0;
+};
+
+struct Goods {
+    int64_t gold = 0, diamonds = 0, coin = 0;  // coin: the activity currency
+    std::vector<Prop> props;
+    Goods& operator+=(const Goods& more);  // one entry for each item; currencies among them become money
+};
+
+namespace ItemId {
+enum : int {
+    diamonds = 4,
+    gold = 6,
+    vipWeek = 20,
+    vipMonth = 21,
+    vipForever = 22,
+    reviveCard = 45001,
+    ticket = 45002,
+    bugle = 45011,
+    vipDay = 45012,
+    timedReviveCard = 45047
+};
+}
