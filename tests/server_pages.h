@@ -1,0 +1,50 @@
+#pragma once
+// The servers' pages, asked without a game, and read at a glance.
+
+#include "server/Economy.h"
+#include "tests/asked_server.h"
+
+// What many refusals say.
+constexpr const char *kUsedUp = "今日次数已用完", *kTooFewDiamonds = "钻石不足", *kTaken = "奖励已领取",
+                     *kNotDue = "现在还不能领取";
+
+struct ServerPages : AskedServer {
+    // These fields of each row, to be read at a glance: "1 0, 2 1".
+    static std::string read(const Json& value) { return value.isBool() ? value.dump() : value.text(); }
+    static std::string told(const Json& rows, std::initializer_list<const char*> fields) {
+        std::string all;
+        for (const Json& row : rows) {
+            if (!all.empty()) all += ", ";
+            for (const char* field : fields) all += (field == *fields.begin() ? "" : " ") + read(row.at(field));
+        }
+        return all;
+    }
+    static Json rowOf(Json rows, const char* field, const Json& is) {
+        const Json* found = rows.find(field, is);
+        return found ? *found : Json();
+    }
+    Json data(const std::string& link, Json params = Json::object()) { return ask(link, std::move(params))["data"]; }
+    std::string list(const char* link, std::initializer_list<const char*> fields, Json params = Json::object()) {
+        return told(data(link, std::move(params))["list"], fields);
+    }
+    // "" when it was done, else what the player reads.
+    std::string refusal(const char* link, Json params = Json::object()) {
+        const Json answer = ask(link, std::move(params));
+        return answer["code"] == 0 ? "" : answer["message"].text();
+    }
+    void bag(const char* item, int64_t num) { account().put("bag").set(item, num); }
+    int64_t paid() { return account()["recharge"]["total"].integer(); }  // yuan
+    // As many diamonds or a few more, at the wish pool.
+    int64_t spend(int64_t diamonds) {
+        int64_t spent = 0;
+        for (const int64_t price = Economy::amount("wishPool.one"); spent < diamonds; spent += price)
+            EXPECT_EQ(refusal("skin_lottery_lottery", {{"type", 1}}), "");
+        return spent;
+    }
+    void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
+    void playEndless(int length, int kills, int place = 1) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", place}});
+    }
+};

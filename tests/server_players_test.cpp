@@ -1,0 +1,1202 @@
+// What the servers keep of players: what they have, play and win, and what they see of each other. Asked without a game, as
+// the game asks: what each page tells before and after what a player does there, and that it books what it tells.
+#include "server/World.h"
+#include "tests/server_pages.h"
+
+namespace {
+struct ServerPlayers : ServerPages {};
+}  // namespace
+
+// --- Skins, dress and the pet
+
+TEST_F(ServerPlayers, SetsOfSkinsAddUpOnceTheyAreActivated) {
+    own({1, 2, 13, 14, 201, 202, 203});
+    const Json sweets{{"themeId", 2}}, snacks{{"themeId", 4}};
+    const auto steps = [&](const Json& theme) {
+        return told(data("skinThemeInfo", theme)["propAdd"], {"need", "actState"});
+    };
+    EXPECT_EQ(told(data("skinThemeInfo", sweets)["skinLab"], {"id", "own"}), "1 1, 2 1, 5 0, 13 1, 14 1");
+    EXPECT_EQ(steps(snacks), "2 2, 3 2, 4 0");
+    EXPECT_EQ(list("suitAddition", {"additionId"}), "");
+    EXPECT_TRUE(data("refresh_hall")["skinTips"]["theme"].flag());
+    for (const Json& theme : {sweets, snacks}) EXPECT_EQ(refusal("activation", theme), "");
+    EXPECT_EQ(steps(sweets), "2 1, 3 1, 4 1");
+    EXPECT_EQ(steps(snacks), "2 1, 3 1, 4 0");
+    EXPECT_EQ(list("suitAddition", {"additionId", "totalAdd"}), "1 30, 2 300, 3 200, 4 200");
+    EXPECT_EQ(told(data("suitAddition")["list"][0]["suitList"], {"name", "addition"}), "甜品小镇 10, 夜市小吃 20");
+    EXPECT_FALSE(data("refresh_hall")["skinTips"]["theme"].flag());
+    EXPECT_EQ(refusal("activation", {{"themeId", 99}}), "没有这个主题");
+}
+
+TEST_F(ServerPlayers, ASkinsSlotsOpenAtTheirLevelsAndKeepWhatWasSaved) {
+    own({1, 13});
+    const auto slots = [this](int level) {
+        account().put("skins").put("levels").set("13", level);
+        std::string open;
+        const Json row = data("fight_list")["list"][1];
+        for (const auto& [slot, entry] : row["holeEntry"].members()) open += slot;
+        return open;
+    };
+    EXPECT_EQ(slots(1) + " " + slots(2) + " " + slots(3) + " " + slots(10), "1 1 12 1234");
+    slots(10);
+    EXPECT_EQ(told(Json::list({data("fight_list")["list"][1]["holeLevel"]}), {"current_level", "max_level"}), "4 16");
+    const Json first{{"skinId", 13}, {"res", 1}};
+    bag("45025", 1);
+    EXPECT_EQ(refusal("replaceEntry", first), "没有可以保存的属性");
+    const Json offer = data("upgradeEntry", first);
+    EXPECT_EQ(has(45025), 0);
+    EXPECT_EQ(refusal("upgradeEntry", first), "洗练石不足");
+    EXPECT_EQ(data("fight_list")["list"][1]["holeEntry"]["1"]["id"], offer["id"]);  // until it is saved
+    data("replaceEntry", first);
+    const Json saved = data("fight_list")["list"][1]["holeEntry"]["1"];
+    EXPECT_EQ(saved["id"], offer["upgradeId"]);
+    EXPECT_EQ(saved["picture"], offer["upgradePicture"]);
+    EXPECT_EQ(refusal("upgradeEntry", {{"skinId", 2}, {"res", 1}}), "解锁后才能洗练");
+    for (int seen = 1; seen <= 3; ++seen) {
+        EXPECT_EQ(refusal("seeAdExchange"), "");
+        EXPECT_EQ(data("holeConf")["dailyNum"], seen);
+    }
+    EXPECT_EQ(refusal("seeAdExchange"), kUsedUp);
+    EXPECT_EQ(has(45025), 9);
+}
+
+TEST_F(ServerPlayers, ASkinEvolvesForWhatItsPageAsksUpToTheTop) {
+    own({1, 13});
+    bag("1013", 1000);
+    account().put("wallet").set("gold", 1'000'000);
+    const Json skin{{"skinId", 13}};
+    const auto page = [this] { return rowOf(data("fight_list")["list"], "id", 13); };
+    const int64_t each = Economy::amount("evolve.gold") * qualityOf(13), some = Economy::amount("evolve.pieces");
+    for (int level = 1; level < 10; ++level) {
+        const Json told = page();
+        const int64_t gold = wallet("gold"), pieces = has(1013), dress = account()["user"]["dress_val"].integer();
+        EXPECT_EQ(told["lv"], level);
+        EXPECT_EQ(data("skinUpgrade", skin)["is_new"], level == 9);
+        EXPECT_EQ(told["upgradeNeed"]["gold"], each * level);
+        EXPECT_EQ(told["upgradeNeed"]["debris"], some * level);
+        EXPECT_EQ(gold - wallet("gold"), each * level);
+        EXPECT_EQ(pieces - has(1013), some * level);
+        EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + Economy::amount("evolve.dress"));
+        EXPECT_EQ(page()["curAttr"], told["nextAttr"]);
+    }
+    EXPECT_EQ(page()["upgradeNeed"]["gold"], 0);
+    EXPECT_EQ(refusal("skinUpgrade", skin), "已进化到最高级");
+}
+
+TEST_F(ServerPlayers, AThemedSkinIsMadeAdvancedAndAwakened) {
+    account().put("wallet").set("gold", 100'000);
+    own({1});
+    bag("1501", 59), bag("45023", 30), bag("45024", 3);
+    const auto theme = [this] { return data("ni_theme")["list"][0]; };
+    EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "碎片不足");
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "尚未拥有该霓裳");
+    bag("1501", 60);
+    EXPECT_EQ(refusal("ni_skin_upgrade", {{"skinId", 501}}), "");
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
+    EXPECT_EQ(theme()["own"], 1);
+    EXPECT_EQ(list("fight_list", {"id", "isNi"}), "1 0, 501 1");
+    int64_t stones = 30, gold = wallet("gold");
+    for (int step = 1; step < 6; ++step) {
+        stones -= theme()["current"]["cost_jinjie"].integer();
+        gold -= theme()["current"]["cost_gold"].integer();
+        EXPECT_EQ(refusal("ni_theme_upgrade", {{"themeId", 501}}), "");
+    }
+    EXPECT_EQ(std::pair(has(45023), wallet("gold")), std::pair(stones, gold));
+    EXPECT_EQ(stones, 30 - 25);
+    EXPECT_EQ(theme()["current"]["isJueXing"], 1);
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 502}}), "尚未拥有该霓裳");
+    EXPECT_EQ(data("ni_theme_upgrade", {{"themeId", 501}})["isFighting"], 1);
+    EXPECT_EQ(has(45024), 0);
+    EXPECT_EQ(theme()["realId"], 502);
+    EXPECT_EQ(data("ni_theme")["fighting"], 502);
+    EXPECT_EQ(refusal("set_ni_skin", {{"skinId", 501}}), "");
+}
+
+TEST_F(ServerPlayers, WhatWasLentIsTakenOffWhenItsTimeIsOver) {
+    account().put("user").set("is_new", false);
+    own({1, 2001, 10, 2002, 3001});
+    account().put("skins").set("until", {{"10", now + kDay}, {"2002", now + kDay}, {"3001", now + kDay}});
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 10}}), "");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 2002}, {"type", 2}}), "");
+    EXPECT_EQ(refusal("set_pendant", {{"skinId", 3001}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 11}}), "尚未拥有该皮肤");
+    EXPECT_EQ(refusal("set_skin", {{"skinId", 2003}, {"type", 2}}), "尚未拥有该特效");
+    EXPECT_EQ(refusal("set_pendant", {{"skinId", 3002}, {"type", 1}}), "尚未拥有该挂件");
+    const auto worn = [this] {
+        const Json me = ask("userInfo")["data"];
+        return me["fightSkin"].text() + " " + data("kill_list")["fighting"].text() + " " +
+               account()["skins"]["pendant"].text() + " " + me["expirationTime"].text();
+    };
+    EXPECT_EQ(list("fight_list", {"id", "expirationTime"}), "1 0, 10 86400");
+    EXPECT_EQ(worn(), "10 2002 3001 86400");
+    const Json held = data("backpack")["knapsack"];
+    EXPECT_EQ(rowOf(held, "id", 10)["limit"].integer(), now / 1000 + 24 * 3600);
+    EXPECT_EQ(rowOf(held, "id", 1)["limit"], -1);
+    std::string wardrobe;
+    for (const char* tab : {"skins", "kill_skins", "pandants", "ni_skins"})
+        wardrobe += told(data("userinfo_skin_list")[tab], {"id"}) + "; ";
+    EXPECT_EQ(wardrobe, "10, 1; 2002, 2001; 3001; ; ");
+    now += kDay;
+    EXPECT_EQ(worn(), "1 2001 0 0");
+    EXPECT_EQ(list("fight_list", {"id"}), "1");
+    EXPECT_EQ(told(data("userinfo_skin_list")["kill_skins"], {"id"}), "2001");
+}
+
+TEST_F(ServerPlayers, EffectsAndPendantsCostWhatTheListSays) {
+    own({1});
+    account().put("wallet").set("gold", 100'000).set("diamonds", 10'000);
+    const std::pair<const char*, const char*> lists[] = {{"kill_list", "kill_obtain"},
+                                                         {"pendant_list", "pendant_obtain"}};
+    for (const auto& [rows, obtain] : lists) {
+        const Json all = data(rows)["list"];
+        int64_t bought[4]{};
+        for (const Json& row : all) {
+            const int64_t way = row["unlockType"].integer(), need = row["unlockNeed"].integer();
+            if (row["own"] == 1 || bought[way]++) continue;
+            SCOPED_TRACE(row["name"].text());
+            const Json item{{"skinId", row["id"]}};
+            if (way == 3) {
+                EXPECT_EQ(refusal(obtain, item), "碎片不足");
+                bag(row["debrisId"].text().c_str(), need);
+            }
+            const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"),
+                          dress = account()["user"]["dress_val"].integer();
+            EXPECT_EQ(refusal(obtain, item), "");
+            EXPECT_EQ(gold - wallet("gold"), way == 2 ? need : 0);
+            EXPECT_EQ(diamonds - wallet("diamonds"), way == 1 ? need : 0);
+            EXPECT_EQ(has(int(row["debrisId"].integer())), 0);
+            EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + row["dressNum"].integer());
+            EXPECT_EQ(rowOf(data(rows)["list"], "id", row["id"])["own"], 1);
+            EXPECT_EQ(refusal(obtain, item), "已经拥有啦");
+        }
+        EXPECT_GT(bought[1] * bought[2] * bought[3], 0);
+    }
+}
+
+TEST_F(ServerPlayers, EachDressLevelPaysOnceAndOnceMoreForAnAdvert) {
+    ask("userInfo");
+    account().put("user").set("dress_lv", 3);
+    const auto levels = [this] {
+        Json all = data("fashionMain", {{"twice", true}})["rewardList"];
+        while (all.size() > 3) all.erase(int(all.size()) - 1);
+        return told(all, {"lv", "state", "commonGet", "adGet"});
+    };
+    const auto waits = [this] { return data("limited_activity_tips")["carnivalSeasonTips"]["4"][0].flag(); };
+    EXPECT_EQ(levels(), "2 1 0 0, 3 1 0 0, 4 0 0 0");
+    const std::string all = told(data("fashionMain")["rewardList"], {"lv"});
+    EXPECT_EQ(all.substr(all.find("59"), 56), "59, 60, 70, 80, 90, 100, 110, 120, 130, 135, 140, 150, 1");
+    EXPECT_EQ(told(data("fashionMain")["rewardList"], {"lv", "state"}).substr(0, 13), "2 2, 3 2, 4 1");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), pieces = has(1213);
+    EXPECT_TRUE(waits());
+    for (int level : {2, 3})
+        for (int advert : {0, 1}) {
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), "");
+            EXPECT_EQ(refusal("dress_up_reward", {{"lv", level}, {"type", advert}}), kNotDue);
+        }
+    EXPECT_EQ(refusal("dress_up_reward", {{"lv", 4}}), kNotDue);
+    EXPECT_FALSE(waits());
+    EXPECT_EQ(levels(), "2 1 1 1, 3 1 1 1, 4 0 0 0");
+    EXPECT_EQ(wallet("gold"), gold + 2 * (500 + 800));
+    EXPECT_EQ(wallet("diamonds"), diamonds + 2 * (5 + 8));
+    EXPECT_EQ(has(1213), pieces + 10);
+}
+
+TEST_F(ServerPlayers, TheDressPageCountsWhatIsThereForGood) {
+    own({1, 2, 2001, 3001});
+    const Json page = data("fashionMain");
+    EXPECT_EQ(told(Json::list({page}), {"skinOwnDre", "killOwnDre", "pendantOwnDre"}), "90 40 60");
+    EXPECT_GT(page["skinTotalDre"].integer(), 1000);
+}
+
+TEST_F(ServerPlayers, FramesAndAvatarsComeWithWhatWasDone) {
+    account().put("history").set("matches", 200).set("days", 60);
+    int64_t adds = 0;
+    const auto owned = [&](const char* link) {
+        std::string ids;
+        const Json all = data(link)["list"];
+        for (const Json& one : all)
+            if (one["owned"] == 1) {
+                ids += std::to_string(one["id"].integer() % 100) + " ";
+                adds += one["dressNum"].integer();
+            }
+        return ids;
+    };
+    const int64_t dress = account()["user"]["dress_val"].integer();
+    EXPECT_EQ(owned("headBoxList"), "0 1 2 3 7 11 ");
+    EXPECT_EQ(owned("head_portrait_list"), "1 2 3 4 6 8 9 11 12 ");
+    EXPECT_EQ(account()["user"]["dress_val"].integer(), dress + adds);
+    EXPECT_EQ(refusal("setHeadBox", {{"propId", 41011}}), "");
+    EXPECT_EQ(refusal("setHeadBox", {{"propId", 41012}}), "还没有获得这个头像框");
+    EXPECT_EQ(ask("userInfo")["data"]["picFrameId"], 41011);
+}
+
+TEST_F(ServerPlayers, ThePetGrowsOnItsFoodAndEachLevelPaysTwice) {
+    bag("45019", 4), bag("45020", 0), bag("45021", 2), bag("45022", 0);
+    const auto pet = [](const Json& told) {
+        return told["snakeInfo"]["lv"].text() + " " + told["snakeInfo"]["len"].text();
+    };
+    EXPECT_EQ(pet(data("snake_feed_index")), "1 40");
+    EXPECT_EQ(pet(data("snake_feed_feed", {{"id", 45019}, {"num", 3}})), "2 160");
+    EXPECT_EQ(has(45019), 1);
+    EXPECT_EQ(refusal("snake_feed_feed", {{"id", 45019}, {"num", 2}}), "食物不够了");
+    EXPECT_EQ(pet(data("snake_feed_feed", {{"type", 1}})), "3 600");
+    EXPECT_EQ(refusal("snake_feed_feed", {{"type", 1}}), "食物不够了");
+    const auto levels = [this] {
+        Json all = data("snake_feed_lv_reward_list")["lvRewards"];
+        while (all.size() > 3) all.erase(int(all.size()) - 1);
+        return told(all, {"lv", "rewardStatus", "bigRewardStatus"});
+    };
+    EXPECT_EQ(levels(), "2 0 0, 3 0 0, 4 -1 -1");
+    const int64_t gold = wallet("gold");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 0}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 3}, {"type", 2}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 4}, {"type", 2}}), "现在还没有可以领取的奖励");
+    EXPECT_EQ(levels(), "2 1 0, 3 1 1, 4 -1 -1");
+    EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 1);
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("snake_feed_reward", {{"lv", 2}, {"type", 1}}), "现在还没有可以领取的奖励");
+    EXPECT_EQ(data("refresh_hall")["snake_feed"]["tips"], 0);
+    EXPECT_EQ(wallet("gold"), gold + 200 + 200);
+    EXPECT_EQ(has(45020), 2 + 2 + 1);
+    for (int seen = 1; seen <= 3; ++seen) EXPECT_EQ(data("snake_feed_video_food")["videoTimes"], seen);
+    EXPECT_EQ(refusal("snake_feed_video_food"), kUsedUp);
+    EXPECT_EQ(data("snake_feed_food_access")["list"][0]["times"], 3);
+}
+
+TEST_F(ServerPlayers, APetsLookChangesAsItGrows) {
+    std::string all;
+    for (const int metres : {0, 1, 6, 50, 200, 700, 2000}) {
+        account().put("soulSnake").set("metres", metres).set("more", 40);
+        all +=
+            told(Json::list({data("snake_feed_index")["snakeInfo"]}), {"lv", "curExp", "expValue", "skinId", "stage"}) +
+            ", ";
+    }
+    EXPECT_EQ(all,
+              "1 10 40 1 1, 1 35 40 1 1, 3 58 84 1 1, 10 108 238 2 2, 21 30 480 10 3, 39 524 876 13 4, "
+              "67 180 1492 224 5, ");
+}
+
+// --- Matches
+
+TEST_F(ServerPlayers, AMatchPaysByItsLengthUpToSoMuchAndSoManyADay) {
+    ask("userInfo");
+    account().put("skins").set("worn", 1).set("steps", Json::object());
+    const auto endless = [this](int length) {
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), coins = has(64);
+        playEndless(length, 0);
+        return std::to_string(wallet("gold") - gold) + " " + std::to_string(wallet("diamonds") - diamonds) + " " +
+               std::to_string(has(64) - coins);
+    };
+    EXPECT_EQ(endless(100) + ", " + endless(999) + ", " + endless(2000) + ", " + endless(30'000),
+              "25 0 2, 250 0 2, 504 2 2, 806 3 2");
+    account().set("familyId", "1");  // which adds to the gold, and brings more of its coins
+    EXPECT_EQ(endless(2000), "569 2 20");
+    account().put("history").set("paid", 10);
+    EXPECT_EQ(endless(2000), "569 2 0");
+    account().put("history").set("paid", 50);  // all of a day
+    EXPECT_EQ(endless(2000), "0 0 0");
+    const int64_t gold = wallet("gold");
+    ask("survival_start");
+    now += 10 * 60'000;
+    EXPECT_TRUE(data("settleSC", {{"score", 2000}, {"time", 600}})["cur_reward"]["no_reward"].flag());
+    ask("big_fight_roomId", {{"aiNum", 9}});
+    now += 60'000;
+    EXPECT_EQ(refusal("big_fight_settle",
+                      {{"roomId", account()["melee"]["rooms"]}, {"gear", 0}, {"gameTime", 60}, {"score", 10}}),
+              "今日奖励次数已达上限");
+    ask("more_model_start", {{"model", "baping"}});
+    now += 200'000;
+    EXPECT_EQ(refusal("more_model_settle", {{"len", 9000}, {"kill", 20}, {"isWin", 1}, {"gameTime", 200}}),
+              "今日奖励次数已达上限");
+    EXPECT_EQ(wallet("gold"), gold);
+}
+
+TEST_F(ServerPlayers, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
+    ask("userInfo");
+    std::string doubled, mysteries;
+    for (int match = 1; match <= 6; ++match) {
+        ask("fight_start");
+        now += 10 * 60'000;
+        const Json told = data("settleWJ", {{"len", 2000 + match}, {"kill", 1}, {"rank", 2}});
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        const Json all = data("endlessSettleCurReward", {{"type", 1}});
+        EXPECT_EQ(wallet("gold") - gold, told["cur_reward"]["nggold"].integer());
+        EXPECT_EQ(all["nggold"].integer(), 2 * told["cur_reward"]["nggold"].integer());
+        doubled += std::to_string(wallet("diamonds") - diamonds) + " ";
+        mysteries += refusal("snake_feed_endless_reward", {{"type", 0}}).empty() ? "!" : ".";
+    }
+    EXPECT_EQ(doubled, "2 2 2 2 8 2 ");
+    EXPECT_EQ(mysteries, "..!..!");
+    const Json record = data("endless_pattern");
+    EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
+}
+
+TEST_F(ServerPlayers, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
+    EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 0);
+    playEndless(3500, 1);
+    EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 1);
+    const auto chests = [this] { return list("endless_daily_list139", {"num", "status", "commonGet", "adGet"}); };
+    EXPECT_EQ(chests(), "1000 1 0 0, 3000 1 0 0, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
+    const Json &first = Economy::at("lengthChests.endless.0"), &second = Economy::at("lengthChests.endless.1");
+    const int64_t gold = wallet("gold") + first["gold"].integer() + 2 * second["gold"].integer(),
+                  diamonds = wallet("diamonds") + goodsIn(second["advert"].text()).diamonds;
+    const auto claim = [this](int num, int type) {
+        return refusal("endless_daily_reward139", {{"num", num}, {"type", type}});
+    };
+    EXPECT_EQ(claim(1000, 0) + claim(3000, 0) + claim(3000, 1), "");
+    EXPECT_EQ(claim(1000, 0), kTaken);
+    EXPECT_EQ(claim(6000, 0), "还未达到领取条件");
+    EXPECT_EQ(chests(), "1000 1 1 0, 3000 1 1 1, 6000 0 0 0, 10000 0 0 0, 20000 0 0 0");
+    EXPECT_EQ(wallet("gold"), gold);
+    EXPECT_EQ(wallet("diamonds"), diamonds);
+    ask("survival_start");
+    now += 10 * 60'000;
+    ask("settleSC", {{"score", 700}, {"addedScore", 700}});
+    EXPECT_EQ(list("survive_daily_list", {"num", "status"}), "500 1, 1500 0, 3000 0, 6000 0");
+    now += kDay;
+    EXPECT_EQ(data("endless_daily_list139")["today_total"], 0);
+}
+
+TEST_F(ServerPlayers, AMatchLastsOnThoughTheClockIsSetBack) {
+    ask("userInfo");
+    ask("fight_start");
+    now -= kDay;
+    server.steady();  // sees it at once, as a clock that only goes on does
+    now += 10 * 60'000;
+    ask("settleWJ", {{"len", 3000}, {"addedLen", 3000}, {"kill", 3}, {"rank", 1}});
+    EXPECT_EQ(data("total_rank")["max_len"], 3000);
+}
+
+TEST_F(ServerPlayers, SurvivalPaysByItsScoreAndEachFourthTimeMore) {
+    account().put("skins").set("worn", 1);
+    std::string more;
+    const int64_t tickets = has(45002);
+    for (int match = 1; match <= 4; ++match) {
+        ask("survival_start");
+        now += 10 * 60'000;
+        const int64_t before = wallet("gold"), diamonds = wallet("diamonds");
+        const Json told =
+            data("settleSC", {{"score", 800 + match}, {"addedScore", 800 + match}, {"time", 600}, {"kill", 2}});
+        const int64_t gold = wallet("gold");
+        EXPECT_EQ(gold - before, told["cur_reward"]["gold"].integer());
+        ASSERT_GE(gold - before, 200);
+        data("surviveSettleCurReward", {{"type", 1}});
+        more += std::to_string((wallet("gold") - gold) / (gold - before)) + "/" +
+                std::to_string(wallet("diamonds") - diamonds) + " ";
+    }
+    EXPECT_EQ(more, "1/1 1/1 1/1 2/0 ");
+    EXPECT_EQ(has(45002), tickets + 1);
+    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "maxScore", "maxKill"}), "4 804 2");
+}
+
+TEST_F(ServerPlayers, AWonDominationPaysAndStandsOnItsBoard) {
+    ask("more_model_start", {{"model", "baping"}});
+    now += 200'000;
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const Json won = data("more_model_settle", {{"len", 9000}, {"kill", 20}, {"isWin", 1}, {"gameTime", 200}});
+    EXPECT_EQ(won["extraDiamond"], 5);
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    ask("more_model_adSettle");
+    EXPECT_EQ(wallet("gold"), gold + 2 * 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 1 + 1 + 5);
+    const Json board = data("baping_fight_rankInfo", {{"model", "baping"}, {"type", "daily"}});
+    const Json own = board["rank"][int(board["cur_rank"].integer()) - 1];
+    EXPECT_EQ(own["accid"], "100001");
+    EXPECT_EQ(own["gameTime"], 200);
+    EXPECT_LT(data("baping_fight_rankInfo", {{"model", "pipeline"}, {"type", "daily"}})["cur_rank"].integer(), 1);
+}
+
+TEST_F(ServerPlayers, EachMeleeThatIsWonOpensTheNextAndKeepsTheBestTime) {
+    const auto gears = [this] { return told(data("big_fight_activityInfo")["activityInfo"], {"unlock", "bestScore"}); };
+    EXPECT_EQ(gears(), "true 68, false 122, false 196");
+    std::string revivals;
+    for (int gear : {0, 1, 2}) revivals += data("big_fight_resurrection_popup", {{"gear", gear}})["times"].text();
+    EXPECT_EQ(revivals, "566");
+    const Json room = data("big_fight_roomId", {{"aiNum", 9}});
+    EXPECT_EQ(room["aiIds"].size(), 9u);
+    now += 60'000;
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    const Json won{{"roomId", room["roomId"]}, {"gear", 0}, {"gameTime", 60}, {"score", 10}};
+    EXPECT_EQ(refusal("big_fight_settle", won), "");
+    EXPECT_EQ(refusal("big_fight_adSettle", won), "");
+    EXPECT_EQ(wallet("gold"), gold + 2 * 300);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 1 + 2);
+    EXPECT_EQ(gears(), "true 60, true 122, false 196");
+    const Json records = data("big_fight_activityInfo")["activityInfo"];
+    EXPECT_EQ(records[0]["nickname"], account()["user"]["nickname"]);
+    EXPECT_NE(records[1]["nickname"], account()["user"]["nickname"]);
+    EXPECT_EQ(data("big_fight_activityInfo")["rewardNum"], 1);
+}
+
+TEST_F(ServerPlayers, ClassicStagesOpenOneAfterTheOtherAndPayOnce) {
+    account().put("wallet").set("diamonds", 10'000);
+    const auto power = [this] { return data("classic_index")["power"]["power"].integer(); };
+    const int64_t full = power();
+    EXPECT_EQ(refusal("classic_start", {{"stage", 2}}), "先通过前一关吧");
+    const Json begun = data("classic_start", {{"stage", 1}});
+    EXPECT_EQ(begun["curPower"].integer(), full - 5);
+    const auto run = [&](int score) { return Json{{"gameId", begun["gameId"]}, {"stage", 1}, {"score", score}}; };
+    now += 5 * 60'000;
+    EXPECT_EQ(refusal("classic_stage_reward", run(9)), "分数还不够");
+    const int64_t gold = wallet("gold"), chests = has(44023);
+    EXPECT_EQ(refusal("classic_stage_reward", run(10)), "");
+    EXPECT_EQ(refusal("classic_stage_reward", run(10)), "首通奖励已领取");
+    EXPECT_EQ("6," + std::to_string(wallet("gold") - gold) + ";44023," + std::to_string(has(44023) - chests),
+              begun["stage"]["reward"].text());
+    const Json ended = data("classic_settle", run(40))["info"];
+    EXPECT_TRUE(ended["isNew"].flag());
+    const Json board = data("classic_rank", {{"stage", 1}})["list"];
+    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["accid"], "100001");
+    EXPECT_EQ(board[int(ended["rank"].integer()) - 1]["score"], 40);
+    const Json stages = data("classic_index")["stages"];
+    EXPECT_EQ(stages["1"]["status"].text() + stages["2"]["status"].text() + stages["3"]["status"].text(), "210");
+    EXPECT_EQ(stages["1"]["score"], 40);
+    EXPECT_EQ(data("barrier_rank")["stage"], 1);
+    // What a fallen snake lacks to the next place, or to the board.
+    const auto lacks = [&](int64_t score, const char* who = "100001") {
+        return ask("classic_revive_info", {{"stage", 1}, {"score", score}}, who)["data"]["descInfo"];
+    };
+    const int64_t first = board[0]["score"].integer();
+    int ahead = 1;
+    while (board[ahead]["score"] == first) ++ahead;
+    EXPECT_EQ(lacks(first), (Json{{"type", 3}, {"score", 1}, {"before", ahead}}));
+    EXPECT_EQ(lacks(first + 1)["type"], 4);
+    EXPECT_EQ(lacks(40)["type"], 1);
+    EXPECT_EQ(lacks(5, "100002"), (Json{{"type", 2}, {"score", board[99]["score"].integer() - 4}}));
+
+    now += 115 * 60'000;  // each hour one comes back
+    EXPECT_EQ(power(), full - 5 + 2);
+    EXPECT_EQ(refusal("classic_buy_power") + refusal("classic_buy_power") + refusal("classic_buy_power"), "");
+    EXPECT_EQ(refusal("classic_buy_power"), kUsedUp);
+    EXPECT_EQ(power(), full - 3 + 3 * 20);
+    EXPECT_EQ(wallet("diamonds"), 10'000 - 40 - 80 - 160);
+
+    EXPECT_EQ(refusal("classic_set_skin", {{"skinId", 50007}}), "尚未拥有该皮肤");
+    EXPECT_EQ(refusal("classic_buy", {{"skinId", 50007}}), "");
+    EXPECT_EQ(refusal("classic_buy", {{"skinId", 50007}}), "已拥有该皮肤");
+    EXPECT_EQ(refusal("classic_set_skin", {{"skinId", 50007}}), "");
+    EXPECT_EQ(wallet("diamonds"), 10'000 - 280 - 2250);
+    EXPECT_EQ(list("classic_shop_list", {"state", "fighting"}), "1 false, 0 false, 1 true, 0 false");
+}
+
+TEST_F(ServerPlayers, EachRevivalCostsWhatItsWindowSays) {
+    const struct {
+        const char *start, *window, *revive, *costs;
+    } modes[] = {
+        {"fight_start", "fight_resurrection_popup", "fight_resurrection", "10/0 0/1 20/0 !"},
+        {"survival_start", "survival_resurrection_popup", "survive_resurrection", "10/0 0/1 20/0 0/1 40/0 0/2 60/0 "},
+        {"more_model_start", "more_model_resurrection_popup", "more_model_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
+        {"big_fight_roomId", "big_fight_resurrection_popup", "big_fight_resurrection", "10/0 0/1 20/0 0/1 40/0 !"},
+    };
+    account().put("wallet").set("diamonds", 1000);
+    bag("45001", 100);
+    for (const auto& mode : modes) {
+        ask(mode.start);
+        std::string costs;
+        for (int time = 0; time < 7 && !costs.ends_with('!'); ++time) {
+            const Json price = data(mode.window);
+            const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+            const std::string why = refusal(mode.revive, {{"type", time % 2 ? 0 : 1}});
+            if (why.empty()) {
+                EXPECT_EQ(time % 2 ? cards - has(45001) : diamonds - wallet("diamonds"),
+                          price[time % 2 ? "propNum" : "spend"].integer());
+                costs += std::to_string(diamonds - wallet("diamonds")) + "/" + std::to_string(cards - has(45001)) + " ";
+            } else {
+                EXPECT_EQ(why, "本局复活次数已用完");
+                costs += "!";
+            }
+        }
+        EXPECT_EQ(costs, mode.costs) << mode.revive;
+    }
+}
+
+TEST_F(ServerPlayers, EachRevivalInTheBlackHoleTakesACardMore) {
+    account().put("wallet").set("diamonds", 1000);
+    account().set("timedItems", Json::list({{{"id", 45047}, {"num", 1}, {"limit", (now + kDay) / 1000}}}));
+    bag("45001", 3);
+    const Json room{{"type", 1}, {"roomId", 3}};
+    std::string asked, paid;
+    for (int i = 0; i < 5; ++i) {
+        asked += data("devour_resurrection_popup", room)["cardCost"].text() + " ";
+        const int64_t diamonds = wallet("diamonds"), cards = has(45001);
+        const Json told = data("devour_resurrection", room);
+        EXPECT_EQ(told["diamond"].integer(), diamonds - wallet("diamonds"));
+        paid += std::to_string(cards - has(45001)) + "/" + std::to_string(diamonds - wallet("diamonds")) + " ";
+    }
+    EXPECT_EQ(asked, "1 2 3 4 5 ");
+    EXPECT_EQ(paid, "0/0 2/0 1/20 0/40 0/50 ");
+    EXPECT_EQ(refusal("devour_resurrection", room), "本局付费复活次数已用完");
+}
+
+TEST_F(ServerPlayers, TheBlackHolesTasksPayOnceASeason) {
+    ask("devour_info");
+    account().put("blackHole").set("tasks", {{"kills", 25}, {"matches", 9}, {"together", 1}});
+    const auto tasks = [this] { return told(data("devour_info")["taskList"], {"done", "receive"}); };
+    EXPECT_EQ(tasks(), "25 1, 9 0, 1 1");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+    EXPECT_EQ(refusal("devour_task_receive", {{"taskId", 1}}), "");
+    for (int id : {1, 2, 4}) EXPECT_EQ(refusal("devour_task_receive", {{"taskId", id}}), "任务还没有完成");
+    EXPECT_EQ(wallet("gold"), gold + 500);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 20);
+    EXPECT_EQ(tasks(), "25 2, 9 0, 1 1");
+    account().put("blackHole").set("stars", 10).set("escape", {{"lost", 3}, {"forLeaving", 2}, {"told", false}});
+    EXPECT_EQ(told(data("blackHoleEscapeSettle"), {"runStar", "addStar"}), "-2 -3");
+    EXPECT_EQ(refusal("seeAdRunPunishment"), "");
+    EXPECT_EQ(account()["blackHole"]["stars"], 12);
+    EXPECT_EQ(refusal("seeAdRunPunishment"), "没有可以恢复的积分");
+}
+
+TEST_F(ServerPlayers, OtherPotentialsCostGoldTwiceAndThenDiamonds) {
+    account().put("history").set("matches", 6);
+    const Json offer = data("endlessSkinShiyong");
+    EXPECT_GT(offer["trialSkinId"].integer(), 0);
+    account().put("wallet").set("gold", 400).set("diamonds", 10);
+    std::string costs;
+    for (int i = 0; i < 3; ++i) {
+        const Json next = data("refreshQianNeng", {{"matchId", offer["matchId"]}});
+        costs += next["costGold"].text() + "/" + next["costDiamonds"].text() + " ";
+    }
+    EXPECT_EQ(costs, "100/0 300/0 0/10 ");
+    EXPECT_EQ(wallet("gold") + wallet("diamonds"), 0);
+    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", offer["matchId"]}}), kTooFewDiamonds);
+    EXPECT_EQ(refusal("refreshQianNeng", {{"matchId", "another"}}), "本次试用已失效");
+}
+
+// --- Boards and tiers
+
+TEST_F(ServerPlayers, WhoHasMostStandsFirstOnEachBoard) {
+    const struct {
+        const char *link, *rows, *place, *record;
+    } boards[] = {{"team_national_rank", "rank_list", "current_rank", "rank.stars"},
+                  {"devour_fight_rankInfo", "rank", "cur_rank", "blackHole.stars"},
+                  {"rank_snake_feed", "rank", "cur_rank", "soulSnake.metres"},
+                  {"dress_up_rank", "rank_list", "current_rank", "user.dress_val"}};
+    for (const auto& board : boards) {
+        SCOPED_TRACE(board.link);
+        const Json before = data(board.link)[board.rows];
+        set(board.record, 10'000'000);
+        const Json page = data(board.link);
+        EXPECT_EQ(page[board.place], 1);
+        EXPECT_EQ(page[board.rows][0]["accid"], "100001");
+        EXPECT_EQ(page[board.rows][1]["accid"], before[0]["accid"]);
+        EXPECT_EQ(page[board.rows][1]["rank"], 2);
+    }
+    EXPECT_EQ(data("dress_up_rank")["dress_val"], 10'000'000);
+}
+
+TEST_F(ServerPlayers, OnesOwnPlaceShowsOnesOwnFigures) {
+    ask("userInfo");
+    account().put("rank").set("stars", 145);
+    account().put("blackHole").set("stars", 150);
+    account().put("soulSnake").set("metres", 1900);
+    for (const auto& [board, value] :
+         {std::pair{"endless", 14'000}, {"charm", 50'000}, {"guard", 40'000}, {"survival", 5000}})
+        score(account(), board, value, now);
+    score(account(), "melee1", speedOf(80), now);
+    const struct {
+        const char* link;
+        Json params;
+        const char *rows, *place;
+        std::initializer_list<const char*> own, row;
+        const char* told;
+    } boards[] = {
+        {"total_rank", {}, "rank", "cur_rank", {"max_len"}, {"len"}, "14000"},
+        {"meili_shouhu_rank", {{"list_type", 1}}, "rank", "cur_rank", {"max_val"}, {"val"}, "50060"},
+        {"meili_shouhu_rank",
+         {{"list_type", 2}, {"rank_type", "weekly"}},
+         "rank",
+         "cur_rank",
+         {"max_val"},
+         {"val"},
+         "40000"},
+        {"meili_shouhu_rank",
+         {{"list_type", 3}, {"rank_type", "daily"}},
+         "rank",
+         "cur_rank",
+         {"max_val"},
+         {"val"},
+         "5000"},
+        {"big_fight_rankInfo",
+         {{"gear", 1}, {"type", "daily"}},
+         "rank",
+         "cur_rank",
+         {"cur_gameTime"},
+         {"gameTime"},
+         "80"},
+        {"team_national_rank",
+         {},
+         "rank_list",
+         "current_rank",
+         {"dan_id", "dan_star"},
+         {"dan_id", "dan_star"},
+         "30125 37"},
+        {"devour_fight_rankInfo",
+         {},
+         "rank",
+         "cur_rank",
+         {"cur_rankName", "cur_star"},
+         {"rankName", "star"},
+         "神龙Ⅰ 68"},
+        {"rank_snake_feed", {}, "rank", "cur_rank", {"curSnakeInfo.lv"}, {"snakeInfo.lv"}, "65"},
+    };
+    for (const auto& one : boards) {
+        SCOPED_TRACE(one.link);
+        const Json page = data(one.link, one.params);
+        const int place = int(page[one.place].integer());
+        ASSERT_GT(place, 0);
+        ASSERT_LE(place, 50);
+        const Json row = page[one.rows][place - 1];
+        EXPECT_EQ(row["accid"], "100001");
+        EXPECT_EQ(page["cur_reward"], row["reward"]);
+        EXPECT_EQ(told(Json::list({page}), one.own), one.told);
+        EXPECT_EQ(told(Json::list({row}), one.row), one.told);
+    }
+
+    account().set("familyId", "3");
+    for (const char* time : {"DAILY", "WEEKLY", "SEASON"}) {
+        const Json families = data("familyRankList", {{"timeType", time}}), mine = families["myRankInfo"];
+        EXPECT_EQ(families["list"][int(mine["rank"].integer()) - 1], mine) << time;
+        EXPECT_EQ(data("familyRankList", {{"timeType", time}, {"page", 2}})["myRankInfo"], mine) << time;
+    }
+}
+
+TEST_F(ServerPlayers, PlacesArePaidByTheirSteps) {
+    const auto steps = [this](const char* link, Json params) {
+        return told(data(link, std::move(params))["reward_config"], {"gold", "diamonds"});
+    };
+    EXPECT_EQ(steps("rank_reward", {{"type", "daily"}}), "2000 30, 1000 20, 600 10, 400 5, 200 2");
+    EXPECT_EQ(steps("rank_reward", {{"type", "weekly"}}), "6000 90, 3000 60, 1800 30, 1200 15, 600 6");
+    EXPECT_EQ(steps("meili_shouhu_reward", {{"list_type", 2}, {"rank_type", "monthly"}}),
+              "8000 0, 4800 0, 3200 0, 2400 0, 1600 0");
+    EXPECT_EQ(steps("rank_reward", {{"type", "daily"}, {"is_province", 1}}), "");
+    EXPECT_EQ(steps("team_rank_reward", Json::object()), "5000 200, 3000 120, 2000 60, 1000 30, 500 10");
+    for (const auto& [link, rows, params] : {std::tuple{"daily_rank", "rank", Json::object()},
+                                             {"team_national_rank", "rank_list", Json::object()},
+                                             {"big_fight_rankInfo", "rank", Json{{"gear", 1}, {"type", "daily"}}}}) {
+        const Json board = data(link, params)[rows];
+        std::string gold;
+        for (int place : {1, 2, 3, 4, 10, 11}) {
+            EXPECT_EQ(board[place - 1]["rank"], place);
+            gold += board[place - 1]["reward"]["gold"].text() + " ";
+        }
+        EXPECT_EQ(gold, link == std::string("daily_rank")           ? "2000 1000 1000 600 600 400 "
+                        : link == std::string("team_national_rank") ? "5000 3000 3000 2000 2000 1000 "
+                                                                    : "500 300 300 200 200 150 ")
+            << link;
+    }
+}
+
+TEST_F(ServerPlayers, ADaysPlaceIsPaidAsItWasWhateverComesTheNextDay) {
+    const std::string rival = "100002";
+    score(account(), "survival", 3'000'000, now);
+    score(account(rival), "survival", 2'000'000, now);
+    now += kDay;
+    score(account(rival), "survival", 4'000'000, now);
+    ask("userInfo");
+    const Json letters = data("mail_index")["list"];
+    EXPECT_NE(letters[0]["content"].text().find("生存日榜：第1名"), std::string::npos) << letters[0].dump();
+}
+
+TEST_F(ServerPlayers, StarsMakeATier) {
+    ask("userInfo");
+    std::string ranked, hole;
+    for (const int stars : {0, 3, 4, 45, 120}) {
+        set("rank.stars", stars);
+        set("blackHole.stars", stars);
+        ranked += told(Json::list({data("refresh_hall")["match"]["rank"]}), {"id", "star"}) + ", ";
+        hole += told(Json::list({data("devour_info")["seasonInfo"]}), {"id", "star"}) + ", ";
+    }
+    EXPECT_EQ(ranked, "30101 0, 30101 3, 30102 1, 30112 2, 30125 12, ");
+    EXPECT_EQ(hole, "30101 0, 30101 3, 30102 1, 30113 3, 30121 38, ");
+}
+
+TEST_F(ServerPlayers, AResidentsPastSeasonsAreThoseBeforeThisOne) {
+    const Json who{{"_accid", "2000016"}};
+    for (int month = 0; month < 2; ++month, now += 31 * kDay) {
+        const int64_t season = data("match_get")["seasonId"].integer();
+        EXPECT_EQ(told(data("team_pattern", who)["historySeason"], {"season"}),
+                  std::to_string(season - 1) + ", " + std::to_string(season - 2));
+    }
+    EXPECT_EQ(refusal("team_pattern", {{"_accid", "nobody"}}), "该玩家不存在");
+}
+
+// --- Profiles
+
+TEST_F(ServerPlayers, AProfileTellsWhoSomebodyIs) {
+    const std::string other = "100002", resident = "2000007";
+    ask("userInfo"), ask("userInfo", {}, other);
+    account(other).set("follows", Json::list({"100001", resident})).set("familyId", "3");
+    account(other).put("recharge").set("total", 68);
+    account(other).put("rank").set("stars", 45);
+    account(other).put("blackHole").set("stars", 45);
+    account(other).put("skins").set("worn", 13);
+    account(other).put("user").set("signature", "你好").set("age", 20);
+    const Json card = data("centIndex", {{"_accid", other}});
+    EXPECT_EQ(told(Json::list({card}), {"accid", "vvip_lv", "fockOnCount", "inviteCode", "skinId", "signature", "age"}),
+              "100002 3 2 100002 13 你好 20");
+    EXPECT_EQ(told(Json::list({card}), {"ranInfo.id", "ranInfo.star", "blackInfoRank.id"}), "30112 2 30113");
+    EXPECT_EQ(card["familyName"], server.sharedRecord("family 3")["name"]);
+    const auto between = [&] {
+        return told(Json::list({data("centIndex", {{"_accid", other}})}), {"followed", "is_spot_guard", "fansCount"});
+    };
+    EXPECT_EQ(between(), "1 0 0");
+    EXPECT_EQ(refusal("attentionTarget", {{"oid", other}}) + refusal("spot_guard", {{"_accid", other}}), "");
+    EXPECT_EQ(between(), "0 1 1");
+    EXPECT_EQ(data("centIndex")["followed"], -1);
+}
+
+TEST_F(ServerPlayers, AProfileTellsWhoCameAndWhatTheyGave) {
+    ask("userInfo");
+    const std::string guest = "100002";
+    const Json host{{"_accid", "100001"}};
+    for (int i = 0; i < 2; ++i) ask("centIndex", host, guest);  // one visit
+    EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
+    EXPECT_EQ(ask("spot_guard", host, guest)["message"], "今天已经点亮过啦");
+    account(guest).put("bag").set("40001", 3);
+    const int64_t charm = account()["user"]["charm_value"].integer();
+    EXPECT_EQ(ask("sendGift", {{"propId", 40001}, {"propNum", 3}, {"toAccid", "100001"}}, guest)["code"], 0);
+    EXPECT_EQ(account(guest)["bag"]["40001"], 0);
+    EXPECT_EQ(account()["user"]["charm_value"].integer(), charm + 3);
+    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 2次新守护, 1份新礼物");
+    ask("clear_news", {{"type", "2"}});
+    EXPECT_EQ(told(data("latest_news")["news"], {"text"}), "1次新来访, 1份新礼物");
+    EXPECT_EQ(list("guardRank", {"accid", "guard"}), "100002 8");
+    EXPECT_EQ(list("giftHistory", {"accid", "propId", "propNum"}, {{"type", 1}}), "100002 40001 3");
+    EXPECT_EQ(list("giftHistory", {"accid"}, {{"type", 2}}), "");
+    EXPECT_EQ(list("guard_record", {"accid"}), "100002, 100002");
+    const auto visits = [this] {
+        return told(Json::list({data("visitor_record")}), {"todayTimes", "yesterdayTimes", "totalTimes"});
+    };
+    EXPECT_EQ(visits(), "1 0 1");
+    now += kDay;
+    EXPECT_EQ(visits(), "0 1 1");
+    ask("centIndex", host, guest);
+    EXPECT_EQ(visits(), "1 1 2");
+    EXPECT_EQ(ask("spot_guard", host, guest)["code"], 0);
+}
+
+TEST_F(ServerPlayers, TitlesStandOnTheProfileInTheChosenOrder) {
+    ask("titleList");
+    account().put("titles").set("shown", Json::list());
+    const auto shown = [this] {
+        return told(data("titleList")["showList"], {"id"}) + "; " + told(data("centIndex")["showList"], {"id"});
+    };
+    for (int id : {42010, 42007, 42001}) EXPECT_EQ(refusal("title_set_up", {{"titleId", id}, {"type", 1}}), "");
+    EXPECT_EQ(refusal("title_set_up", {{"titleId", 42011}, {"type", 1}}), "还没有获得这个称号");
+    EXPECT_EQ(shown(), "42010, 42007, 42001; 42010, 42007, 42001");
+    ask("sort_show_title", {{"titleIds", "42001,42010"}});
+    EXPECT_EQ(shown(), "42001, 42010, 42007; 42001, 42010, 42007");
+    EXPECT_EQ(refusal("set_title_effect", {{"titleId", 42001}}), "这个称号没有特效");
+    EXPECT_EQ(refusal("set_title_effect", {{"titleId", 42007}}), "");
+    EXPECT_EQ(data("centIndex")["effectTitleId"], 42007);
+    ask("title_set_up", {{"titleId", 42007}, {"type", 2}});
+    EXPECT_EQ(shown(), "42001, 42010; 42001, 42010");
+    EXPECT_EQ(data("centIndex")["effectTitleId"], 0);
+    EXPECT_EQ(refusal("set_gong", {{"id", 49003}, {"type", 1}}), "还没有获得这面铜锣");
+    EXPECT_EQ(refusal("set_gong", {{"id", 49001}, {"type", 1}}), "");
+    EXPECT_EQ(list("gong_list", {"inuse"}), "1, 0, 0, 0");
+    const auto gong = [this] { return told(Json::list({data("userInfo")["gong"]}), {"id", "surplusTime", "show"}); };
+    EXPECT_EQ(gong(), "49001 -1 1");
+    set("titles.until.49001", now + 60'000);
+    EXPECT_EQ(gong(), "49001 60 1");
+    now += 60'000;
+    EXPECT_EQ(gong(), "0 -1 0");
+}
+
+TEST_F(ServerPlayers, AHallOfHonoursCountsFirstPlacesAndLongLives) {
+    playEndless(900, 3, 1), playEndless(800, 5, 3), playEndless(700, 2, 2);
+    EXPECT_EQ(told(Json::list({data("endless_pattern")}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}),
+              "3 1 1 900 5");
+    EXPECT_EQ(data("endless_pattern")["maxLenRank"], data("total_rank")["cur_rank"]);
+    for (const int minutes : {9, 11, 21}) {
+        ask("survival_start");
+        now += minutes * 60'000;
+        ask("settleSC", {{"score", 700}, {"addedScore", 700}, {"time", minutes * 60}, {"kill", 2}});
+    }
+    EXPECT_EQ(told(Json::list({data("survival_pattern")}), {"totalPlay", "liveTime20", "liveTime10"}), "3 1 2");
+}
+
+TEST_F(ServerPlayers, AnAlbumHoldsEightPicturesAndAVoiceIsCounted) {
+    const auto send = [this](int scene, const std::string& file) {
+        return ask("resource_review", {{"scene", scene}, {"filePath", "{host}/" + file}, {"audioDuration", 4}})["code"]
+            .integer();
+    };
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(send(2, "photo/" + std::to_string(i) + ".png"), 0);
+    EXPECT_EQ(refusal("resource_review", {{"scene", 2}, {"filePath", "{host}/photo/9.png"}}), "相册放不下了");
+    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 8}}), "没有找到这张照片");
+    EXPECT_EQ(refusal("delete_album_picture", {{"albumIdx", 2}}), "");
+    const Json album = ask("album_list", {{"_accid", "100001"}}, "100002")["data"]["list"];
+    EXPECT_EQ(album.size(), 7u);
+    EXPECT_TRUE(album[1]["img"].text().ends_with("photo/1.png"));
+    account().set("review", -2022);  // it is looked at for a minute
+    EXPECT_EQ(send(3, "voice/a.mp3"), -2022);
+    for (int i = 0; i < 2; ++i) ask("add_audio_playback", {{"toAccid", "100001"}}, "100002");
+    const auto voice = [this] {
+        return told(Json::list({data("centIndex")}), {"audioStatus", "audioDuration", "audioViews"});
+    };
+    EXPECT_EQ(voice(), "3 4 2");
+    now += 60'000;
+    EXPECT_EQ(voice(), "1 4 2");
+}
+
+TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
+    ask("userInfo");
+    account().put("wallet").set("diamonds", 170);
+    const int64_t sex = account()["user"]["sex"].integer();
+    const auto name = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
+    EXPECT_EQ(name("小星星"), "");
+    EXPECT_EQ(name("大星星"), "");
+    EXPECT_EQ(wallet("diamonds"), 70);
+    EXPECT_EQ(name("月亮"), kTooFewDiamonds);
+    EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}, {"age", 20}}), "");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", sex}}), "");
+    EXPECT_EQ(wallet("diamonds"), 20);
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}}), kTooFewDiamonds);
+    EXPECT_EQ(refusal("modifyAgeSex", {{"age", 121}}), "请填写1到120之间的年龄");
+    EXPECT_EQ(data("centIndex")["age"], 20);
+    EXPECT_EQ(data("centIndex")["sex"], sex);
+}
+
+// --- Friends, letters and the chat
+
+TEST_F(ServerPlayers, FriendsAreKnownByWhatTheyDidLately) {
+    const std::string guest = "100002";
+    const Json host{{"_accid", "100001"}};
+    ask("userInfo"), ask("userInfo", {}, guest);
+    account().set("follows", Json::list({guest}));
+    const auto row = [this] { return list("friendAttentionList", {"desc", "is_focus_on", "is_friends"}); };
+    EXPECT_EQ(row(), " 1 0");
+    ask("attentionTarget", {{"oid", "100001"}}, guest);
+    ask("centIndex", host, guest);
+    EXPECT_EQ(row(), "今天来看过你 1 1");
+    now += 3600'000;
+    ask("spot_guard", host, guest);
+    EXPECT_EQ(row(), "今天守护过你 1 1");
+    now += kDay;
+    EXPECT_EQ(row(), "昨天守护过你 1 1");
+    now += 2 * kDay;
+    EXPECT_EQ(row(), "3天前守护过你 1 1");
+    EXPECT_EQ(list("guard_record", {"accid", "pastTimes", "is_light"}), guest + " 259200 0");
+    EXPECT_EQ(list("visitor_record", {"accid", "pastTimes", "is_light"}), guest + " 262800 0");
+    EXPECT_EQ(refusal("spot_guard", {{"_accid", guest}}), "");
+    EXPECT_EQ(list("guard_record", {"is_light"}), "1");
+}
+
+TEST_F(ServerPlayers, FriendsWhoCameAreThankedForStepByStep) {
+    const auto came = [this](int friends) {
+        ask("invite_activity");
+        Json& all = account().put("invitations").put("friends");
+        while (int(all.size()) < friends) all.push(std::to_string(all.size()));
+        const Json told = data("invite_activity")["rewardInfo"];
+        std::string letters = told["inviteNum"].text() + ":";
+        const Json list = data("mail_index")["list"];
+        for (const Json& mail : list)
+            if (mail["title"] == "邀请好友奖励") letters += " " + mail["gold"].text() + "/" + mail["diamonds"].text();
+        return letters;
+    };
+    EXPECT_EQ(told(data("invite_activity")["rewardInfo"]["rewardConfig"], {"need"}), "5, 10, 20");
+    EXPECT_EQ(came(4), "4:");
+    EXPECT_EQ(came(5), "5: 2000/20");
+    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
+    EXPECT_EQ(came(20), "20: 5000/50 3000/30 2000/20");
+    now += 31 * kDay;
+    EXPECT_EQ(data("invite_activity")["rewardInfo"]["inviteNum"], 0);
+
+    std::vector<std::function<void()>> later;  // one a day follows the invitation, after some matches
+    server.options().later = [&](double, std::function<void()> fn) { later.push_back(std::move(fn)); };
+    for (int i = 0; i < 2; ++i) ask("share", {{"q", "yq_svip"}});
+    now += 60 * 60'000;
+    for (const auto& fn : std::exchange(later, {})) fn();
+    const std::string friendly = account()["invitations"]["friends"][0].text();
+    const auto plays = [&](const std::string& who) {
+        server.act(who, 0, "invited_friend_played", {{"by", "100001"}});
+        for (const auto& fn : std::exchange(later, {})) fn();
+        return data("invite_activity")["rewardInfo"]["inviteNum"].integer();
+    };
+    EXPECT_EQ(plays(friendly), 1);  // who plays on is no further friend
+    EXPECT_EQ(plays(friendly == "2000007" ? "2000008" : "2000007"), 2);
+}
+
+TEST_F(ServerPlayers, ThanksAreGivenOnce) {
+    const auto pays = [this](const char* link, Json params, const Goods& thanks) {
+        SCOPED_TRACE(link);
+        const int64_t before = wallet("gold"), gems = wallet("diamonds");
+        EXPECT_EQ(refusal(link, params), "");
+        EXPECT_EQ(wallet("gold"), before + thanks.gold);
+        EXPECT_EQ(wallet("diamonds"), gems + thanks.diamonds);
+    };
+    EXPECT_FALSE(data("track_authorized")["receiveRewarded"].flag());
+    pays("track_authorized_rewards", Json::object(), Economy::goods("tracking"));
+    EXPECT_EQ(refusal("track_authorized_rewards"), kTaken);
+    EXPECT_TRUE(data("track_authorized")["receiveRewarded"].flag());
+    pays("follow_reward", {{"order", "a"}}, Economy::goods("follow"));
+    pays("follow_reward", {{"order", "a"}}, {});  // the same once more
+    EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), kTaken);
+    account().put("identity").set("status", 0);
+    EXPECT_EQ(refusal("readNameReward"), kTaken);
+    ask("toIdentification", {{"name", "王"}, {"IdCard", "11010519491231002X"}});
+    pays("readNameReward", Json::object(), Economy::goods("identity"));
+    EXPECT_EQ(refusal("readNameReward"), kTaken);
+    EXPECT_EQ(data("getIdentifyInfo")["status"], 2);
+}
+
+TEST_F(ServerPlayers, WhoIsBusyStaysSoForAWhile) {
+    std::string all;
+    for (Resident who{1}; who.number <= kResidents; ++who.number) all += who.accid() + ",";
+    const auto doing = [&] { return list("get_online_status", {"status"}, {{"userIds", all}}); };
+    const std::string before = doing();
+    EXPECT_GT(std::set<char>(before.begin(), before.end()).size(), 4u);
+    now += 1000;
+    EXPECT_EQ(doing(), before);
+    now += 10 * 60'000;
+    EXPECT_NE(doing(), before);
+}
+
+TEST_F(ServerPlayers, ALetterIsReadEmptiedAndDeleted) {
+    ask("mail_index");
+    const auto letter = [this](const char* key) { return rowOf(data("mail_index")["list"], "key", key); };
+    const Json gift{{"mail_Key", "mail_1"}}, news{{"mail_Key", "mail_2"}};
+    EXPECT_EQ(refusal("mail_delete", gift), "请先领取附件");
+    const int64_t gold = wallet("gold"), diamonds = wallet("diamonds"), cards = has(45001);
+    EXPECT_EQ(refusal("mail_receive_rewards", gift), "");
+    EXPECT_EQ(refusal("mail_receive_rewards", gift), "附件已领取");
+    EXPECT_EQ(wallet("gold"), gold + 1000);
+    EXPECT_EQ(wallet("diamonds"), diamonds + 50);
+    EXPECT_EQ(has(45001), cards + 2);
+    EXPECT_EQ(letter("mail_1")["view_status"], 2);
+    EXPECT_EQ(refusal("mail_delete", gift), "");
+    EXPECT_EQ(refusal("mail_delete", gift), "邮件已不存在");
+    ask("mail_read", news);
+    EXPECT_EQ(letter("mail_2")["view_status"], 1);
+}
+
+TEST_F(ServerPlayers, AChestThatCameByLetterIsOpenedOnce) {
+    const auto seen = [this] { return rowOf(data("mail_index")["list"], "key", "mail_3")["view_status"].integer(); };
+    EXPECT_NE(seen(), 2);
+    const Json choice{{"mail_Key", "mail_3"}, {"parm", "44101,1;44101,2"}};
+    EXPECT_EQ(refusal("receive_box_rewards", choice), "");
+    EXPECT_EQ(seen(), 2);
+    EXPECT_EQ(refusal("receive_box_rewards", choice), "请重新选择奖励");
+}
+
+TEST_F(ServerPlayers, AChestsChoicesTellWhatThePlayerHas) {
+    own({1, 13});
+    bag("45001", 4);
+    const Json told = data("getPropNum", {{"props", "13,14,45001"}});
+    EXPECT_EQ(told["stock"], (Json{{"13", 1}, {"14", 0}, {"45001", 4}}));
+    EXPECT_GT(told["dress"]["14"].integer(), 0);
+}
+
+TEST_F(ServerPlayers, AGiftCodeListsWhatItHolds) {
+    const auto look = [this](const char* code) {
+        return told(Json::list({data("gift_bag_preview", {{"exchangeCode", code}})}),
+                    {"type", "props", "advancedprops", "remain", "received"});
+    };
+    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  80 false");
+    EXPECT_EQ(look("XIAOJU"), "anchor 6,800|4,15|45001,1|45011,1 1202,10 300 false");
+    EXPECT_EQ(refusal("wx_gift_bag", {{"exchangeCode", "早睡早起"}}), "");
+    EXPECT_EQ(look("早睡早起"), "common 4,30|45011,2  79 true");
+}
+
+TEST_F(ServerPlayers, BubblesComeWithTheDressLevelOrForSomeDays) {
+    ask("userInfo");
+    account().put("user").set("dress_lv", 12);
+    const auto owned = [this] { return list("chat_bubble_list", {"owned"}); };
+    EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 0");
+    EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47003}}), "还没有获得这个气泡");
+    bag("47531", 7);
+    EXPECT_EQ(owned(), "1, 1, 1, 0, 0, 0, 1");
+    EXPECT_EQ(data("chat_bubble_list")["list"][6]["surplus_time"], 7 * 24 * 3600);
+    EXPECT_EQ(refusal("set_chat_bubble", {{"propId", 47531}}), "");
+    EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47531);
+    now += 7 * kDay;
+    EXPECT_EQ(ask("userInfo")["data"]["chat_bubble"], 47000);
+    EXPECT_EQ(list("special_emoji_list", {"owned"}), "1, 1, 1, 0, 0, 0");
+}
+
+TEST_F(ServerPlayers, WhoBroadcastsTooOftenIsSilentForAWhile) {
+    bag("45011", 20);
+    const Json bugle{{"propId", 45011}, {"propNum", 1}};
+    const auto shouts = [&] {
+        int heard = 0;
+        while (heard < 9 && ask("consume_prop", bugle)["code"] == 0) ++heard;
+        return heard;
+    };
+    EXPECT_EQ(shouts(), 5);
+    EXPECT_EQ(has(45011), 15);
+    now += 9 * 60'000;
+    EXPECT_EQ(shouts(), 0);
+    now += 61'000;
+    EXPECT_EQ(shouts(), 5);
+}
+
+TEST_F(ServerPlayers, AnEnvelopeTellsWhoTookWhatAndWhoHadMostLuck) {
+    for (const char* who : {"100001", "100002", "100003"}) account(who).set("familyId", "77");  // no residents take any
+    EXPECT_EQ(refusal("pay", {{"productId", 1501},
+                              {"orderId", "mine"},
+                              {"expandData", {{"chatId", "group_77"}, {"bagSplitNum", 3}}}}),
+              "");
+    auto states = [&] {  // as the first who takes a share and the last one see it, and one that never was
+        std::string each;
+        for (const char* who : {"100002", "100003"})
+            each += told(ask("chat_red_envelopes_status", {{"verifyList", R"([{"itemId":"mine"},{"itemId":"other"}])"}},
+                             who)["data"]["list"],
+                         {"itemId", "state"}) +
+                    "; ";
+        return each;
+    };
+    EXPECT_EQ(states(), "mine 0, other 3; mine 0, other 3; ");
+    Json last;
+    int64_t all = 0;
+    account("100003").set("envelopes", 9);  // the tenth asks who takes them
+    for (const char* who : {"100002", "100001", "100003"}) {
+        now += 20'000;
+        const int64_t before = account(who)["wallet"]["diamonds"].integer();
+        last = ask("chat_extract", {{"orderId", "mine"}}, who)["data"];
+        EXPECT_EQ(account(who)["wallet"]["diamonds"].integer() - before, last["diamonds"].integer());
+        EXPECT_GT(last["diamonds"].integer(), 0);
+        all += last["diamonds"].integer();
+        EXPECT_EQ(states(), last["received"].integer() < 3 ? "mine 1, other 3; mine 0, other 3; "
+                                                           : "mine 2, other 3; mine 2, other 3; ");
+    }
+    EXPECT_EQ(all, 60);
+    EXPECT_EQ(told(Json::list({last}), {"received", "total_bag", "total_time", "verify"}), "3 3 60 1");
+    EXPECT_EQ(told(last["userList"], {"accid"}), "100002, 100001, 100003");
+    int64_t most = 0, luckiest = 0;
+    for (const Json& one : last["userList"]) most = std::max(most, one["diamonds"].integer());
+    for (const Json& one : last["userList"])
+        if (one["isMaximal"].flag()) luckiest += one["diamonds"].integer();
+    EXPECT_EQ(luckiest, most);
+    EXPECT_EQ(ask("chat_extract", {{"orderId", "mine"}}, "100004")["message"], "红包已过期");
+    EXPECT_EQ(refusal("chat_extract", {{"orderId", "mine"}}), "你已经领过这个红包了");
+}
+
+// --- The hall
+
+TEST_F(ServerPlayers, ADotStandsInTheHallWhileSomethingWaits) {
+    account().set("allEvents", true);
+    ask("userInfo");
+    ask("star_index");
+    const auto event = [&](int type) {
+        return "carnivalSeasonTips.5." +
+               rowOf(data("activity_activity_list")["temporaryActivities"], "actType", type)["activity_id"].text() +
+               ".0";
+    };
+    const std::string wheel = event(16), fireworks = event(24);
+    const auto box = [this] { return data("manghe_main")["list"][0]["id"]; };
+    const struct {
+        const char* about;
+        std::string dot;
+        std::vector<std::pair<const char*, Json>> comes;  // into the record
+        std::vector<std::pair<const char*, Json>> taken;  // by all of these
+    } cases[] = {
+        {"a level of the pass",
+         "carnivalSeasonTips.6.0",
+         {{"pass.level", 2}},
+         {{"txz_level_reward", {{"lvStr", "1,2"}}}}},
+        {"wishes",
+         "carnivalTips",
+         {{"carnival.wishes", Economy::amount("carnival.wishes") - 1}},
+         {{"carnival_makeWish", {{"propId", 1}}}}},
+        {"a task of the carnival",
+         "carnivalTips",
+         {{"endless.played", 100}},
+         {{"carnival_taskReward", {{"taskId", 1}}}}},
+        {"stars",
+         "star_status",
+         {{"starWelfare.day.stars", 1}},
+         {{"star_reward", {{"num", 1}}}, {"star_reward", {{"num", 1}, {"special", 1}}}}},
+        {"a chest for the length",
+         "endlessDailyReward",
+         {{"dayTotals.endless.total", 1000}},
+         {{"endless_daily_reward139", {{"num", 1000}, {"type", 0}}},
+          {"endless_daily_reward139", {{"num", 1000}, {"type", 1}}}}},
+        {"one for the score",
+         "liveDailyReward",
+         {{"dayTotals.survival.total", 500}},
+         {{"survive_daily_reward", {{"num", 500}, {"type", 0}}},
+          {"survive_daily_reward", {{"num", 500}, {"type", 1}}}}},
+        {"the day's box",
+         "lotteryTips",
+         {{"boxes.free", 0}},
+         {{"manghe_choujiang", {{"themeId", box()}, {"lotType", 2}}},
+          {"manghe_choujiang", {{"themeId", box()}, {"isVideo", 1}}}}},
+        {"the apple tree",
+         "carnivalSeasonTips.3.0",
+         {{"edenPark.today.free", false}},
+         {{"edenParkSeek", {{"type", 1}}}}},
+        {"coins for the wheel", wheel, {}, {{"ni_skin_lottery_free_coin", {}}}},
+        {"gems", fireworks, {}, {{"newYear_dailyFree", {}}}},
+    };
+    EXPECT_EQ(data("skintips_info"), data("refresh_hall")["skinTips"]);  // asked alone after a change of clothes
+    const auto shown = [&](const std::string& dot) {
+        const Json value = data("refresh_hall").at(dot);
+        return value.isBool() ? value.flag() : value.integer() != 0;
+    };
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.about);
+        for (const auto& [path, value] : one.comes) set(path, value);
+        for (const auto& [link, params] : one.taken) {
+            EXPECT_TRUE(shown(one.dot)) << link;
+            EXPECT_EQ(refusal(link, params), "");
+        }
+        EXPECT_FALSE(shown(one.dot));
+    }
+}
+
+TEST_F(ServerPlayers, BeginnersAreOfferedMoreFromDayToDay) {
+    account().set("veteran", false);
+    std::string all;
+    for (const int days : {1, 2, 7, 8}) {
+        ask("userInfo");
+        account().put("history").set("days", days);
+        const Json hall = data("refresh_hall"), me = data("userInfo", {{"afresh", true}}),
+                   rules = ask("cloudControlSwitch");
+        for (const char* part : {"yi_yuan.status", "lengthAct.status", "luckLottery.status", "inviteActivity.status"})
+            all += hall.at(part).text();
+        all += " " + me["show_vip_entrance"].text() + rules["more_games"]["show_status"].text() + ", ";
+    }
+    EXPECT_EQ(all, "0000 00, 1111 01, 1111 01, 1111 11, ");
+}
+
+TEST_F(ServerPlayers, AFunctionOpensWhenItIsDueAndItsGuideIsPaidOnce) {
+    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    set("locks", {{"2", 0}, {"27", 1}});
+    const auto locks = [this] {
+        return told(data("guide_unlock_status", {{"moduleIds", "2,27"}})["unlockList"], {"state", "desc"});
+    };
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");
+    const auto moves = [this](int function, int state) {
+        const int64_t gold = wallet("gold"), diamonds = wallet("diamonds");
+        EXPECT_EQ(refusal("guide_set_status", {{"moduleId", function}, {"status", state}}), "");
+        return std::to_string(wallet("gold") - gold) + "/" + std::to_string(wallet("diamonds") - diamonds);
+    };
+    EXPECT_EQ(moves(2, 4), "0/0");
+    EXPECT_EQ(locks(), "0 再玩5局解锁, 1 ");  // no game opens it by itself
+    EXPECT_EQ(moves(27, 2), "0/0");
+    const Goods guide = Economy::goods("blackHoleGuide");
+    EXPECT_EQ(moves(27, 4), std::to_string(guide.gold) + "/" + std::to_string(guide.diamonds));
+    EXPECT_EQ(moves(27, 4), "0/0");
+    EXPECT_TRUE(account()["skins"]["owned"].holds(17));
+    account().put("history").set("matches", 5);
+    EXPECT_EQ(locks(), "1 , 4 ");
+    for (const int state : {4, 1}) EXPECT_EQ(moves(2, state), "0/0");  // what is open stays so
+    EXPECT_EQ(locks(), "4 , 4 ");
+}
+
+// What is never open on the first day says how many matches are missing for tomorrow, and then it is true.
+TEST_F(ServerPlayers, ALockTellsWhatOpensIt) {
+    account().set("veteran", false).put("history").set("days", 0).set("matches", 0);
+    set("locks", {{"5", 0}, {"8", 0}});
+    const auto locks = [this](int64_t matches) {
+        account().put("history").set("matches", matches);
+        return told(data("guide_unlock_status", {{"moduleIds", "5,8"}})["unlockList"], {"state", "desc"});
+    };
+    EXPECT_EQ(locks(7), "0 再玩7局，明天解锁, 0 再玩14局，明天解锁");
+    EXPECT_EQ(locks(14), "0 明天就能解锁, 0 再玩7局，明天解锁");
+    EXPECT_EQ(locks(100), "0 明天就能解锁, 0 明天就能解锁");
+    now += kDay;
+    EXPECT_EQ(locks(13), "0 再玩1局解锁, 0 再玩8局解锁");
+    EXPECT_EQ(locks(14), "1 , 0 再玩7局解锁");
+}
