@@ -81,8 +81,7 @@ TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
 // --- The store
 
 TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
-    Json bag;
-    house.server([&](LocalServer& server) { bag = server.account(PD::user.accid)["bag"]; });
+    const Json bag = account()["bag"];
     EXPECT_GT(bag["45001"].integer(), 0);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), bag["45001"].integer());
     const Packet& held = PD::packet;
@@ -98,7 +97,7 @@ TEST_F(BagTest, WhatIsWonWhileItIsBeingLoadedStaysInIt) {
     house.script("backpack", {.what = Script::What::delay, .seconds = 1, .times = 1});
     BD::rquestBackPackData();
     driver.wait(0.3);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45001", 77); });
+    change([](Json& account) { account.put("bag").set("45001", 77); });
     push(card, 77);
     driver.wait(3);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 77);
@@ -119,7 +118,7 @@ TEST_F(BagTest, ALoadThatWasSlowTakesBackNothingThatCameMeanwhile) {
     BD::rquestBackPackData();
     driver.wait(1);
     EXPECT_EQ(play("clear"), "");
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45002", 77); });
+    change([](Json& account) { account.put("bag").set("45002", 77); });
     push(ticket, 77);
     EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 77);
     driver.wait(5);
@@ -334,7 +333,7 @@ TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
 }
 
 TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 2); });
+    change([](Json& account) { account.put("bag").set("44102", 2); });
     openChest(selfChest);
     EXPECT_FALSE(driver.shown("input"));
     tap("bg/Button_Open");
@@ -359,9 +358,9 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
 
 TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
     constexpr int kChest = 44101, kSkin = 11, kPieces = 1011;
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
-        server.account(PD::user.accid).put("skins").set("owned", Json::list({1, kSkin}));
+    change([](Json& account) {
+        account.put("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
+        account.put("skins").set("owned", Json::list({1, kSkin}));
     });
     Machine::requestMsg("openBox", {{"box_id", kChest}, {"num", 1}, {"reward", R"([{"id":11,"num":1}])"}});
     driver.wait(1);
@@ -369,9 +368,9 @@ TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
 }
 
 TEST_F(BagTest, ClothesLieInItToo) {
-    house.server([](LocalServer& server) {
-        Json& skins = server.account(PD::user.accid).put("skins");
-        skins.set("owned", Json::list({1, 10})).set("until", {{"10", server.now() + 2 * kHour * 1000}});
+    change([](Json& account) {
+        Json& skins = account.put("skins");
+        skins.set("owned", Json::list({1, 10})).set("until", {{"10", Clock::millis() + 2 * kHour * 1000}});
     });
     open();
     tap("tab_5");

@@ -42,6 +42,11 @@ protected:
         Panels::open(panel, para);
         driver.wait(0.5);
     }
+    TableView& table() {
+        Node* at = driver.node("RankPanel/cell_0");
+        while (!dynamic_cast<TableView*>(at)) at = at->parent();
+        return dynamic_cast<TableView&>(*at);
+    }
     std::vector<std::string> requests(const std::string& link) {
         std::vector<std::string> all = house.sent();
         std::erase_if(all, [&](const std::string& line) { return !line.starts_with("link " + link + " "); });
@@ -53,16 +58,14 @@ TEST_F(Boards, TenThousandRowsCostThoseInView) {
     answer("daily_rank", page(10'000, 20'000));
     open("RankPanel", {{"board", int(Ranks::Wujin)}});
     EXPECT_EQ(driver.text("cell_0/clone_node1/txt_length"), "20000");
-    auto* table = dynamic_cast<TableView*>(driver.node("cell_0")->parent()->parent()->parent());
-    for (Node* at = driver.node("cell_0"); !table && at; at = at->parent()) table = dynamic_cast<TableView*>(at);
-    ASSERT_TRUE(table);
-    table->setOffset({0, -109 * 5000});
+    TableView& rows = table();
+    rows.setOffset({0, -109 * 5000});
     driver.wait(0.1);
-    EXPECT_LT(table->cells().size(), 9u);
+    EXPECT_LT(rows.cells().size(), 9u);
     EXPECT_EQ(requests("daily_rank").size(), 1u);
 
     answer("daily_rank", page(0, 0));
-    table->setOffset({0, 0});
+    rows.setOffset({0, 0});
     driver.drag("RankPanel/boards", {0, 200});
     driver.wait(2);
     EXPECT_THAT(requests("daily_rank"), ElementsAre(HasSubstr("\"page_num\":2")));
@@ -196,21 +199,15 @@ TEST_F(Boards, FollowsAndTheirEndAreSeenInTheList) {
 }
 
 TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
-    const int kDay = 86'400;
+    constexpr int kDay = 86'400;
     for (int day = 0; day < 5; ++day) {
         for (int twice : {1, 2})
             Machine::requestMsg("share", {{"q", "yq_svip"}, {"day", twice}}, {}, {.withAnimi = false});
         driver.wait(1);
-        house.server([&](LocalServer& server) {
-            Json& own = server.account(PD::user.accid).put("invitations");
-            EXPECT_EQ(own["friends"].size(), size_t(day));
-        });
+        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day));
         driver.wait(1000);
-        house.server([&](LocalServer& server) {  // the next day
-            Json& own = server.account(PD::user.accid).put("invitations");
-            EXPECT_EQ(own["friends"].size(), size_t(day) + 1);
-            own.set("day", own["day"].integer() - kDay);
-        });
+        EXPECT_EQ(account()["invitations"]["friends"].size(), size_t(day) + 1);
+        change([](Json& account) { account.put("invitations").add("day", -kDay); });  // the next day
     }
     open("InvitePanel");
     EXPECT_THAT(driver.text("count/name"), HasSubstr("5"));
@@ -219,13 +216,9 @@ TEST_F(Boards, InvitedFriendsCountAndArePaidOnce) {
     EXPECT_EQ(dynamic_cast<Bar&>(*driver.node("progress_2")).percent(), 17);  // at the first ball
     driver.tap("InvitePanel/btn_close");
     open("InvitePanel");
-    house.server([&](LocalServer& server) {
-        int letters = 0;
-        const Json mails = server.account(PD::user.accid)["mails"];
-        EXPECT_THAT(server.account(PD::user.accid).dump(), HasSubstr("已有5位好友"));
-        for (const Json& mail : mails) letters += mail["title"] == "邀请好友奖励";
-        EXPECT_LE(letters, 1);
-    });
+    EXPECT_THAT(account().dump(), HasSubstr("已有5位好友"));
+    const Json mails = account()["mails"];
+    EXPECT_LE(std::ranges::count_if(mails, [](const Json& mail) { return mail["title"] == "邀请好友奖励"; }), 1);
 }
 
 TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
@@ -234,11 +227,9 @@ TEST_F(Boards, TheServerTakesNoAvatarThatIsNotOwned) {
                             .value = {{"headUrl", "http://elsewhere/x.png"}, {"nickname", "新名字"}},
                             .noLoad = true});
     driver.wait(0.5);
-    house.server([&](LocalServer& server) {
-        const Json& user = server.account(PD::user.accid)["user"];
-        EXPECT_EQ(user["nickname"], "新名字");
-        EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
-    });
+    const Json user = account()["user"];
+    EXPECT_EQ(user["nickname"], "新名字");
+    EXPECT_NE(user["figure_url"], "http://elsewhere/x.png");
 }
 
 TEST_F(Boards, ASeasonsPeriodBeginsWithTheDay) {

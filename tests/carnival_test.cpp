@@ -27,7 +27,7 @@ protected:
         return got;
     }
     void give(int coins) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45009", coins); });
+        change([&](Json& account) { account.put("bag").set("45009", coins); });
     }
     void open(int tab) {
         Panels::open("snakeCarnival");
@@ -68,7 +68,7 @@ TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
 
 TEST_F(CarnivalTest, ASkinIsOfferedToWhoLacksIt) {
     give(1000);
-    house.server([](LocalServer& server) { giveSkin(server.account(PD::user.accid), 14); });
+    change([](Json& account) { giveSkin(account, 14); });
     open(3);
     const std::string before = driver.text("snakeCarnivalShop");
     EXPECT_TRUE(House::fits("*泡澡小鸭皮肤*180*", before)) << before;
@@ -134,8 +134,8 @@ TEST_F(CarnivalTest, AListThatFailedToComeIsAskedForAgain) {
 }
 
 TEST_F(CarnivalTest, WhoScrollsOnSeesTheOlderCoins) {
-    house.server([](LocalServer& server) {
-        Json& coins = server.account(PD::user.accid).put("carnival").put("wallet");
+    change([](Json& account) {
+        Json& coins = account.put("carnival").put("wallet");
         for (int i = 1; i <= 45; ++i) coins.push({{"coin", i}, {"source", "任务"}, {"addtime", i}});
     });
     playAll({"open snakeCarnivalCoinHistory", "wait 1"});
@@ -156,9 +156,8 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
     EXPECT_FALSE(House::fits("*小熊玩偶*", driver.text("snakeCarnivalShop")));  // one of each a month
     const Json id = account()["carnival"]["orders"][0]["id"];
     auto pass = [&](int64_t hours) {
-        house.server([&](LocalServer& server) {
-            server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000);
-        });
+        change(
+            [&](Json& account) { account.put("carnival").put("orders").item(0).add("time", -hours * kHour / 1000); });
     };
     auto listed = [&](int type) {
         return ask("carnival_exchangeList", {{"type", type}, {"page", 1}, {"pageSize", 20}})["data"]["list"];
@@ -185,13 +184,12 @@ TEST_F(CarnivalTest, AParcelTravelsInTheGamesTime) {
 
 // The list shows where a parcel truly goes: also when the form was gone before the answer, or the parcel before the change.
 TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
-    house.server([&](LocalServer& server) {
-        server.account(PD::user.accid)
-            .put("carnival")
+    change([&](Json& account) {
+        account.put("carnival")
             .put("orders")
             .push({{"id", 7},
                    {"tradeName", "小熊玩偶"},
-                   {"time", server.now() / 1000},
+                   {"time", Clock::millis() / 1000},
                    {"real_name", "小蛇"},
                    {"mobile", "13800000000"},
                    {"address", "荷塘区柳树街1号"}});
@@ -206,9 +204,7 @@ TEST_F(CarnivalTest, AChangedAddressAndAParcelThatHasLeftAreSeenInTheList) {
     driver.wait(2);
     EXPECT_EQ(play("expect text snakeCarnivalOrderHistory *审核中*月亮路8号*"), "");
 
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000);
-    });
+    change([](Json& account) { account.put("carnival").put("orders").item(0).add("time", -3 * kHour / 1000); });
     tap("btn_edit");
     driver.wait(1);
     fillIn("13900000000");
@@ -302,7 +298,7 @@ TEST_F(CarnivalTest, AddressesStayOutOfTheLogAndWithTheirOwner) {
 TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
     open(2);
     EXPECT_EQ(driver.text("Image_myRankBg/txt_score"), "0");
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("endless").add("played", 1); });
+    change([](Json& account) { account.put("endless").add("played", 1); });
     EXPECT_EQ(ask("carnival_taskReward", {{"taskId", 1}})["data"]["addScore"].integer(), 20);
     tap("Button_tab_4");
     tap("Button_tab_2");
@@ -315,9 +311,8 @@ TEST_F(CarnivalTest, PointsAreClaimedOnceAndDecideThePlace) {
 
 // The first place also wins the grand prize. It is paid once, with the first login after the points have ended.
 TEST_F(CarnivalTest, PlacesArePaidWhenThePointsHaveEnded) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
-        score(account, "carnival", 1'000'000, server.now());
+    change([](Json& account) {
+        score(account, "carnival", 1'000'000, Clock::millis());
         account.put("carnival").set("phase", 2);
         account.put("skins").set("owned", Json::list({1}));
     });
@@ -387,7 +382,7 @@ TEST_F(CarnivalTest, AWishCountsWhenItIsHeardAndTheLastOneEndsThem) {
 TEST_F(CarnivalTest, OnlyTheShopIsLeftAfterThePoints) {
     open(1);
     EXPECT_TRUE(driver.shown("Button_tab_5/Image_redPoint"));  // there are wishes
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("carnival").set("phase", 2); });
+    change([](Json& account) { account.put("carnival").set("phase", 2); });
     Events::dispatch(TM::NEW_DAY);
     driver.wait(1);
     for (const char* dot : {"Button_tab_5/Image_redPoint", "btn_exchangeItem/redpoint"})

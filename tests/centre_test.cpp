@@ -344,10 +344,8 @@ TEST_F(CentreTest, BlueKeysThatWereBoughtAreShownWithoutAnotherLoad) {
 }
 
 TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("allEvents", true);
-        server.script("pay", {Script::What::lose, {}, 0, -1});
-    });
+    change([](Json& account) { account.set("allEvents", true); });
+    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, -1}); });
     open({{"selType", 21}});
     tap("corner/coin/btn_add");
     driver.wait(1);
@@ -358,10 +356,8 @@ TEST_F(CentreTest, TimeCoinsThatWerePaidForAreThereWhenTheAnswerGetsLost) {
 
 // The phone still has that order and asks for no money again; what it brings is in the record already.
 TEST_F(CentreTest, WhatWasPaidWithoutAnAnswerIsCountedOnceWhenItIsBoughtAgain) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("allEvents", true);
-        server.script("pay", {Script::What::lose, {}, 0, 3});
-    });
+    change([](Json& account) { account.set("allEvents", true); });
+    house.server([](LocalServer& server) { server.script("pay", {Script::What::lose, {}, 0, 3}); });
     open({{"selType", 20}});
     driver.wait(1);
     for (int i = 0; i < 2; ++i) {
@@ -398,12 +394,11 @@ TEST_F(CentreTest, TheNightMarketStaysAtTheChosenPack) {
 }
 
 TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("allEvents", true);
-        server.account(PD::user.accid)
-            .put("recharge")
+    change([](Json& account) {
+        account.set("allEvents", true);
+        account.put("recharge")
             .put("days")
-            .put(std::to_string((server.now() + 8 * 3600'000) / 86400'000))
+            .put(std::to_string((Clock::millis() + 8 * 3600'000) / 86400'000))
             .set("all", 30)
             .set("most", 18);
     });
@@ -434,12 +429,11 @@ TEST_F(CentreTest, WhatIsPaidAndSpentClimbsTheLaddersOnce) {
 
 TEST_F(CentreTest, WhatIsLeftOfARoundIsPaidWhenTheNextBegins) {
     const size_t letters = account()["mails"].size();
-    house.server([](LocalServer& server) {
-        Json& mine = server.account(PD::user.accid);
+    change([](Json& mine) {
         mine.put("wallet").set("coin", 20);
         mine.put("bag").set("51", 30);
         mine.put("events").set("1", {{"id", 1}, {"signed", 9}}).set("21", {{"id", 1}});
-        mine.put("events").set("22", {{"id", 1}, {"score", 99999}, {"until", server.now() - 86400'000}});
+        mine.put("events").set("22", {{"id", 1}, {"score", 99999}, {"until", Clock::millis() - 86400'000}});
     });
     for (int i = 0; i < 2; ++i) {
         Machine::requestMsg("userInfo", {});

@@ -628,11 +628,7 @@ TEST_F(ChatWindow, ATitleIsSharedWithAFriend) {
 
 class ChatMoney : public ChatWindow {
 protected:
-    int64_t atServer(const std::string& path) {
-        int64_t count = 0;
-        house.server([&](LocalServer& server) { count = server.account(PD::user.accid).at(path).integer(); });
-        return count;
-    }
+    int64_t atServer(const std::string& path) { return account().at(path).integer(); }
     // The player's own among what the whole server reads.
     static int64_t ownEnvelopes() {
         return std::ranges::count_if(ChatHistory::chatContentData[{Group::Server, ChatHistory::chatDefaultId}].entries,
@@ -648,7 +644,7 @@ TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
     driver.wait(0.5);
     const double before = PD::user.diamond;
     PD::setBugle(0);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 0); });
+    change([](Json& account) { account.put("bag").set("45011", 0); });
     EXPECT_EQ(play("tap broadcastBtn"), "");
     EXPECT_EQ(play("type TextField_mes 大家好"), "");
     EXPECT_EQ(play("tap SendBroadcast/sendBtn"), "");
@@ -674,7 +670,7 @@ TEST_F(ChatMoney, ABroadcastCostsOneBugleAndNothingWhileItCannotGoOut) {
 }
 
 TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 1); });
+    change([](Json& account) { account.put("bag").set("45011", 1); });
     PD::setBugle(1);
     playAll({"open SendBroadcast", "type TextField_mes 大家好", "lose consume_prop", "tap SendBroadcast/sendBtn",
              "wait 3", "expect text SendBroadcast/bugleCount x0", "clear", "tap SendBroadcast/sendBtn", "wait 1",
@@ -683,7 +679,7 @@ TEST_F(ChatMoney, TheLastBuglesBroadcastGoesOutAlsoWhenAnAnswerGetsLost) {
 }
 
 TEST_F(ChatMoney, TheButtonForBroadcastsTellsHowManyBuglesThereAreAlsoAfterALostAnswer) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 3); });
+    change([](Json& account) { account.put("bag").set("45011", 3); });
     PD::setBugle(3);
     AM::openChatPanel(Group::Notice);
     playAll({"wait 0.5", "tap broadcastBtn", "type TextField_mes 大家好", "lose consume_prop",
@@ -694,7 +690,7 @@ TEST_F(ChatMoney, TheButtonForBroadcastsTellsHowManyBuglesThereAreAlsoAfterALost
 class PaidBroadcast : public ChatMoney {
 protected:
     PaidBroadcast() {
-        house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45011", 9); });
+        change([](Json& account) { account.put("bag").set("45011", 9); });
         PD::setBugle(9);
     }
     void broadcast(const std::string& text) {
@@ -872,7 +868,7 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
 
 // The free envelope above it in the list may go while the player writes.
 TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 30); });
+    change([](Json& account) { account.put("recharge").set("total", 30); });
     AM::reqvvipInfo();
     driver.wait(1);
     AM::openChatPanel(Group::Server);
@@ -894,7 +890,7 @@ TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
 
 // VIP players have one free a day; a second, asked for past the screen, is refused.
 TEST_F(ChatMoney, AFreeRedEnvelopeIsOneADay) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 30); });
+    change([](Json& account) { account.put("recharge").set("total", 30); });
     AM::reqvvipInfo();
     driver.wait(1);
     AM::openChatPanel(Group::Server);

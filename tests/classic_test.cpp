@@ -212,14 +212,7 @@ protected:
         driver.wait(1);
     }
     void tap(const std::string& name) { EXPECT_EQ(play("tap " + name), "") << name; }
-    Json account() {
-        Json found;
-        house.server([&](LocalServer& server) { found = server.account(PD::user.accid); });
-        return found["classic"];
-    }
-    void change(const std::function<void(Json&)>& how) {
-        house.server([&](LocalServer& server) { how(server.account(PD::user.accid)); });
-    }
+    Json kept() { return account()["classic"]; }
     void passStages(int upTo) {
         change([&](Json& account) {
             for (int i = 1; i <= upTo; ++i)
@@ -284,11 +277,8 @@ protected:
     }
     int64_t diamonds() {  // as both sides have them
         driver.wait(1);
-        int64_t kept = 0;
-        house.server(
-            [&](LocalServer& server) { kept = server.account(PD::user.accid)["wallet"]["diamonds"].integer(); });
-        EXPECT_EQ(PD::user.diamond, double(kept));
-        return kept;
+        EXPECT_EQ(PD::user.diamond, double(diamondsKept()));
+        return diamondsKept();
     }
     void passUnheard(Script::What trouble) {
         enter();
@@ -296,7 +286,7 @@ protected:
         house.script("classic_stage_reward", {.what = trouble});
         steer("FourSuccessPanel");
         driver.wait(20);
-        EXPECT_FALSE(account()["stages"]["1"]["passed"].flag());
+        EXPECT_FALSE(kept()["stages"]["1"]["passed"].flag());
     }
     void hearQuietly() {
         const double gold = PD::user.coin;
@@ -304,15 +294,11 @@ protected:
             driver.wait(0.25);
             EXPECT_FALSE(driver.shown("TipPanel") || driver.shown("LoadPanel/tip"));
         }
-        EXPECT_TRUE(account()["stages"]["1"]["passed"].flag());
+        EXPECT_TRUE(kept()["stages"]["1"]["passed"].flag());
         EXPECT_EQ(PD::user.coin, gold + 1000);
         EXPECT_EQ(play("expect sums"), "");
     }
-    int64_t diamondsKept() {
-        int64_t kept = 0;
-        change([&](Json& account) { kept = account["wallet"]["diamonds"].integer(); });
-        return kept;
-    }
+    int64_t diamondsKept() { return account()["wallet"]["diamonds"].integer(); }
     int sentTimes(const std::string& link) { return sent()["link " + link]; }
     Json ask(const std::string& link, const Json& params) {
         Json answer;
@@ -331,7 +317,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     steer("FourSuccessPanel");
     driver.wait(1);
     EXPECT_EQ(FourPlayer::run.score, 10);
-    EXPECT_TRUE(account()["stages"]["1"]["passed"].flag());
+    EXPECT_TRUE(kept()["stages"]["1"]["passed"].flag());
     const double coins = PD::user.coin;
     EXPECT_EQ(coins, 21000);
     tap("backPackBtn");
@@ -364,7 +350,7 @@ TEST_F(Classic, AStageOfEachChapterIsWonByKeysAndPaysOnce) {
     steer("FourSuccessPanel");
     driver.wait(1);
     EXPECT_EQ(FourPlayer::run.score, 80);
-    EXPECT_TRUE(account()["stages"]["11"]["passed"].flag());
+    EXPECT_TRUE(kept()["stages"]["11"]["passed"].flag());
     tap("backPackBtn");
     driver.wait(1);
     tap("btn_next");
@@ -477,7 +463,7 @@ TEST_F(Classic, ARecordIsKeptWhenTheWindowIsClosedBeforeTheRunIsOver) {
     house.engine().run();
     Loop::toForeground();  // the line's other end
     house.engine().tick(60);
-    EXPECT_EQ(account()["stages"]["1"]["best"], 25);
+    EXPECT_EQ(kept()["stages"]["1"]["best"], 25);
 }
 
 TEST_F(Classic, AFingerAnywhereSteersOnceByItsSideOfThePad) {
@@ -568,7 +554,7 @@ TEST_F(Classic, ARevivalIsPaidOnceHoweverOftenItIsAskedFor) {
     driver.wait(1);
     EXPECT_EQ(FourPlayer::gameId, paid["data"]["gameId"].text());
     EXPECT_EQ(diamonds(), before - 40);
-    EXPECT_EQ(account()["open"][0]["revived"].integer(), 2);
+    EXPECT_EQ(kept()["open"][0]["revived"].integer(), 2);
 }
 
 TEST_F(Classic, AStartThatTakesItsTimeIsPlayedAndPaidOnce) {
@@ -584,7 +570,7 @@ TEST_F(Classic, AStartThatTakesItsTimeIsPlayedAndPaidOnce) {
     driver.wait(3);
     EXPECT_TRUE(driver.shown("btn_click"));
     EXPECT_EQ(FourPlayer::power, 95);
-    EXPECT_EQ(account()["power"]["now"].integer(), 95);
+    EXPECT_EQ(kept()["power"]["now"].integer(), 95);
 }
 
 TEST_F(Classic, StaminaCostsWhatItsWindowSays) {
@@ -687,7 +673,7 @@ TEST_F(Classic, TheChapterThatIsShownPays) {
     driver.wait(0.6);
     tap("btn_qd");
     driver.wait(3);
-    EXPECT_EQ(account()["chapters"], Json::list({1}));
+    EXPECT_EQ(kept()["chapters"], Json::list({1}));
     tap("sureBtn");
     driver.wait(1);
     EXPECT_FALSE(driver.shown("FourChapterRewardPanel"));
@@ -717,12 +703,12 @@ TEST_F(Classic, TheServerJudgesStagesAndScores) {
                                                        {"classic_settle", run(44), 0},
                                                        {"classic_settle", run(60), 1}})  // the run is over
         EXPECT_EQ(ask(one.link, one.params)["code"].integer(), one.code) << one.link << " " << one.params.dump();
-    EXPECT_EQ(account()["stages"]["1"]["best"].integer(), 44);
+    EXPECT_EQ(kept()["stages"]["1"]["best"].integer(), 44);
     const Json again = ask("classic_start", {{"stage", 1}})["data"];
     EXPECT_EQ(again["curPower"].integer(), 95);  // free from now on
     driver.wait(20);
     EXPECT_EQ(ask("classic_settle", run(4).set("gameId", again["gameId"]))["code"], 0);  // however few
-    EXPECT_EQ(account()["stages"]["1"]["best"], 44);
+    EXPECT_EQ(kept()["stages"]["1"]["best"], 44);
     change([](Json& account) { account.put("classic").put("power").set("now", 5); });
     for (const int code : {0, 2}) EXPECT_EQ(ask("classic_start", {{"stage", 2}})["code"].integer(), code);
 }
@@ -791,7 +777,7 @@ TEST_F(Classic, ARecordIsKeptWhateverHasBegunSince) {
     EXPECT_EQ(end("classic_settle", first, 40), 0);
     EXPECT_EQ(end("classic_stage_reward", first, 10), 0);
     EXPECT_EQ(end("classic_settle", first, 41), 1);  // over
-    EXPECT_EQ(account()["stages"]["1"], (Json{{"best", 40}, {"passed", true}}));
+    EXPECT_EQ(kept()["stages"]["1"], (Json{{"best", 40}, {"passed", true}}));
     EXPECT_EQ(end("classic_settle", second, 30), 0);
-    EXPECT_EQ(account()["stages"]["1"]["best"], 40);
+    EXPECT_EQ(kept()["stages"]["1"]["best"], 40);
 }

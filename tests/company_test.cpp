@@ -252,12 +252,12 @@ TEST_F(TeamPlay, WhoWantsNoInvitationsGetsNone) {
     const Json invitation{{"accid", me()}};
     house.server([](LocalServer& server) { server.account("friend").set("follows", Json::list({me()})); });
     for (const char* shield : {"all", "no_friend"}) {
-        house.server([&](LocalServer& server) { server.account(me()).set("shield", {{shield, 1}}); });
+        change([&](Json& account) { account.set("shield", {{shield, 1}}); });
         other->heard.clear();
         theirs(Messages::Invitation, invitation);
         EXPECT_EQ(lastHeard(Messages::SYSTEM_ERROR)["code"], 31) << shield;
     }
-    house.server([&](LocalServer& server) { server.account(me()).set("follows", Json::list({"friend"})); });
+    change([](Json& account) { account.set("follows", Json::list({"friend"})); });
     theirs(Messages::Invitation, invitation);
     EXPECT_TRUE(driver.shown("GroupInvitePanel"));
 }
@@ -430,7 +430,7 @@ TEST_F(TeamPlay, WhoIsInAMatchIsNotAskedAndLeavesItForATeam) {
 TEST_F(TeamPlay, WhoHasFriendsPlaysWithThemAndPractisesLater) {
     using Lock = PD::funcLockStateEnums;
     constexpr int kBlackHole = PD::funcEnums::DEVOUR;
-    house.server([](LocalServer& server) { server.account(me()).put("locks").set("27", int(Lock::FirstIn)); });
+    change([](Json& account) { account.put("locks").set("27", int(Lock::FirstIn)); });
     PD::setFuncState(kBlackHole, Lock::FirstIn, {.notify = PD::funcLockNotifyEnums::DonotNotify});
     const Json invitation{{"accid", me()}, {"gameModel", "devour"}};
     theirs(Messages::Invitation, invitation);
@@ -475,10 +475,9 @@ TEST_F(TeamPlay, TheBestOfAMatchStandOutAmongThoseWhomOneMet) {
     });
     driver.wait(0.5);
     std::string kinds;
-    house.server([&](LocalServer& server) {
-        for (const Json& one : server.account(me())["met"]["rank"]) kinds += one["evaluate_type"].text();
-        EXPECT_EQ(server.account(me())["mails"][0]["gold"], 700);
-    });
+    const Json mine = account();
+    for (const Json& one : mine["met"]["rank"]) kinds += one["evaluate_type"].text();
+    EXPECT_EQ(mine["mails"][0]["gold"], 700);
     EXPECT_EQ(kinds, "3124");
 }
 

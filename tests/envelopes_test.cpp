@@ -59,11 +59,8 @@ protected:
         return std::ranges::count_if(talk(), [](const ChatEntry& one) { return one.redEnvelopeId.starts_with("red"); });
     }
     void expectTheSameAtTheServer() {
-        house.server([](LocalServer& server) {
-            const Json& account = server.account(PD::user.accid);
-            EXPECT_EQ(PD::user.diamond, account["wallet"]["diamonds"].number());
-            EXPECT_EQ(int64_t(PD::packet.bugle), propCount(account, ItemId::bugle));
-        });
+        EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
+        EXPECT_EQ(int64_t(PD::packet.bugle), propCount(account(), ItemId::bugle));
     }
     Node* openChat(int channel) {
         AM::openChatPanel(channel);
@@ -315,8 +312,7 @@ TEST_F(Envelopes, TheQuizEndsWithTheRightAnswerOnly) {
 class Bugles : public Envelopes {
 protected:
     void begin(double diamonds) {
-        house.server([&](LocalServer& server) {
-            Json& account = server.account(PD::user.accid);
+        change([&](Json& account) {
             account.put("bag").set("45011", 0);
             account.put("wallet").set("diamonds", int64_t(diamonds));
         });
@@ -381,8 +377,7 @@ TEST_F(Envelopes, AGiftInTheChatIsPaidOnce) {
     ChatHistory::setPrivateCurChatId(to);
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
-        house.server(
-            [&](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", one.diamonds); });
+        change([&](Json& account) { account.put("wallet").set("diamonds", one.diamonds); });
         PD::setDiamond(one.diamonds);
         Node* chat = openChat(Group::Private);
         if (one.script.times > 0) house.script("sendGift", one.script);
@@ -438,7 +433,7 @@ TEST_F(Envelopes, ANewBroadcastMovesNothingForWhoReadsFurtherDown) {
 // --- Company
 
 TEST_F(Envelopes, ResidentsAnswerOnEveryChannelAndThankForAShare) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).set("familyId", "1"); });
+    change([](Json& account) { account.set("familyId", "1"); });
     tellChat(Messages::JoinChatChannel, {{"chatId", "group_1"}, {"accid", PD::user.accid}});
     for (int channel : {int(Group::Server), int(Group::Family)}) {
         const size_t before = talk(channel).size();

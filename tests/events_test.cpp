@@ -20,11 +20,7 @@ protected:
     void set(const std::string& path, const std::string& value) {
         EXPECT_EQ(play("account " + path + " " + value), "");
     }
-    int64_t held(const std::string& path) {
-        int64_t number = 0;
-        house.server([&](LocalServer& server) { number = server.account(PD::user.accid).at(path).integer(); });
-        return number;
-    }
+    int64_t held(const std::string& path) { return account().at(path).integer(); }
     Json ask(const std::string& link, const Json& params = Json::object()) {
         Json got;
         Machine::requestMsg(link, params, [&](const Reply& reply) { got = reply.json; });

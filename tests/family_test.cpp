@@ -842,9 +842,9 @@ TEST_F(FamilyHouse, ARefusedEventIsAskedForAgain) {
 }
 
 TEST_F(FamilyHouse, ClosesForThoseWhomTheirFamilySendsAway) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("wallet").set("diamonds", 1000);
-        server.account(PD::user.accid).put("family").set("joined", true);
+    change([](Json& account) {
+        account.put("wallet").set("diamonds", 1000);
+        account.put("family").set("joined", true);
     });
     FamilyService::c2sCreaterFamily("星星灯塔", {}, {});
     driver.wait(1);
@@ -880,10 +880,9 @@ TEST_F(FamilyHouse, ShowsTheEmblemOfItsHeadToWhomTheHeadLetsIn) {
         house.server([&](LocalServer& server) { is = server.record(accid)["familyId"].text() == id; });
         return is;
     };
-    house.server([&](LocalServer& server) {
-        server.shared("family " + id).set("exp", 500).put("season").set("lastPlace", 1);
-        score(server.account(PD::user.accid), "activity", 3500, server.now());
-    });
+    house.server(
+        [&](LocalServer& server) { server.shared("family " + id).set("exp", 500).put("season").set("lastPlace", 1); });
+    change([](Json& account) { score(account, "activity", 3500, Clock::millis()); });
     FM::tryOpenFamily();
     playAll({"expect text FamilyMainPanel *buff加成中 *后失效*", "wait 1"});
     for (const char* half : {"expBar", "taskExpProgress"})
@@ -1038,7 +1037,7 @@ TEST_F(FamilyHouse, WelcomesAlsoWhenTheLineBreaksWhileTheWelcomeWaits) {
 }
 
 TEST_F(FamilyHouse, IsForgottenByThoseWhoWereAwayWhenItEnded) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("family").set("joined", true); });
+    change([](Json& account) { account.put("family").set("joined", true); });
     PD::setOwnFamilyId("1");  // the server knows better
     FM::init();
     driver.wait(1);

@@ -454,8 +454,8 @@ class FarmBoard : public LoggedIn {
 protected:
     // The farm as the server has it; what is not named stays.
     void enter(const Json& farm) {
-        house.server([&](LocalServer& server) {
-            Json& record = server.account(PD::user.accid).put("farm");
+        change([&](Json& account) {
+            Json& record = account.put("farm");
             for (const auto& [name, value] : farm.members()) record.set(name, value);
         });
         Panels::open("PigSkipPanel");
@@ -551,9 +551,7 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
            {"gold", 10'000'000},
            {"freeMerge", 11},
            {"freeBuy", 14}});
-    house.server([&](LocalServer& server) {
-        server.account(PD::user.accid).put("farm").put("today").set("tasks", Json::object());
-    });
+    change([&](Json& account) { account.put("farm").put("today").set("tasks", Json::object()); });
     drag(1, plate(2));
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/ordinary/dish"), "4");
     EXPECT_EQ(driver.text("PigFreeLevelUpPanel/offered/dish"), "6");
@@ -585,9 +583,9 @@ TEST_F(FarmBoard, ABetterDishIsOfferedForAnAdvertAndTheOrdersCountAllThree) {
 TEST_F(FarmBoard, AnOrderCountsAlsoWhenTheOtherIsDone) {
     for (const auto& [done, owed, before] : {std::tuple{"4", "3", 19}, {"3", "4", 9}}) {  // one is left to do
         SCOPED_TRACE(owed);
-        house.server([&](LocalServer& server) {
-            Json& farm = server.account(PD::user.accid).put("farm");
-            farm.set("freeValueAt", server.now() / 1000 + 300)
+        change([&](Json& account) {
+            Json& farm = account.put("farm");
+            farm.set("freeValueAt", Clock::millis() / 1000 + 300)
                 .put("today")
                 .put("tasks")
                 .set(done, 20)
@@ -682,7 +680,7 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     play("clear");
     driver.wait(3);
     EXPECT_EQ(PigData::maxCurGrade, 9);
-    house.server([&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["level"].integer(), 9); });
+    EXPECT_EQ(account()["farm"]["level"].integer(), 9);
 }
 
 TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
@@ -773,8 +771,7 @@ TEST_F(FarmBoard, LevelsReachedWhileNobodyAnswersPayOnceEach) {
         driver.wait(0.7);
     }
     EXPECT_EQ(PigData::foodMoney, 180 + 200);
-    house.server(
-        [&](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), 380); });
+    EXPECT_EQ(account()["farm"]["foodValue"].integer(), 380);
 }
 
 TEST_F(FarmBoard, WhatWasPaidForComesAlsoWhenItsAnswerIsLost) {
@@ -916,9 +913,7 @@ TEST_F(FarmBoard, AMatchThatBeginsOverItTakesNothingFromTheTable) {
     drag(1, plate(5));
     MainScene::switchLater(MainScene::skip);  // as after an invitation
     driver.wait(0.5);
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
-    });
+    EXPECT_EQ(account()["farm"]["site"].dump(), "[0,0,7,0,7,0,0,0,0,0,0,8]");
 }
 
 TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
@@ -928,8 +923,8 @@ TEST_F(FarmBoard, ANewDayBringsItsBoostsAndOrdersToAnOpenTable) {
     auto stay = [&] { Clock::advance(60), driver.wait(60); };
     auto minimise = [&] { driver.background(9 * 3600); };
     for (const std::function<void()>& passMidnight : {std::function<void()>(stay), std::function<void()>(minimise)}) {
-        house.server([&](LocalServer& server) {
-            Json& today = server.account(PD::user.accid).put("farm").put("today");
+        change([&](Json& account) {
+            Json& today = account.put("farm").put("today");
             today.set("speedUps", boosts).put("tasks").set("4", dishes);
         });
         PigData::askAfresh();
@@ -1147,9 +1142,7 @@ TEST_F(FarmBoard, TheGuideLeadsFromTheFirstDishToTheExchange) {
     says("PigGuidePanel *送你100美食值*");
     tap("PigGuidePanel/btn_get");
     EXPECT_TRUE(PigData::guideIsOver);
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
-    });
+    EXPECT_EQ(account()["farm"]["foodValue"].integer(), PigData::foodMoney);
 }
 
 TEST_F(FarmBoard, AGuideThatWasLeftGoesOnWithItsDishesOnTheTable) {
@@ -1247,9 +1240,7 @@ TEST_F(FarmBoard, WhateverIsTappedAndLostTheAccountsAgree) {
             driver.wait(1);
         }
         for (const PigData::Cell& cell : PigData::pigDatas) EXPECT_EQ(cell.status, PigData::isFree) << round;
-        house.server([&](LocalServer& server) {
-            EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney) << round;
-        });
+        EXPECT_EQ(account()["farm"]["foodValue"].integer(), PigData::foodMoney) << round;
         driver.tap("PigPanel/btn_close");
         driver.wait(1);
         Panels::layer()->removeChildren();

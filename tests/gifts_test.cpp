@@ -28,22 +28,15 @@ struct Gifts : LoggedIn {
             TM::UPDATE_SEND_GIFT,
             Json{{"id", id}, {"num", num}, {"costType", costType}, {"pram", price}, {"from", 1}, {"accid", other}});
     }
-    // What the server has, which the game must show, too.
-    Json mine() {
-        Json account;
-        house.server([&](LocalServer& server) { account = server.account(PD::user.accid); });
-        return account;
-    }
+    // At the server, and the game must show the same.
     void expectMoney(int64_t gold, int64_t diamonds) {
-        EXPECT_EQ(mine()["wallet"]["gold"], gold);
-        EXPECT_EQ(mine()["wallet"]["diamonds"], diamonds);
+        EXPECT_EQ(account()["wallet"]["gold"], gold);
+        EXPECT_EQ(account()["wallet"]["diamonds"], diamonds);
         EXPECT_EQ(PD::user.coin, double(gold));
         EXPECT_EQ(PD::user.diamond, double(diamonds));
     }
     void setMoney(int64_t gold, int64_t diamonds) {
-        house.server([&](LocalServer& server) {
-            server.account(PD::user.accid).put("wallet").set("gold", gold).set("diamonds", diamonds);
-        });
+        change([&](Json& account) { account.put("wallet").set("gold", gold).set("diamonds", diamonds); });
         PD::setCoin(double(gold));
         PD::setDiamond(double(diamonds));
     }
@@ -85,8 +78,7 @@ TEST_F(Gifts, WhoIsShortReadsSoOnceAndGivesNothing) {
     send(kOfTitles, 1, 3, 0);
     driver.wait(1);
     EXPECT_EQ(sent()["link sendGift"], 0);
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("bag").set(std::to_string(kOfTitles), 1); });
+    change([](Json& account) { account.put("bag").set(std::to_string(kOfTitles), 1); });
     AM::getBagGiftList();
     driver.wait(0.5);
     send(kOfTitles, 1, 3, 0);
@@ -123,12 +115,11 @@ TEST_F(Gifts, TooFastCostsNothingAndKeepsTheCombo) {
 }
 
 TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
-    house.server([](LocalServer& server) {
-        const int64_t now = server.now() / 1000;
-        server.account(PD::user.accid)
-            .set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}},
-                                           {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
-        server.account(PD::user.accid).put("bag").set(std::to_string(kSweet), 5);
+    change([](Json& account) {
+        const int64_t now = Clock::millis() / 1000;
+        account.set("timedItems", Json::list({{{"id", kSweet}, {"num", 2}, {"limit", now + 40}},
+                                              {{"id", kIce}, {"num", 4}, {"limit", now + 6}}}));
+        account.put("bag").set(std::to_string(kSweet), 5);
     });
     AM::getBagGiftList();
     openProfile(other);
@@ -145,9 +136,9 @@ TEST_F(Gifts, GiftsThatRunOutAreGivenFirst) {
     send(kSweet, 3);
     driver.wait(1);
     EXPECT_EQ(inBag(kSweet), 4);
-    EXPECT_EQ(mine()["bag"][std::to_string(kSweet)], 4);
+    EXPECT_EQ(account()["bag"][std::to_string(kSweet)], 4);
     EXPECT_EQ(PD::user.coin, gold);
-    EXPECT_EQ(mine()["timedItems"][0]["num"], 0);
+    EXPECT_EQ(account()["timedItems"][0]["num"], 0);
     driver.wait(60);
     AM::getBagGiftList();
     driver.wait(1);

@@ -12,9 +12,8 @@
 namespace {
 class Guide : public testing::Test, protected PlayedGame {
 protected:
-    Json& account(LocalServer& server) { return server.account(house.phone().accid()); }
     void firstLogin() {
-        house.server([&](LocalServer& server) { account(server).put("user").set("is_new", true); });
+        change([&](Json& account) { account.put("user").set("is_new", true); });
         start();
         ASSERT_TRUE(driver.waitFor("Panel_1", 30)) << driver.why();
         EXPECT_EQ(house.state(), "fight");
@@ -49,7 +48,7 @@ TEST_F(Guide, ANewPlayerLearnsAllAndArrivesInTheHallWithTheReward) {
     EXPECT_EQ(PD::user.skinID, PD::user.guideSkin);
     EXPECT_TRUE(house.takeSent("dot 1200606 click"));
     EXPECT_EQ(house.state(), "hall");  // and no further match begins
-    house.server([&](LocalServer& server) { EXPECT_EQ(account(server)["user"]["is_new"], false); });
+    EXPECT_EQ(account()["user"]["is_new"], false);
 }
 
 // First the hall with the new snake, then what the skin is worth.
@@ -116,9 +115,9 @@ TEST_F(Guide, NoHintCoversTheEnd) {
 
 // The server's refusal is no dead end, and the reward is booked once. Who has its skin already gains no dress value by it.
 TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
-    house.server([&](LocalServer& server) {
-        account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
-        account(server).put("skins").put("owned").push(17);
+    change([&](Json& account) {
+        account.put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)).set("21", 0);
+        account.put("skins").put("owned").push(17);
     });
     start();
     ASSERT_TRUE(reach("hall"));
@@ -136,8 +135,7 @@ TEST_F(Guide, TheBlackHoleGuideEndsWithItsReward) {
 
 // Also for who steers by the mouse alone, and touches nothing.
 TEST_F(Guide, WhoDoesNotSkipTheBlackHoleGuidePlaysOn) {
-    house.server(
-        [&](LocalServer& server) { account(server).put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
+    change([&](Json& account) { account.put("locks").set("27", int(PD::funcLockStateEnums::FirstIn)); });
     start();
     ASSERT_TRUE(reach("hall"));
     playAll({"wait 1", "tap modeSc", "wait for btn_skip 20", "wait 1"});

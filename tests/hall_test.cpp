@@ -618,9 +618,7 @@ TEST_F(HallTest, FriendsAreAskedForInTens) {
 
 // --- What the hall asks for
 TEST_F(HallTest, ANewDayBringsNews) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0);
-    });
+    change([](Json& account) { account.put("locks").set(std::to_string(int(PD::funcEnums::ActRank)), 0); });
     PD::setFuncState(PD::funcEnums::ActRank, PD::funcLockStateEnums::Locked);
     ASSERT_EQ(play("clock \"2026-12-22 23:59:57\""), "");
     driver.wait(1.5);
@@ -695,9 +693,9 @@ TEST_F(HallTest, TheRecordIsThereAtOnceButNobodyElses) {
 // What was bought or claimed without an answer is known once the record has come afresh.
 TEST_F(HallTest, ALostAnswerLeavesNothingOldInTheHall) {
     ASSERT_TRUE(driver.shown("btn_shouchong"));
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("rank").set("stars", 20);
-        server.account(PD::user.accid).put("recharge").put("bought").set("201", 1);
+    change([](Json& account) {
+        account.put("rank").set("stars", 20);
+        account.put("recharge").put("bought").set("201", 1);
     });
     PD::loadAfresh();
     driver.wait(3);

@@ -21,6 +21,15 @@ struct PlayedGame {
     bool reach(const std::string& state, double seconds = 30) {
         return driver.waitUntil([&] { return house.state() == state; }, seconds);
     }
+    // What the server keeps of who plays, as of now, and how to change it.
+    Json account() {
+        Json held;
+        change([&](Json& record) { held = record.apart(); });
+        return held;
+    }
+    void change(const std::function<void(Json&)>& how) {
+        house.server([&](LocalServer& server) { how(server.account(house.phone().accid())); });
+    }
     std::string play(const std::string& line) { return driver.play(line, out); }
     // Lines of a play script; the first that fails ends it.
     void playAll(std::initializer_list<const char*> lines) {

@@ -191,11 +191,11 @@ TEST_F(Hub, ALoginLeadsWhereThePlayerBelongs) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.what);
-        house.server([&](LocalServer& server) {
+        change([&](Json& account) {
             const Json user = Json::parse(c.user);
-            for (const auto& [key, value] : user.members()) server.account(PD::user.accid).put("user").set(key, value);
-            server.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
+            for (const auto& [key, value] : user.members()) account.put("user").set(key, value);
         });
+        house.script("cloudControlSwitch", {.body = Json::parse(c.switches)});
         MainScene::gotoScene(MainScene::login);
         EXPECT_TRUE(driver.waitUntil([&] { return house.state() != "login"; }, 20));
         EXPECT_EQ(house.state(), c.state);

@@ -260,9 +260,7 @@ TEST_F(Kitchen, EachDishIsSoldAsTheLevelSays) {
     driver.tap("item_7/btn_buy");  // which isn't for sale yet
     driver.wait(1);
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 6 4 0 ");
-    house.server([&](LocalServer& server) {
-        server.account(PD::user.accid).put("farm").set("freeValueAt", server.now() / 1000 + 200);
-    });
+    change([&](Json& account) { account.put("farm").set("freeValueAt", Clock::millis() / 1000 + 200); });
     PigData::askAfresh();  // which tells of the pauses, too
     playAll({"wait 0.5", "tap item_1/btn_buy", "wait 0.5"});
     EXPECT_EQ(PigData::getDropBoxCount(), 0);  // what was bought doesn't come again
@@ -317,9 +315,7 @@ TEST_F(Kitchen, ARewardIsTakenOnceOrTwiceForAnAdvert) {
     EXPECT_GT(height("task_3"), height("task_4") + 100);
     playAll({"clear", "tap task_2/btn_get", "wait 1", "tap btn_double", "wait 5"});
     EXPECT_EQ(PigData::foodMoney, before + 330 + 2 * 10);
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["farm"]["foodValue"].integer(), PigData::foodMoney);
-    });
+    EXPECT_EQ(account()["farm"]["foodValue"].integer(), PigData::foodMoney);
 }
 
 TEST_F(Kitchen, AStageWhoseAnswerGotLostIsClaimedAllTheSame) {
@@ -350,9 +346,7 @@ TEST_F(Kitchen, AnOrderThatLeadsToAMatchLeavesNothingBehind) {
     EXPECT_TRUE(driver.shown("Button_task/redPoint"));  // the server knows of another that is done
     play("tap task_1/btn_go");
     EXPECT_TRUE(reach("fight"));
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["farm"]["site"].dump(), "[8,7,6,5,4,3,2,1,0,0,0,0]");
-    });
+    EXPECT_EQ(account()["farm"]["site"].dump(), "[8,7,6,5,4,3,2,1,0,0,0,0]");
 }
 
 TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
@@ -375,9 +369,7 @@ TEST_F(Kitchen, ABoostIsOrderedOnceAndItsWindowStaysWhenItIsRefused) {
     EXPECT_TRUE(driver.shown("PigOpenSuperLevelPanel"));
     const int64_t aDay = Economy::amount("farm.superBox.aDay"), adverts = Economy::amount("farm.superBox.adsADay");
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 2);  // until the server says better
-    house.server([&](LocalServer& server) {
-        server.account(PD::user.accid).put("farm").put("today").set("adSuperBoxes", adverts);
-    });
+    change([&](Json& account) { account.put("farm").put("today").set("adSuperBoxes", adverts); });
     PigData::askAfresh();
     driver.wait(0.5);
     EXPECT_EQ(PigData::boxData.superBoxOpenByFoodLeftTimes, aDay - 1);
@@ -416,7 +408,7 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
             EXPECT_FALSE(driver.shown("TipPanel"));
         }
     };
-    house.server([&](LocalServer& server) { server.account(PD::user.accid).put("farm").set("foodValue", 19); });
+    change([&](Json& account) { account.put("farm").set("foodValue", 19); });
     refuses({"btn_speedUp;PigSpeedUpPanel/btn_food", "btn_shop;item_6/btn_buy",
              "Button_superBox;PigOpenSuperLevelPanel/btn_food", "Button_zhuanpan;btn_food"},
             "美食值不足");
@@ -431,8 +423,8 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
             "盘子都满了，先合成或卖掉一道");
     lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
     EXPECT_TRUE(driver.shown("Button_freeFoodValue/dot"));
-    house.server([&](LocalServer& server) {
-        Json& today = server.account(PD::user.accid).put("farm").put("today");
+    change([&](Json& account) {
+        Json& today = account.put("farm").put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "superBoxes", "adSuperBoxes", "speedUps",
                                  "adSpeedUps", "autoMerges", "freeTurns", "foodTurns", "adTurns"})
             today.set(what, 5);
@@ -452,8 +444,8 @@ TEST_F(Kitchen, WhatIsTooDearOrUsedUpForTodayIsRefused) {
 
 TEST_F(Kitchen, TheLastOfADayIsStillToBeHad) {
     lay({1, 2, 3, 4, 5, 6, 7, 8, 0, 0, 0, 0});
-    house.server([&](LocalServer& server) {
-        Json& today = server.account(PD::user.accid).put("farm").set("foodValue", 500).put("today");
+    change([&](Json& account) {
+        Json& today = account.put("farm").set("foodValue", 500).put("today");
         for (const char* what : {"dishes", "adDishes", "freeValue", "speedUps", "adSpeedUps", "autoMerges"})
             today.set(what, 4);
         today.set("superBoxes", Economy::amount("farm.superBox.aDay") - 1)
@@ -565,7 +557,7 @@ TEST_F(Kitchen, EachPlateOfTheWheelIsShownAsWhatItBrings) {
 TEST_F(Kitchen, APrizeOfTheWheelOutlivesAReportThatLeavesWhileItTurns) {
     const auto kept = [this]() -> Json& {
         Json* farm = nullptr;
-        house.server([&](LocalServer& server) { farm = &server.account(PD::user.accid).put("farm"); });
+        change([&](Json& account) { farm = &account.put("farm"); });
         return *farm;
     };
     const auto turn = [this, &kept](const char* won, void (*grants)(Json & farm)) {

@@ -21,20 +21,15 @@ protected:
         driver.wait(0.5);
     }
     void reach(int64_t total) {  // today, in the endless mode
-        house.server([&](LocalServer& server) {
-            Json& account = server.account(PD::user.accid);
+        change([&](Json& account) {
             account.put("dayTotals")
-                .set("endless", {{"day", gameDay(server.now())},
+                .set("endless", {{"day", gameDay(Clock::millis())},
                                  {"total", total},
                                  {"plain", Json::list()},
                                  {"forAd", Json::list()}});
         });
     }
-    int64_t wallet(const char* what) {
-        int64_t held = 0;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"][what].integer(); });
-        return held;
-    }
+    int64_t wallet(const char* what) { return account()["wallet"][what].integer(); }
     // "领取 视频 前往 完成" of a row, as far as they are there.
     std::string buttons(int row) {
         std::string all;
@@ -239,7 +234,7 @@ TEST_F(LengthEvent, AdvertsAreCountedUntilTheyAreEnough) {
 }
 
 TEST_F(LengthEvent, WhatWasPaidWithoutAnAnswerIsDoneAtTheNextTap) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("lengthEvent").set("total", 2000); });
+    change([](Json& account) { account.put("lengthEvent").set("total", 2000); });
     HallPanel::current()->refushHall();
     driver.wait(1);
     ASSERT_TRUE(Panels::open("LengthRewardPanel", PD::lengthActData));

@@ -20,11 +20,6 @@ protected:
     }
 
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
-    Json account() {  // what the server keeps of the player, as of now
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
-        return held;
-    }
     bool overlay() { return driver.shown("LoadPanel"); }
     bool connected() { return SocketClient::checkSocket() && SocketChatClient::checkSocket(); }
     void tell(int message, const Json& body) {  // by the game server

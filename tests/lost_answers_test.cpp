@@ -50,21 +50,13 @@ protected:
     }
 
     std::string goods() {
-        std::string all;
-        house.server([&](LocalServer& server) {
-            const Json& account = server.account(PD::user.accid);
-            all = account["wallet"].dump() + account["bag"].dump() + account["skins"]["owned"].dump();
-        });
-        return all;
+        const Json mine = account();
+        return mine["wallet"].dump() + mine["bag"].dump() + mine["skins"]["owned"].dump();
     }
 
     std::string held() {  // what an account can gain or lose
-        Json all;
-        house.server([&](LocalServer& server) {
-            const Json& account = server.account(PD::user.accid);
-            for (const char* part : {"wallet", "bag", "skins"}) all.set(part, account[part]);
-        });
-        return all.dump();
+        const Json mine = account();
+        return mine["wallet"].dump() + mine["bag"].dump() + mine["skins"].dump();
     }
 
     void tapAgain(const std::string& taps) {

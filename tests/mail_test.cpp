@@ -18,7 +18,7 @@ Json letter(const std::string& key, int type, int state, int gold = 0, Json prop
 class MailTest : public LoggedIn {
 protected:
     void fill(const std::vector<Json>& mails) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("mails", mails); });
+        change([&](Json& account) { account.set("mails", mails); });
         PD::mailList.clear();
     }
     void open() {
@@ -42,11 +42,7 @@ protected:
         }
         return "";
     }
-    int64_t gold() {
-        int64_t held = 0;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]["gold"].integer(); });
-        return held;
-    }
+    int64_t gold() { return account()["wallet"]["gold"].integer(); }
 };
 
 TEST_F(MailTest, IsReadByChoosingItAlsoWhenTheServerFails) {
@@ -69,9 +65,7 @@ TEST_F(MailTest, OpensWithTheNewestLetterAndStaysWithTheOneThatIsRead) {
     fill({letter("old", 0, 1)});
     open();
     tap("MailPanel/btn_close");
-    auto comes = [&](std::vector<Json> mails) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("mails", mails); });
-    };
+    auto comes = [&](std::vector<Json> mails) { change([&](Json& account) { account.set("mails", mails); }); };
     comes({letter("new", 0, 1), letter("old", 0, 1)});
     open();
     EXPECT_EQ(text(kBox + "/title"), "new");
@@ -185,7 +179,7 @@ TEST_F(MailTest, AnOlderServerIsToldWhatToTakeOutOfChests) {
 
 TEST_F(MailTest, ChestsOfClaimedLettersLieInTheBag) {
     fill({});
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("44102", 4); });
+    change([](Json& account) { account.put("bag").set("44102", 4); });
     BD::reloadData();
     driver.wait(0.5);
     EXPECT_EQ(play(R"(open SkinSelectedChestPanel {"chestId":44102})"), "");
@@ -236,9 +230,7 @@ TEST_F(MailTest, ChestsWithOtherChoicesAreOpenedOneAfterTheOther) {
         driver.wait(0.5);
         EXPECT_EQ(Json::parse(asked("receive_box_rewards_all"))["mailAll"].dump(),
                   R"([{"mail_Key":")" + std::string(key) + R"(","parm":"44101,0"}])");
-        house.server([&, id = skin](LocalServer& server) {
-            EXPECT_TRUE(server.account(PD::user.accid)["skins"]["owned"].holds(id));
-        });
+        EXPECT_TRUE(account()["skins"]["owned"].holds(skin));
         MainScene::closeWindows();
     }
 }

@@ -228,19 +228,14 @@ TEST_F(Match, TheOldPlaceLeavesInTime) {
 
 // The server hears of the match once the connection is there again: then it pays, and nobody calls the player away.
 TEST_F(Match, AMatchThatBeganWithoutANetworkCounts) {
-    auto account = [&](const char* path) {
-        Json value;
-        house.server([&](LocalServer& server) { value = server.account(PD::user.accid).at(path); });
-        return value;
-    };
-    const int64_t before = account("history.matches").integer();
+    const int64_t before = account()["history"]["matches"].integer();
     playAll({"fail survival_start", "fail survival_resurrection_popup", "fail #1040"});
     enter(fightMode_survival);
     ASSERT_TRUE(reach("fight"));
     playAll({"native auto", "wait 5", "clear", "drop game", "wait 20"});
-    EXPECT_EQ(account("playsAlone"), true);
+    EXPECT_EQ(account()["playsAlone"], true);
     playAll({"native finish", "wait 5"});
-    EXPECT_EQ(account("history.matches"), before + 1);
+    EXPECT_EQ(account()["history"]["matches"], before + 1);
 }
 
 TEST_F(Match, LoadingAsksAgainAndCanBeLeft) {
@@ -367,11 +362,8 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     for (const std::string& line : house.sent()) claims += has(line, "link endlessSettleCurReward");
     EXPECT_EQ(claims, 1);
     EXPECT_GT(PD::user.coin, settled);
-    house.server([&](LocalServer& server) {
-        const Json& wallet = server.account(PD::user.accid)["wallet"];
-        EXPECT_EQ(PD::user.coin, wallet["gold"].number());
-        EXPECT_EQ(PD::user.diamond, wallet["diamonds"].number());
-    });
+    EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
+    EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
 }
 
 // The server has booked, and its answer came too late for the phone.
@@ -381,9 +373,9 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("bag", Json::object());
-        server.account(PD::user.accid).set("timedItems", Json::list());
+    change([](Json& account) {
+        account.set("bag", Json::object());
+        account.set("timedItems", Json::list());
     });
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     BD::rquestBackPackData();  // no cards
@@ -455,9 +447,9 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("bag", Json::object());
-        server.account(PD::user.accid).set("timedItems", Json::list());
+    change([](Json& account) {
+        account.set("bag", Json::object());
+        account.set("timedItems", Json::list());
     });
     BD::rquestBackPackData();  // no cards
     driver.wait(0.5);
@@ -522,10 +514,10 @@ TEST_F(Match, AMeleeThatIsRefusedCanBeChosenAgain) {
 TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("bag").set("45001", 1);
-        account.set("timedItems", Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", server.now() / 1000 + 3600}}}));
+        account.set("timedItems",
+                    Json::list({Json{{"id", 45047}, {"num", 1}, {"limit", Clock::millis() / 1000 + 3600}}}));
     });
     BD::rquestBackPackData();
     driver.wait(0.5);

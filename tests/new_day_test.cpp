@@ -127,7 +127,7 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
     };
     ASSERT_EQ(play("account allEvents true"), "");
     ASSERT_EQ(play("account wallet.diamonds 1000000"), "");
-    house.server([](LocalServer& server) { addVip(server.account(PD::user.accid), server.now(), -1); });
+    change([](Json& account) { addVip(account, Clock::millis(), -1); });
     PD::setVipTime(-1);
     for (const std::string& name : Panels::names()) {
         if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;

@@ -22,11 +22,7 @@ protected:
         driver.wait(1.5);
     }
     Node* find(const std::string& name) { return MainScene::root()->find(name); }
-    Json wallet() {
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid)["wallet"]; });
-        return held;
-    }
+    Json wallet() { return account()["wallet"]; }
 };
 
 TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
@@ -39,7 +35,7 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
                  {"ExclusiveOffer", "ExclusiveOfferPanel", "", "Button_buy", 30},
                  {"VipFreeAdPanel", "VipFreeAdPanel", "", "Button_buy7Day", 10}};
     PD::user.vipPanelBuyWeekType = 3;
-    house.server([](LocalServer& server) { server.account(PD::user.accid).set("posters", "bag"); });
+    change([](Json& account) { account.set("posters", "bag"); });
     bool closesEarly = false;
     for (const auto& one : cases) {
         SCOPED_TRACE(one.panel + std::string(one.buys));
@@ -69,8 +65,8 @@ TEST_F(OffersTest, TheGameAndTheServerHoldTheSameAlsoWhenTheScreenHasGone) {
 TEST_F(OffersTest, AnOfferOpensByItselfOnceOnItsDay) {
     for (const auto& [poster, window] : {std::pair{"first", "FirstRechangePanel"}, {"ride", "oneYuanRecharge"}}) {
         SCOPED_TRACE(poster);
-        house.server([poster = poster](LocalServer& server) {
-            server.account(PD::user.accid).set("posters", poster).put("posterTurns").set("asked", false);
+        change([poster = poster](Json& account) {
+            account.set("posters", poster).put("posterTurns").set("asked", false);
         });
         for (bool first : {true, false}) {
             while (!Panels::layer()->children().empty()) Panels::layer()->children().back()->remove();
@@ -180,7 +176,7 @@ TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
 }
 
 TEST_F(OffersTest, AVipLevelGivesEachGiftOnce) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("recharge").set("total", 70); });
+    change([](Json& account) { account.put("recharge").set("total", 70); });
     open("VipPrivilegePanel");
     EXPECT_EQ(driver.text("vipLevel"), "VIP4");
     for (const char* gift : {"Button_mrLingqu", "Button_levLingqu"}) {
@@ -211,8 +207,8 @@ TEST_F(OffersTest, WhichAdFreePacksAreSoldFollowsChannelAndSubscription) {
         SCOPED_TRACE(one.channel + std::to_string(one.mode) + std::to_string(one.subscribed));
         PM.phoneType = Parameters::package(one.channel);
         PD::user.vipPanelBuyWeekType = one.mode;
-        house.server([&](LocalServer& server) {
-            Json& vip = server.account(PD::user.accid).put("vip");
+        change([&](Json& account) {
+            Json& vip = account.put("vip");
             vip.set("subscribed", one.subscribed ? Json::list({241}) : Json::list()).set("until", -1);
         });
         open("VipFreeAdPanel");
@@ -243,8 +239,7 @@ TEST_F(OffersTest, TheAdFreeDaysSayHowLongTheyLastAndWhatRenewsItself) {
     driver.wait(1.5);
     EXPECT_EQ(driver.text("Node_tipBg"), "永久免广告");
     MainScene::closeWindows();
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("vip").set("until", server.now() + 5000); });
+    change([](Json& account) { account.put("vip").set("until", Clock::millis() + 5000); });
     PD::setVipTime(5);
     open("VipFreeAdPanel");
     EXPECT_TRUE(driver.shown("Button_get"));
@@ -425,11 +420,8 @@ TEST_F(OffersTest, ASubscriptionThatIsOverCanBeBoughtAgain) {
         while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
         driver.wait(5);
         if (Node* left = find("VipFreeAdPanel")) left->remove();
-        house.server([](LocalServer& server) {
-            Json& vip = server.account(PD::user.accid).put("vip");
-            EXPECT_GT(vip["until"].integer(), 1);
-            vip.set("until", 1);
-        });
+        EXPECT_GT(account()["vip"]["until"].integer(), 1);
+        change([](Json& account) { account.put("vip").set("until", 1); });
     }
 }
 
@@ -448,11 +440,10 @@ TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
         int64_t paid = 0;
-        house.server([&](LocalServer& server) {
-            Json& account = server.account(PD::user.accid);
+        change([&](Json& account) {
             account.put("vip")
                 .set("subscribed", Json::list({241}))
-                .set("until", server.now() + int64_t(one.hoursLeft * 3600'000));
+                .set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
             paid = account["recharge"]["total"].integer();
         });
         for (int again : {0, 1}) {  // the next login finds it paid
@@ -462,20 +453,15 @@ TEST_F(OffersTest, ASubscriptionRenewsItselfOnItsLastDay) {
             EXPECT_NEAR(info["vip_surplus_time"].number(), days * 86400, 60);
             EXPECT_EQ(info["vip_expire_popup"].integer() + info["vip_popup_type"].integer(), 0);
         }
-        house.server([&](LocalServer& server) {
-            EXPECT_EQ(server.account(PD::user.accid)["recharge"]["total"].integer(), paid + one.renewed * 10);
-        });
+        EXPECT_EQ(account()["recharge"]["total"].integer(), paid + one.renewed * 10);
     }
 }
 
 TEST_F(OffersTest, ASubscriptionIsForgottenAWeekAfterItsTime) {
     constexpr int64_t kDay = 24 * 3600'000;
     auto subscribe = [this](int64_t days) {
-        house.server([&](LocalServer& server) {
-            server.account(PD::user.accid)
-                .put("vip")
-                .set("subscribed", Json::list({242}))
-                .set("until", server.now() + days * kDay);
+        change([&](Json& account) {
+            account.put("vip").set("subscribed", Json::list({242})).set("until", Clock::millis() + days * kDay);
         });
     };
     subscribe(-30);
@@ -497,8 +483,8 @@ TEST_F(OffersTest, ALoginTellsThatTheAdFreeTimeEndsOrHasEnded) {
     } cases[] = {{"days left", 72, 0, 0}, {"ends today", 5, 1, 0}, {"over since last night", -5, 0, 1}};
     for (const auto& one : cases) {
         SCOPED_TRACE(one.what);
-        house.server([&](LocalServer& server) {
-            server.account(PD::user.accid).put("vip").set("until", server.now() + int64_t(one.hoursLeft * 3600'000));
+        change([&](Json& account) {
+            account.put("vip").set("until", Clock::millis() + int64_t(one.hoursLeft * 3600'000));
         });
         for (int first : {1, 0}) {  // the next login tells nothing new
             Json info;

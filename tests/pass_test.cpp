@@ -77,8 +77,7 @@ TEST_F(PassTest, TheKingPassCountsAlsoWhenItsWindowHasGone) {
 }
 
 TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("endless").add("played", 8).add("kills", 12).add("length", 9000);
         account.put("survival").add("played", 4);
         account.put("progress").add("teamMatches", 3);
@@ -109,8 +108,7 @@ TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {
 
 // Points would bring nothing more, and another task costs diamonds.
 TEST_F(PassTest, AtTheLastLevelNoTaskIsShown) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("pass").set("level", 199).set("points", 90).set("base", Json::list());
         account.put("endless").add("played", 8).add("kills", 30);
         for (int level = 1; level <= 200; ++level) account.put("pass").put("base").push(level);
@@ -193,8 +191,7 @@ TEST_F(PassTest, TheHallLeadsToTheKingPassAndATaskToItsMatch) {
 }
 
 TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("pass").put("exchanged").set("4", 18);
         account.put("bag").set("45015", 65);
     });
@@ -218,8 +215,7 @@ TEST_F(PassTest, GoodsAreExchangedAsOftenAsTheLimitAllows) {
 }
 
 TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("pass").set("level", 30);
         account.put("bag").set("45015", 2000);
     });
@@ -235,8 +231,7 @@ TEST_F(PassTest, ANewSkinIsPutOnFromItsStage) {
 }
 
 TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("pass").set("level", 5);
         account.put("bag").set("45015", 60);
         account.put("skins").put("owned").push(2006);
@@ -258,8 +253,7 @@ TEST_F(PassTest, PiecesOfWhatIsOwnedAreAskedForTwice) {
 
 // Two hundred levels cost what is in view; a claim leaves the track where it is.
 TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("pass").set("level", 103).set("points", 50); });
+    change([](Json& account) { account.put("pass").set("level", 103).set("points", 50); });
     PD::passCheckConfig.level = 103;
     PD::passCheckConfig.integral = 50;
     PD::passCheckConfig.rewardShowType = 1;
@@ -318,8 +312,7 @@ TEST_F(PassTest, WhatWasPaidWithoutAnAnswerIsFoundOut) {
 
 // In the hall alone, and with each page open.
 TEST_F(PassTest, AnOpenPageShowsPointsAndLevelsWhoseAnswersWereLost) {
-    house.server([](LocalServer& server) {
-        Json& account = server.account(PD::user.accid);
+    change([](Json& account) {
         account.put("endless").set("played", 900).set("kills", 900);
         account.put("wallet").set("diamonds", 5000);
     });
@@ -339,7 +332,7 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
     for (int page : {0, +PassTab::rewards, +PassTab::tasks, +PassTab::exchange}) {
         if (page) open(page);
         const int stage = PD::passCheckConfig.stage;
-        house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").add("ahead", 1); });
+        change([](Json& account) { account.put("pass").add("ahead", 1); });
         Events::dispatch(TM::NEW_DAY);
         driver.wait(2);
         EXPECT_EQ(PD::passCheckConfig.stage, stage + 1) << page;
@@ -350,7 +343,7 @@ TEST_F(PassTest, ANewSeasonIsNoticedAtMidnight) {
 
 TEST_F(PassTest, TheNextSeasonIsAskedForUntilItComes) {
     for (const char* trouble : {"fail txz_get_info", R"(reply txz_get_info {"code":7})"}) {
-        house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").add("ahead", 1); });
+        change([](Json& account) { account.put("pass").add("ahead", 1); });
         play(trouble);
         Events::dispatch(TM::NEW_DAY);
         driver.wait(8);
@@ -365,7 +358,7 @@ TEST_F(PassTest, AnAnswerOfTheNextSeasonIsNotBookedInThisOne) {
     open(PassTab::rewards);
     const int stage = PD::passCheckConfig.stage;
     const double gold = PD::user.coin;
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("pass").set("ahead", 1); });
+    change([](Json& account) { account.put("pass").set("ahead", 1); });
     Machine::requestMsg("refresh_hall");  // begins the season at the server, and tells the game nothing of it
     driver.wait(1);
     tap("getawardBtn");

@@ -26,11 +26,6 @@ struct ProfilePages : LoggedIn {
     void answer(const std::string& link, const Json& data) {
         house.script(link, {.body = {{"code", 0}, {"data", data}}});
     }
-    Json account() {
-        Json mine;
-        house.server([&](LocalServer& server) { mine = server.account(PD::user.accid); });
-        return mine;
-    }
     std::string shownTitles() {
         std::string ids;
         const Json mine = account();
@@ -100,9 +95,8 @@ TEST_F(ProfilePages, TheSignHoldsEightTitlesAndNoneThatCannotBeDrawn) {
 
 // The seconds that run down don't begin its animation anew.
 TEST_F(ProfilePages, ATitleMovesOnWhileItsTimeRuns) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid)
-            .set("titles", {{"until", {{"42008", server.now() + 5000 * 1000}}}, {"shown", Json::list()}});
+    change([](Json& account) {
+        account.set("titles", {{"until", {{"42008", Clock::millis() + 5000 * 1000}}}, {"shown", Json::list()}});
     });
     Panels::open("ModifyTitle");
     driver.wait(0.5);
@@ -121,10 +115,8 @@ TEST_F(ProfilePages, AWiderScreenHasMoreSeatsAndMoreGifts) {
         guards.set(Resident{i}.accid(), i);
         gifts.push({{"accid", other}, {"propId", 40001}, {"propNum", 1}, {"addtime", i}});
     }
-    house.server([&](LocalServer& server) {
-        server.account(PD::user.accid)
-            .set("guards", guards)
-            .set("gifts", {{"received", gifts}, {"given", Json::list()}});
+    change([&](Json& account) {
+        account.set("guards", guards).set("gifts", {{"received", gifts}, {"given", Json::list()}});
     });
     struct Case {
         int width, guards, gifts;
@@ -168,8 +160,8 @@ TEST_F(ProfilePages, HonoursComeWhenTheyAreKnown) {
 
 TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
     const Json before = account()["honours"]["team"];
+    change([](Json& account) { account.set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}}); });
     house.server([](LocalServer& server) {
-        server.account(PD::user.accid).set("room", {{"id", 7}, {"model", "rank"}, {"battle", Json::list()}});
         server.settle(PD::user.accid, kMatchOver,
                       {{"roomId", 7},
                        {"status", "1"},
@@ -192,7 +184,7 @@ TEST_F(ProfilePages, MatchesAreInTheHallOfHonours) {
 TEST_F(ProfilePages, AnAlbumGrowsThroughItsReview) {
     open("", 2);
     auto add = [this](int review) {
-        house.server([review](LocalServer& server) { server.account(PD::user.accid).set("review", review); });
+        change([review](Json& account) { account.set("review", review); });
         ASSERT_TRUE(driver.tap("film/cell_" + std::to_string(account()["album"].size()))) << driver.why();
         driver.wait(2);
     };
@@ -234,13 +226,11 @@ TEST_F(ProfilePages, NobodyShowsWhatLiesElsewhere) {
 
 // The picture chosen before comes late: it is not shown, and nothing offers to delete it.
 TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
-    house.server([](LocalServer& server) {
-        Json album = Json::list();
-        for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
-        server.account(PD::user.accid).set("album", album);
-        server.script("/photo/0.png", {.what = Script::What::delay, .seconds = 3});
-        server.script("/photo/1.png", {.what = Script::What::delay, .seconds = 6});
-    });
+    Json album = Json::list();
+    for (int photo : {0, 1}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
+    change([&](Json& account) { account.set("album", album); });
+    house.script("/photo/0.png", {.what = Script::What::delay, .seconds = 3});
+    house.script("/photo/1.png", {.what = Script::What::delay, .seconds = 6});
     open("", 2);
     ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();
     driver.wait(3);
@@ -259,9 +249,8 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
 }
 
 TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid)
-            .set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
+    change([](Json& account) {
+        account.set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
     });
     open("", 2);
     ASSERT_TRUE(driver.tap("film/cell_1")) << driver.why();

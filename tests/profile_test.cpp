@@ -50,11 +50,7 @@ TEST_F(Profiles, GoWithTheLogin) {
 // A gift costs what the server says, once, whatever becomes of the screen, the taps and the answer.
 TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
     constexpr double kLike = 500;
-    auto gold = [this] {
-        double gold = 0;
-        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"].number(); });
-        return gold;
-    };
+    auto gold = [this] { return account()["wallet"]["gold"].number(); };
     auto charm = [this] {
         int64_t charm = 0;
         house.server([&](LocalServer& server) { charm = server.account(other)["user"]["charm_value"].integer(); });
@@ -82,10 +78,8 @@ TEST_F(Profiles, GiftsAreBookedOnceAndAsTheServerHasThem) {
 
     // It was paid, but the answer got lost: the game asks what is left.
     open(other);
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("wallet").add("gold", -500);
-        server.script("sendGift", {.what = Script::What::fail, .times = 1});
-    });
+    change([](Json& account) { account.put("wallet").add("gold", -500); });
+    house.script("sendGift", {.what = Script::What::fail, .times = 1});
     ASSERT_TRUE(driver.tap("giveGiftBtn")) << driver.why();
     driver.wait(1);
     ASSERT_TRUE(driver.tap("Button_send")) << driver.why();
@@ -132,12 +126,10 @@ TEST_F(Profiles, AReportCarriesWhatIsStillTicked) {
     EXPECT_TRUE(driver.shown("InformPanel"));
     say(50);
     EXPECT_FALSE(driver.shown("InformPanel"));
-    house.server([this](LocalServer& server) {
-        const Json& reports = server.account(PD::user.accid)["reports"];
-        ASSERT_EQ(reports.size(), 1u);
-        EXPECT_EQ(reports[0]["accid"].text(), other);
-        EXPECT_EQ(reports[0]["type"].text(), "1,3");
-    });
+    const Json reports = account()["reports"];
+    ASSERT_EQ(reports.size(), 1u);
+    EXPECT_EQ(reports[0]["accid"].text(), other);
+    EXPECT_EQ(reports[0]["type"].text(), "1,3");
 }
 
 TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
@@ -145,7 +137,7 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     ASSERT_TRUE(driver.tap("editBtn")) << driver.why();
     driver.wait(1);
     PD::setDiamond(80);
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 80); });
+    change([](Json& account) { account.put("wallet").set("diamonds", 80); });
     for (int left : {80, 30}) {
         const int wanted = 3 - PD::user.sex;
         ASSERT_TRUE(driver.tap("sex_" + std::to_string(wanted))) << driver.why();
@@ -154,8 +146,7 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
         driver.wait(1);
         EXPECT_EQ(PD::user.sex, wanted);
         EXPECT_EQ(PD::user.diamond, left);
-        house.server(
-            [left](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["wallet"]["diamonds"], left); });
+        EXPECT_EQ(account()["wallet"]["diamonds"], left);
     }
     const int stays = PD::user.sex;
     for (const std::string& button : {"sex_" + std::to_string(3 - stays), std::string("ModifyGenderPanel/btn_ok")}) {
@@ -202,7 +193,7 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     choose("小<蛇 ");
     EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
 
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 99); });
+    change([](Json& account) { account.put("wallet").set("diamonds", 99); });
     PD::setDiamond(99);
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
@@ -218,8 +209,7 @@ TEST_F(Profiles, TheCityChosenAtThePhoneIsKept) {
     ASSERT_TRUE(driver.tap("btn_city")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(driver.text("ModifyUserInfoPanel/city"), "四川 成都");
-    house.server(
-        [](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["location"]["city"], "成都"); });
+    EXPECT_EQ(account()["user"]["location"]["city"], "成都");
 }
 
 TEST_F(Profiles, ATalkNeedsDressedPlayersAndClosesTheProfile) {
@@ -282,10 +272,8 @@ TEST_F(Profiles, ARefusedSignatureGoesBack) {
     ASSERT_TRUE(driver.type("TextField_sig", "第一句")) << driver.why();
     driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
-    house.server([](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["user"]["signature"].text(), "第一句");
-        server.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
-    });
+    EXPECT_EQ(account()["user"]["signature"].text(), "第一句");
+    house.script("save_signature", {.body = {{"code", 5}, {"message", "不行"}}});
     ASSERT_TRUE(driver.type("TextField_sig", "第二句")) << driver.why();
     driver.tapAt({500, 230});  // beside the field
     driver.wait(1);
@@ -326,9 +314,8 @@ TEST_F(Profiles, AnEarnedAvatarIsNewUntilItIsWorn) {
                             [&](const Reply& reply) { fresh = reply.data()["newAvatarTips"].integer(); });
         driver.wait(0.5);
     };
-    house.server([](LocalServer& server) {
-        for (Resident who{1}; who.number <= 5; ++who.number)
-            server.account(PD::user.accid).put("follows").push(who.accid());
+    change([](Json& account) {
+        for (Resident who{1}; who.number <= 5; ++who.number) account.put("follows").push(who.accid());
     });
     refresh();
     EXPECT_EQ(fresh, 43005);
@@ -359,7 +346,7 @@ TEST_F(Profiles, AFrameCanBeWornAfterALostAnswer) {
     ASSERT_TRUE(driver.tap("Button_use")) << driver.why();
     driver.wait(1);
     EXPECT_EQ(PD::user.picFrameId, 41001);
-    house.server([](LocalServer& server) { EXPECT_EQ(server.account(PD::user.accid)["user"]["picFrameId"], 41001); });
+    EXPECT_EQ(account()["user"]["picFrameId"], 41001);
 }
 
 TEST_F(Profiles, AWornFrameStaysOnWhenItWasRenewed) {
@@ -402,8 +389,7 @@ TEST_F(Profiles, ALentFrameIsWornForItsTime) {
     Machine::requestMsg("setHeadBox", {{"propId", kLaurel}}, [](const Reply& reply) { EXPECT_TRUE(reply.ok()); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], kLaurel);
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("lentFrames").set(std::to_string(kLaurel), 1); });
+    change([](Json& account) { account.put("lentFrames").set(std::to_string(kLaurel), 1); });
     Machine::requestMsg("userInfo", {}, [](const Reply& reply) { EXPECT_EQ(reply.data()["picFrameId"], 41000); });
     driver.wait(1);
     EXPECT_EQ(account()["user"]["picFrameId"], 41000);
@@ -419,9 +405,7 @@ TEST_F(Profiles, ALentAvatarComesOffByItself) {
     EXPECT_EQ(pig["owned"], 1);
     SocketClient::sendData({.key = Messages::ChangeUserParams, .value = {{"headUrl", pig["imgPath"]}}});
     driver.wait(1);
-    house.server([](LocalServer& server) {
-        server.account(PD::user.accid).put("lentFrames").set(std::to_string(kPig), server.now() / 1000 + 8);
-    });
+    change([](Json& account) { account.put("lentFrames").set(std::to_string(kPig), Clock::millis() / 1000 + 8); });
     EXPECT_EQ(driver.play("push login {}", std::cout), "");
     ASSERT_TRUE(driver.waitUntil([&] { return house.state() == "hall" && PD::user.headUrl == pig["imgPath"].text(); }));
     driver.wait(10);

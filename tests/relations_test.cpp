@@ -514,11 +514,7 @@ struct RelationScreens : LoggedIn {
         });
         driver.wait(1);
     }
-    double wallet(const char* what) {
-        double left = 0;
-        house.server([&](LocalServer& server) { left = server.account(PD::user.accid)["wallet"][what].number(); });
-        return left;
-    }
+    double wallet(const char* what) { return account()["wallet"][what].number(); }
     void late(const std::string& link, double seconds) {
         house.server([&](LocalServer& server) {
             server.script(link, {.what = Script::What::delay, .seconds = seconds, .times = 1});
@@ -554,7 +550,7 @@ TEST_F(RelationScreens, AGiftReachesThePartnerOnceAndRaisesTheLevel) {
 }
 
 TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("gold", 5000); });
+    change([](Json& account) { account.put("wallet").set("gold", 5000); });
     PD::setCoin(5000);
     open();
     tap("bar/tab2");
@@ -575,9 +571,7 @@ TEST_F(RelationScreens, AnApplicationIsPaidOnceAlsoWhenItsScreensHaveGone) {
 }
 
 TEST_F(RelationScreens, AFriendWhoWasJustMadeIsACandidate) {
-    auto follow = [this](const Json& whom) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).set("follows", whom); });
-    };
+    auto follow = [this](const Json& whom) { change([&](Json& account) { account.set("follows", whom); }); };
     follow(Json::list());
     open();
     tap("bar/tab2");
@@ -601,7 +595,7 @@ TEST_F(RelationScreens, WhatBothWantToEndIsOver) {
 TEST_F(RelationScreens, EndingAtOnceCostsDiamondsThatOneHas) {
     bond(PD::user.accid);
     auto rich = [](int diamonds) { PD::setDiamond(diamonds); };
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("wallet").set("diamonds", 150); });
+    change([](Json& account) { account.put("wallet").set("diamonds", 150); });
     rich(99);
     open();
     tap("btn_force");

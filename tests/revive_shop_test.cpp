@@ -25,12 +25,8 @@ protected:
     };
     Held held() { return {PD::user.diamond, double(BD::GetBackpackCountByItemId(TM::ID_REVIVECARD))}; }
     Held booked() {
-        Held held{};
-        house.server([&](LocalServer& server) {
-            const Json& account = server.account(PD::user.accid);
-            held = {account["wallet"]["diamonds"].number(), account["bag"][std::to_string(TM::ID_REVIVECARD)].number()};
-        });
-        return held;
+        const Json mine = account();
+        return {mine["wallet"]["diamonds"].number(), mine["bag"][std::to_string(TM::ID_REVIVECARD)].number()};
     }
 };
 
@@ -52,10 +48,9 @@ TEST_F(ReviveShopTest, WhatIsTakenIsBookedOnce) {
         SCOPED_TRACE(one.what);
         const Held before = booked();
         ASSERT_EQ(held(), before);
-        house.server([&](LocalServer& server) {
-            server.script(one.link, {Script::What::delay, one.answer, 2, 1});
-            if (!one.answer.exists()) return;
-            Json& account = server.account(PD::user.accid);  // it had booked before its answer got lost
+        house.script(one.link, {Script::What::delay, one.answer, 2, 1});
+        change([&](Json& account) {
+            if (!one.answer.exists()) return;  // else it had booked before its answer got lost
             account.put("wallet").add("diamonds", one.change.diamonds);
             account.put("bag").add(std::to_string(TM::ID_REVIVECARD), one.change.cards);
         });

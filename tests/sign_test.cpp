@@ -13,9 +13,7 @@ namespace {
 class SignTest : public LoggedIn {
 protected:
     SignTest() {
-        house.server([](LocalServer& server) {
-            server.account(PD::user.accid).set("sign", {{"day", 0}, {"days", 0}, {"claimed", 0}});
-        });
+        change([](Json& account) { account.set("sign", {{"day", 0}, {"days", 0}, {"claimed", 0}}); });
     }
 
     void open(const char* para = "") {
@@ -40,11 +38,7 @@ protected:
     void tap(const char* name) { EXPECT_TRUE(driver.tap(name)) << driver.why(); }
     const double prize = double(Economy::goods("sign.week.0").gold);
     std::string amount(int day) { return driver.text("node_" + std::to_string(day) + "/prop_num"); }
-    double serverGold() {
-        double gold = 0;
-        house.server([&](LocalServer& server) { gold = server.account(PD::user.accid)["wallet"]["gold"].number(); });
-        return gold;
-    }
+    double serverGold() { return account()["wallet"]["gold"].number(); }
 };
 
 TEST_F(SignTest, ADayIsClaimedPlainlyAndThenForAnAdvert) {
@@ -170,8 +164,7 @@ TEST_F(SignTest, AWindowThatOpensByItselfStaysOnlyForAReason) {
 // The week's end holds what is not for sale; who has the effect by then sees gold in its place.
 struct SignedWeek : SignTest {
     void claims(int days, const std::string& sixth, const char* brings, const char* stamp, bool had = false) {
-        house.server([=](LocalServer& server) {
-            Json& account = server.account(PD::user.accid);
+        change([=](Json& account) {
             account.set("sign", {{"day", 0}, {"days", days}, {"claimed", 0}});
             if (days > 5) giveSkin(account, 2002);
             if (had) giveSkin(account, 9);

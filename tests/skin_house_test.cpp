@@ -21,9 +21,6 @@ protected:
         EXPECT_EQ(play(R"(open SkinShop {"tab": 1, "skinId": 11})"), "");
         driver.wait(1);
     }
-    void change(const std::function<void(Json&)>& how) {
-        house.server([&](LocalServer& server) { how(server.account(PD::user.accid)); });
-    }
     bool upgrade(int skin) {
         bool done = false;
         Machine::requestMsg("skinUpgrade", {{"skinId", skin}}, [&](const Reply& reply) { done = reply.ok(); });

@@ -131,11 +131,7 @@ struct UnheardMatch : testing::Test, protected PlayedGame {
     void playLines(const std::vector<std::string>& lines) {
         for (const std::string& line : lines) playAll({line.c_str()});
     }
-    Json account(const char* path) {
-        Json value;
-        house.server([&](LocalServer& server) { value = server.account(PD::user.accid).at(path); });
-        return value;
-    }
+    int64_t matches() { return account()["history"]["matches"].integer(); }
 };
 
 struct UnheardMatches : UnheardMatch, testing::WithParamInterface<std::tuple<Unheard, Script::What>> {};
@@ -147,13 +143,13 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
     playLines(match.way);
     playLines({"wait for btn_leave 20", "native auto", "wait 30"});
     PD::enterSurverGuideState = 0;  // else the first survival match leads into the next one
-    const int64_t before = account("history.matches").integer(), gold = account("wallet.gold").integer();
+    const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
     std::istringstream links(match.links);
     for (std::string link; links >> link;) house.script(link, {.what = trouble});
     playLines(
         {std::string("native finish ") + match.finish, "wait 30", "tap btn_close", "wait 3", "try tap btn_close"});
     ASSERT_TRUE(reach("hall"));
-    EXPECT_GE(before + 1, account("history.matches").integer());
+    EXPECT_GE(before + 1, matches());
 
     playLines(kSurvival);
     playLines({"wait for btn_leave 20", "native auto", "wait 5", "clear"});
@@ -161,17 +157,17 @@ TEST_P(UnheardMatches, AreBookedOnceTheyAreHeardWhereverThePlayerIs) {
         driver.wait(0.25);
         EXPECT_FALSE(driver.shown("TipPanel") || driver.shown("LoadPanel/tip"));
     }
-    EXPECT_EQ(account("history.matches"), before + 1);
-    EXPECT_GT(account("wallet.gold").integer(), gold);
+    EXPECT_EQ(matches(), before + 1);
+    EXPECT_GT(account()["wallet"]["gold"].integer(), gold);
     EXPECT_EQ(house.game.check(), "");
     if (match.name == std::string("Melee")) {
-        EXPECT_EQ(account("melee.won"), 1);
+        EXPECT_EQ(account()["melee"]["won"], 1);
     }
 
     playLines({"native finish {\"score\":300,\"serviveTime\":20}", "wait for btn_close 20", "wait 3", "tap btn_close"});
     ASSERT_TRUE(reach("hall"));
     driver.wait(3);
-    EXPECT_EQ(account("history.matches"), before + 2);
+    EXPECT_EQ(matches(), before + 2);
     EXPECT_EQ(house.game.check(), "");
 }
 INSTANTIATE_TEST_SUITE_P(Roads, UnheardMatches,
@@ -192,7 +188,7 @@ TEST_P(ClosedMatches, CountAsFarAsTheyWent) {
     ASSERT_TRUE(reach("hall"));
     playLines(match.way);
     playLines({"wait for btn_leave 20", "native auto", "wait 40"});
-    const int64_t before = account("history.matches").integer();
+    const int64_t before = matches();
     playLines(moment);
     house.sent();
     house.engine().quit();
@@ -201,7 +197,7 @@ TEST_P(ClosedMatches, CountAsFarAsTheyWent) {
     EXPECT_TRUE(house.takeSent("link " + link.substr(0, link.find(' ')))) << "too late";
     Loop::toForeground();  // the line's other end
     house.engine().tick(60);
-    EXPECT_EQ(account("history.matches"), before + 1);
+    EXPECT_EQ(matches(), before + 1);
 }
 INSTANTIATE_TEST_SUITE_P(Roads, ClosedMatches,
                          testing::Combine(testing::ValuesIn(kUnheard),
@@ -229,7 +225,7 @@ TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
         ASSERT_TRUE(reach("hall"));
         playLines(kMelee);
         playLines({"wait for btn_leave 20", "native auto", "wait 30"});
-        const int64_t matches = account("history.matches").integer(), gold = account("wallet.gold").integer();
+        const int64_t before = matches(), gold = account()["wallet"]["gold"].integer();
         arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
         match.alone()->snakeOf(match.alone()->players().front()).kills = match.field().target();
         house.engine().tick(2);
@@ -246,8 +242,8 @@ TEST_F(UnheardMatch, IsPaidOnceThoughItsLastMomentIsDisturbed) {
             playLines({"wait for btn_again 20", "wait 3", "tap btn_close"});
             ASSERT_TRUE(reach("hall"));
         }
-        EXPECT_EQ(account("history.matches"), matches + 1);
-        EXPECT_GT(account("wallet.gold").integer(), gold);
+        EXPECT_EQ(matches(), before + 1);
+        EXPECT_GT(account()["wallet"]["gold"].integer(), gold);
     }
 }
 
@@ -271,7 +267,7 @@ TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
     start();
     ASSERT_TRUE(reach("hall"));
     playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
-    const int64_t before = account("history.matches").integer();
+    const int64_t before = matches();
     house.script("settleWJ", {.what = Script::What::fail});
     playLines({R"(native finish {"len":900,"kill":2,"rank":3,"gameTime":30})", "wait 10", "tap btn_close"});
     ASSERT_TRUE(reach("hall"));
@@ -279,16 +275,16 @@ TEST_F(UnheardMatch, IsBookedAfterANewLogin) {
     ASSERT_TRUE(driver.waitUntil([&] { return house.state() != "hall"; }, 10));
     playLines({"try tap btn_start"});
     ASSERT_TRUE(reach("hall"));
-    EXPECT_EQ(account("history.matches"), before);
+    EXPECT_EQ(matches(), before);
     playLines({"clear", "wait 10"});
-    EXPECT_EQ(account("history.matches"), before + 1);
+    EXPECT_EQ(matches(), before + 1);
     EXPECT_EQ(house.game.check(), "");
 }
 
 // ... before there were results to report it, or between two tries.
 TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
     start();
-    int64_t booked = account("history.matches").integer();
+    int64_t booked = matches();
     for (const char* moment : {"wait 0.05", "wait 2"}) {
         ASSERT_TRUE(reach("hall"));
         playLines({"tap modeWj", "wait for btn_leave 20", "native auto", "wait 30"});
@@ -299,7 +295,7 @@ TEST_F(UnheardMatch, IsBookedWhenANewLoginEndsItsResults) {
         playLines({"try tap btn_start"});
         ASSERT_TRUE(reach("hall"));
         playLines({"clear", "wait 10"});
-        EXPECT_EQ(account("history.matches"), ++booked) << moment;
+        EXPECT_EQ(matches(), ++booked) << moment;
         EXPECT_EQ(house.game.check(), "");
     }
 }

@@ -11,8 +11,7 @@ class SoulSnake : public LoggedIn {
 protected:
     // The numbers of its four foods.
     void open(const std::vector<int>& foods, int metres = 0) {
-        house.server([&](LocalServer& server) {
-            Json& account = server.account(PD::user.accid);
+        change([&](Json& account) {
             for (int i = 0; i < int(foods.size()); ++i)
                 account.put("bag").set(std::to_string(45019 + i), foods[size_t(i)]);
             account.put("soulSnake").set("metres", metres).set("more", 0);
@@ -35,10 +34,8 @@ protected:
     }
     std::string booked() {
         std::string counts;
-        house.server([&](LocalServer& server) {
-            for (int id = 45019; id <= 45022; ++id)
-                counts += server.account(PD::user.accid)["bag"][std::to_string(id)].text("0") + " ";
-        });
+        const Json bag = account()["bag"];
+        for (int id = 45019; id <= 45022; ++id) counts += bag[std::to_string(id)].text("0") + " ";
         return counts;
     }
     static double length() { return PD::soulSnakeData["snakeInfo"]["len"].number(); }
@@ -101,7 +98,7 @@ TEST_F(SoulSnake, ALateMealIsBookedOnce) {
 
 TEST_F(SoulSnake, WhatComesAfreshWhileItIsOpenIsShown) {
     open({0, 0, 0, 0});
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("bag").set("45020", 3); });
+    change([](Json& account) { account.put("bag").set("45020", 3); });
     EXPECT_TRUE(driver.tap("SoulSnakePanel/btn_close")) << driver.why();  // asks for its record
     Panels::open("SoulSnakePanel");
     driver.wait(1);
@@ -162,8 +159,6 @@ TEST_F(SoulSnake, EachLevelPaysOnceAsItIsAndOnceForAnAdvert) {
         {{"type", 0}, {"lv", 2}}, {{"type", 2}, {"lv", 3}}, {{"type", 0}, {"lv", 5}}, {{"type", 0}, {"lv", 1}}};
     for (const Json& again : asked) Machine::requestMsg("snake_feed_reward", again);
     driver.wait(2);
-    house.server([&](LocalServer& server) {
-        EXPECT_EQ(server.account(PD::user.accid)["wallet"]["gold"].number(), PD::user.coin);
-    });
+    EXPECT_EQ(account()["wallet"]["gold"].number(), PD::user.coin);
 }
 }  // namespace

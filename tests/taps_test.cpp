@@ -57,7 +57,7 @@ TEST_F(TapsTest, EverythingInTheHallAnswers) {
 }
 
 TEST_F(TapsTest, ADoubleClickOnTheMeleeBeginsNoMatchThatNobodyChose) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("melee").set("won", 1); });
+    change([](Json& account) { account.put("melee").set("won", 1); });
     for (double later : {0.05, 0.2, 0.35}) {
         tidy();
         const Node& way = *driver.node("modeDld");
@@ -84,9 +84,8 @@ TEST_F(TapsTest, ADoubleTapOnAClaimBeginsNoMatch) {
         for (double later : {0.3, 0.6, 0.9}) {
             SCOPED_TRACE(place.list + std::string(", after ") + std::to_string(later));
             tidy();
-            house.server([](LocalServer& server) {
-                Json& account = server.account(PD::user.accid);
-                const Json today{{"day", gameDay(server.now())}, {"from", {{"1", -1}}}, {"endless", 1}};
+            change([](Json& account) {
+                const Json today{{"day", gameDay(Clock::millis())}, {"from", {{"1", -1}}}, {"endless", 1}};
                 account.set("carnival", today).put("divination").set("today", today);
             });
             Panels::open(place.panel);

@@ -25,13 +25,8 @@ protected:
             house.sent(), [](const std::string& line) { return line.starts_with("link jlottery_raffle"); }));
     }
     void tap(const std::string& name) { EXPECT_TRUE(driver.tap(name)) << name << ": " << driver.why(); }
-    Json account() {
-        Json held;
-        house.server([&](LocalServer& server) { held = server.account(PD::user.accid).apart(); });
-        return held;
-    }
     void give(const std::string& item, int count) {
-        house.server([&](LocalServer& server) { server.account(PD::user.accid).put("bag").set(item, count); });
+        change([&](Json& account) { account.put("bag").set(item, count); });
     }
     void open(int type) {
         Panels::open("ActCenterPanel", {{"selType", type}});
@@ -115,8 +110,7 @@ TEST_F(TicketsTest, StepsAreTakenAsOftenAsTheyMayAndOnlyWithEnoughTickets) {
     tap("sureBtn");
     driver.wait(1);
     EXPECT_EQ(play("expect text gear_1 *剩余4次*"), "");
-    house.server(
-        [](LocalServer& server) { server.account(PD::user.accid).put("events").put("26").put("taken").set("10", 5); });
+    change([](Json& account) { account.put("events").put("26").put("taken").set("10", 5); });
     tap("MoneyExchangeDiamond/btn_confirm");  // the window doesn't know yet
     EXPECT_EQ(play("expect text TipPanel *次数用完啦"), "");
     playAll({"tap MoneyExchangeDiamond/btn_record", "wait 1"});
@@ -172,7 +166,7 @@ TEST_F(TicketsTest, APayeeIsAskedForAndNeverWrittenDown) {
 
 // Each player who is followed counts once, whoever is dropped meanwhile.
 TEST_F(TicketsTest, WhoComesBackFromTheFriendsFindsTheTaskDone) {
-    house.server([](LocalServer& server) { server.account(PD::user.accid).put("follows").push("2000017"); });
+    change([](Json& account) { account.put("follows").push("2000017"); });
     open(kFollow);
     for (bool counts : {true, false}) {
         tap("btn_go");

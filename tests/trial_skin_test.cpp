@@ -12,8 +12,8 @@ namespace {
 class TrialSkinOffer : public LoggedIn {
 protected:
     TrialSkinOffer() {
-        house.server([](LocalServer& server) {  // a match that has an offer
-            server.account(PD::user.accid).put("history").set("matches", 6);
+        change([](Json& account) {  // a match that has an offer
+            account.put("history").set("matches", 6);
         });
     }
     void open() {
@@ -225,7 +225,7 @@ TEST_F(TrialSkinOffer, ItIsTheirsUntilAMatchHasBegunWithIt) {
                 {"survival_start", "survival", "tap modeMore; wait 1; tap btn_survival"}};
     for (const auto& [link, mode, lines] : ways) {
         SCOPED_TRACE(link);
-        house.server([](LocalServer& server) { server.account(PD::user.accid).put("history").set("matches", 6); });
+        change([](Json& account) { account.put("history").set("matches", 6); });
         const auto begin = [&, lines = std::string(lines)](const std::string& how) {
             std::istringstream each(lines);
             for (std::string line; std::getline(each >> std::ws, line, ';');) EXPECT_EQ(play(how + line), "");
