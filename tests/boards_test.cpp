@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/scene/Events.h"
+#include "engine/scene/Stage.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
@@ -53,6 +54,18 @@ protected:
         return all;
     }
 };
+
+TEST_F(Boards, ALargerScreenShowsMoreRows) {
+    answer("daily_rank", page(50, 100));
+    size_t rows = 0;
+    for (const Size& screen : {Stage::kDesign, Size{2048, 1536}}) {
+        Stage::setFrame(int(screen.width), int(screen.height));
+        open("RankPanel", {{"board", int(Ranks::Wujin)}});
+        EXPECT_GT(table().cells().size(), std::exchange(rows, table().cells().size()));
+        MainScene::closeWindows();
+    }
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
+}
 
 TEST_F(Boards, TenThousandRowsCostThoseInView) {
     answer("daily_rank", page(10'000, 20'000));

@@ -683,6 +683,13 @@ TEST_F(FarmBoard, ALevelIsReportedUntilTheServerTakesIt) {
     EXPECT_EQ(account()["farm"]["level"].integer(), 9);
 }
 
+// The way in reports a level that the server doesn't know of yet. It goes on also when that gets lost once more.
+TEST_F(FarmBoard, ALevelThatIsLostTwiceKeepsNobodyOut) {
+    play("fail upgrade");
+    enter({{"site", Json::list({9, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 8}});
+    EXPECT_EQ(account()["farm"]["level"], 8);
+}
+
 TEST_F(FarmBoard, ANewLevelIsCelebratedPaidAndOpensItsFeature) {
     enter({{"site", Json::list({3, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}, {"level", 3}, {"foodValue", 0}, {"rises", {}}});
     // Nothing leads to what isn't open yet.

@@ -1428,7 +1428,10 @@ TEST_F(HallTest, EachLockedEntranceHasItsPadlock) {
         }
     };
     for (const Entrance& row : kEntrances) check(row, hall().bg.node(row.node));
-    for (const BarEntrance& row : kBarEntrances) check(row.way, bar.find(row.name));
+    for (const BarEntrance& row : kBarEntrances) {
+        check(row.way, bar.find(row.name));
+        EXPECT_EQ(driver.text(row.name + std::string("/text")), row.text);
+    }
     EXPECT_GT(locks, 10);
 }
 

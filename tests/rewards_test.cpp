@@ -100,6 +100,8 @@ TEST_F(RewardTest, MoneyStandsInTheMiddle) {
         const auto shown = prizes(list);
         ASSERT_EQ(int(shown.size()), count);
         EXPECT_EQ(shown.front()->x(), list->width() / 2 + first);
+        driver.wait(0.5);
+        EXPECT_GT(shown.front()->scaleX(), 0);  // they have turned over
         MainScene::closeWindows();
     }
 }

@@ -42,9 +42,9 @@ struct ServerPages : AskedServer {
         return spent;
     }
     void own(std::initializer_list<Json> skins) { account().put("skins").set("owned", Json::list(skins)); }
-    void playEndless(int length, int kills, int place = 1) {
+    Json playEndless(int length, int kills, int place = 1) {
         ask("fight_start");
         now += 10 * 60'000;
-        ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", place}});
+        return ask("settleWJ", {{"len", length}, {"addedLen", length}, {"kill", kills}, {"rank", place}});
     }
 };

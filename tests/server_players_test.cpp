@@ -331,6 +331,15 @@ TEST_F(ServerPlayers, EndlessMatchesPayOnceMoreAndTheLuckyOnesFivefold) {
     EXPECT_EQ(told(Json::list({record}), {"totalPlay", "oneTimes", "threeTimes", "maxLen", "maxKill"}), "6 0 0 2006 1");
 }
 
+// The results invite whoever has none yet.
+TEST_F(ServerPlayers, AnEndlessMatchTellsWhetherThereIsAFamily) {
+    ask("userInfo");
+    for (const char* family : {"", "1"}) {
+        account().set("familyId", family);
+        EXPECT_EQ(playEndless(900, 1)["data"]["family_rewards"]["joined"], *family != 0);
+    }
+}
+
 TEST_F(ServerPlayers, TheLengthOfADayPaysEachChestAndOnceMoreForAnAdvert) {
     EXPECT_EQ(data("refresh_hall")["endlessDailyReward"], 0);
     playEndless(3500, 1);
