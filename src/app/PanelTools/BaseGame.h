@@ -17,12 +17,13 @@
 #include "engine/io/Json.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Node.h"
+#include "src/app/views/MainScene.h"
 #include "src/ui_extends/ByName.h"
 
 class Text;
 class Image;
 
-class BaseGame : public Node, public TapWindow, protected ByName {
+class BaseGame : public Node, public TapWindow, public MainScene::Window, protected ByName {
 public:
     // What the back key does. Most screens ignore it; some ask whether to leave the game.
     enum class BackKey : uint8_t { ignored, asksToExit };
@@ -40,7 +41,7 @@ public:
     void closeAfter(const std::function<void()>& fn);  // also when it fails: the player is not left with the panel
     // Closes a screen that was asked for a decision (Panels::ask). Absent: the player declined.
     void decide(const Json& decision = {});
-    virtual bool outlivesPlace() const { return false; }  // on the root view: it stays when the scene state changes
+    void placeGone() override { decide(); }
     void whenDecided(std::function<void(const Json& decision)> fn) { decided_ = std::move(fn); }
     virtual void keyPressed();
     virtual bool keyReleased(bool isSup = false);  // true for the first base release since the last press

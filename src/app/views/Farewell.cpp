@@ -81,6 +81,7 @@ private:
     double age_ = 0, led_ = 0;  // and until when the hall led on
 };
 Weak<Picture> current;
+const MainScene::BeforeLeaving leaving([] { Farewell::say(); });
 
 // Toasts and the like go on above it.
 bool goesOn(const Node& node) {

@@ -5,10 +5,8 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
-#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/ProtobufUtils.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/views/Farewell.h"
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;
@@ -21,9 +19,15 @@ std::array<Maker, kStates>& makers() {
     return all;
 }
 std::array<Ref<Node>, kStates> panels;
+
+std::vector<void (*)()>& beforeLeaving() {
+    static std::vector<void (*)()> all;
+    return all;
+}
 }  // namespace
 
 MainScene::StatePanel::StatePanel(State state, Ref<Node> (*make)()) { makers()[size_t(state)] = make; }
+MainScene::BeforeLeaving::BeforeLeaving(void (*fn)()) { beforeLeaving().push_back(fn); }
 
 MainScene::MainScene() {
     theRoot = this;
@@ -50,7 +54,9 @@ void MainScene::onEnter() {
 
 void MainScene::gotoScene(State to) {
     if (!theRoot || to == status || to <= none || to >= kStates) return;
-    if (status != none) Farewell::say();
+    if (status != none) {
+        for (auto fn : beforeLeaving()) fn();
+    }
     State from = std::exchange(status, to);  // both panels see the new state
     if (Ref<Node> old = std::exchange(panels[size_t(from)], nullptr)) old->remove();
     closeWindows();
@@ -68,8 +74,8 @@ void MainScene::gotoScene(State to) {
 
 void MainScene::closeWindows() {
     for (const Ref<Node>& child : std::vector(theRoot->children())) {
-        auto* window = dynamic_cast<BaseGame*>(child.get());
-        if (window && window != panel() && window->there() && !window->outlivesPlace()) window->decide();
+        auto* window = dynamic_cast<Window*>(child.get());
+        if (window && child != panel() && child->there() && !window->outlivesPlace()) window->placeGone();
     }
 }
 

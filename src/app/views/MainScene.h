@@ -34,6 +34,20 @@ public:
     struct StatePanel {
         StatePanel(State state, Ref<Node> (*make)());
     };
+    // Runs as the place is about to change, while the old one is still there.
+    struct BeforeLeaving {
+        explicit BeforeLeaving(void (*fn)());
+    };
+
+    // What is opened over a place, on the root view: screens are such.
+    class Window {
+    public:
+        virtual bool outlivesPlace() const { return false; }  // it stays when the scene state changes
+        virtual void placeGone() = 0;                         // it closes, and nothing was decided in it
+
+    protected:
+        ~Window() = default;
+    };
 
 protected:
     ~MainScene() override;
