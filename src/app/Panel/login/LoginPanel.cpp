@@ -26,6 +26,7 @@
 #include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Reports.h"
+#include "src/app/Tools/AM/TestLog.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/AM/Tracking.h"
 #include "src/app/Tools/FightLog.h"

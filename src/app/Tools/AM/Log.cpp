@@ -1,25 +1,12 @@
 #include "src/app/Tools/AM/Log.h"
 
-#include <map>
-
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
-#include "engine/layout/Layouts.h"
-#include "engine/text/RichText.h"
-#include "engine/widgets/Scroll.h"
-#include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Layout.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/Setting.h"
-#include "src/app/Tools/TagMg.h"
-#include "src/app/views/MainScene.h"
 
 namespace {
 constexpr size_t kLongestPiece = 900;  // bytes
-
-// The test log: emptied at each login.
-std::map<std::string, std::string> keyValueData;
-std::vector<std::string> stringData;
 
 bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
 
@@ -100,31 +87,5 @@ void printSearch() {
     for (const std::string& path : Files::searchPaths()) printLog(std::to_string(++number) + "  ==>  " + path);
     Log::info(kBanner);
     Log::info("");
-}
-
-void clearTestLog() {
-    keyValueData.clear();
-    stringData.clear();
-}
-
-void showTestLog() {
-    Ref<Node> view = Layouts::load("common/testlog.csb");
-    if (!view || !MainScene::root()) return;
-    MainScene::root()->addChild(view, TM::tier::log);
-    setScreen(view);
-    auto bg = getNode(view, "bg");
-    nodeAction(bg);
-    if (auto scroll = getNode<ScrollView>(bg, "ScrollView_1")) {
-        std::string all;
-        for (const auto& [key, value] : keyValueData) all += key + " => " + value + "\n\n";
-        for (const std::string& text : stringData) all += text + "\n\n";
-        auto* text = scroll->content()->add<RichText>();
-        text->setBox({scroll->width(), 0});
-        text->setDefaults(20, {0, 0, 0});
-        text->push({.color = {0, 0, 0}, .text = all});
-        scroll->setInnerSize({scroll->width(), text->height()});
-        text->setPosition({0, scroll->innerSize().height});
-    }
-    if (auto close = getNode(bg, "btn_close")) close->onClick([view = view.get()] { view->remove(); });
 }
 }  // namespace AM

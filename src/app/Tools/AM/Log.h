@@ -10,6 +10,4 @@ namespace AM {
 void printLog(const Json& msg, const std::string& tip = {});
 void pelkLog(const std::vector<Json>& values);
 void printSearch();
-void clearTestLog();
-void showTestLog();
 }  // namespace AM
