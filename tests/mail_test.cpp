@@ -4,7 +4,7 @@
 #include "src/app/Bag/Bag.h"
 #include "src/app/PanelTools/RewardPanel.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 #include "tests/logged_in.h"
 
 namespace {

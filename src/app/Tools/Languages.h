@@ -120,6 +120,7 @@ inline constexpr Words fwqyc = "服务器开小差了，请稍后再试";
 inline constexpr Words fwqycCWM = "服务器异常，错误码：";
 inline constexpr Words fwqycLJFM = "网络连接失败，请检查网络后重试";
 inline constexpr Words fwqycSB = "获取服务器失败，请重试";
+inline constexpr Words noServer = "连不上服务器%s，正在重试";
 }  // namespace loginTip
 
 // Gift banners: who - gives - whom - so many.

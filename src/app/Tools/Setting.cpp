@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/io/Files.h"
 #include "engine/io/Json.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 
 namespace SET {
 const std::vector<std::string> loadForeverImage{

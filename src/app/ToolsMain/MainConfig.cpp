@@ -10,11 +10,12 @@
 #include "engine/scene/Schedule.h"
 #include "native/NativeLayer.h"
 #include "shell/PhoneShell.h"
-#include "src/app/Panel/login/Texts.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Setting.h"
+#include "src/app/ToolsMain/Version.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
@@ -50,7 +51,7 @@ void tellFailure(bool failed) {
     // That of another machine was typed by somebody, who can see here what is wrong with it.
     const std::string server = SET::host.substr(SET::host.find("//") + 2);
     const std::string which = server.starts_with("127.") ? "" : " " + server;
-    TipMg::showTip(AM::fill(LG::loginStatus::noServer, {which}), {.node = welcome, .delaytime = kUntilTheNext});
+    TipMg::showTip(AM::fill(LG::loginTip::noServer, {which}), {.node = welcome, .delaytime = kUntilTheNext});
 }
 
 // `came`: the server is there; only what it sent cannot be written or unpacked.

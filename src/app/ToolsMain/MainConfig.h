@@ -1,16 +1,12 @@
 #pragma once
-// The client's version, and the hot update of its resource packs, which runs once before the login. The server's ini file
-// tells the newest pack number; the numbered zips that are missing here are fetched one by one and unpacked into a
-// folder that stands first in the search paths: so a pack brings new layouts, pictures or tables without a new program. Their
-// names are version, phone, environment and number: 203_android_online_1.zip.
+// The hot update of the client's resource packs, which runs once before the login. The server's ini file tells the newest
+// pack number; the numbered zips that are missing here are fetched one by one and unpacked into a folder that stands first
+// in the search paths: so a pack brings new layouts, pictures or tables without a new program. Their names are version,
+// phone, environment and number: 203_android_online_1.zip.
 
 #include <string>
 
 namespace MainConfig {
-inline const std::string gameVersion = "203";  // names the pack files, too
-inline bool gameVersionNew = true;
-inline int gameVersionServer = 203;  // what the server can do: older ones lack some features
-
 inline bool userReleaseLink = false;  // the release environment, from the release check
 inline bool IsHideLogo = false;       // this sales channel shows no logo
 

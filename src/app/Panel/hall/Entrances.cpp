@@ -21,7 +21,7 @@
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 
 namespace {
 using Func = PD::funcEnums;

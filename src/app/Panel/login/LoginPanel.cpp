@@ -39,6 +39,7 @@
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 #include "src/app/views/MainScene.h"
 
 namespace {

@@ -13,5 +13,4 @@ inline constexpr Words refused = "登录失败";
 inline constexpr Words logout = "正在切换账号…";
 inline constexpr Words nobody = "尚未登录账号，点击屏幕登录";
 inline constexpr Words noAccid = "accid为空";
-inline constexpr Words noServer = "连不上服务器%s，正在重试";
 }  // namespace LG::loginStatus

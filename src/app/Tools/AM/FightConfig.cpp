@@ -3,7 +3,7 @@
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/ParMg.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 
 namespace {
 constexpr int kServerTunes = 180;

@@ -3,7 +3,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/app/ToolsMain/Version.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
