@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "src/app/Net/SocketClient.h"
+#include "src/app/Net/SocketMessage.h"
 #include "src/app/PanelTools/LoadPanel.h"
 
 struct ConnectionNames {

@@ -4,6 +4,7 @@
 #include "shell/PhoneShell.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Reports.h"

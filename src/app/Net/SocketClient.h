@@ -2,16 +2,7 @@
 // The three connections to the servers. Each sends messages as JSON by id, keeps its heartbeat and comes back by itself
 // after a loss.
 
-#include <string>
-
-#include "engine/io/Json.h"
-
-struct SocketMessage {
-    int key = 0;  // the message id
-    Json value;
-    std::string tip;      // a note for the log
-    bool noLoad = false;  // without the loading overlay
-};
+#include "src/app/Net/SocketMessage.h"
 
 namespace SocketClient {  // the game server
 void connect();

@@ -5,6 +5,7 @@
 #include "native/NativeLayer.h"
 #include "src/app/Net/Connection.h"
 #include "src/app/Net/Handlers.h"
+#include "src/app/Net/SocketClient.h"
 #include "src/app/Tools/AM/Reports.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"

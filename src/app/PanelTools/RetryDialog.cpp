@@ -2,6 +2,7 @@
 
 #include "engine/text/RichText.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/Tools/Machine.h"
 #include "src/app/views/MainScene.h"
 
 BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
@@ -10,4 +11,10 @@ BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
                                                          .func2 = [] { MainScene::switchLater(MainScene::hall); },
                                                          .cofirmText = "重试",
                                                          .cancelText = "返回大厅"});
+}
+
+BaseGame* AM::askToConnect(std::function<void()> connect) {
+    return DialogMg::showDialog("", {.showType = DialogMg::network,
+                                     .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
+                                     .func2 = std::move(connect)});
 }

@@ -8,3 +8,8 @@
 class BaseGame;
 
 BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry);
+
+namespace AM {
+// The line is gone, and does not come back by itself: does the player log in anew, or `connect`?
+BaseGame* askToConnect(std::function<void()> connect);
+}  // namespace AM

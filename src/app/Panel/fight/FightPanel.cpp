@@ -13,6 +13,7 @@
 #include "src/app/Panel/fight/MatchLog.h"
 #include "src/app/Panel/fight/Texts.h"
 #include "src/app/PanelTools/DialogPanel.h"
+#include "src/app/PanelTools/RetryDialog.h"
 #include "src/app/PanelTools/WifiNode.h"
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/Team.h"

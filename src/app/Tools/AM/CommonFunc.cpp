@@ -6,7 +6,6 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/app/Net/SocketClient.h"
-#include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/RealName.h"
@@ -138,10 +137,4 @@ void loginAgain() {
 }
 
 void connectAgain() { networkChanged({}); }
-
-BaseGame* askToConnect(std::function<void()> connect) {
-    return DialogMg::showDialog("", {.showType = DialogMg::network,
-                                     .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
-                                     .func2 = std::move(connect)});
-}
 }  // namespace AM
