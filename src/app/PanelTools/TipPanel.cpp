@@ -4,9 +4,7 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
-#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -61,10 +59,5 @@ void floatAway(Node* panel, Node* bg, const std::string& content, double stays, 
     bg->run(Act::sequence(
         {popIn(), Act::wait(stays), Act::moveBy(kRiseTime, {0, kRise}), Act::call([panel] { panel->remove(); })}));
     bg->run(Act::sequence({Act::wait(fadesAfter), Act::fadeTo(0.4, 20)}));
-}
-
-void showGroupTip(const Json& record) {
-    Ref<BaseGame> tip = Panels::create("GroupTipPanel", record);
-    if (tip && MainScene::root()) MainScene::root()->addChild(tip, TM::tier::tip);
 }
 }  // namespace TipMg

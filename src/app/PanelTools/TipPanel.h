@@ -4,8 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "engine/io/Json.h"
-
 class Node;
 
 struct TipPara {
@@ -19,5 +17,4 @@ namespace TipMg {
 void showTip(const std::string& content, TipPara para = {});
 // How every toast moves: `bg`, as wide as its text `content` needs, pops in, stays, and rises; then `panel` is gone.
 void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter);
-void showGroupTip(const Json& record);  // the tips of team rooms
 }  // namespace TipMg

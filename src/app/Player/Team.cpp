@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "engine/scene/Events.h"
+#include "src/app/PanelTools/BaseGame.h"
 #include "src/app/Player/User.h"
+#include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
+#include "src/app/views/MainScene.h"
 
 namespace {
 PD::Topic topic([] { PD::teamInfo = {}; });
@@ -79,3 +82,8 @@ std::string getSelfExtraInfo() {
     return info.dump();
 }
 }  // namespace PD
+
+void TipMg::showGroupTip(const Json& record) {
+    Ref<BaseGame> tip = Panels::create("GroupTipPanel", record);
+    if (tip && MainScene::root()) MainScene::root()->addChild(tip, TM::tier::tip);
+}

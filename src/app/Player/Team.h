@@ -45,3 +45,7 @@ bool tryGetHeroIsExistTeam(const std::string& accid);
 
 std::string getSelfExtraInfo();  // what other members are told of the player's looks, as JSON text
 }  // namespace PD
+
+namespace TipMg {
+void showGroupTip(const Json& record);  // the tips of team rooms
+}  // namespace TipMg

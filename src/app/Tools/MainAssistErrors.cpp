@@ -11,6 +11,7 @@
 #include "src/app/PanelTools/DialogPanel.h"
 #include "src/app/PanelTools/LoadPanel.h"
 #include "src/app/PanelTools/TipPanel.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/FightLog.h"
