@@ -37,7 +37,7 @@ void startHeartPing() { wire.startBeat(); }
 
 void connectFightSuccess() {
     SocketFightClient::isConnecting = false;
-    MainAssist::GetDevourConf();
+    MainAssist::fightConnected();
     if (MainScene::status == MainScene::fight)
         wire.awaitLogin(SocketFightClient::connect);  // else the match's loading waits
 }

@@ -7,13 +7,8 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
 #include "engine/widgets/Skeleton.h"
-#include "native/NativeLayer.h"
-#include "src/app/Net/SocketClient.h"
-#include "src/app/Player/Team.h"
-#include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
-#include "src/app/Tools/Hall.h"
-#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
@@ -26,6 +21,7 @@ std::vector<Connected>& connected() {
     static std::vector<Connected> all;
     return all;
 }
+void (*fightLogin)() = nullptr;
 
 std::multimap<std::string, void (*)()>& services() {
     static std::multimap<std::string, void (*)()> all;
@@ -33,16 +29,6 @@ std::multimap<std::string, void (*)()>& services() {
 }
 
 std::map<int, std::string> errors;  // by message id, until that message's next reply
-
-void loadServiceListenMsg() {
-    for (const auto& [name, listenMsg] : services()) {
-        try {
-            listenMsg();
-        } catch (const std::exception& error) {  // the others listen all the same
-            Log::warn("load service error = " + std::string(error.what()) + ", path = " + name);
-        }
-    }
-}
 }  // namespace
 
 void hear(std::initializer_list<MessageHandler> handlers) {
@@ -58,13 +44,13 @@ void hear(std::initializer_list<MessageHandler> handlers) {
 
 namespace MainAssist {
 void listenMsg() {
-    loadServiceListenMsg();
-    hearLogin();
-    hearErrors();
-    hearTeams();
-    hearSwitches();
-    hearChat();
-    hearFightServer();
+    for (const auto& [name, listenMsg] : services()) {
+        try {
+            listenMsg();
+        } catch (const std::exception& error) {  // the others listen all the same
+            Log::warn("load service error = " + std::string(error.what()) + ", path = " + name);
+        }
+    }
 }
 
 Service::Service(const char* name, void (*listenMsg)()) { services().emplace(name, listenMsg); }
@@ -82,17 +68,10 @@ void gameConnected() {
     for (const Connected& one : all) one.fn();
 }
 
-void loginSpine() { Skeleton::preload("spine/login/login"); }
+OnFightConnected::OnFightConnected(void (*fn)()) { fightLogin = fn; }
+void fightConnected() { fightLogin(); }
 
-void leftDevour() {
-    if (PD::teamInfo.isInTeam) {
-        SocketClient::sendData({.key = Messages::LeaveTeam,
-                                .value = {{"gameModel", PD::form_team_model::devour}, {"accid", PD::user.accid}},
-                                .tip = "[黑洞]请求离开房间",
-                                .noLoad = true});
-    }
-    Hall::openDevourPanel({.isEscapee = true});
-}
+void loginSpine() { Skeleton::preload("spine/login/login"); }
 
 void setRequestError(int messageId, const std::string& text) { errors[messageId] = text; }
 std::string getRequestError(int messageId) {

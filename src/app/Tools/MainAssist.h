@@ -6,7 +6,6 @@
 #include <vector>
 
 namespace MainAssist {
-void listenMsg();   // loads the services and binds all handlers to the root view, once a run
 void loginSpine();  // fills the cache of the login animation, at the first call of the run
 
 // Countdowns on the root view; calling again starts them afresh.
@@ -14,9 +13,6 @@ void checkVipLeftTime();
 void checkHeadTime();
 void checkHeadBoxLeftTime();
 void checkBagGiftLeftTime();
-
-// The fight server's login: first the map configuration where the mode needs one.
-void GetDevourConf();
 
 // What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
 // root view in `listenMsg` (Hear.h). A feature names its service once, beside its code:
@@ -26,6 +22,7 @@ struct Service {
     Service(const char* name, void (*listenMsg)());
     static std::vector<std::string> names();
 };
+void listenMsg();  // binds them all, once a run
 
 // Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
 // Low `order` first.
@@ -33,8 +30,11 @@ struct OnGameConnected {
     OnGameConnected(int order, void (*fn)());
 };
 void gameConnected();
-
-void leftDevour();  // out of a running black-hole match, back in the hall
+// The same for a match's own server: the login there.
+struct OnFightConnected {
+    explicit OnFightConnected(void (*fn)());
+};
+void fightConnected();
 
 void setRequestError(int messageId, const std::string& text);
 std::string getRequestError(int messageId);

@@ -9,7 +9,8 @@
 #include "src/app/Player/ChatHistory.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
-#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -175,12 +176,12 @@ void onlineStates(const Json& states) {
     std::stable_partition(friends.begin(), friends.end(), ChatHistory::checkOnline);
     Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"skipPos", true}});
 }
-}  // namespace
 
-void hearChat() {
+MainAssist::Service service("MainAssistChat", [] {
     hear({{Messages::LoginInChat, loggedIn},
           {Messages::JoinChatChannel, joinedChannel},
           {Messages::ERRORMSG, [](const Json&) {}, "聊天解析错误"},
           {Messages::GetChatMsg, received},
           {Messages::OnlineStatus, onlineStates}});
-}
+});
+}  // namespace

@@ -16,10 +16,10 @@
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/FightLog.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
-#include "src/app/Tools/MainAssistHandlers.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -166,6 +166,6 @@ void complained(const Json& message) {
     if (std::ranges::count(kClaims, it.message["cmdIndex"].integer())) Events::dispatch(TM::REFUSED);
     if (it.code != 0) Connection::ended(int(it.message["cmdIndex"].integer()), false);
 }
-}  // namespace
 
-void hearErrors() { hear({{Messages::SYSTEM_ERROR, complained}}); }
+MainAssist::Service service("MainAssistErrors", [] { hear({{Messages::SYSTEM_ERROR, complained}}); });
+}  // namespace

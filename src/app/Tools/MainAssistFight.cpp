@@ -11,9 +11,9 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Download.h"
 #include "src/app/Tools/FightOverlay.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/MainAssist.h"
-#include "src/app/Tools/MainAssistHandlers.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/Setting.h"
 #include "src/app/Tools/TagMg.h"
@@ -97,14 +97,7 @@ void loggedIn(const Json& room) {
     fetchMap(room, kMapTries);
 }
 
-void configured(const Json& reply) {
-    const int type = int(reply["getType"].integer());
-    PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : askedFor] = true;
-    MainAssist::GetDevourConf();
-}
-}  // namespace
-
-namespace MainAssist {
+// The login at the match's own server: first the map configuration where the mode needs one.
 void GetDevourConf() {
     if (PM.fightMode == fightMode_devour) {
         for (const auto& [type, arrived] : PM.fight_DevConf) {
@@ -116,12 +109,19 @@ void GetDevourConf() {
     }
     login();
 }
-}  // namespace MainAssist
 
-void hearFightServer() {
+void configured(const Json& reply) {
+    const int type = int(reply["getType"].integer());
+    PM.fight_DevConf[PM.fight_DevConf.contains(type) ? type : askedFor] = true;
+    GetDevourConf();
+}
+
+MainAssist::Service service("MainAssistFight", [] {
     // Its connection belongs to one match; the next one has a server of its own.
     Events::listen(MainScene::root(), TM::SCENE_LEFT, [](const Event&) {
         if (!playing()) SocketFightClient::disConnect();
     });
     hear({{Messages::GetDataInfo, configured, "请求战斗配置表"}, {Messages::CrossLogin, loggedIn, "战斗登录响应"}});
-}
+});
+MainAssist::OnFightConnected connected(GetDevourConf);
+}  // namespace

@@ -10,8 +10,9 @@
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Notice.h"
 #include "src/app/Tools/AM/Routing.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Languages.h"
-#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -90,11 +91,11 @@ void noticed(const Json& notice) {
     const int64_t type = notice["type"].integer();
     if (type == everybody || type == listed) AM::addNoticeMsg(Json::parse(notice["msg"].text()));
 }
-}  // namespace
 
-void hearLogin() {
+MainAssist::Service service("MainAssistLogin", [] {
     hear({{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, measured}, {Messages::SendSysMsg, noticed}});
     Events::listen(MainScene::root(), TM::getID(Messages::ChatHeartbeat),
                    [](const Event&) { SocketChatClient::stopDelay(); });
     Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), loggedIn);
-}
+});
+}  // namespace

@@ -10,7 +10,8 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/CloudConfig.h"
 #include "src/app/Tools/AM/Log.h"
-#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/Hear.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -92,9 +93,9 @@ void meleeConfigured(const Event& event) {
         read(event, "收到大乱斗云控数据", "没有拉取到大乱斗云控数据，3s后重新拉取", AM::getBigFightBasicConfData);
     if (all.exists()) PD::setBigFightConf(all["data"]);
 }
-}  // namespace
 
-void hearSwitches() {
+MainAssist::Service service("MainAssistSwitches", [] {
     Events::listen(MainScene::root(), TM::UPDATE_CLOUD, switched);
     Events::listen(MainScene::root(), TM::UPDATE_BIGFIGHTBASICCONF, meleeConfigured);
-}
+});
+}  // namespace

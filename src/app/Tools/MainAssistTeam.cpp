@@ -9,8 +9,9 @@
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Hall.h"
+#include "src/app/Tools/Hear.h"
 #include "src/app/Tools/Languages.h"
-#include "src/app/Tools/MainAssistHandlers.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
@@ -86,9 +87,8 @@ void isReady(const Json& message) {
     PD::updateTeamUserReadyState(message["accid"].text(), true);
     Events::dispatch(TM::UPDATE_TEAM_INFO);
 }
-}  // namespace
 
-void hearTeams() {
+MainAssist::Service service("MainAssistTeam", [] {
     hear({{Messages::Invitation, invitationSent},
           {Messages::BeInvitation, invited},
           {Messages::InvitedOperation, invitationAnswered, "team -->>> InvitedOperation = 1023 -->>>>"},
@@ -96,4 +96,5 @@ void hearTeams() {
           {Messages::LeaveTeam, left, "收到离开队伍的信息"},
           {Messages::Kickout, kickedOut},
           {Messages::UpdateTeamUserState, isReady}});
-}
+});
+}  // namespace

@@ -11,6 +11,7 @@
 #include "src/app/Net/SocketClient.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Player/Team.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/Permission.h"
@@ -18,6 +19,7 @@
 #include "src/app/Tools/FightLog.h"
 #include "src/app/Tools/FightOverlay.h"
 #include "src/app/Tools/GameData.h"
+#include "src/app/Tools/Hall.h"
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/MainAssist.h"
@@ -131,10 +133,21 @@ void matchOver(const std::string& result) {
     toFight<&FightOverlay::showFinish>(result);
 }
 
+// Out of a running black-hole match, back in the hall.
+void leftDevour() {
+    if (PD::teamInfo.isInTeam) {
+        SocketClient::sendData({.key = Messages::LeaveTeam,
+                                .value = {{"gameModel", PD::form_team_model::devour}, {"accid", PD::user.accid}},
+                                .tip = "[黑洞]请求离开房间",
+                                .noLoad = true});
+    }
+    Hall::openDevourPanel({.isEscapee = true});
+}
+
 void leaveDevour(const std::string& value) {
     const Json isTimeOver = Json::parse(value)["isTimeOver"];
     if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return matchOver(value);
-    MainScene::switchLater(MainScene::hall, 0, [] { MainAssist::leftDevour(); });
+    MainScene::switchLater(MainScene::hall, 0, leftDevour);
 }
 
 void reportKill(const std::string& value) {
