@@ -13,6 +13,7 @@
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Award.h"
 #include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/ModuleMgr.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/TagMg.h"

@@ -10,7 +10,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/GameData.h"
-#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/NativeBridge.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/logged_in.h"

@@ -6,7 +6,7 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/SchedulerUtils.h"
 
 namespace {

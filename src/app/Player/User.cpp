@@ -11,7 +11,7 @@
 #include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -143,7 +143,6 @@ void setHeadUrl(std::optional<std::string> headUrl, int64_t time) {
     if (headUrl) {
         user.headUrl = *headUrl;
         user.headUrl_time = time;
-        MainAssist::checkHeadTime();
     }
     Events::dispatch(TM::UPDATE_HEAD);
 }
@@ -152,7 +151,6 @@ void setHeadBox(std::optional<int> picFrameId, int64_t time) {
     if (picFrameId) {
         user.picFrameId = *picFrameId;
         user.headBoxTime = time;
-        MainAssist::checkHeadBoxLeftTime();
     }
     Events::dispatch(TM::UPDATE_HEAD_BOX);
 }

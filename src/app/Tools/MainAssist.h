@@ -1,5 +1,5 @@
 #pragma once
-// MainAssist: the app-wide hub. It hears the server messages that no single screen owns, counts down what runs out, and
+// MainAssist: the app-wide hub. Features register here what they hear from the servers whatever screen is open; it also
 // keeps the last error of each request.
 
 #include <string>
@@ -7,12 +7,6 @@
 
 namespace MainAssist {
 void loginSpine();  // fills the cache of the login animation, at the first call of the run
-
-// Countdowns on the root view; calling again starts them afresh.
-void checkVipLeftTime();
-void checkHeadTime();
-void checkHeadBoxLeftTime();
-void checkBagGiftLeftTime();
 
 // What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
 // root view in `listenMsg` (Hear.h). A feature names its service once, beside its code:

@@ -1,7 +1,8 @@
-// The hub's countdowns: each runs once a second on the root view, and is started afresh by whoever sets a new time.
+#include "src/app/Tools/MainAssistCountdowns.h"
 
 #include <algorithm>
 
+#include "engine/scene/Events.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
@@ -53,6 +54,11 @@ bool stepVip() {
     AM::askVipTime();  // a subscription renews itself
     return false;
 }
+
+MainAssist::Service service("MainAssistCountdowns", [] {
+    Events::listen(MainScene::root(), TM::UPDATE_HEAD, [](const Event&) { MainAssist::checkHeadTime(); });
+    Events::listen(MainScene::root(), TM::UPDATE_HEAD_BOX, [](const Event&) { MainAssist::checkHeadBoxLeftTime(); });
+});
 }  // namespace
 
 namespace MainAssist {
