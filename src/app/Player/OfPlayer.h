@@ -10,17 +10,6 @@
 #include "src/app/Player/User.h"
 #include "src/app/views/MainScene.h"
 
-namespace PD {
-// Who plays isn't known yet. It may be the one before.
-inline bool loggingIn() {
-    static const std::string nobody = User().accid;
-    return user.accid == nobody;
-}
-inline std::string playedBefore;  // until the login that is going on
-// Whose the screens are. They close while the next login has begun already.
-inline const std::string& player() { return loggingIn() ? playedBefore : user.accid; }
-}  // namespace PD
-
 template <class T>
 class OfPlayer {
 public:

@@ -6,7 +6,6 @@
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
 #include "src/app/Player/GameDay.h"
-#include "src/app/Player/OfPlayer.h"
 #include "src/app/Tools/AM/Text.h"
 #include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"

@@ -85,6 +85,15 @@ inline double heart_delay_time = 0;  // of the last heartbeat, in milliseconds
 void init();                 // every topic afresh, at each login
 inline int loginNumber = 0;  // counts them: what was asked for in another login is not this one's
 
+// Who plays isn't known yet. It may be the one before.
+inline bool loggingIn() {
+    static const std::string nobody = User().accid;
+    return user.accid == nobody;
+}
+inline std::string playedBefore;  // until the login that is going on
+// Whose the screens are. They close while the next login has begun already.
+inline const std::string& player() { return loggingIn() ? playedBefore : user.accid; }
+
 using Count = std::optional<double>;
 void setCoin(Count count, bool add = false);
 void setDiamond(Count count, bool add = false);

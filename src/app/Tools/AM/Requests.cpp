@@ -9,7 +9,6 @@
 #include "src/app/Player/Lists.h"
 #include "src/app/Player/Login.h"
 #include "src/app/Player/MatchStart.h"
-#include "src/app/Player/OfPlayer.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
 #include "src/app/Tools/AM/Log.h"
