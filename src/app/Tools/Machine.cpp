@@ -16,7 +16,7 @@
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
-#include "src/app/Tools/Ads.h"
+#include "src/app/Tools/AdPara.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/Asked.h"
