@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "src/app/Tools/AM/Loading.h"
-#include "src/app/Tools/PayManage.h"
+#include "src/app/Tools/Purchase.h"
 
 class Reply;
 

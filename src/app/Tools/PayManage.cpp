@@ -123,10 +123,6 @@ void send(Node* screen, const Purchase& goods, std::function<void(bool here)> pa
 }
 }  // namespace
 
-Purchase Purchase::of(const Json& row) {
-    return {.id = int(row["id"].integer()), .name = row["name"].text(), .price = row["price"]};
-}
-
 namespace PMG {
 void init() { last = {}; }
 

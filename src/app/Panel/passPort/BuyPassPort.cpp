@@ -20,6 +20,7 @@
 #include "src/app/Tools/GamePointData.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/SnakeLine.h"
 

@@ -15,6 +15,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/PayManage.h"
 
 namespace {
 constexpr int kPictures = 8;

@@ -17,6 +17,7 @@
 #include "src/app/Tools/Languages.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
+#include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/OneByOne.h"
 

@@ -18,6 +18,7 @@
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Panels.h"
 #include "src/app/Tools/ParMg.h"
+#include "src/app/Tools/PayManage.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/ui_extends/OneByOne.h"
 
