@@ -2,6 +2,7 @@
 
 #include "src/app/Player/State.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/Setting.h"
 #include "tests/logged_in.h"

@@ -12,6 +12,7 @@
 #include "src/app/Player/Team.h"
 #include "src/app/Tools/AM/Avatar.h"
 #include "src/app/Tools/AM/Award.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/ModuleMgr.h"

@@ -9,6 +9,7 @@
 #include "src/app/Player/NextMatch.h"
 #include "src/app/Player/State.h"
 #include "src/app/Player/Team.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/NativeBridge.h"

@@ -10,6 +10,7 @@
 #include "server/Money.h"
 #include "src/app/Panel/HallPanel.h"
 #include "src/app/Player/GameDay.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/disk.h"

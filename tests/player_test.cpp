@@ -26,6 +26,7 @@
 #include "src/app/Player/Treasure.h"
 #include "src/app/Player/User.h"
 #include "src/app/Player/Vip.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/ParMg.h"
 #include "src/app/Tools/TagMg.h"

@@ -7,6 +7,7 @@
 #include "src/app/Player/Shop.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Requests.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Machine.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"

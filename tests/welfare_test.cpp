@@ -7,6 +7,7 @@
 #include "src/app/Player/FuncLocks.h"
 #include "src/app/Player/HallState.h"
 #include "src/app/Player/Switches.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/TagMg.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"

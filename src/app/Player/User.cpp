@@ -2,21 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
-#include "src/app/Player/GameDay.h"
 #include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/GameData.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr int64_t kForEver = -1;
-constexpr int64_t kLongestWay = 15;  // seconds that an answer may take while the app is awake
-
 std::vector<void (*)()>& topics() {
     static std::vector<void (*)()> all;
     return all;
@@ -221,22 +213,5 @@ void updateGongData(const Json& gong) {
     if (!gong.given()) user.gongData = {};
     user.gongData.id = int(gong["id"].integer());
     if (gong["show"].exists()) user.gongData.show = gong["show"].flag();
-}
-
-// --- VIP time
-
-void setVipTime(int64_t time, bool add) {
-    const int64_t left = secondsTo(user.vipEnds);
-    if (!add || time == kForEver) user.vipEnds = momentIn(time);
-    else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
-    user.isVip = user.vipEnds != 0;
-    if (time > 0) MainAssist::checkVipLeftTime();
-    // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
-    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kLongestWay)) AM::askVipTime();
-    Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
-    Machine::requestMsg(
-        "changeVipState",
-        {{"isVip", user.isVip}, {"vipTime", secondsTo(user.vipEnds)}, {"showVipEntrance", showVipEntrance}}, {},
-        {.withAnimi = false});
 }
 }  // namespace PD

@@ -142,7 +142,6 @@ void setAppcqid(const std::string& appcqid);
 void setTeamTotalMatchTimes(int times);
 void updateInviteData(const Json& shield);  // which team invitations are refused; absent: none
 void updateGongData(const Json& gong);      // the gong that announces the player; absent: none
-void setVipTime(int64_t time, bool add = false);
 
 // Server time.
 void setServerTime(int64_t millis);

@@ -5,6 +5,7 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AM/Events.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/ParMg.h"
 

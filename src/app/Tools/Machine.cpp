@@ -19,6 +19,7 @@
 #include "src/app/Tools/AdPara.h"
 #include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Asked.h"
 #include "src/app/Tools/Booking.h"
 #include "src/app/Tools/GamePointData.h"

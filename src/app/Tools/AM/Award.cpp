@@ -10,6 +10,7 @@
 #include "src/app/Tools/AM/ItemTexts.h"
 #include "src/app/Tools/AM/Requests.h"
 #include "src/app/Tools/AM/Text.h"
+#include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Booking.h"
 #include "src/app/Tools/GameData.h"
 #include "src/app/Tools/Languages.h"

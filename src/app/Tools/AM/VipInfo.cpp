@@ -1,15 +1,19 @@
 #include "src/app/Tools/AM/VipInfo.h"
 
+#include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/app/PanelTools/TipPanel.h"
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/MainAssist.h"
 #include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
 
 namespace {
+constexpr int64_t kForEver = -1;
+constexpr int64_t kLongestWay = 15;  // seconds that an answer may take while the app is awake
 constexpr double kAskAgain = 2, kNextTry = 5;
 int lateAsk = 0;
 
@@ -48,4 +52,19 @@ void AM::reqvvipInfo() {
                             else if (reply.data().isObject()) take(reply.data());
                         },
                         {.withAnimi = false});
+}
+
+void PD::setVipTime(int64_t time, bool add) {
+    const int64_t left = secondsTo(user.vipEnds);
+    if (!add || time == kForEver) user.vipEnds = momentIn(time);
+    else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
+    user.isVip = user.vipEnds != 0;
+    if (time > 0) MainAssist::checkVipLeftTime();
+    // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
+    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kLongestWay)) AM::askVipTime();
+    Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
+    Machine::requestMsg(
+        "changeVipState",
+        {{"isVip", user.isVip}, {"vipTime", secondsTo(user.vipEnds)}, {"showVipEntrance", showVipEntrance}}, {},
+        {.withAnimi = false});
 }
