@@ -4,69 +4,59 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
-#include "engine/scene/Events.h"
-#include "src/app/Bag/Bag.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/Booking.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/SchedulerUtils.h"
-#include "src/app/Tools/TagMg.h"
 
 namespace {
-constexpr const char* kFirstPage = R"({"page":1,"fans_type":0,"offset":0})";
-
-// The parts in their order. Those with a link are requests: as long as no feature takes them,
-// they are sent all the same.
+// The parts in their order, and whether purchases and claims change them. Gold, diamonds and props come with the bag.
+constexpr bool held = true;
 struct Step {
     const char* name;
-    const char* link = nullptr;
-    const char* params = "{}";
+    bool isHeld = false;
 };
 constexpr Step kSteps[] = {
     {"gold"},
     {"diamonds"},
-    {"fightSkin"},
-    {"expirationTime"},  // of the worn skin
-    {"killFightSkin"},
+    {"fightSkin", held},
+    {"expirationTime", held},  // of the worn skin
+    {"killFightSkin", held},
     {"is_new"},
     {"guideRewardSkin"},
     {"guideBlackHoleReward"},
     {"dressInfo"},
-    {"picFrameId"},
+    {"picFrameId", held},
     {"canAutoShowPop"},
-    {"freeModifyName"},
-    {"freeModifySex"},
-    {"nickname"},
-    {"figure_url"},
+    {"freeModifyName", held},
+    {"freeModifySex", held},
+    {"nickname", held},
+    {"figure_url", held},
     {"location"},
     {"timestamp"},
-    {"sex"},
-    {"age"},
+    {"sex", held},
+    {"age", held},
     {"popupConfig"},
-    {"pendantInuseId"},
-    {"kill_audio"},
-    {"fir_gift_switch"},
-    {"matchStage"},
+    {"pendantInuseId", held},
+    {"kill_audio", held},
+    {"fir_gift_switch", held},
+    {"matchStage", held},
     {"match_shield"},
     {"levelConfig"},
     {"rankAward"},
     {"real_name"},
-    {"dress_lv"},
-    {"show_vip_entrance"},
-    {"vip_expire_popup"},
-    {"vip_surplus_time"},
+    {"dress_lv", held},
+    {"show_vip_entrance", held},
+    {"vip_expire_popup", held},
+    {"vip_surplus_time", held},
     {"carnival"},
     {"mold"},
     {"packet"},
     {"mail_tips"},
-    {"manghe_main", "manghe_main"},
-    {"friendAttentionList", "friendAttentionList", kFirstPage},
-    {"friendFansList", "friendFansList", kFirstPage},
-    {"teamFriendsList", "teamFriendsList", R"({"page":1,"fans_type":0,"offset":0,"isBlackHole":0})"},
-    {"skinThemeList", "skinThemeList"},
-    {"suitAddition", "suitAddition"},
-    {"divination_page", "divination_page"},
-    {"mail_index", "mail_index"},
+    {"manghe_main", held},
+    {"friendAttentionList"},
+    {"friendFansList"},
+    {"teamFriendsList"},
+    {"skinThemeList"},
+    {"suitAddition", held},
+    {"divination_page", held},
+    {"mail_index", held},
     {"watchAdTimes"},
     {"fightLog"},  // those of matches that could not be sent yet
     {"food"},
@@ -75,78 +65,38 @@ constexpr Step kSteps[] = {
     {"loginMarks"},
     {"evaluate"},
     {"unlock_info"},
-    {"headBoxList", "headBoxList"},
-    {"head_portrait_list", "head_portrait_list"},
-    {"giftList", "giftList"},
-    {"shop", "colorful_list"},
-    {"passShop", "shopList", R"({"showId":5})"},
+    {"headBoxList", held},
+    {"head_portrait_list", held},
+    {"giftList"},
+    {"shop", held},
+    {"passShop", held},
     {"redEnvelopes"},  // with all that the chat may send
     {"chatHistory"},   // what it has kept
-    {"chat_bubble"},
-    {"redEnvelopeShop", "shopList", R"({"showId":4})"},
+    {"chat_bubble", held},
+    {"redEnvelopeShop"},
     {"carnivalSeason"},
     {"temporaryActivities"},
     {"activityProps"},
     {"propPriceConfig"},
-    {"charmLev"},
-    {"charm_value"},
-    {"passCheckConfig"},
-    {"txz_levelreward_list", "txz_levelreward_list"},
-    {"snake_feed_index", "snake_feed_index"},
-    {"snake_feed_lv_reward_list", "snake_feed_lv_reward_list"},
+    {"charmLev", held},
+    {"charm_value", held},
+    {"passCheckConfig", held},
+    {"txz_levelreward_list", held},
+    {"snake_feed_index", held},
+    {"snake_feed_lv_reward_list", held},
     {"autoPopPanel"},
-    {"special_gift_bag", "special_gift_bag"},
+    {"special_gift_bag", held},
     {"act_show_props"},
-    {"gong"},
+    {"gong", held},
     {"luckLottery"},
-    {"new_bag_status"},
+    {"new_bag_status", held},
     {"requestConfig"},  // the road to the servers goes on
-    {"blackHoleRank"},
+    {"blackHoleRank", held},
     {"track_authorized"},
-    {"fight_list", "fight_list"},
+    {"fight_list", held},
     {"familyId"},
     {"familyLastSeason"},
 };
-
-// Of these, what purchases and claims change. Gold, diamonds and props come with the bag.
-constexpr std::string_view kHeld[] = {"fightSkin",
-                                      "expirationTime",
-                                      "killFightSkin",
-                                      "picFrameId",
-                                      "freeModifyName",
-                                      "freeModifySex",
-                                      "nickname",
-                                      "figure_url",
-                                      "sex",
-                                      "age",
-                                      "pendantInuseId",
-                                      "kill_audio",
-                                      "fir_gift_switch",
-                                      "matchStage",
-                                      "dress_lv",
-                                      "show_vip_entrance",
-                                      "vip_expire_popup",
-                                      "vip_surplus_time",
-                                      "manghe_main",
-                                      "suitAddition",
-                                      "divination_page",
-                                      "mail_index",
-                                      "headBoxList",
-                                      "head_portrait_list",
-                                      "shop",
-                                      "passShop",
-                                      "chat_bubble",
-                                      "charmLev",
-                                      "charm_value",
-                                      "passCheckConfig",
-                                      "txz_levelreward_list",
-                                      "snake_feed_index",
-                                      "snake_feed_lv_reward_list",
-                                      "special_gift_bag",
-                                      "gong",
-                                      "new_bag_status",
-                                      "blackHoleRank",
-                                      "fight_list"};
 
 using Takers = std::vector<void (*)(const Json&)>;
 std::map<std::string_view, Takers>& parts() {
@@ -163,25 +113,8 @@ void checkNames() {
     }
 }
 
-constexpr double kCalm = 1, kNextTry = 5;
-int lateLoad = 0, loadsAsked = 0;
-PD::Topic another([] {
-    ++loadsAsked;
-    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
-});
-
-void loadHeld() {
-    auto answered = [number = ++loadsAsked, booked = Booking::answers()](const Reply& reply) {
-        if (number != loadsAsked) return;                     // another one is on its way
-        if (booked != Booking::answers()) return loadHeld();  // it may not know yet
-        if (!reply.ok() || reply.data().size() == 0)
-            return void(lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kNextTry));
-        for (std::string_view name : kHeld)
-            for (auto take : parts()[name]) guarded(name.data(), [&] { take(reply.data()); });
-        Events::dispatch(TM::AFRESH);
-    };
-    const Json noLogin{{"afresh", true}};  // whoever waits for a match goes on waiting
-    Machine::requestMsg("userInfo", noLogin, answered, {.withAnimi = false, .forceCallBack = true});
+void take(const Step& step, const Json& data) {
+    for (auto part : parts()[step.name]) guarded(step.name, [&] { part(data); });
 }
 }  // namespace
 
@@ -190,17 +123,11 @@ LoginPart::LoginPart(const char* name, void (*take)(const Json& data)) { parts()
 
 void takeLogin(const Json& data) {
     checkNames();
-    for (const Step& step : kSteps) {
-        const Takers& takers = parts()[step.name];
-        for (auto take : takers) guarded(step.name, [&] { take(data); });
-        if (takers.empty() && step.link)
-            Machine::requestMsg(step.link, Json::parse(step.params), {}, {.withAnimi = false});
-    }
+    for (const Step& step : kSteps) take(step, data);
 }
 
-void loadAfresh() {
-    BD::loadWhenCalm();
-    SchedulerUtils::unschedule(lateLoad);
-    lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kCalm);
+void takeHeld(const Json& data) {
+    for (const Step& step : kSteps)
+        if (step.isHeld) take(step, data);
 }
 }  // namespace PD

@@ -12,7 +12,5 @@ struct LoginPart {  // several may take the same one
     LoginPart(const char* name, void (*take)(const Json& data));
 };
 void takeLogin(const Json& data);  // the `data` of the reply
-// Nobody has answered something that changes the account. So the bag and what purchases and claims change of the record are
-// loaded again, a moment later and until they come. Then TM::AFRESH.
-void loadAfresh();
+void takeHeld(const Json& data);   // only what purchases and claims change, of a record that came afresh
 }  // namespace PD

@@ -10,6 +10,7 @@
 #include "src/app/Player/Login.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
+#include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 
 namespace {
@@ -23,7 +24,14 @@ struct Unheard {
 std::vector<Unheard> unheard;
 std::map<std::string, std::string> lastChoices;  // the numbers of the last ones
 int answersSoFar = 0;
-PD::Topic anotherPlayer([] { unheard.clear(); });
+
+constexpr double kCalm = 1, kNextTry = 5;
+int lateLoad = 0, loadsAsked = 0;
+PD::Topic anotherLogin([] {
+    unheard.clear();
+    ++loadsAsked;
+    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
+});
 
 std::vector<Unheard>::iterator find(const std::string& asked) {
     std::erase_if(unheard, [](const Unheard& one) { return one.until < Clock::seconds(); });
@@ -37,6 +45,19 @@ void withPurseAsItIs(const std::function<void()>& book) {
     PD::setCoin(coin);
     PD::setDiamond(diamond);
     PD::setPacket(packet);
+}
+
+void loadHeld() {
+    auto answered = [number = ++loadsAsked, booked = answersSoFar](const Reply& reply) {
+        if (number != loadsAsked) return;               // another one is on its way
+        if (booked != answersSoFar) return loadHeld();  // it may not know yet
+        if (!reply.ok() || reply.data().size() == 0)
+            return void(lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kNextTry));
+        PD::takeHeld(reply.data());
+        Events::dispatch(TM::AFRESH);
+    };
+    const Json noLogin{{"afresh", true}};  // whoever waits for a match goes on waiting
+    Machine::requestMsg("userInfo", noLogin, answered, {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
 
@@ -81,4 +102,9 @@ bool Booking::isUnheard(const std::string& asked) { return find(asked) != unhear
 bool Booking::unsure() {
     return std::ranges::any_of(unheard, [](const Unheard& one) { return one.until >= Clock::seconds(); });
 }
-int Booking::answers() { return answersSoFar; }
+
+void PD::loadAfresh() {
+    BD::loadWhenCalm();
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(loadHeld, kCalm);
+}

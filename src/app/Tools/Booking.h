@@ -34,7 +34,6 @@ public:
     // Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server
     // alone can tell what is too dear.
     static bool unsure();
-    static int answers();  // so many have come
 
 private:
     bool isReplaced() const;
@@ -43,3 +42,9 @@ private:
     bool behind_ = false, asksAfresh_ = false;
     int bagLoads_ = 0;
 };
+
+namespace PD {
+// Nobody has answered something that changes the account. So the bag and what purchases and claims change of the record are
+// loaded again, a moment later and until they come. Then TM::AFRESH.
+void loadAfresh();
+}  // namespace PD
