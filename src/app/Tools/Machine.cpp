@@ -17,7 +17,6 @@
 #include "src/app/Player/State.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/AdPara.h"
-#include "src/app/Tools/AM/CommonFunc.h"
 #include "src/app/Tools/AM/Log.h"
 #include "src/app/Tools/AM/VipInfo.h"
 #include "src/app/Tools/Asked.h"
@@ -103,6 +102,7 @@ struct Flight {
 };
 using FlightRef = std::shared_ptr<Flight>;
 std::weak_ptr<Flight> lastPage;  // the last advert or payment that was handed to the phone
+FlightRef notices;               // who hears the phone's own, on a desktop
 
 // On the youyi channel a watched ad counts only once the server has acknowledged its order.
 void acknowledge(FlightRef ad, int tries, const std::string& order) {
@@ -140,7 +140,8 @@ void failed(FlightRef flight, const std::string& why) {
 
 // The desktop kind has no shell: the test servers are asked directly, or the table answers.
 void sendFromDesktop(FlightRef flight, const std::string& envelope) {
-    if (flight->link == "logout") AM::loginAgain();  // as a phone does after it
+    if (flight->link == "commonFunc") notices = flight;
+    if (flight->link == "logout" && notices) answered(notices, R"({"type":"login"})");  // as a phone tells after it
     if (!SET::testUserData.isTest || flight->row.url.empty()) return answered(flight, flight->row.defaultDatas);
     Json params = ReqMg::getPublicParameter();
     for (const auto& [key, value] : flight->params.members()) params.set(key, value);
@@ -238,7 +239,10 @@ void send(FlightRef flight) {
 }  // namespace
 
 namespace Machine {
-void init() { adOrders.clear(); }
+void init() {
+    adOrders.clear();
+    notices = {};
+}
 
 void requestMsg(const std::string& linkName, Json params, Callback callback, RequestPara para) {
     send(std::make_shared<Flight>(
