@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/layout/LayoutFile.h"
 #include "engine/widgets/Widgets.h"
 
 namespace {
@@ -64,19 +63,19 @@ bool readKeys(std::string text, Ease ease, ClipTrack& track) {
     return !track.keys.empty();
 }
 
-void readTrack(const LayoutFile& file, pugi::xml_node at, ClipData& clip) {
+void readTrack(pugi::xml_node at, ClipData& clip, const ClipWarning& warn) {
     ClipTrack track;
     int property = indexIn(kProperties, at.name());
-    if (property < 0) return file.warn(at, "a clip knows no <" + std::string(at.name()) + ">");
+    if (property < 0) return warn(at, "a clip knows no <" + std::string(at.name()) + ">");
     track.property = Property(property);
     track.node = at.attribute("node").value();
     track.at = at;
     Ease ease = Ease::linear;
     if (pugi::xml_attribute name = at.attribute("ease"); name && !readEase(name.value(), ease)) {
-        file.warn(at, "there is no easing \"" + std::string(name.value()) + "\"");
+        warn(at, "there is no easing \"" + std::string(name.value()) + "\"");
     }
     if (!readKeys(at.child_value(), ease, track))
-        return file.warn(at, "keys should read like 0: 0.8  20: 1, in their order");
+        return warn(at, "keys should read like 0: 0.8  20: 1, in their order");
     clip.tracks.push_back(std::move(track));
 }
 
@@ -86,9 +85,9 @@ uint8_t mix(uint8_t from, uint8_t to, double t) {
 }
 }  // namespace
 
-std::vector<std::shared_ptr<const ClipData>> readClips(const LayoutFile& file) {
+std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, const ClipWarning& warn) {
     std::vector<std::shared_ptr<const ClipData>> clips;
-    for (pugi::xml_node at : file.root.children("clip")) {
+    for (pugi::xml_node at : layout.children("clip")) {
         auto clip = std::make_shared<ClipData>();
         clip->name = at.attribute("name").as_string("animation0");
         clip->automatic = at.attribute("auto").as_bool();
@@ -97,13 +96,13 @@ std::vector<std::shared_ptr<const ClipData>> readClips(const LayoutFile& file) {
             if (!readNumber(word, frames.emplace_back())) frames.clear();
         }
         if (frames.empty() || frames.size() > 2 || frames.back() < (frames.size() == 2 ? frames[0] : 0)) {
-            file.warn(at, "frames should be the last frame, or the first and the last");
+            warn(at, "frames should be the last frame, or the first and the last");
         } else {
             clip->start = frames.size() == 2 ? int(frames[0]) : 0;
             clip->end = int(frames.back());
         }
         for (pugi::xml_node track : at.children()) {
-            if (track.type() == pugi::node_element) readTrack(file, track, *clip);
+            if (track.type() == pugi::node_element) readTrack(track, *clip, warn);
         }
         clips.push_back(std::move(clip));
     }

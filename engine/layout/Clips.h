@@ -1,15 +1,16 @@
 #pragma once
 // The clips of a layout file: which node moves how, key by key. Timelines plays them.
 
+#include <functional>
+#include <memory>
 #include <pugixml.hpp>
 #include <string>
 #include <vector>
 
-#include "engine/layout/Layouts.h"
 #include "engine/layout/Measure.h"
 #include "engine/scene/Action.h"
 
-struct LayoutFile;
+class Node;
 
 struct ClipTrack {
     enum class Property : uint8_t { move, scale, rotate, opacity, tint, visible, picture };
@@ -30,9 +31,13 @@ struct ClipTrack {
     void show(Node& node, double frame) const;
 };
 
-struct ClipData : Timelines::Clip {
+struct ClipData {
+    std::string name = "animation0";
+    int start = 0, end = 0;  // frames
     bool automatic = false;
     std::vector<ClipTrack> tracks;
 };
 
-std::vector<std::shared_ptr<const ClipData>> readClips(const LayoutFile& file);
+// `warn` is told what is wrong, and where.
+using ClipWarning = std::function<void(pugi::xml_node at, const std::string& what)>;
+std::vector<std::shared_ptr<const ClipData>> readClips(pugi::xml_node layout, const ClipWarning& warn);

@@ -55,7 +55,7 @@ std::unique_ptr<LayoutFile> parse(const std::string& name, const std::string& pa
         return other.empty() ? std::move(file) : parse(name, other, rootName);
     }
     findPlaces(*file);
-    file->clips = readClips(*file);
+    file->clips = readClips(file->root, [&](pugi::xml_node at, const std::string& what) { file->warn(at, what); });
     return file;
 }
 }  // namespace

@@ -8,6 +8,8 @@
 
 #include "engine/scene/Node.h"
 
+struct ClipData;  // Clips.h
+
 namespace Layouts {
 // On the desktop kind, where layouts are worked on, a missing one and a name with blanks around it fail out loud.
 inline bool strict = false;
@@ -23,11 +25,7 @@ void reset();                    // forget what was read
 
 // The animations that stand in layout files: named clips of 60 frames a second.
 namespace Timelines {
-struct Clip {
-    std::string name = "animation0";
-    int start = 0, end = 0;  // frames
-};
-const Clip* clip(const std::string& layout, const std::string& name);
+const ClipData* clip(const std::string& layout, const std::string& name);
 
 // Plays a layout's clip on any existing node made from it (or holding nodes of the same names). The end comes
 // (end - start) / 60 s after the start, on the next tick for a clip that does not exist; removing the node cancels it.

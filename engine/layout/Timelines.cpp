@@ -4,6 +4,7 @@
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
 #include "engine/layout/LayoutFile.h"
+#include "engine/layout/Layouts.h"
 #include "engine/scene/Loop.h"
 
 namespace {
@@ -94,7 +95,7 @@ void step(const Ref<Player>& player, double seconds) {
 
 namespace Timelines {
 
-const Clip* clip(const std::string& layout, const std::string& name) { return findClip(layout, name).get(); }
+const ClipData* clip(const std::string& layout, const std::string& name) { return findClip(layout, name).get(); }
 
 void play(Node* node, const std::string& layout, const std::string& clip, bool loop, std::function<void()> ended) {
     if (!node) return;
