@@ -11,6 +11,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Owner.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/draw/Redraw.h"
 #include "engine/draw/Texture.h"
 #include "engine/input/Touch.h"

@@ -8,7 +8,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/draw/Pictures.h"
+#include "engine/draw/Frame.h"
 
 struct EngineOptions {
     int width = 1334, height = 750;  // the window, in pixels

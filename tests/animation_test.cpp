@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
 #include "engine/widgets/Skeleton.h"
 #include "tests/disk.h"
 #include "tests/on_stage.h"
@@ -90,7 +91,7 @@ TEST_F(SkeletonTest, MissingAndMalformedOnesAreToldOnce) {
     EXPECT_NE(told.find("bad.json:2: "), told.npos) << told;
     EXPECT_EQ(std::count(told.begin(), told.end(), '\n'), 2) << told;
     for (const char* ending : {"", ".skel", ".json", ".atlas"})
-        EXPECT_TRUE(Files::exists(std::string("spine/box") + ending)) << ending;
+        EXPECT_TRUE(Skeleton::exists(std::string("spine/box") + ending)) << ending;
     EXPECT_FALSE(Skeleton::exists("spine/gone.atlas"));
     EXPECT_FALSE(Skeleton::loaded("spine/box"));
     Skeleton::preload("spine/box");

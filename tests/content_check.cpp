@@ -116,9 +116,9 @@ private:
             if (isLayout(call, literal)) {
                 expect(Layouts::exists(text), layout = &literal, "layout");
             } else if (text.starts_with("spine/")) {
-                expect(Files::exists(text), animation = &literal, "animation");
+                expect(Skeleton::exists(text) || Pictures::exists(text), animation = &literal, "animation");
             } else if (text.ends_with(".png") || text.ends_with(".jpg")) {
-                expect(Files::exists(text), &literal, "picture");
+                expect(Pictures::exists(text), &literal, "picture");
             } else if (text.ends_with(".mp3")) {
                 expect(Sound::exists(text), &literal, "sound");
             }
@@ -149,13 +149,13 @@ private:
         }
         if (call.function == "setPicture" && call.arguments == 2) {
             if (const Literal* literal = call.literal(0)) expect(hasNode(unit, literal->text), literal, "node");
-            if (const Literal* literal = call.literal(1)) expect(Files::exists(literal->text), literal, "picture");
+            if (const Literal* literal = call.literal(1)) expect(Pictures::exists(literal->text), literal, "picture");
         }
         constexpr const char* kPictures[] = {"setPicture", "Pictures::find", "make", "Image", "Button"};
         for (const char* function : kPictures) {
             const Literal* literal = call.function == function && call.arguments == 1 ? call.literal(0) : nullptr;
             if (literal && literal->text.find('/') != std::string::npos)
-                expect(Files::exists(literal->text), literal, "picture");
+                expect(Pictures::exists(literal->text), literal, "picture");
         }
         constexpr std::pair<const char*, int> kLinks[] = {{"requestMsg", 0}, {"requestEvent", 0}, {"insist", 0},
                                                           {"loadData", 0},   {"loadPage", 1},     {"claim", 1},

@@ -4,6 +4,7 @@
 
 #include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
 #include "engine/text/Wrap.h"
 
 namespace {

@@ -7,8 +7,8 @@
 #include <thread>
 
 #include "engine/base/Workers.h"
+#include "engine/draw/Display.h"
 #include "engine/draw/Painter.h"
-#include "engine/scene/Stage.h"
 
 // As graphics cards want it: pixels of the screen (y down), colour times alpha, pixels of the texture.
 struct Canvas::Vertex : Painter::Vertex {};
@@ -54,10 +54,10 @@ struct Canvas::Batches {
     std::vector<const Run*> sorted;
     std::shared_ptr<Texture> white;
     int order = 0;
-    double scale = 1, height = Stage::kDesign.height;  // pixels a point; pixels of the screen
-    Transform toScreen;                                // from the node's own points
-    double left = 0, top = 0, right = 0, bottom = 0;   // the clip rectangle, in whole pixels of the screen
-    bool upright = true;                               // neither turned nor scaled: its edges are put on whole pixels
+    double scale = 1, height = Display::kDesign.height;  // pixels a point; pixels of the screen
+    Transform toScreen;                                  // from the node's own points
+    double left = 0, top = 0, right = 0, bottom = 0;     // the clip rectangle, in whole pixels of the screen
+    bool upright = true;                                 // neither turned nor scaled: its edges are put on whole pixels
 
     Run& runFor(const Texture* texture) {
         if (!runs.empty() && runs.back().texture.get() == texture && runs.back().order == order) return runs.back();
@@ -85,7 +85,7 @@ constexpr Rect kWhiteSpot{Texture::kWhiteAt, Texture::kWhiteAt, 0, 0};
 uint8_t times(int a, int b) { return uint8_t((a * b + 127) / 255); }
 }  // namespace
 
-Canvas::Canvas() : batches_(std::make_unique<Batches>()) { clear(Stage::kDesign); }
+Canvas::Canvas() : batches_(std::make_unique<Batches>()) { clear(Display::kDesign); }
 Canvas::~Canvas() = default;
 
 void Canvas::clear(Size visible) {
@@ -95,7 +95,7 @@ void Canvas::clear(Size visible) {
     b.runs.clear();
     b.white = nullptr;
     b.order = 0;
-    b.scale = Stage::pixelsPerPoint();
+    b.scale = Display::pixelsPerPoint();
     b.height = visible.height * b.scale;
     DrawState all;
     all.clip = {0, 0, visible.width, visible.height};

@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/base/Geometry.h"
-#include "engine/draw/Pictures.h"
+#include "engine/draw/Frame.h"
 #include "engine/draw/Region.h"
 
 struct Pixels;  // Texture.h

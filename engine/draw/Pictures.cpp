@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "engine/base/Log.h"
+#include "engine/draw/Display.h"
 #include "engine/draw/PictureBook.h"
 #include "engine/draw/Redraw.h"
 #include "engine/draw/Sketch.h"
@@ -17,8 +18,6 @@
 #include "engine/io/Files.h"
 #include "engine/io/PictureHead.h"
 #include "engine/io/Spoilt.h"
-#include "engine/scene/Loop.h"
-#include "engine/scene/Stage.h"
 #include "engine/text/Font.h"
 
 namespace fs = std::filesystem;
@@ -130,9 +129,9 @@ Frame described(const std::string& name, const Json& line, Size size) {
 struct Reach {
     explicit Reach(const Frame& frame) {
         const Vec2 middle =
-            frame.home == Vec2{} ? Vec2{Stage::kDesign.width / 2, Stage::kDesign.height / 2} : frame.home;
-        left = frame.size.width / 2 - middle.x, right = frame.size.width - left - Stage::kDesign.width;
-        low = frame.size.height / 2 - middle.y, top = frame.size.height - low - Stage::kDesign.height;
+            frame.home == Vec2{} ? Vec2{Display::kDesign.width / 2, Display::kDesign.height / 2} : frame.home;
+        left = frame.size.width / 2 - middle.x, right = frame.size.width - left - Display::kDesign.width;
+        low = frame.size.height / 2 - middle.y, top = frame.size.height - low - Display::kDesign.height;
     }
     double left, right, low, top;
 };
@@ -143,7 +142,7 @@ constexpr double kBeyond = 150, kNearly = 5;
 Frame drawnOut(Frame frame) {
     if (frame.middle.width > 0) return frame;
     const Reach reach(frame);
-    const Size gap = Stage::gap();
+    const Size gap = Display::gap();
     auto more = [](double beyond, double edge) {
         return beyond > kBeyond - kNearly && beyond < edge ? edge - beyond : 0;
     };
@@ -295,7 +294,7 @@ FrameRef drawn(const std::string& name, double finer) {
         tell("its size cannot be " + given.dump());
         size = kUsualSize;
     }
-    const double scale = Stage::pixelsPerPoint() * std::clamp(line["finer"].number(1), finer, kFinest);
+    const double scale = Display::pixelsPerPoint() * std::clamp(line["finer"].number(1), finer, kFinest);
     // A picture of a single piece needs no list.
     std::vector<std::string> problems;
     Sketch sketch(line.has("draw") ? line["draw"] : Json::list({line}), size, scale, problems);
@@ -306,7 +305,7 @@ FrameRef drawn(const std::string& name, double finer) {
     if (!key.empty()) key += std::to_string(scale);
     const Frame plain = described(name, line, size), shown = drawnOut(plain);
     return scaled(Atlas::later(shown, drawnOut({wide, high, draw, kBand, tell, std::move(key)}, plain, shown)),
-                  [name, finer] { return Pictures::find(name, Stage::pixelsPerPoint() * finer); });
+                  [name, finer] { return Pictures::find(name, Display::pixelsPerPoint() * finer); });
 }
 
 FrameRef look(std::string_view given, double finer = 1) {
@@ -337,7 +336,7 @@ void keepToBudget() {
         if (held.frame.use_count() > 1) held.used = s.questions;
         else if (held.frame) idle.emplace_back(held.used, name);
     }
-    const auto budget = size_t(kBudget * std::max(1.0, Stage::pixelsPerPoint()));  // finer ones take more
+    const auto budget = size_t(kBudget * std::max(1.0, Display::pixelsPerPoint()));  // finer ones take more
     if (all <= budget) return;
     std::sort(idle.begin(), idle.end());
     for (auto at = idle.begin(); at != idle.end() && all > budget; ++at) {
@@ -384,7 +383,7 @@ FrameRef find(std::string_view name) {
 
 FrameRef find(std::string_view name, double pixelsPerPoint) {
     const FrameRef usual = newest(find(name));
-    const double finer = std::min(pixelsPerPoint / Stage::pixelsPerPoint(), kFinest);
+    const double finer = std::min(pixelsPerPoint / Display::pixelsPerPoint(), kFinest);
     if (!usual || !(finer > 1)) return usual;
     const std::string key = std::string(name) + " x" + std::to_string(finer);
     if (const FrameRef* frame = known(key)) return *frame ? *frame : usual;
@@ -396,6 +395,8 @@ bool declared(std::string_view name) {
     std::string_view plain = withoutEnding(name);
     return store().book.declares(plain) || store().book.isSheet(plain);
 }
+
+bool exists(std::string_view name) { return declared(name) || Files::exists(name); }
 
 bool frameLoaded(std::string_view name) {
     std::string_view plain = withoutEnding(name);
@@ -495,7 +496,7 @@ FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
 FrameRef emoji(std::string_view text, double height) {
     std::string key = "emoji " + std::string(text) + " " + std::to_string(height);
     if (const FrameRef* frame = known(key)) return *frame;
-    double scale = Stage::pixelsPerPoint();
+    double scale = Display::pixelsPerPoint();
     Fonts::Painting emoji = Fonts::emoji(text, std::clamp(int(std::lround(height * scale)), 1, kLargestMasked));
     FrameRef frame;
     if (emoji.draw) {

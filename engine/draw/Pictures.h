@@ -1,28 +1,14 @@
 #pragma once
 // Pictures by name. A raster file in the search paths wins, so a resource pack can bring final art; without one the
 // picture is drawn from its line in res/pictures.json. Sheets are groups of frames that load together; frame names
-// are global. Whoever holds a Frame keeps its texture, whatever is unloaded meanwhile.
+// are global.
 
-#include <functional>
-#include <memory>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "engine/base/Geometry.h"
+#include "engine/draw/Frame.h"
 #include "engine/io/Json.h"
-
-class Texture;  // Texture.h; only the drawing code looks inside
-
-struct Frame {
-    std::string name;
-    std::shared_ptr<Texture> texture;
-    Rect area;    // in the texture, pixels, y down
-    Size size;    // natural size in points
-    Rect middle;  // the part that stretches when it is used as a nine-slice (points, y up); empty: none declared
-    Vec2 home;    // of a part of a drawing: where its middle stands there, points, y up
-};
-using FrameRef = std::shared_ptr<const Frame>;
 
 namespace Pictures {
 // A loaded frame, a declared picture or a file, in that order. Null when there is none; that is reported once a name.
@@ -30,6 +16,7 @@ FrameRef find(std::string_view name);
 FrameRef find(std::string_view name, double pixelsPerPoint);  // with so many, where it is drawn: to be shown larger
 bool frameLoaded(std::string_view name);  // false before its sheet is loaded: decides what some screens list
 bool declared(std::string_view name);     // known to res/pictures.json, under any ending
+bool exists(std::string_view name);       // declared, or a file of this very name: one may come with a resource pack
 
 void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
 bool sheetLoaded(const std::string& name);

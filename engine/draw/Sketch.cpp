@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "engine/base/Words.h"
+#include "engine/draw/Pictures.h"
 #include "engine/text/Font.h"
 
 Color colorFrom(std::string_view text, Color otherwise) {

@@ -9,7 +9,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/draw/Pictures.h"
+#include "engine/draw/Frame.h"
 
 struct SDL_Renderer;
 struct SDL_Surface;

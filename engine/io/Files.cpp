@@ -13,10 +13,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Owner.h"
-#include "engine/draw/Pictures.h"
 #include "engine/io/PictureHead.h"
 #include "engine/io/Spoilt.h"
-#include "engine/widgets/Skeleton.h"
 
 namespace fs = std::filesystem;
 
@@ -100,11 +98,7 @@ std::string instead(const std::string& path) {
     return {};
 }
 
-bool exists(std::string_view name) {
-    if (name.empty()) return false;
-    const std::string plain(name);
-    return !fullPath(name).empty() || Pictures::declared(name) || Skeleton::exists(plain) || Particles::exists(plain);
-}
+bool exists(std::string_view name) { return !fullPath(name).empty(); }
 
 bool isFile(std::string_view path) {
     std::error_code failed;

@@ -19,7 +19,7 @@ int searchPathChanges();  // counts them: whoever remembers what a name stood fo
 
 // The file behind a name: an absolute path as it is, else below the search paths, then below the writable path. "" if there is none.
 std::string fullPath(std::string_view name);
-bool exists(std::string_view name);  // also yes for a declared picture or animation, under any ending
+bool exists(std::string_view name);
 bool isFile(std::string_view path);
 bool isFolder(std::string_view path);
 

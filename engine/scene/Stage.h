@@ -1,23 +1,11 @@
 #pragma once
-// The running scene and the measures of the screen. Layouts are made for 1334 x 750 points; the visible area keeps the
-// height on wider screens and the width on narrower ones. It is fixed for the run; how many pixels show it is not.
+// The running scene, on the screen whose measures it has from Display.
 
+#include "engine/draw/Display.h"
 #include "engine/scene/Node.h"
 
-class Stage {
+class Stage : public Display {
 public:
-    static constexpr Size kDesign{1334, 750};
-
-    static void setFrame(int pixelsWide, int pixelsHigh);  // before the first scene
-    static void fit(int pixelsWide, int pixelsHigh);       // the same visible area, with as many pixels as fit in there
-    static Size frame();                                   // the window or screen, in pixels
-    static Size size();                                    // the visible area, in points
-    static Vec2 centre() { return {size().width / 2, size().height / 2}; }
-    static Size gap();  // half the difference to the design size
-    static double pixelsPerPoint();
-    static Rect safeArea();  // in points; all of the visible area on a desktop
-    static void setSafeArea(Rect area);
-
     // Puts the scene on show. The enter hooks of the first one wait for the first tick.
     static void run(Ref<Node> scene);
     static Node* scene();

@@ -6,8 +6,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Display.h"
 #include "engine/io/Files.h"
-#include "engine/scene/Stage.h"
 #include "engine/text/Face.h"
 #include "engine/text/Signs.h"
 
@@ -321,7 +321,7 @@ bool hidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
 }
 
 void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const TextStyle& style, double height) {
-    double thick = std::max(1 / Stage::pixelsPerPoint(), style.size * kLineWidth);
+    double thick = std::max(1 / Display::pixelsPerPoint(), style.size * kLineWidth);
     Rect bar{pen.x, pen.y + style.size * height - thick / 2, Fonts::width(line), thick};
     double w = style.outlineWidth;
     if (w > 0) canvas.fill({bar.x - w, bar.y - w, bar.width + 2 * w, bar.height + 2 * w}, style.outline);
@@ -362,7 +362,7 @@ double Fonts::ascent(const TextStyle& style) { return lineHeight(style) / 2 + st
 
 void Fonts::draw(Canvas& canvas, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style) {
     if (line.empty() || hidden(canvas.state(), baseline, style)) return;
-    Brush brush(style, Stage::pixelsPerPoint(), zoomFor(canvas.state().toWorld));
+    Brush brush(style, Display::pixelsPerPoint(), zoomFor(canvas.state().toWorld));
     auto layer = [&](Vec2 pen, const Cut& cut, Color color, bool withPictures) {
         drawLayer(canvas, line, pen, cut, brush.point, color, withPictures);
     };

@@ -8,9 +8,10 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/text/Text.h"
+#include "engine/text/TextStyle.h"
 #include "engine/text/Utf8.h"
 
+class Canvas;
 struct Pixels;
 
 namespace Fonts {

@@ -2,7 +2,7 @@
 
 #include <SDL.h>
 
-#include "engine/scene/Stage.h"
+#include "engine/draw/Display.h"
 
 namespace {
 Rect line;
@@ -12,11 +12,11 @@ void Keyboard::open(const Rect& field) {
     line = field;
     SDL_Window* window = SDL_WasInit(SDL_INIT_VIDEO) ? SDL_GetKeyboardFocus() : nullptr;
     if (!window) return;
-    const double scale = Stage::pixelsPerPoint();
+    const double scale = Display::pixelsPerPoint();
     auto inWindow = [&](double x, double y) {
         SDL_Point at{};
-        SDL_RenderLogicalToWindow(SDL_GetRenderer(window), float(x * scale), float((Stage::size().height - y) * scale),
-                                  &at.x, &at.y);
+        SDL_RenderLogicalToWindow(SDL_GetRenderer(window), float(x * scale),
+                                  float((Display::size().height - y) * scale), &at.x, &at.y);
         return at;
     };
     const SDL_Point from = inWindow(field.x, field.top()), to = inWindow(field.right(), field.y);

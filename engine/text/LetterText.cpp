@@ -2,6 +2,7 @@
 
 #include "engine/base/Words.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/io/Json.h"
 #include "engine/text/Font.h"
 

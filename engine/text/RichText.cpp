@@ -3,6 +3,7 @@
 #include "engine/base/Guard.h"
 #include "engine/base/Words.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/input/Touch.h"
 #include "engine/text/Markup.h"
 #include "engine/text/Wrap.h"

@@ -3,9 +3,10 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
+#include "engine/base/Words.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
-#include "engine/layout/Measure.h"
 
 namespace {
 constexpr double kFramesPerSecond = 60;

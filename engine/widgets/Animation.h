@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/draw/Pictures.h"
+#include "engine/draw/Frame.h"
 
 class Canvas;
 

@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/io/Files.h"
 #include "engine/scene/Loop.h"
 #include "engine/widgets/Animation.h"

@@ -4,6 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/draw/Texture.h"
 #include "engine/Engine.h"
 #include "engine/scene/Action.h"

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Pictures.h"
 #include "engine/draw/Texture.h"
 #include "engine/Engine.h"
 #include "engine/layout/Layouts.h"

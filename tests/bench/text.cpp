@@ -7,6 +7,7 @@
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/Font.h"
+#include "engine/text/Text.h"
 #include "tests/bench/Compared.h"
 
 namespace {

@@ -2,7 +2,6 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/Engine.h"
-#include "engine/io/Files.h"
 #include "engine/io/Storage.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -56,7 +55,7 @@ void loadSheets() {
     Pictures::dropUnused();
     for (const auto* list : {&SET::loadForeverImage, &SET::loadHallImage}) {
         for (const std::string& sheet : *list) {
-            if (Files::exists(sheet + ".plist")) Pictures::loadSheet(sheet);  // some only come with resource packs
+            if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);  // some only come with resource packs
         }
     }
     for (const char* frames : {"spine/userinfo/touxiangkuang", "spine/userinfo/touxiangkuang_2",

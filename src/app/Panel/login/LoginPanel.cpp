@@ -150,7 +150,7 @@ void LoginPanel::loadForeverImage(size_t from) {
     if (from >= SET::loadForeverImage.size()) return requestLogin();
     const std::string& sheet = SET::loadForeverImage[from];
     AM::printLog("load image " + sheet);
-    if (Files::exists(sheet + ".plist")) Pictures::loadSheet(sheet);
+    if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);
     after(0, [this, from] { loadForeverImage(from + 1); });
 }
 

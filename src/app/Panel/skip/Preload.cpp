@@ -4,7 +4,6 @@
 #include <set>
 
 #include "engine/draw/Pictures.h"
-#include "engine/io/Files.h"
 #include "engine/scene/Node.h"
 #include "engine/widgets/Skeleton.h"
 #include "src/app/Player/NextMatch.h"
@@ -82,11 +81,12 @@ std::vector<std::string> preloadAnimations(const PreloadPara& para) {
 void preloadFight(Node* screen, PreloadPara para, std::function<void()> done) {
     Pictures::dropUnused();
     // Some sheets and skins only come with resource packs.
-    auto there = [](std::vector<std::string> names, const char* ending) {
-        std::erase_if(names, [ending](const std::string& name) { return !Files::exists(name + ending); });
+    auto there = [](std::vector<std::string> names, auto exists) {
+        std::erase_if(names, [&](const std::string& name) { return !exists(name); });
         std::reverse(names.begin(), names.end());  // taken from the back
         return names;
     };
-    loadEach(screen, there(preloadSheets(para), ".plist"), Pictures::loadSheet,
-             [=] { loadEach(screen, there(preloadAnimations(para), ".skel"), Skeleton::preload, done); });
+    auto sheetThere = [](const std::string& sheet) { return Pictures::exists(sheet + ".plist"); };
+    loadEach(screen, there(preloadSheets(para), sheetThere), Pictures::loadSheet,
+             [=] { loadEach(screen, there(preloadAnimations(para), Skeleton::exists), Skeleton::preload, done); });
 }

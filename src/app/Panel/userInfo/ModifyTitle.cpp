@@ -5,8 +5,8 @@
 #include <array>
 #include <cmath>
 
+#include "engine/draw/Pictures.h"
 #include "engine/input/Touch.h"
-#include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
 #include "src/app/Panel/userInfo/Texts.h"
 #include "src/app/Panel/userInfo/Titles.h"
@@ -159,7 +159,7 @@ private:
             const Ware gong(record);
             if (used["id"].integer() == 0 && record["owned"].integer() == 1 && record["inuse"].integer() == 1)
                 used = {{"id", gong.title.id}};
-            if (Files::exists(gongPicture(gong.title))) drawn.push_back(gong);
+            if (Pictures::exists(gongPicture(gong.title))) drawn.push_back(gong);
         }
         lists_[1].show(std::move(drawn));
         PD::updateGongData(used);

@@ -1,6 +1,6 @@
 #include "src/app/Panel/userInfo/Titles.h"
 
-#include "engine/io/Files.h"
+#include "engine/draw/Pictures.h"
 #include "src/app/Tools/AM/Animation.h"
 #include "src/ui_extends/ByName.h"
 
@@ -15,7 +15,7 @@ std::string animationOf(const Title& title) {
 }
 }  // namespace
 
-bool Title::drawn() const { return Skeleton::exists(animationOf(*this)) || Files::exists(pictureOf(*this)); }
+bool Title::drawn() const { return Skeleton::exists(animationOf(*this)) || Pictures::exists(pictureOf(*this)); }
 
 std::vector<Title> drawnTitles(const Json& list) {
     std::vector<Title> titles;

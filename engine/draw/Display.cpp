@@ -1,0 +1,33 @@
+#include "engine/draw/Display.h"
+
+namespace {
+constexpr double kDesignAspect = Display::kDesign.width / Display::kDesign.height;
+
+Size frameSize{1334, 750}, visibleSize{1334, 750};
+double scale = 1;  // pixels a point
+Rect safe{0, 0, 1334, 750};
+}  // namespace
+
+void Display::setFrame(int wide, int high) {
+    frameSize = {double(std::max(1, wide)), double(std::max(1, high))};
+    double aspect = frameSize.width / frameSize.height;
+    visibleSize = aspect >= kDesignAspect ? Size{kDesign.height * aspect, kDesign.height}
+                                          : Size{kDesign.width, kDesign.width / aspect};
+    scale = frameSize.width / visibleSize.width;
+    safe = {0, 0, visibleSize.width, visibleSize.height};
+}
+
+void Display::fit(int wide, int high) {
+    scale = std::min(std::max(1, wide) / visibleSize.width, std::max(1, high) / visibleSize.height);
+    frameSize = {std::max(1.0, std::round(visibleSize.width * scale)),
+                 std::max(1.0, std::round(visibleSize.height * scale))};
+}
+
+Size Display::frame() { return frameSize; }
+Size Display::size() { return visibleSize; }
+Size Display::gap() {
+    return {std::abs(visibleSize.width - kDesign.width) / 2, std::abs(visibleSize.height - kDesign.height) / 2};
+}
+double Display::pixelsPerPoint() { return scale; }
+Rect Display::safeArea() { return safe; }
+void Display::setSafeArea(Rect area) { safe = area; }
