@@ -78,11 +78,11 @@ Node* nodeAt(Vec2 point) {
     return widgets.empty() ? nullptr : widgets.front();
 }
 
-void bought() { TouchDispatcher::only().bought(); }
+void bought() { TouchDispatcher::only().taps().bought(); }
 bool tooSoon(Vec2 point) {
     const std::vector<Node*> widgets = widgetsAt(point);
     return std::ranges::any_of(widgets,
-                               [&](const Node* node) { return TouchDispatcher::only().tooSoon(*node, point); });
+                               [&](const Node* node) { return TouchDispatcher::only().taps().tooSoon(*node, point); });
 }
 
 void reset() {

@@ -42,6 +42,7 @@ enum Key {
     keyEnd
 };
 
+inline constexpr double kFinger = 64;     // points it covers: what is smaller can be tapped from beside it, too
 inline constexpr double kDragStart = 10;  // points a finger goes before a touch is a drag
 
 // How scrolling widgets take part: offered each touch that begins on them or on a widget inside them, one finger at a

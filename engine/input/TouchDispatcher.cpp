@@ -3,31 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Clock.h"
-#include "engine/input/TellingWindow.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Running.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
 
 namespace {
-constexpr double kFinger = 64;                    // what can be tapped and is smaller is hit from beside it, too
-constexpr double kSecondTap = 0.4, kDearTap = 1;  // seconds after a click: see TapWindow.h
-constexpr int kWheel = -1;                        // the finger that the mouse's wheel moves
-constexpr int kWheelTicks = 15;                   // for what was turned last
-constexpr double kMostNotches = 2;                // ahead of it
-
-// The scene for what stands in none.
-Node* windowAround(const Node& node) {
-    auto* at = const_cast<Node*>(&node);
-    while (at->parent() && !dynamic_cast<TapWindow*>(at)) at = at->parent();
-    return at;
-}
-bool costs(const Node& node) {
-    const auto* window = dynamic_cast<const TapWindow*>(windowAround(node));
-    return window && window->costs(node);
-}
-bool within(double seconds, uint64_t tick) { return double(Loop::serial() - tick) < seconds * Clock::kTicksPerSecond; }
+constexpr int kWheel = -1;          // the finger that the mouse's wheel moves
+constexpr int kWheelTicks = 15;     // for what was turned last
+constexpr double kMostNotches = 2;  // ahead of it
 }  // namespace
 
 struct TouchDispatcher::Hearer {
@@ -49,12 +33,9 @@ struct TouchDispatcher::Finger {
     std::vector<Hearer> hearers;   // topmost first
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
-    bool stopped = false;          // a list that glided fast: it clicks nothing that costs
     bool ending = false;
-    std::vector<Weak<Node>> clicked;  // windows
-    bool dear = false;                // something that costs was clicked
-    bool told = true;                 // nothing but windows that only tell something
-    Vec2 notches;                     // the wheel's: still to go, in so many ticks
+    TapRule::Tap tap;
+    Vec2 notches;  // the wheel's: still to go, in so many ticks
     int ticks = 0;
 };
 
@@ -179,19 +160,6 @@ std::vector<TouchDispatcher::Hearer> TouchDispatcher::under(Vec2 point) const {
     return hearers;
 }
 
-bool TouchDispatcher::tooSoon(const Node& node, Vec2 point) const {
-    const Node* window = windowAround(node);
-    return std::ranges::any_of(clicks_, [&](const Click& last) {
-        if ((last.point - point).length() >= kFinger || !within(kDearTap, last.tick)) return false;
-        if (last.bought && costs(node)) return true;
-        if (std::ranges::any_of(last.windows, [&](const auto& had) { return had.get() == window; })) return false;
-        if (within(kSecondTap, last.tick)) return true;
-        if (last.told) return false;
-        const bool asked = last.dear && std::ranges::all_of(last.windows, [](const auto& had) { return ::there(had); });
-        return !asked && costs(node);
-    });
-}
-
 // --- Telling them
 
 // False for those that went meanwhile. One that was taken out of the scene for a while lets go of the touch.
@@ -285,7 +253,7 @@ bool TouchDispatcher::beginFor(Finger& finger, Hearer& hearer) {
     } else {
         guarded("touch", [&] {
             hearer.canDrag = hearer.area->canDrag(touch);
-            finger.stopped |= hearer.area->touchDown(touch);
+            finger.tap.stopped |= hearer.area->touchDown(touch);
         });
     }
     return true;
@@ -414,14 +382,11 @@ void TouchDispatcher::roll(const std::shared_ptr<Finger>& finger) {
 
 void TouchDispatcher::end(Finger& finger, bool cancelled) {
     if (std::exchange(finger.ending, true)) return;
-    bought_ = false;
+    taps_.begin();
     for (Hearer& hearer : finger.hearers) {
         if (hears(finger, hearer)) endFor(finger, hearer, cancelled);
     }
-    std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
-    if (!finger.clicked.empty())
-        clicks_.push_back(
-            {finger.touch.point, Loop::serial(), std::move(finger.clicked), finger.dear, finger.told, bought_});
+    taps_.end(std::move(finger.tap), finger.touch.point);
     std::erase_if(fingers_, [&](const auto& f) { return f.get() == &finger; });
 }
 
@@ -429,14 +394,8 @@ void TouchDispatcher::endFor(Finger& finger, Hearer& hearer, bool cancelled) {
     Touch touch = finger.touch;
     Ref<Node> node = hearer.node.get();
     const bool inside = !cancelled && hearer.role != Hearer::Role::listener && keeps(*node, touch.point);
-    const bool clicks = inside && hearer.clicks && !hearer.covered && !finger.dragging &&
-                        !tooSoon(*node, touch.point) && !(finger.stopped && costs(*node));
-    if (clicks) {
-        Node* window = windowAround(*node);
-        finger.clicked.emplace_back(window);
-        finger.dear |= costs(*node);
-        finger.told &= dynamic_cast<const TellingWindow*>(window) != nullptr;
-    }
+    const bool clicks =
+        inside && hearer.clicks && !hearer.covered && !finger.dragging && taps_.click(finger.tap, *node, touch.point);
     switch (hearer.role) {
         case Hearer::Role::listener: {
             auto listener = hearer.listener;
@@ -474,7 +433,7 @@ void TouchDispatcher::cancelAll() {
 
 void TouchDispatcher::reset() {
     fingers_.clear();
-    clicks_.clear();
+    taps_.reset();
     multiTouch_ = false;
 }
 

@@ -6,6 +6,7 @@
 #include <unordered_map>
 #include <vector>
 
+#include "engine/input/TapRule.h"
 #include "engine/input/TouchPart.h"
 
 class TouchDispatcher {
@@ -25,22 +26,13 @@ public:
 
     bool touchable(const Node& node) const;  // its own switch; what has a handler or scrolls is on by itself
     std::vector<Node*> widgetsAt(Vec2 point) const;
-    bool tooSoon(const Node& node, Vec2 point) const;  // a click on it belongs to a window that was there before it
-    void bought() { bought_ = true; }
+    TapRule& taps() { return taps_; }
     // The running scene's nodes that may hear touches or keys, hidden ones too.
     std::vector<Ref<Node>> topmostFirst() const;
 
 private:
     struct Hearer;
     struct Finger;
-    struct Click {
-        Vec2 point;
-        uint64_t tick = 0;
-        std::vector<Weak<Node>> windows;  // that had it
-        bool dear = false;                // it was on something that costs
-        bool told = false;                // only windows that tell something had it
-        bool bought = false;              // it has asked for goods
-    };
 
     bool takes(const Node& node) const;
     bool hit(const Node& node, Vec2 point) const { return takes(node) && node.covers(point); }
@@ -70,7 +62,6 @@ private:
 
     std::vector<std::shared_ptr<Finger>> fingers_;  // those that are down
     std::unordered_map<const Node*, DragArea*> areas_;
-    std::vector<Click> clicks_;  // of the last second
-    bool bought_ = false;        // by the click that is being told
+    TapRule taps_;
     bool multiTouch_ = false;
 };
