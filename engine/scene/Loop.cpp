@@ -37,7 +37,7 @@ constexpr int kLastTicks = 6;
 double leftAt = 0;
 std::function<void(double)> page;
 std::function<void()> wayBack;  // from the page
-std::mutex postLock;            // the only lock of the engine: other threads hand their results over here
+std::mutex postLock;            // other threads hand their results over here
 std::vector<std::function<void()>> posted;
 std::vector<Late> late;  // by due time, then in order of asking
 std::vector<std::function<void()>> inputs;
