@@ -57,20 +57,13 @@ std::string without(std::string text, const Json& words) {
     return text;
 }
 
-// The first row that finds one of its words answers. When none does, or that one has no other line to say, the lines for
-// everything else come in turn: each once before one comes again. What a player says is about a word that makes up more than
-// a quarter of it. Rows with "anywhere", which comfort, hear theirs in any line, and so do all rows when a resident speaks;
-// but those with "asked", which explain the game, only where a player asks something and tells of nobody: a child in need is
-// never sent back to the game. What such a word stands in only by chance, as 他 in 其他, counts as a blank. A 0 in a word
-// stands for any digit. A row without lines of its own leaves the answer to those for everything else.
-std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
-                     const std::string& to, Speaker speaker = Speaker::player) {
-    Talks::Talk& here = server.running<Talks>().of(to.empty() ? channel : who.accid() + " " + to);
+// What can be said to a text: the lines of the first row that finds one of its words. Absent when none does, and of a row
+// without lines of its own. What a player says is about a word that makes up more than a quarter of it. Rows with "anywhere",
+// which comfort, hear theirs in any line, and so do all rows when a resident speaks; but those with "asked", which explain
+// the game, only where a player asks something and tells of nobody: a child in need is never sent back to the game. What
+// such a word stands in only by chance, as 他 in 其他, counts as a blank. A 0 in a word stands for any digit.
+const Json& linesTo(const std::string& text, Speaker speaker) {
     const Json& talk = table("talk");
-    auto one = [&](const Json& lines) {
-        const int many = int(lines.size()), at = who.pick(text, many);
-        return lines[lines[at].text() == here.last ? (at + 1) % many : at].text();
-    };
     const int64_t all = letters(text);
     auto has = [&](const Json& word) { return text.find(word.text()) != text.npos; };
     std::string meant = without(text, talk["chance"]), counted = meant;
@@ -85,14 +78,23 @@ std::string answerTo(LocalServer& server, const std::string& text, const Residen
                    return meant.find(word.text()) != meant.npos && (anywhere || 4 * letters(word.text()) > all);
                });
     };
+    const auto row = std::ranges::find_if(talk["answers"], hears);
+    static const Json kNothing;
+    return row == talk["answers"].end() ? kNothing : (*row)["said"];
+}
+
+// When there is nothing to say to it, or nothing else than before, the lines for everything else come in turn: each once
+// before one comes again.
+std::string answerTo(LocalServer& server, const std::string& text, const Resident& who, const std::string& channel,
+                     const std::string& to, Speaker speaker = Speaker::player) {
+    Talks::Talk& here = server.running<Talks>().of(to.empty() ? channel : who.accid() + " " + to);
     std::string line = here.last;
-    for (const Json& row : talk["answers"]) {
-        if (!hears(row)) continue;
-        if (!row["said"].empty()) line = one(row["said"]);
-        break;
+    if (const Json& lines = linesTo(text, speaker); !lines.empty()) {
+        const int many = int(lines.size()), at = who.pick(text, many);
+        line = lines[lines[at].text() == here.last ? (at + 1) % many : at].text();
     }
     if (line == here.last) {
-        const Json& lines = talk["otherwise"];
+        const Json& lines = table("talk")["otherwise"];
         const int many = int(lines.size()), at = here.next ? *here.next : who.pick(text, many);
         line = lines[at].text();
         here.next = (at + 1) % many;
