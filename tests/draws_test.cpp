@@ -7,6 +7,7 @@
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/LocalServer.h"
+#include "tests/ground.h"
 
 namespace {
 constexpr int64_t kDay = 24 * 3600'000;
@@ -214,6 +215,8 @@ TEST_F(ServerDraws, TheHelmTurnsForMatches) {
 // Its chests stood at 10, 20, 30 and 40, and three turns were worth one of today's.
 TEST_F(ServerDraws, AnOlderHuntGoesOnWhereItWas) {
     const Json act = ask("refresh_hall")["data"]["treasure"][0]["activity_id"];
+    Ground ground;
+    Folder folder;
     struct Case {
         int before, tries, value, left;
         Json claimed;
@@ -224,10 +227,18 @@ TEST_F(ServerDraws, AnOlderHuntGoesOnWhereItWas) {
                             {25, 7, 10, 3, Json::list({10}), "oc--"},
                             {45, 0, 18, 0, Json::list({10, 30}), "ococ"}}) {
         SCOPED_TRACE(one.before);
-        Json& hunt = me().put("hunt");
-        hunt = {{"id", act}, {"value", one.before}, {"claimed", one.claimed}, {"tries", one.tries}};
-        hunt.set("day", gameDay(now)).set("earned", 3);
-        const Json told = ask("treasure_index", {{"actId", act}})["data"];
+        const std::string file = folder.file(std::to_string(one.before));
+        {
+            LocalServer older(ground.options(file));
+            Visitor player(older, Channel::game);
+            player.logIn("a");
+            Json& hunt = older.account("a").put("hunt");
+            hunt = {{"id", act}, {"value", one.before}, {"claimed", one.claimed}, {"tries", one.tries}};
+            hunt.set("day", gameDay(now)).set("earned", 3);
+            link(older, "userInfo");
+        }
+        LocalServer today(ground.options(file));
+        const Json told = link(today, "treasure_index", {{"actId", act}})["data"];
         EXPECT_EQ(told["treasureValue"], one.value);
         EXPECT_EQ(told["treasureSurplus"], one.left);
         std::string chests;
@@ -235,8 +246,9 @@ TEST_F(ServerDraws, AnOlderHuntGoesOnWhereItWas) {
             const int64_t status = chest["status"].integer();
             chests += status < 0 ? '-' : status ? 'o' : 'c';
             for (bool due : {status == 0, false})
-                EXPECT_EQ(ask("treasure_cumulative", {{"actId", act}, {"num", chest["treasureValue"]}})["code"] == 0,
-                          due);
+                EXPECT_EQ(
+                    link(today, "treasure_cumulative", {{"actId", act}, {"num", chest["treasureValue"]}})["code"] == 0,
+                    due);
         }
         EXPECT_EQ(chests, one.chests);
     }

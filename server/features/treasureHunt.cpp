@@ -3,6 +3,7 @@
 
 #include <ctime>
 
+#include "server/Accounts.h"
 #include "server/Economy.h"
 #include "server/features/History.h"
 #include "server/features/Letters.h"
@@ -37,18 +38,19 @@ Status statusOf(const Json& hunt, const Json& chest) {
 }
 // An older record counts smaller steps, 10 to a chest in place of 4, and three turns for each of today's. What is left over
 // counts as a whole one.
-void bringUpToDate(Json& hunt) {
-    if (!hunt.has("claimed")) return;
+KeptBefore smallerSteps([](Json& account) {
+    if (!account["hunt"].has("claimed")) return;
+    Json& hunt = account.put("hunt");
     Json opened = Json::list();
     for (const Json& chest : hunt["claimed"]) opened.push(chest.integer() * 4 / 10);
     hunt.set("opened", opened).set("value", (hunt["value"].integer() * 4 + 9) / 10);
     hunt.set("tries", (hunt["tries"].integer() + 2) / 3);
     hunt.erase("claimed");
-}
+});
+
 // A new hunt begins with nothing; a new day brings new tries.
 Json& huntOf(Call& call) {
     Json& hunt = call.account.put("hunt");
-    bringUpToDate(hunt);
     const int64_t now = call.server.now(), id = huntOf(now), day = gameDay(now);
     if (hunt["id"].integer() != id) {
         Goods left;
