@@ -56,7 +56,6 @@ Json listed(Call& call, const Market& market) {
                       .set("cloudId", index + 1)
                       .set("name", row["title"])
                       .set("price", row[forMoney ? "yuan" : "diamonds"])
-                      .set("oriPrice", row["before"].integer())
                       .set("isOc", forMoney)
                       .set("limit", row["limit"].integer())
                       .set("limitType", row["daily"].flag() ? 0 : 1)

@@ -23,12 +23,9 @@ constexpr int64_t kDaySeconds = 24 * 3600;
 
 struct Offer {
     explicit Offer(const Json& row)
-        : price(int(row["price"].integer())),
-          before(int(row["before"].integer())),
-          skin(int(row["skin"].integer())),
-          goods(goodsIn(row["goods"].text())) {}
-    int price, before;  // yuan; what it cost once
-    int skin;           // 0: none
+        : price(int(row["price"].integer())), skin(int(row["skin"].integer())), goods(goodsIn(row["goods"].text())) {}
+    int price;  // yuan
+    int skin;   // 0: none
     Goods goods;
 };
 struct Day {
@@ -58,7 +55,7 @@ const Offers& all() {
 // As the game lists it, and credits it once it is paid.
 Json listed(const Call& call, int id, const char* name, const Offer& offer) {
     Json row = contentOf(offer.goods);
-    row.set("id", id).set("name", name).set("price", offer.price).set("oriPrice", offer.before);
+    row.set("id", id).set("name", name).set("price", offer.price);
     if (!offer.skin) return row;
     const Prop skin = skinOrPieces(call.account, offer.skin);
     Json props = Json::list({{{"id", skin.id}, {"num", skin.num}}});

@@ -468,11 +468,7 @@ Feature pass("pass", [](Replies& on) {
                   return pass["king"].flag() ? "你已经是王者啦" : "";
               }});
     listGoods(5, [](Call&) {
-        return Json::list({Json{{"id", kKing},
-                                {"name", "王者通行证"},
-                                {"price", kKingPrice},
-                                {"oriPrice", Economy::at("pass.king")["before"].integer()},
-                                {"index", 0}}});
+        return Json::list({Json{{"id", kKing}, {"name", "王者通行证"}, {"price", kKingPrice}, {"index", 0}}});
     });
     on.link("txz_get_info", [](Call& call) { return ok(config(call)); });
     on.link("txz_levelreward_list", inSeason(levels));
