@@ -1,6 +1,6 @@
 #pragma once
 // The whole program, wired: engine, native layer, phone shell and local servers. main.cpp runs one in a window; a test
-// or a play script makes one of its own, headless, in game time. The game itself is started by `start`.
+// or a play script makes one of its own, headless, in game time. The game itself is started by `startGame` (src/Game.h).
 
 #include <deque>
 #include <functional>

@@ -1,6 +1,6 @@
 #pragma once
 // The game's servers, small enough to live inside the program: gateway, links, three sockets, resource packs. One
-// account record a player, saved to one file. Runs in process (headless, in game time) or on loopback ports
+// account record a player, saved to one file. Runs in process (headless, in game time) or on ports of its own
 // (Network.h); the same code answers.
 //
 // Each feature registers its replies in one file under server/features/:

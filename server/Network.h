@@ -1,5 +1,5 @@
 #pragma once
-// Puts a LocalServer on loopback ports, in a thread of its own; another one reads and writes the sockets. Ports of 0 are
+// Puts a LocalServer on ports of its host, in a thread of its own; another one reads and writes the sockets. Ports of 0 are
 // chosen freely and written back into its options.
 
 #include <memory>

@@ -1,5 +1,5 @@
-// The treasure hunt: each match brings a try at the helm, a few times a day, and each turn goes a step towards the
-// chests. A hunt takes two weeks; then the next one begins. In each third one the helm turns for diamonds, and for more.
+// The treasure hunt: a match brings a try at the helm, so often a day as economy.json says, and each turn goes a step towards
+// the chests. A hunt takes two weeks; then the next one begins. In each third one the helm turns for diamonds, and for more.
 
 #include <ctime>
 

@@ -1,4 +1,4 @@
-// Recharge: the diamond packs, the booking of payments, and the ad-free time.
+// Recharge: what is on the shelves, the diamond packs among it, and the booking of payments.
 
 #include <algorithm>
 
