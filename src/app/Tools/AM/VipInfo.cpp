@@ -6,7 +6,7 @@
 #include "src/app/Player/GameDay.h"
 #include "src/app/Player/User.h"
 #include "src/app/Tools/Machine.h"
-#include "src/app/Tools/MainAssist.h"
+#include "src/app/Tools/MainAssistCountdowns.h"
 #include "src/app/Tools/SchedulerUtils.h"
 #include "src/app/Tools/TagMg.h"
 #include "src/app/views/MainScene.h"
