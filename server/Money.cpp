@@ -51,7 +51,7 @@ void own(Json& account, int64_t now, int item) {
     skins.put("until").set(key, std::max(skins["until"][key].integer(), now) + minutes * 60'000);
 }
 
-// As the reward's record tells it. The game credits it by that record (`credit` in src/app/Tools/AM/Award.cpp): an item of
+// As the reward's record tells it. The game credits it by that record (`credit` in src/features/rewards/Award.cpp): an item of
 // a new kind needs its line in both.
 Json book(Json& account, int64_t now, const Prop& won) {
     const Prop got = insteadOf(account, won);

@@ -16,7 +16,7 @@
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
 #include "server/Accounts.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/base/settings/ParMg.h"
 #include "src/Game.h"
 
 namespace {

@@ -1,10 +1,10 @@
 // Adverts: who sees one, what the server must know of it, and that whoever asked for one always hears how it ended.
 
-#include "src/app/Player/State.h"
-#include "src/app/Tools/AM/Events.h"
-#include "src/app/Tools/AM/VipInfo.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Setting.h"
+#include "src/base/settings/Setting.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/VipInfo.h"
+#include "src/player/Events.h"
+#include "src/player/State.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -19,7 +19,7 @@
 #include "native/arena/NativeArena.h"
 #include "native/arena/Scenery.h"
 #include "native/DesktopNative.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/base/settings/ParMg.h"
 #include "tests/disk.h"
 #include "tests/harness.h"
 #include "tests/on_stage.h"

@@ -1,7 +1,7 @@
 // Pictures from links on nodes that are used for one player after another.
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/AM/Avatar.h"
-#include "src/app/Tools/Setting.h"
+#include "src/base/settings/Setting.h"
+#include "src/parts/players/Avatar.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -1,13 +1,13 @@
 // What the server grants reaches the player: at once, once, and whatever its form.
-#include "src/app/Tools/AM/Award.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/GameDay.h"
-#include "src/app/Player/Lists.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Events.h"
-#include "src/app/Tools/Languages.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/player/Events.h"
+#include "src/player/GameDay.h"
+#include "src/player/Lists.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 namespace {

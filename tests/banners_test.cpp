@@ -1,11 +1,11 @@
 // Banners that players send each other: one at a time, and none over another.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/Notices.h"
-#include "src/app/Tools/AM/Notice.h"
-#include "src/app/Tools/Panels.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/windows/Notice.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Notices.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -2,10 +2,10 @@
 
 #include <gmock/gmock.h>
 
-#include "src/app/Panel/devour/EscapePenalty.h"
-#include "src/app/Player/Honor.h"
-#include "src/app/Player/NextMatch.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/player/Honor.h"
+#include "src/screens/devour/EscapePenalty.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 #include "tests/toast.h"

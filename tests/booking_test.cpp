@@ -1,10 +1,10 @@
 // What changes the account, when answers get lost: it is done once, the game's own reports go on until they are heard, and
 // the screen shows what the server has.
-#include "src/app/Tools/Booking.h"
+#include "src/parts/requests/Booking.h"
 
-#include "src/app/Tools/AM/CommonFunc.h"
-#include "src/app/Tools/AM/Requests.h"
-#include "src/app/Tools/Machine.h"
+#include "src/features/start/CommonFunc.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
 #include "native/NativeLayer.h"
-#include "src/app/Tools/Panels.h"
+#include "src/parts/windows/Panels.h"
 #include "tests/disk.h"
 #include "tests/harness.h"
 

@@ -2,8 +2,8 @@
 
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Tools/Languages.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
 #include "tests/harness.h"
 
 namespace {

@@ -5,10 +5,10 @@
 #include <set>
 
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/activityCenter/ActPage.h"
-#include "src/app/Player/Activities.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
+#include "src/screens/activityCenter/ActPage.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 

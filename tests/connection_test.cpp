@@ -1,8 +1,8 @@
 // The game's connections: lost at any moment, slow to answer, given up on purpose.
 
 #include "engine/base/Clock.h"
-#include "src/app/PanelTools/LoadPanel.h"
-#include "src/app/PanelTools/WifiNode.h"
+#include "src/parts/connection/WifiNode.h"
+#include "src/parts/windows/LoadPanel.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -24,8 +24,8 @@
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
-#include "src/app/Tools/MainAssist.h"
-#include "src/app/Tools/Panels.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/parts/windows/Panels.h"
 #include "tests/ground.h"
 #include "tests/SourceCalls.h"
 
@@ -62,7 +62,7 @@ protected:
 // What the sources ask for, checked against what there is.
 class NameCheck {
 public:
-    std::vector<std::string> wrong;  // "src/app/Panel/Shop.cpp:12: there is no layout shop/shop.csb"
+    std::vector<std::string> wrong;  // "src/screens/shop/ShopPanel.cpp:12: there is no layout shop/shop.csb"
 
     // A header and its .cpp belong together: they share their layouts.
     void add(const std::string& file, std::string_view text) {
@@ -378,8 +378,10 @@ TEST(ContentOfTheSources, LeansOneWay) {
         {"driver/", "(driver|engine|native|shell|server)/", "driver knows no game"},
         {"src/(?!Game|main)", "(src|engine)/|native/(NativeLayer|Messages).h|shell/PhoneShell.h",
          "src leans on engine, NativeLayer.h, Messages.h and PhoneShell.h"},
-        {"src/app/(Tools|Net|Player|Bag|PanelTools)/", "(?!src/app/Panel/)",
-         "the core opens screens by name (Tools/Panels.h)"}};
+        {"src/base/", "(?!src/(player|parts|features|screens)/)", "base is the lowest floor"},
+        {"src/player/", "(?!src/(parts|features|screens)/)", "player leans on base alone"},
+        {"src/parts/", "(?!src/(features|screens)/)", "parts are below features and screens"},
+        {"src/features/", "(?!src/screens/)", "screens are opened by name (windows/Panels.h)"}};
     const auto begins = [](const std::string& path, const std::regex& as) {
         return std::regex_search(path, as, std::regex_constants::match_continuous);
     };
@@ -397,6 +399,63 @@ TEST(ContentOfTheSources, LeansOneWay) {
                     wrong.push_back(file + ":" + std::to_string(number) + ": " + line + ", but " + arrow.rule);
             }
         }
+    }
+    EXPECT_EQ(joined(wrong), "");
+}
+
+// Files that lean on each other, directly or over others. A header and its .cpp are one.
+class Circles {
+public:
+    using Files = std::set<std::string>;
+    explicit Circles(const std::map<std::string, std::string>& sources) {
+        const std::regex include("#include \"([^\"]+)\\.h\"");
+        for (const auto& [file, text] : sources) {
+            Files& all = leansOn_[file.substr(0, file.rfind('.'))];
+            for (std::sregex_iterator one(text.begin(), text.end(), include), end; one != end; ++one)
+                all.insert((*one)[1]);
+        }
+        for (const auto& [file, _] : leansOn_) visit(file);
+    }
+    std::vector<Files> found;
+
+private:
+    static constexpr size_t kDone = -1;
+    // Gives the first of the files on the way here that this one leads back to.
+    size_t visit(const std::string& file) {
+        if (!leansOn_.contains(file)) return kDone;
+        if (const auto [known, isNew] = place_.emplace(file, way_.size()); !isNew) return known->second;
+        const size_t place = way_.size();
+        size_t first = place;
+        way_.push_back(file);
+        for (const std::string& next : leansOn_[file]) first = std::min(first, visit(next));
+        if (first < place) return first;
+        found.emplace_back(way_.begin() + place, way_.end());
+        for (const std::string& done : found.back()) place_[done] = kDone;
+        way_.resize(place);
+        return kDone;
+    }
+    std::map<std::string, Files> leansOn_;
+    std::map<std::string, size_t> place_;
+    std::vector<std::string> way_;
+};
+
+// Of two that include each other, one is the other's part.
+TEST(ContentOfTheSources, LeansOnItselfInNoCircle) {
+    const std::set<std::string> areOneThing[] = {
+        {"Action", "Events", "Loop", "Node", "Running", "Sound", "Stage", "Touch", "TouchPart"},
+        {"Challenge", "Challenges", "Field"},
+        {"Bag", "Booking", "Machine", "MainAssistCountdowns", "VipInfo"},  // what is asked for, and what it books
+        {"BaseGame", "DialogPanel", "WayOut"},
+        {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "SkinOnShow"},
+        {"PigBoxes", "PigData", "PigPanel", "PigTable", "PigTool"}};
+    std::vector<std::string> wrong;
+    for (const Circles::Files& circle :
+         Circles(filesIn({"engine", "match", "native", "shell", "server", "driver", "src"})).found) {
+        std::set<std::string> names;
+        for (const std::string& file : circle) names.insert(file.substr(file.rfind('/') + 1));
+        const auto isWithin = [&](const std::set<std::string>& thing) { return std::ranges::includes(thing, names); };
+        if (circle.size() > 2 && std::ranges::none_of(areOneThing, isWithin))
+            wrong.push_back("These lean on each other: " + joined({circle.begin(), circle.end()}));
     }
     EXPECT_EQ(joined(wrong), "");
 }

@@ -1,7 +1,7 @@
 // The divination house: what a run costs and brings is the server's to say, and the player keeps what was won in every way out.
 
 #include "server/Economy.h"
-#include "src/app/Player/Draws.h"
+#include "src/features/shop/Draws.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 

@@ -1,14 +1,14 @@
 // The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
 #include "server/Economy.h"
-#include "src/app/Panel/hall/PopQueue.h"
-#include "src/app/Panel/HallPanel.h"
-#include "src/app/Player/Draws.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/LuckLottery.h"
-#include "src/app/Player/PopUps.h"
-#include "src/app/Player/Treasure.h"
-#include "src/app/Tools/AM/Events.h"
-#include "src/ui_extends/PrizeWheel.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/shop/Draws.h"
+#include "src/features/shop/LuckLottery.h"
+#include "src/features/shop/Treasure.h"
+#include "src/parts/widgets/PrizeWheel.h"
+#include "src/player/Events.h"
+#include "src/player/PopUps.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/hall/PopQueue.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -5,8 +5,8 @@
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "src/app/Player/Activities.h"
-#include "src/app/Tools/Machine.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 

@@ -1,6 +1,6 @@
 // Families between their members: who may do what, what is paid, and what each game is told. Then what a player's game
 // makes of it.
-#include "src/app/Player/Family.h"
+#include "src/features/family/Family.h"
 
 #include <algorithm>
 #include <set>
@@ -13,10 +13,10 @@
 #include "server/Money.h"
 #include "server/Tables.h"
 #include "server/World.h"
-#include "src/app/Bag/Bag.h"
-#include "src/app/Panel/red/RedMgr.h"
-#include "src/app/Player/FamilyModel.h"
-#include "src/app/Player/FamilyService.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/goods/Bag.h"
+#include "src/screens/red/RedMgr.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 #include "tests/visitor.h"

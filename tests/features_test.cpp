@@ -14,7 +14,7 @@
 #include "server/Residents.h"
 #include "server/Tables.h"
 #include "server/World.h"
-#include "src/app/Tools/ModuleMgr.h"
+#include "src/parts/windows/ModuleMgr.h"
 #include "tests/asked_server.h"
 
 namespace {

@@ -4,10 +4,10 @@
 
 #include "engine/text/Text.h"
 #include "server/Residents.h"
-#include "src/app/Panel/activityCenter/ActPage.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Requests.h"
-#include "src/app/Tools/ReqMg.h"
+#include "src/base/io/ReqMg.h"
+#include "src/parts/requests/Requests.h"
+#include "src/player/User.h"
+#include "src/screens/activityCenter/ActPage.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -3,11 +3,11 @@
 
 #include "engine/widgets/Widgets.h"
 #include "server/Residents.h"
-#include "src/app/Player/Catalogues.h"
-#include "src/app/Player/State.h"
-#include "src/app/Tools/AM/Avatar.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/shop/Catalogues.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/player/State.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
 

@@ -2,16 +2,16 @@
 // payment, the reward for a consent.
 
 #include "engine/scene/Events.h"
-#include "src/app/Player/OwnedSkins.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/AM/Permission.h"
-#include "src/app/Tools/AM/Rating.h"
-#include "src/app/Tools/AM/Tracking.h"
-#include "src/app/Tools/AM/VipInfo.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Panels.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Rating.h"
+#include "src/features/rewards/Tracking.h"
+#include "src/features/shop/OwnedSkins.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/VipInfo.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/Permission.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 namespace {

@@ -3,10 +3,10 @@
 #include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
 #include "server/Economy.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/NativeBridge.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/start/NativeBridge.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 namespace {

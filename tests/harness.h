@@ -7,7 +7,7 @@
 
 #include "driver/Driver.h"
 #include "engine/base/Clock.h"
-#include "src/app/views/MainScene.h"
+#include "src/base/hub/MainScene.h"
 #include "src/Game.h"
 
 struct PlayedGame {

@@ -1,14 +1,14 @@
 // Items as lists show them, and whether everything that the tables name can be drawn.
-#include "src/app/Tools/AM/Items.h"
+#include "src/parts/goods/Items.h"
 #include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
 #include "engine/text/LetterText.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Bag/Bag.h"
-#include "src/app/Tools/AM/Snake.h"
-#include "src/app/Tools/GameData.h"
-#include "src/app/Tools/Setting.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/GameData.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/snakes/Snake.h"
 #include "tests/harness.h"
 
 namespace {

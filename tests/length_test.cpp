@@ -3,10 +3,10 @@
 #include "engine/scene/Stage.h"
 #include "server/Calendar.h"
 #include "server/Economy.h"
-#include "src/app/Panel/HallPanel.h"
-#include "src/app/Player/HallState.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -2,13 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "on_stage.h"
-#include "src/app/Tools/AM/Common.h"
-#include "src/app/Tools/AM/Events.h"
-#include "src/app/Tools/AM/Layout.h"
-#include "src/app/Tools/AM/Text.h"
-#include "src/app/Tools/AM/TimeLeft.h"
-#include "src/app/Tools/Setting.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/base/texts/TimeLeft.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/player/Events.h"
 
 namespace {
 constexpr double kDayAndAll = 86400 + 3600 + 60 + 1;

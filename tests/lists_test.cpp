@@ -3,10 +3,10 @@
 
 #include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/ui_extends/ListOf.h"
-#include "src/ui_extends/ScrollViewBase.h"
-#include "src/ui_extends/TableViewFactory.h"
+#include "src/base/settings/ParMg.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/ScrollViewBase.h"
+#include "src/parts/lists/TableViewFactory.h"
 #include "tests/on_stage.h"
 
 using testing::ElementsAre;

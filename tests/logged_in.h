@@ -3,11 +3,11 @@
 
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
-#include "src/app/Net/SocketClient.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/Panels.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/views/MainScene.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 class LoggedIn : public testing::Test, protected PlayedGame {

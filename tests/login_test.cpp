@@ -5,12 +5,12 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Stage.h"
 #include "native/Messages.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/Booking.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/PayManage.h"
-#include "src/app/views/MainScene.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/features/shop/PayManage.h"
+#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/Machine.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "engine/io/Files.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/Setting.h"
+#include "src/base/settings/Setting.h"
 #include "tests/logged_in.h"
 
 // A picture as it is told; an avatar by its number, not by the file that keeps it.

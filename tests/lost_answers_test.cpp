@@ -7,7 +7,7 @@
 
 #include "engine/io/Http.h"
 #include "engine/scene/Loop.h"
-#include "src/app/Player/User.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 namespace {

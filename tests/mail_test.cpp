@@ -1,10 +1,10 @@
 // The mail window as a player uses it: reading, claiming, deleting, and what happens to each when answers are late.
-#include "src/app/Player/Mail.h"
+#include "src/features/friends/Mail.h"
 
-#include "src/app/Bag/Bag.h"
-#include "src/app/PanelTools/RewardPanel.h"
-#include "src/app/Tools/TagMg.h"
-#include "src/app/ToolsMain/Version.h"
+#include "src/base/settings/Version.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/parts/goods/Bag.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -3,13 +3,13 @@
 #include <gmock/gmock.h>
 
 #include "engine/scene/Events.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/Login.h"
-#include "src/app/Player/NextMatch.h"
-#include "src/app/Player/Team.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/GameData.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/Team.h"
+#include "src/player/Login.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 
 using testing::ElementsAre;

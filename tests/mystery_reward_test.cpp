@@ -1,7 +1,7 @@
 // The mystery reward: claimed once, however it is tapped, and never lost.
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
-#include "src/ui_extends/SnakeLine.h"
+#include "src/parts/snakes/SnakeLine.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -3,13 +3,13 @@
 #include <cmath>
 
 #include "engine/widgets/Widgets.h"
-#include "src/app/Panel/HallPanel.h"
-#include "src/app/Player/GameDay.h"
-#include "src/app/Player/HallState.h"
-#include "src/app/Player/Switches.h"
-#include "src/app/Tools/AM/VipInfo.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/VipInfo.h"
+#include "src/player/GameDay.h"
+#include "src/player/HallState.h"
+#include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -1,13 +1,13 @@
 // The season pass as a player uses it: what is bought, claimed and exchanged is the same in the game and at the server,
 // and one season's answers do not reach into the next.
-#include "src/app/Panel/passPort/Texts.h"
-#include "src/app/Player/SeasonPass.h"
+#include "src/features/shop/SeasonPass.h"
+#include "src/screens/passPort/Texts.h"
 
 #include "driver/Finder.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/TagMg.h"
-#include "src/ui_extends/TableViewEx.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/lists/TableViewEx.h"
+#include "src/parts/requests/Machine.h"
 #include "tests/logged_in.h"
 #include "tests/toast.h"
 

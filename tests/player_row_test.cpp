@@ -1,9 +1,9 @@
-// Rows of players (AM/PlayerRow.h): what a record fills, and what a used row must not keep.
+// Rows of players (players/PlayerRow.h): what a record fills, and what a used row must not keep.
 #include "engine/draw/Pictures.h"
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Player/Honor.h"
-#include "src/app/Tools/AM/PlayerRow.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/player/Honor.h"
 #include "tests/harness.h"
 
 namespace {

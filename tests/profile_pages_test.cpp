@@ -5,11 +5,11 @@
 #include "engine/widgets/Widgets.h"
 #include "server/features/Matches.h"
 #include "server/Residents.h"
-#include "src/app/Tools/AM/Animation.h"
-#include "src/app/Tools/AM/Avatar.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
 #include "tests/logged_in.h"
 
 namespace {

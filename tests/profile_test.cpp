@@ -1,15 +1,15 @@
 // Profiles: one's own and another player's, on one screen and from one world.
-#include "src/app/Player/Profile.h"
+#include "src/features/friends/Profile.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
 #include "server/features/Letters.h"
 #include "server/World.h"
-#include "src/app/Player/Catalogues.h"
-#include "src/app/Player/ChatHistory.h"
-#include "src/app/Tools/AM/Avatar.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Setting.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/features/shop/Catalogues.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -3,11 +3,11 @@
 
 #include "server/Economy.h"
 #include "server/Residents.h"
-#include "src/app/Panel/socialContact/Texts.h"
-#include "src/app/PanelTools/TipPanel.h"
-#include "src/app/Player/HallState.h"
-#include "src/app/Tools/AM/Avatar.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/screens/socialContact/Texts.h"
 #include "tests/logged_in.h"
 #include "tests/visitor.h"
 

@@ -8,10 +8,10 @@
 #include "native/Messages.h"
 #include "server/features/Matches.h"
 #include "server/Tables.h"
-#include "src/app/Net/SocketClient.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/player/User.h"
 #include "tests/fixed_match.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // Buying with money: what was paid is the player's, once, whatever becomes of the screen, the answer or the login.
-#include "src/app/Player/Shop.h"
+#include "src/features/shop/Shop.h"
 #include "engine/text/TextField.h"
 #include "shell/PhoneShell.h"
-#include "src/app/Panel/shop/ConfirmBoxes.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/screens/shop/ConfirmBoxes.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "server/Calendar.h"
 #include "server/Economy.h"
 #include "server/Money.h"
-#include "src/app/Panel/SignDataMg.h"
-#include "src/app/Player/HallState.h"
+#include "src/player/HallState.h"
+#include "src/screens/sign/SignDataMg.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 

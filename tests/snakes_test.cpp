@@ -1,9 +1,9 @@
 // Skins as live previews, and the pet snake.
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/AM/Snake.h"
-#include "src/app/Tools/AM/Soul.h"
-#include "src/app/Tools/GameData.h"
+#include "src/base/tables/GameData.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/snakes/Soul.h"
 #include "tests/harness.h"
 
 namespace {

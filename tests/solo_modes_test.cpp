@@ -3,11 +3,11 @@
 #include "engine/scene/Stage.h"
 #include "harness.h"
 #include "native/arena/ArenaView.h"
-#include "src/app/Panel/fight/FightPanel.h"
-#include "src/app/Player/NextMatch.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/AM/CommonFunc.h"
-#include "src/app/Tools/ParMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/start/CommonFunc.h"
+#include "src/player/User.h"
+#include "src/screens/fight/FightPanel.h"
 
 namespace {
 struct Road {

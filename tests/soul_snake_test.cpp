@@ -1,9 +1,9 @@
 // The pet snake: what it eats, what its levels pay, and that the player holds what the server has booked.
 
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/Lists.h"
-#include "src/app/Tools/AM/Requests.h"
-#include "src/app/Tools/Machine.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/player/Lists.h"
 #include "tests/logged_in.h"
 
 namespace {

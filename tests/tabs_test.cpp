@@ -4,8 +4,8 @@
 #include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
-#include "src/app/Tools/ParMg.h"
-#include "src/app/Tools/TabButtonsHelper.h"
+#include "src/base/settings/ParMg.h"
+#include "src/parts/lists/TabButtonsHelper.h"
 #include "tests/on_stage.h"
 
 using testing::ElementsAre;

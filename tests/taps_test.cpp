@@ -2,10 +2,10 @@
 
 #include "driver/Finder.h"
 #include "server/Calendar.h"
-#include "src/app/Panel/hall/Entrances.h"
-#include "src/app/Panel/HallPanel.h"
-#include "src/app/Player/Family.h"
-#include "src/app/Player/HallState.h"
+#include "src/features/family/Family.h"
+#include "src/player/HallState.h"
+#include "src/screens/hall/Entrances.h"
+#include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"
 
 namespace {

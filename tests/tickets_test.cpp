@@ -1,10 +1,10 @@
 // The ticket draws: each draw is paid and booked once, tickets become diamonds or money by the round's rules, and whoever is
 // paid appears in no log.
 #include "engine/base/Log.h"
-#include "src/app/Player/User.h"
-#include "src/app/Tools/Machine.h"
-#include "src/app/Tools/Panels.h"
-#include "src/app/Tools/Setting.h"
+#include "src/base/settings/Setting.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
 #include "tests/harness.h"
 #include "tests/looks.h"
 

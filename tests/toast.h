@@ -3,6 +3,6 @@
 
 #include <string>
 
-#include "src/app/Tools/Languages.h"
+#include "src/base/texts/Languages.h"
 
 inline std::string toast(const char* words) { return std::string("expect text TipPanel ") + words; }

@@ -1,10 +1,10 @@
 // The offers before a match: what is taken, what is paid, and that nobody is kept from playing.
 #include "engine/io/Storage.h"
 #include "engine/text/Text.h"
-#include "src/app/Player/NextMatch.h"
-#include "src/app/Tools/Hall.h"
-#include "src/app/Tools/Languages.h"
-#include "src/app/Tools/TrialSkin.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/Hall.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/TrialSkin.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 

@@ -10,8 +10,8 @@
 #include "engine/io/Storage.h"
 #include "engine/widgets/Widgets.h"
 #include "native/NativeLayer.h"
-#include "src/app/Tools/Setting.h"
-#include "src/app/ToolsMain/MainConfig.h"
+#include "src/base/settings/Setting.h"
+#include "src/features/start/MainConfig.h"
 #include "tests/harness.h"
 
 namespace {

@@ -3,12 +3,12 @@
 #include <set>
 
 #include "server/Economy.h"
-#include "src/app/Player/Evaluate.h"
-#include "src/app/Player/FuncLocks.h"
-#include "src/app/Player/HallState.h"
-#include "src/app/Player/Switches.h"
-#include "src/app/Tools/AM/VipInfo.h"
-#include "src/app/Tools/TagMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Evaluate.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/requests/VipInfo.h"
+#include "src/player/HallState.h"
 #include "tests/asked_server.h"
 #include "tests/logged_in.h"
 

@@ -6,7 +6,7 @@
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/widgets/Widgets.h"
-#include "src/ui_extends/PrizeWheel.h"
+#include "src/parts/widgets/PrizeWheel.h"
 #include "tests/on_stage.h"
 
 namespace {

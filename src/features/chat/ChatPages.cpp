@@ -1,0 +1,118 @@
+#include "src/features/chat/ChatPages.h"
+
+#include <algorithm>
+
+#include "engine/io/Files.h"
+
+namespace {
+using Type = ChatHistory::chatMsgType;
+constexpr std::string_view kPage = "content_";
+
+// 0 for a file that is no page.
+int pageOf(const std::string& name) {
+    if (!name.starts_with(kPage)) return 0;
+    const int page = int(Json(name.substr(kPage.size(), name.find('.') - kPage.size())).integer());
+    return name == std::string(kPage) + std::to_string(page) + ".json" ? page : 0;
+}
+}  // namespace
+
+// --- An entry
+
+void ChatEntry::update(const ChatEntry& news) {
+    tip = news.tip;
+    time = news.time;
+    over = std::max(over, news.over);
+}
+
+Json ChatEntry::record() const {
+    Json all{{"msgType", msgType}, {"time", time}};
+    if (msgType == Type::Time) return all;
+    all.set("id", id);
+    if (msgType != Type::SysTip) all.set("pos", pos);
+    switch (msgType) {
+        case Type::Emogi_Text:
+            all.set("content", content);
+            [[fallthrough]];
+        case Type::Emogi:
+        case Type::Expression:
+            return all.set("animiId", animiId);
+        case Type::Image:
+            return all.set("imagePath", imagePath);
+        case Type::RedEnvelope:
+            if (sendUser.isObject()) all.set("sendUser", sendUser);
+            return all.set("tip", tip).set("redEnvelopeId", redEnvelopeId).set("senderId", senderId).set("over", over);
+        case Type::Family_Invite:
+        case Type::Family_created:
+            all.set("title", title).set("styles", styles).set("familyIdx", familyIdx).set("familyName", familyName);
+            [[fallthrough]];
+        default:
+            return all.set("content", content);
+    }
+}
+
+ChatEntry ChatEntry::of(const Json& record) {
+    return {.msgType = int(record["msgType"].integer()),
+            .id = record["id"].text(),
+            .time = record["time"].integer(),
+            .pos = int(record["pos"].integer()),
+            .content = record["content"].text(),
+            .animiId = record["animiId"].integer(),
+            .tip = record["tip"].text(),
+            .redEnvelopeId = record["redEnvelopeId"].text(),
+            .senderId = record["senderId"].text(),
+            .over = int(record["over"].integer()),
+            .sendUser = record["sendUser"],
+            .imagePath = record["imagePath"].text(),
+            .title = record["title"].text(),
+            .familyIdx = record["familyIdx"].text(),
+            .familyName = record["familyName"].text(),
+            .styles = record["styles"]};
+}
+
+// --- Pages
+
+ChatPages::ChatPages(std::string folder) : folder_(std::move(folder)) {
+    for (const std::string& name : Files::list(folder_)) last_ = std::max(last_, pageOf(name));
+    lowest_ = last_ + 1;
+}
+
+std::string ChatPages::file(int page) const { return folder_ + std::string(kPage) + std::to_string(page) + ".json"; }
+
+std::vector<ChatEntry> ChatPages::previous() {
+    if (atTop()) return {};
+    std::vector<ChatEntry> entries;
+    for (const Json& record : Files::readJson(file(--lowest_))) entries.push_back(ChatEntry::of(record));
+    if (!entries.empty()) pages_[lowest_] = entries;  // one that does not decode is left alone
+    return entries;
+}
+
+void ChatPages::add(const std::vector<ChatEntry>& news) {
+    const int before = last_;
+    int gained = 0;  // the first page that did
+    for (const ChatEntry& entry : news) {
+        auto page = pages_.find(last_);
+        if (page == pages_.end() || page->second.size() >= kEntries) page = pages_.try_emplace(++last_).first;
+        page->second.push_back(entry);
+        if (gained == 0) gained = last_;
+    }
+    if (before == 0) Files::makeFolder(folder_);
+    if (last_ != before) Files::write(folder_ + "base.json", Json{{"fileCount", last_}}.dump());
+    for (int page = gained; page <= last_; ++page) write(page);
+}
+
+void ChatPages::update(const ChatEntry& envelope) {
+    for (auto& [page, entries] : pages_) {
+        auto found = std::ranges::find_if(entries, [&](const ChatEntry& one) {
+            return one.msgType == Type::RedEnvelope && one.redEnvelopeId == envelope.redEnvelopeId;
+        });
+        if (found == entries.end()) continue;
+        found->update(envelope);
+        return write(page);
+    }
+}
+
+void ChatPages::write(int page) const {
+    Json records = Json::list();
+    for (const ChatEntry& entry : pages_.at(page)) records.push(entry.record());
+    Files::write(file(page), records.dump());
+}

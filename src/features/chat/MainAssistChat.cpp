@@ -1,0 +1,187 @@
+// Messages of the chat server on their way into the chat store.
+
+#include <algorithm>
+
+#include "engine/scene/Events.h"
+#include "native/NativeLayer.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/io/Log.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/chat/ChatEnvelopes.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/player/User.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+using Type = ChatHistory::chatMsgType;
+enum Business { systemTip = 0, sentAgain = 3 };
+constexpr const char* kNoFamily = "family_0";
+constexpr const char* kNoFriends = "friend_0";
+
+// --- Channels
+
+// The server names the friends' channel before the family's; the store has them the other way round.
+std::vector<std::string> channelsIn(const Json& reply) {
+    std::vector<std::string> ids;
+    for (const Json& id : reply["chatId"]) ids.push_back(id.text());
+    if (ids.empty()) ids = ChatHistory::chatDefaultChannelIds;
+    const std::string friends = ids.size() > 2 ? ids[2] : kNoFriends, family = ids.size() > 3 ? ids[3] : kNoFamily;
+    ids.resize(std::max<size_t>(ids.size(), Group::Private));
+    ids[Group::Family - 1] = family;
+    ids[Group::Private - 1] = friends;
+    return ids;
+}
+
+void loggedIn(const Json& reply) {
+    ChatHistory::chatId = channelsIn(reply);
+    for (size_t i = 0; i + 1 < ChatHistory::chatId.size(); ++i) {
+        if (ChatHistory::chatId[i].empty()) continue;
+        SocketChatClient::sendData({.key = Messages::JoinChatChannel,
+                                    .value = {{"chatId", ChatHistory::chatId[i]}, {"accid", PD::user.accid}},
+                                    .tip = "请求加入频道"});
+    }
+    SocketChatClient::startHeartPing();
+    ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
+}
+
+void joinedChannel(const Json& reply) {
+    const std::string id = reply["chatId"].text();
+    const bool ownFamily = id.find("group_") != id.npos && reply["accid"].text() == PD::user.accid;
+    if (!ownFamily || ChatHistory::channelOf(id) != 0 || ChatHistory::chatId.size() < Group::Family) return;
+    ChatHistory::chatId[Group::Family - 1] = id;
+    ChatHistory::removeChatTarget(Group::Family,
+                                  ChatHistory::chatDefaultId);  // what another family has said stays there
+    Events::dispatch(
+        TM::UPDATE_CHAT_NEW_MESSAGE,
+        Json{{"chatGroupType", Group::Family}, {"id", ChatHistory::chatDefaultId}, {"updateRedEnvelopeId", -1}});
+}
+
+// --- Messages
+
+// Each has its line of the screen, whatever others write into it.
+std::string lineOf(const Json& written) {
+    std::string line = written.text();
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    return line;
+}
+
+void addTip(int channel, const Json& message) {
+    const std::string& talk = channel == Group::Private ? ChatHistory::privateCurChatId : ChatHistory::chatDefaultId;
+    if (channel == Group::Private && !ChatHistory::isPartner(talk)) return AM::printLog("系统提示没有聊天对象");
+    ChatHistory::updateChatTargetData(channel, talk,
+                                      {.msgType = Type::SysTip,
+                                       .id = PD::user.accid,
+                                       .time = message["time"].integer(),
+                                       .content = lineOf(message["bizMsg"])});
+}
+
+// A red envelope brings its sender's profile along, which completes a card that came without a name.
+void readEnvelope(ChatEntry& entry, ChatPlayer& sender, const Json& content) {
+    entry.tip = lineOf(content[0]);
+    entry.redEnvelopeId = content[1].text();
+    entry.senderId = sender.accid;
+    entry.over = ChatHistory::checkRedEnvelopeState(entry.redEnvelopeId);
+    const bool nameless = sender.nickname.empty();
+    const Json profile = Json::parse(native().reSaveJsonData(content[2].text()));
+    if (profile.isObject()) sender.takeProfile(profile);
+    if (nameless || sender.accid == ChatHistory::sysMsgAccid) ChatHistory::updateChatPlayerInfo(sender, true);
+}
+
+void readInvitation(ChatEntry& entry, int channel, const Json& message) {
+    const Json& content = message["content"];
+    entry.title = lineOf(content[0]);
+    entry.content = lineOf(content[1]);
+    entry.styles = Json::parse(content[2].text());
+    entry.familyIdx = content[3].text();
+    entry.familyName = lineOf(content[4]);
+    const ChatPlayer receiver(message["receiveUser"]);
+    if (channel != Group::Private || receiver.accid.empty()) return;
+    ChatHistory::updatePrivateChatList(receiver.accid);  // one that was sent to a new partner shows in the list
+    ChatHistory::updateChatPlayerInfo(receiver);
+}
+
+// False for what is not kept as a message.
+bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& message) {
+    const Json& content = message["content"];
+    switch (entry.msgType) {
+        case Type::Text:
+        case Type::JoinFamilySuccess:
+            entry.content = lineOf(content[0]);
+            return true;
+        case Type::Emogi:
+        case Type::Expression:
+            entry.animiId = content[0].integer();
+            return true;
+        case Type::Emogi_Text:
+            entry.animiId = content[0].integer();
+            entry.content = lineOf(content[1]);
+            return true;
+        case Type::RedEnvelope:
+            readEnvelope(entry, sender, content);
+            return !entry.redEnvelopeId.empty();  // else nobody could open it
+        case Type::Family_Invite:
+        case Type::Family_created:
+            return readInvitation(entry, channel, message), true;
+        case Type::UpdateUserInfo:
+            Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, sender.accid);
+            return false;
+        default:
+            return false;
+    }
+}
+
+void addMessage(int channel, const Json& message) {
+    if (!message["content"].given()) return AM::printLog("聊天内容数据为空");
+    ChatPlayer sender(message["sendUser"]);
+    if (sender.accid.empty()) return AM::printLog("聊天没有发送者");
+    sender.updateTime = message["time"].integer();
+    ChatHistory::updateChatPlayerInfo(sender);
+
+    std::string talk = ChatHistory::chatDefaultId;
+    if (channel == Group::Private) {
+        talk = sender.accid == PD::user.accid ? message["receiveUser"]["accid"].text() : sender.accid;
+        if (!ChatHistory::isPartner(talk)) return AM::printLog("聊天没有接收者");
+        ChatHistory::canChat.insert(talk);
+    }
+    const std::string type = message["msgId"].text();
+    ChatEntry entry{.msgType = type.empty() ? int(Type::Text) : int(Json(type).integer()),
+                    .id = sender.accid,
+                    .time = message["time"].integer()};
+    if (!readContent(entry, sender, channel, message)) return;
+    if (message["bizId"].integer() == sentAgain && ChatHistory::checkChatDataExisted(channel, talk, entry))
+        return AM::printLog("消息已经存在了，忽略添加消息");
+    if (channel != Group::Family && ChatHistory::checkIsInBlackList(sender.accid))
+        return AM::printLog("该玩家在自己的黑名单中，不接收该玩家的信息");
+    if (channel == Group::Private) ChatHistory::updatePrivateChatList(sender.accid);
+    if (channel == Group::Family) entry.pos = sender.groupRole;
+    ChatHistory::updateChatTargetData(channel, talk, std::move(entry), true);
+}
+
+void received(const Json& message) {
+    const int channel = ChatHistory::channelOf(message["chatId"].text());
+    if (channel == 0 || !ChatHistory::opened()) return;
+    message["bizId"].integer(-1) == systemTip ? addTip(channel, message) : addMessage(channel, message);
+}
+
+void onlineStates(const Json& states) {
+    bool news = false;
+    for (const Json& one : states) {
+        if (ChatHistory::updateOnlineState(one["accid"].text(), one["online"].text() == "1")) news = true;
+    }
+    if (!news) return;
+    std::vector<std::string>& friends = ChatHistory::privateChatList;
+    std::stable_partition(friends.begin(), friends.end(), ChatHistory::checkOnline);
+    Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"skipPos", true}});
+}
+
+MainAssist::Service service("MainAssistChat", [] {
+    hear({{Messages::LoginInChat, loggedIn},
+          {Messages::JoinChatChannel, joinedChannel},
+          {Messages::ERRORMSG, [](const Json&) {}, "聊天解析错误"},
+          {Messages::GetChatMsg, received},
+          {Messages::OnlineStatus, onlineStates}});
+});
+}  // namespace

@@ -1,0 +1,110 @@
+#pragma once
+// The 总动员, the families' event, as the game server tells it: its phases, the family's tasks and counters, the milestones.
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "src/features/family/FamilyRecords.h"
+
+// A price in diamonds; none: no more can be bought.
+using DiamondPrice = std::optional<int64_t>;
+
+struct FamilyZdyTaskVO {
+    static std::optional<FamilyZdyTaskVO> decode(const Json& record);
+    Json uniqueId;
+    int64_t taskId = 0, score = 0, current = 0, target = 0;
+    int type = 0, status = 0, taskQuality = 0, clothingGrade = 0;
+    int64_t scoreRatio = 0;               // in hundredths of a percent
+    int64_t taskTime = 0, refreshCd = 0;  // seconds: to finish it, and until another one comes
+    int64_t refreshCdTime = 0;            // until this moment, in milliseconds, it is on its way
+    std::string taskIcon, desc;
+    Json linkAddress;
+    struct Acceptor {
+        std::string accid, portrait;
+        int64_t avatarFrame = 0, acceptTime = 0;
+    };
+    std::optional<Acceptor> acceptor;
+
+    bool exclusive() const { return type == FM::Zdy_Task_Type::EXCLUSIVE; }
+    bool own() const;  // the player has accepted it
+    bool refreshing() const;
+    std::string getScoreRatioStr() const;  // "150%"; "" when it gives no more than usual
+    double percent() const;
+};
+
+struct FamilyZdyInfo {  // what changes all the time
+    explicit FamilyZdyInfo(const Json& reply);
+    int rank = 1;  // the family's tier
+    int64_t familyJf = 0, familyJfRank = 0, myJf = 0, personalJfRank = 0;
+    int64_t acceptTimes = 0, acceptTotalTimes = 0;
+    DiamondPrice acceptCost;
+    struct Refreshes {
+        int64_t used = 0, total = 0;
+        DiamondPrice cost;
+        int64_t left() const { return total - used; }
+    };
+    Refreshes common, personal;
+    const Refreshes& refreshesOf(const FamilyZdyTaskVO& task) const { return task.exclusive() ? personal : common; }
+    bool pubRefreshEnabled = false;
+    struct Gear {
+        int rank = 0;
+        std::string rankName;
+        int64_t riseCondition = 0;
+        bool isOpen = false;
+        std::vector<BuffAttrbuteVO> totem;
+    };
+    std::vector<Gear> gears;
+    struct RecTask {
+        std::string taskIcon;
+        int64_t current = 0, target = 0;
+    };
+    std::optional<RecTask> recTask;
+};
+
+class FamilyZdyActivityInfoVO {
+public:
+    bool decodeBase(const Json& reply);  // whether it tells the phases, too
+    void decode(const Json& reply);
+    void resetZdyData() { data.reset(); }
+
+    bool hasQualification = false;
+    std::string denyMessage;
+    int getActiveTotemNum() const { return activeTotems_; }
+    const std::string& getFamilyIndex() const { return familyIndex_; }  // "": none
+
+    // In seconds of the server's clock; 0: not known yet.
+    int64_t showTime = 0, startTime = 0, endTime = 0, closeTime = 0, nextTime = 0;
+    bool isOver() const;
+    bool showEnter() const;        // the entrances are open
+    bool showEnter_guide() const;  // it runs
+
+    std::optional<FamilyZdyInfo> data;
+    std::vector<FamilyZdyTaskVO> tasks;
+    const FamilyZdyTaskVO* getTaskByIndex(const Json& uniqueId) const;
+    bool alreadyRecv() const;  // the player is busy with one
+    void updateTask(const Json& task);
+    void updateTaskProgress(const Json& task);
+    void replaceTask(const Json& oldUniqueId, const Json& task);
+    void updateAcceptTimes(const Json& reply);
+
+private:
+    FamilyZdyTaskVO* find(const Json& uniqueId);
+    int activeTotems_ = 0;
+    std::string familyIndex_;
+};
+
+struct FamilyZdyMilestoneVO {
+    static std::optional<FamilyZdyMilestoneVO> decode(const Json& record);
+    int64_t level = 0, familyScore = 0, personalScore = 0;
+    int familyStatus = 0, personalStatus = 0;
+    std::vector<ItemVO> familyRewards, personalRewards;
+};
+
+struct FamilyZdyMilestoneInfoVO {
+    void decode(const Json& reply);
+    std::vector<FamilyZdyMilestoneVO> milestones;
+    int64_t familyScore = 0, personalScore = 0, myLevel = 0;
+    std::optional<int64_t> nextNeedScore;  // 0: all are reached
+    bool hasReward = false;
+};

@@ -1,0 +1,86 @@
+#include "src/features/friends/Profile.h"
+
+#include "native/Messages.h"
+#include "src/base/texts/Languages.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+
+namespace {
+bool inDoubt = false;
+PD::Topic anotherPlayer([] { inDoubt = false; });
+constexpr int kRejected = -2021, kUnderReview = -2022;
+
+template <class T>
+void add(Json& params, const char* name, const std::optional<T>& value) {
+    if (value) params.set(name, *value);
+}
+}  // namespace
+
+namespace AM {
+void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback) {
+    Json params = Json::object();
+    add(params, "nickname", change.nickName);
+    add(params, "avatar", change.avatar);
+    add(params, "avatarType", change.avatarType);
+    add(params, "newProvince", change.province);
+    add(params, "newCity", change.city);
+    add(params, "newCountry", change.country);
+    if (change.province && change.city && !change.country) params.set("newCountry", "");
+    Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.books = true});
+}
+
+void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback, Node* button) {
+    Json params = Json::object();
+    add(params, "sex", change.sex);
+    add(params, "age", change.age);
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+    };
+    Machine::claim(button, "modifyAgeSex", params, {.book = answered});
+}
+
+void takeNick(const std::string& name) {
+    PD::user.modifyNickData.isFree = false;
+    PD::setNick(name);
+    SocketClient::sendData({.key = Messages::ChangeUserParams,
+                            .value = {{"nickname", PD::user.nick}},
+                            .tip = LG::xiugainicheng,
+                            .noLoad = true});
+}
+
+bool profileInDoubt() { return inDoubt; }
+void learnProfile(std::function<void()> then) {
+    inDoubt = true;
+    Machine::requestMsg("centIndex", {{"_accid", PD::user.accid}}, [then = std::move(then)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        inDoubt = false;
+        const Json& own = reply.data();
+        if (const std::string name = own["nickname"].text(PD::user.nick); name != PD::user.nick) takeNick(name);
+        if (const int sex = int(own["sex"].integer(PD::user.sex)); sex != PD::user.sex) {
+            PD::user.modifySexData.isFree = false;
+            PD::setSex(sex);
+        }
+        then();
+    });
+}
+
+void reqReviewResource(const Upload& upload, std::function<void(Review)> callback, std::function<void()> failed) {
+    Json params{{"filePath", upload.filePath}, {"scene", int(upload.scene)}};
+    add(params, "albumIdx", upload.albumIdx);
+    add(params, "audioDuration", upload.audioDuration);
+    Machine::requestMsg("resource_review", params, [callback, failed](const Reply& reply) {
+        if (reply.ok()) return callback(Review::passed);
+        switch (reply["code"].integer()) {
+            case kRejected:
+                return callback(Review::rejected);
+            case kUnderReview:
+                return callback(Review::waiting);
+            default:
+                TipMg::showTip(reply.message());
+                if (failed) failed();
+        }
+    });
+}
+}  // namespace AM

@@ -1,0 +1,249 @@
+#include "src/features/modes/Hall.h"
+
+#include "engine/base/Clock.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/Team.h"
+#include "src/features/modes/TrialSkin.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/FightConfig.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/player/Honor.h"
+#include "src/player/User.h"
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+constexpr double kLobbyOpens = 0.1;
+constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+
+Node* hall() { return MainScene::panel(MainScene::hall); }
+Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
+
+// From the tap until the match begins or the player has read why it does not, further taps are in vain.
+struct Departure {
+    Weak<Node> from;
+    int64_t until = 0;
+    bool runs() const { return hall() && from.get() == hall() && Clock::seconds() < until; }
+} departure;
+Departure asked;    // the way to a match that takes taps all the same
+Departure filling;  // what the hall shows of the player, as it opens
+Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
+
+// The way into a mode opens on the hall's layer, so nothing may lie above that.
+void uncover() { MainScene::closeWindows(); }
+
+void leave() {
+    uncover();
+    departure = begun();
+}
+void stay() {
+    departure = {};
+    AM::showNextPop();  // which has waited for it
+}
+
+void toMatch(FightMode mode, int function) {
+    if (!hall() || !Hall::isLeaving()) return;
+    if (PD::getFuncState(function) < State::End) PD::setFuncState(function, State::End);
+    PM.fightMode = mode;
+    MainScene::switchLater(MainScene::skip);
+}
+
+// --- Survival
+void toSurvival() { toMatch(fightMode_survival, Func::GameSurvive); }
+
+void surviveWithout(const Json& offered) {
+    leave();
+    PD::setSkinLevel(int(offered["skinLv"].integer()));
+    AM::surviveUseSYSkin(false, toSurvival, stay);
+}
+
+void surviveWith(const Json& taken) {
+    leave();
+    TrialSkin::take(PD::model_before::survival, taken);
+    PD::gameHelmetNum = int(taken["helmetNum"].integer());
+    const int packs = int(taken["skillPackNum"].integer());
+    const int more = packs % 2 ? Random::between(0, 1) : 0;  // of an odd number, one kind gets the last
+    PD::gameFireBallNum = packs / 2 + more;
+    PD::gameBombNum = packs - PD::gameFireBallNum;
+    toSurvival();
+}
+
+void offerSurvival(const Reply& reply) {
+    TrialSkin::none();
+    PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
+    Json offered = reply.data();
+    PD::gamemMatchId = offered["matchId"];
+    if (!reply.ok()) {
+        TipMg::showTip(reply.message());
+        if (!reply.unanswered()) return stay();
+        leave();  // silence is no reason not to play
+        return AM::surviveUseSYSkin(false, toSurvival, stay);
+    }
+    if (const Json trial = TrialSkin::kept(PD::model_before::survival); trial.exists()) {
+        leave();
+        return AM::surviveUseSYSkin(
+            true, [trial] { surviveWith(trial); }, stay);
+    }
+    if (offered["trialSkinId"].integer() == 0) offered.set("trialSkinId", offered["skinId"]);
+    const bool onTrial = offered["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offered);
+    auto decided = [offered](const Json& taken) { taken.given() ? surviveWith(taken) : surviveWithout(offered); };
+    if (onTrial && Panels::ask("SurviveSkinSYPanel", offered, decided)) stay();
+    else surviveWithout(offered);
+}
+
+// --- Ranked teams
+void openRoom(const Hall::GroupPara& para) {
+    Hall::leadOn(false);
+    uncover();
+    Node* room = opened("GroupPanel");
+    if (!room) room = Panels::open("GroupPanel", {{"ispopmatch", para.ispopmatch}});
+    else if (para.ispopmatch) Events::dispatch(TM::openMathingTimeCount);
+    if (room && para.callback) para.callback();
+}
+
+// Whose mates would wait in vain leaves them.
+void noRoom(const std::string& why) {
+    Hall::leadOn(false);
+    TipMg::showTip(why);
+    if (PD::teamInfo.isInTeam)
+        SocketClient::sendData({.key = Messages::LeaveTeam, .value = {{"accid", PD::user.accid}}, .noLoad = true});
+}
+
+// What the season's end brings is shown in the room.
+void loadSeason(const Hall::GroupPara& para) {
+    Machine::requestMsg("get_match_reward", {}, alive(hall(), [para](const Reply& reply) {
+                            if (!reply.ok()) return noRoom(LG::saijiInfoGetFailed);
+                            PD::matchStage = int(reply.data()["matchStage"].integer());
+                            PD::setHonorReward(reply.data()["rankAward"]);
+                            openRoom(para);
+                        }));
+}
+
+void season(const Hall::GroupPara& para, const Reply& reply) {
+    if (!reply.ok()) return noRoom(reply.message());
+    if (!reply.data()["switch"].flag()) {
+        PD::HonorReward.clear();
+        return noRoom(LG::saijiInSettle);
+    }
+    PD::HonorReward.empty() ? loadSeason(para) : openRoom(para);
+}
+
+// --- The black hole
+void openLobby(const Hall::DevourPara& para) {
+    uncover();
+    if (!opened("DevourPanel")) {
+        Panels::open("DevourPanel",
+                     {{"isReconnect", para.isReconnect}, {"isEscapee", para.isEscapee}, {"backTeam", para.backTeam}});
+    } else if (para.isReconnect) {  // as a new lobby would: back into the match
+        PM.fightMode = fightMode_devour;
+        MainScene::switchLater(MainScene::skip);
+    } else {
+        Events::dispatch(TM::devourEnterTeam, para.backTeam);
+    }
+}
+}  // namespace
+
+namespace Hall {
+bool isLeaving() { return departure.runs(); }
+
+bool isButtonLock(int id, bool noTip) {
+    if (PD::getFuncState(id) != State::Locked) return false;
+    if (!noTip) TipMg::showTip(PD::getFuncLockTip(id));
+    return true;
+}
+
+bool mayEnter(int id) {
+    if (PD::getFuncState(id) >= State::FirstIn) return true;
+    TipMg::showTip(PD::getFuncLockTip(id));
+    return false;
+}
+
+void enterEndlessGame() {
+    if (!hall() || isLeaving() || isButtonLock(Func::GameEndless)) return;
+    leave();
+    const TrialSkin road{.model = PD::model_before::fight,
+                         .start =
+                             [](bool trial, std::function<void()> store) {
+                                 leave();
+                                 AM::endlessUseSYSkin(
+                                     trial,
+                                     [store = std::move(store)] {
+                                         store();
+                                         toMatch(fightMode_dj, Func::GameEndless);
+                                     },
+                                     stay);
+                             },
+                         .stays = stay};
+    AM::reqAiConfig([road] { road.offer(); },
+                    [](const std::string& message) {
+                        stay();
+                        TipMg::showTip(message);
+                    });
+}
+
+void enterSurviveGame() {
+    if (!hall() || isLeaving() || isButtonLock(Func::GameSurvive)) return;
+    leave();
+    // The first match runs with the guide, and takes nothing along.
+    if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
+        TrialSkin::none();
+        return toSurvival();
+    }
+    Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);
+}
+
+void enterScuffleGame() {
+    if (!hall() || isButtonLock(Func::GameDld)) return;
+    uncover();
+    Panels::open("ScuffleDifficultyPanel");
+}
+
+void openGroupPanel(GroupPara para) {
+    if (!hall()) return;
+    if (opened("GroupPanel")) return openRoom(para);
+    leadOn(true);
+    Machine::requestMsg("match_get", {}, alive(hall(), [para](const Reply& reply) { season(para, reply); }));
+}
+
+void openDevourPanel(DevourPara para) {
+    if (!hall()) return;
+    if (opened("DevourPanel")) return openLobby(para);
+    leadOn(true);
+    hall()->after(kLobbyOpens, [para] { openLobby(para); });
+}
+
+bool leadsOn() {
+    const bool again = PM.fightMode != fightMode_no && PM.fightMode != fightMode_devour;  // a lobby leaves that behind
+    if (!hall() || !(again || isLeaving() || asked.runs())) return false;
+    // Some windows show nothing until they are answered.
+    return std::ranges::all_of(Panels::layer()->children(),
+                               [](const Ref<Node>& window) { return window->children().empty(); });
+}
+void leadOn(bool asks) { asked = asks ? begun() : Departure{}; }
+
+bool fills() { return filling.runs(); }
+void fill(bool asks) { filling = asks ? begun() : Departure{}; }
+
+void enterFoodActivity() {
+    if (!hall()) return;
+    if (PD::pigOpenState.status == PD::PigOpenState::notStarted) return TipMg::showTip(LG::activeNotStart);
+    if (PD::pigOpenState.status == PD::PigOpenState::ended) return TipMg::showTip(LG::activeAlreadyEnd);
+    if (!isButtonLock(Func::ActFood) && !opened("PigSkipPanel") && !opened("PigPanel")) Panels::open("PigSkipPanel");
+}
+
+void openSignPanel() {
+    if (hall() && !opened("SignPanel")) Panels::open("SignPanel");
+}
+}  // namespace Hall

@@ -1,0 +1,105 @@
+#include "src/features/modes/Routing.h"
+
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Hall.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+
+namespace {
+using Func = PD::funcEnums;
+enum Room { team = 1, unknown = 2, tower = 4, devour = 5 };
+constexpr int kMatching = 2;
+constexpr int kFirstSurvivalGuide = 1;
+
+// Later, since the hall is often still being built.
+void toMatch(FightMode mode) {
+    PM.fightMode = mode;
+    MainScene::switchLater(MainScene::skip);
+}
+
+bool opened(const char* panel) { return Panels::layer() && Panels::layer()->child(panel); }
+
+// False when the player is in no room that can be entered again.
+bool backToRoom() {
+    if (PD::user.roomId == 0) return false;
+    switch (PD::user.mode) {
+        case team:
+            PD::user.reConnect = true;
+            toMatch(fightMode_team);
+            return true;
+        case unknown:
+            return true;
+        case tower:
+            PD::user.reConnect = true;
+            if (!opened("TowerPanel")) Panels::open("TowerPanel", {{"isReconnect", true}});
+            return true;
+        case devour:
+            PM.fightMode = fightMode_devour;
+            PD::user.reConnect = true;
+            Hall::openDevourPanel({.isReconnect = true});
+            return true;
+        default:
+            return false;
+    }
+}
+
+// The hall shows the guide of a mode that has just been unlocked before the next match begins.
+bool guideWaits() {
+    auto waits = [](int id) { return PD::getFuncState(id) == PD::funcLockStateEnums::Guide; };
+    const bool food = PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen;
+    return waits(Func::GameEndless) || waits(Func::GameTeam) || waits(Func::GameSurvive) ||
+           (food && waits(Func::ActFood));
+}
+
+// The same challenge once more, in a new room.
+void meleeAgain() {
+    const Json& last = PD::dldChangedData;
+    const bool harder = std::exchange(PD::IsDldNewDifficulty, false);
+    if (last.size() == 0 || harder) return Hall::enterScuffleGame();
+    Hall::leadOn(true);
+    Machine::requestMsg("big_fight_roomId", {{"aiNum", last["aiNum"]}, {"target", last["winTarget"]}},
+                        [](const Reply& reply) {
+                            Hall::leadOn(false);
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PD::dldChangedData.set("aiIds", reply.data()["aiIds"]);
+                            PD::dldChangedData.set("roomId", reply.data()["roomId"]);
+                            toMatch(fightMode_melee);
+                        });
+}
+
+void playAgain() {
+    // Once: a later reconnection must not lead out of the hall.
+    const bool survivalGuide = std::exchange(PD::enterSurverGuideState, 0) == kFirstSurvivalGuide;
+    if (PM.fightMode == fightMode_no && !survivalGuide) return;
+    if (guideWaits()) {
+        PM.fightMode = fightMode_no;
+        return;
+    }
+    auto again = [](void (*enter)()) {
+        PM.fightMode = fightMode_no;
+        enter();
+    };
+    const FightMode played = PM.fightMode;
+    if (played == fightMode_team) return again([] { Hall::openGroupPanel(); });
+    if (played == fightMode_dj) return again(Hall::enterEndlessGame);
+    if (played == fightMode_survival || survivalGuide) return again(Hall::enterSurviveGame);
+    if (played == fightMode_melee) return again(meleeAgain);
+    if (played == fightMode_baping) toMatch(played);
+}
+}  // namespace
+
+void AM::realNameCallBack() {
+    PD::user.reConnect = false;  // of a room that could not be entered again
+    if (std::exchange(PM.matchGivenUp, false)) return;
+    if (PD::user.newPlayer) return toMatch(fightMode_dj);
+    if (backToRoom()) return;
+    if (PD::user.matchstate != kMatching) return playAgain();
+    // Its own lobby goes on with the matching.
+    if (!opened("DevourPanel") && !opened("TowerPanel")) Hall::openGroupPanel({.ispopmatch = true});
+}

@@ -1,0 +1,49 @@
+#include "src/features/rewards/EventPoster.h"
+
+#include "src/base/tables/GamePointData.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+
+EventPoster::EventPoster(const char* name, int page, BackKey backKey) : BaseGame(backKey), page_(page) {
+    setName(name);
+}
+
+void EventPoster::count(const std::string& what) const {
+    if (page_) Machine::pageDot(page_, what);
+}
+
+void EventPoster::show(const char* layout, std::function<void()> go, bool counted) {
+    comeIn(layout, "bg");
+    AM::setPos(node("btn_close"), {1, 1});
+    AM::setNodeBubbling(node("bg/btn_go"));
+    passes("btn_close");
+    leads("bg/btn_go", std::move(go), counted);
+}
+
+void EventPoster::comeIn(const std::string& layout, const char* window) {
+    count(GPD::TYPE_SHOW);
+    load(layout);
+    AM::nodeAction(node(window));
+}
+
+void EventPoster::leads(const char* button, std::function<void()> go, bool counted) {
+    onTap(button, [this, go = std::move(go), counted] {
+        if (counted) count(GPD::TYPE_CLICK);
+        closeAfter(go);
+    });
+}
+
+void EventPoster::passes(const char* button) {
+    onTap(button, [this] {
+        count(GPD::TYPE_CLOSE);
+        close();
+        AM::showNextPop();
+    });
+}
+
+std::function<void()> EventPoster::toPage(int actType) {
+    return [actType] { Panels::open("ActCenterPanel", {{"selType", actType}}); };
+}

@@ -1,0 +1,101 @@
+#include "src/features/shop/Catalogues.h"
+
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/MainAssistCountdowns.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/Login.h"
+#include "src/player/State.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr double kAsksAgain = 2;
+constexpr int kNotForSale = 3;
+
+// Asked for until it has come, by one chain of requests whoever waits. A new login ends the chain.
+class Catalogue {
+public:
+    Catalogue(const char* link, void (*store)(const Json& data)) : link_(link), store_(store) {}
+
+    void load(std::function<void()> callback) {
+        const bool awaited = bool(callback);
+        if (awaited) waiting_.push_back(std::move(callback));
+        request(awaited);
+    }
+    void forget() {
+        ++asked_;
+        waiting_.clear();
+        SchedulerUtils::unschedule(again_);
+    }
+
+private:
+    // Only the first try shows the loading overlay: an outage must not lock the screen.
+    void request(bool awaited) {
+        SchedulerUtils::unschedule(again_);
+        auto answered = [this, number = ++asked_](const Reply& reply) {
+            if (number != asked_) return;  // another one is on its way
+            if (!reply.ok()) {
+                again_ = SchedulerUtils::scheduleOnce([this] { request(false); }, kAsksAgain);
+                return;
+            }
+            store_(reply.data());
+            for (auto& callback : std::exchange(waiting_, {})) callback();
+        };
+        Machine::requestMsg(link_, {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+    }
+
+    const char* link_;
+    void (*store_)(const Json&);
+    std::vector<std::function<void()>> waiting_;
+    int asked_ = 0, again_ = 0;
+};
+
+// With the moment at which each entry runs out.
+std::vector<Json> timed(const Json& list, const char* secondsLeft) {
+    std::vector<Json> all;
+    for (Json entry : list) all.push_back(entry.set("endTime", PD::momentIn(entry[secondsLeft].integer())));
+    return all;
+}
+
+Catalogue frames("headBoxList", [](const Json& data) { PD::headBoxData = timed(data["list"], "surplus_time"); });
+Catalogue avatars("head_portrait_list", [](const Json& data) {
+    PD::headListData = data;
+    PD::headListData.set("list", timed(data["list"], "validity"));
+});
+Catalogue gifts("giftList", [](const Json& data) {
+    PD::giftData.clear();
+    for (const Json& gift : data["list"])
+        if (gift["costType"].integer() != kNotForSale) PD::giftData.push_back(gift);
+});
+
+Catalogue bag("git_packet", [](const Json& data) {
+    PD::bagGiftData = timed(data["list"], "surplus_time");
+    MainAssist::checkBagGiftLeftTime();
+});
+
+PD::Topic topic([] {
+    for (Catalogue* one : {&frames, &avatars, &gifts, &bag}) one->forget();
+    PD::headBoxData.clear();
+    PD::headListData = {};
+    PD::giftData.clear();
+});
+PD::LoginPart parts[] = {{"headBoxList", [](const Json&) { AM::getHeadBoxList(); }},
+                         {"head_portrait_list", [](const Json&) { AM::getHeadList(); }},
+                         {"giftList", [](const Json&) { AM::getGiftList(); }}};
+}  // namespace
+
+namespace AM {
+void getHeadBoxList(std::function<void()> callback) { frames.load(std::move(callback)); }
+void getHeadList(std::function<void()> callback) { avatars.load(std::move(callback)); }
+void getGiftList(std::function<void()> callback) { gifts.load(std::move(callback)); }
+void getBagGiftList(std::function<void()> callback) { bag.load(std::move(callback)); }
+
+void getGiftHistory(Gifts type, GiftHistory callback, const std::string& accid) {
+    const Json params{{"type", int(type)}, {"_accid", accid.empty() ? PD::user.accid : accid}};
+    Machine::requestMsg("giftHistory", params, [type, callback = std::move(callback)](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        callback(type, reply.data()["list"]);
+    });
+}
+}  // namespace AM

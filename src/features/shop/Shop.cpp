@@ -1,0 +1,93 @@
+#include "src/features/shop/Shop.h"
+
+#include "engine/scene/Events.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/HallState.h"
+#include "src/player/Login.h"
+#include "src/player/PopUps.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr const char* kOffer = "special_gift_bag";
+
+PD::Topic topic([] { PD::shopListData = PD::TXZshopListData = PD::skinThemeData = PD::tatolAddData = {}; });
+PD::LoginPart parts[] = {{"skinThemeList", [](const Json&) { AM::getSkinThemeList(); }},
+                         {"suitAddition", [](const Json&) { AM::getSuitAddition(); }},
+                         {"shop", [](const Json&) { AM::getShopList(); }},
+                         {"passShop", [](const Json&) { AM::getShopList({}, AM::passShop); }},
+                         {"special_gift_bag", [](const Json&) { AM::getSpecialGiftBag(); }}};
+
+void takeGoods(const Json& data, int showId) {
+    if (showId == AM::passShop) {
+        PD::TXZshopListData = data;
+        return;
+    }
+    PD::shopListData = data;
+    PM.colorfulDiamonds = data["colorfulDiamonds"].number();
+}
+}  // namespace
+
+namespace PD {
+Pack::Pack(const Json& row)
+    : goods(Purchase::of(row)),
+      amount(PM.isColor ? row["prop"][0]["num"].number() : row["diamonds"].number()),
+      gift(PM.isColor ? row["prop"][1]["num"].number() : row["giveDiamonds"].number()),
+      slot(int(row["index"].integer())) {}
+
+Json skinsWithEnds(Json data) {
+    Json& rows = data.put("list");
+    for (int i = 0; i < int(rows.size()); ++i) {
+        Json& skins = rows.item(i).put("skinLab");
+        for (int k = 0; k < int(skins.size()); ++k)
+            skins.item(k).set("expirationTime", momentIn(skins[k]["expirationTime"].integer()));
+    }
+    return data;
+}
+
+std::vector<Pack> packs() {
+    std::vector<Pack> all;
+    for (const Json& row : shopListData["list"]) all.emplace_back(row);
+    return all;
+}
+}  // namespace PD
+
+namespace AM {
+void getShopList(std::function<void(const Reply&)> callback, int showId) {
+    const bool colourful = showId == mainShop && PM.isColor, awaited = bool(callback);
+    auto answered = [callback = std::move(callback), showId](const Reply& reply) {
+        if (reply.ok()) takeGoods(reply.data(), showId);
+        if (callback) callback(reply);
+    };
+    Machine::requestMsg(colourful ? "colorful_list" : "shopList", colourful ? Json::object() : Json{{"showId", showId}},
+                        answered, {.withAnimi = awaited});
+}
+
+void getSkinThemeList(Loaded loaded) {
+    auto store = [](const Json& data) {
+        PD::skinThemeData = PD::skinsWithEnds(data);
+        if (const int64_t worn = data["fighting"].integer(); worn && worn != PD::user.skinID) PD::setSkinID(worn);
+    };
+    loadData("skinThemeList", {}, store, std::move(loaded));
+}
+void getSuitAddition() {
+    loadData("suitAddition", {}, [](const Json& data) { PD::tatolAddData = data; });
+}
+
+void getSpecialGiftBag(std::function<void(bool)> callback) {
+    const bool awaited = bool(callback);
+    auto answered = [callback = std::move(callback), login = PD::loginNumber](const Reply& reply) {
+        if (login != PD::loginNumber) return;
+        const bool offered = reply.ok() && reply.data().size() > 0;
+        PD::specialGiftBagData = offered ? reply.data() : Json();
+        offered ? PD::addAutoPopPanel(kOffer) : PD::removeAutoPopPanel(kOffer);
+        if (callback) callback(offered);
+        if (callback && !reply.ok()) TipMg::showTip(reply.message());
+        Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, offered);
+    };
+    Machine::requestMsg("special_gift_bag", {}, answered, {.withAnimi = awaited, .forceCallBack = true});
+}
+}  // namespace AM

@@ -1,0 +1,31 @@
+#include "src/features/shop/Treasure.h"
+
+#include "engine/scene/Events.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Loading.h"
+#include "src/player/User.h"
+
+namespace {
+PD::Topic topic([] { PD::treasureData = {}; });
+}
+
+void PD::setTreasureBaseData(const Json& list) {
+    if (list.size() == 0) return;
+    const Json before = treasureData.baseData["activity_id"], base = treasureData.baseData = *list.begin();
+    if (before != base["activity_id"]) AM::getTreasureData();
+    Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
+    Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE,
+                     base["treasureSurplus"].number() > 0 || base["reward"].number() > 0);
+}
+
+void AM::getTreasureData(std::function<void()> callback) {
+    const Json& base = PD::treasureData.baseData;
+    if (!base.exists()) return;
+    loadData(
+        "treasure_index", {{"actId", base["activity_id"]}},
+        [hunt = base["activity_id"]](const Json& data) {
+            PD::treasureData.data = data;
+            PD::treasureData.data.set("activity_id", hunt);
+        },
+        std::move(callback));
+}

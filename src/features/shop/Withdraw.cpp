@@ -1,0 +1,44 @@
+#include "src/features/shop/Withdraw.h"
+
+#include "engine/scene/Events.h"
+#include "engine/text/Text.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Login.h"
+#include "src/player/PlayerTexts.h"
+
+namespace {
+PD::LoginPart notice("service_notice", [](const Json& data) { PD::serviceNotice = data["service_notice"].text(); });
+}
+
+namespace AM {
+void showServiceNotice(Text* line) {
+    if (!line || PD::serviceNotice.empty()) return;
+    line->setText(PD::serviceNotice);
+    line->setColor({201, 58, 66});
+}
+
+void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callback) {
+    Machine::requestMsg("withdrawGears", {{"actId", actId}}, [callback](const Reply& reply) {
+        reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
+    });
+}
+
+void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, Node* button) {
+    auto answered = [callback = std::move(callback)](const Reply& reply) {
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            if (reply.unanswered())
+                Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);  // it may have been paid all the same
+            return;
+        }
+        TipMg::showTip(LG::withdrawn);
+        if (callback) callback(reply.data());
+        Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
+        showCommonAward(reply.data());
+    };
+    Machine::claim(button, "withdraw", data, {.book = answered});
+}
+}  // namespace AM

@@ -1,0 +1,304 @@
+#include "src/features/start/NativeBridge.h"
+
+#include <unordered_map>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Action.h"
+#include "native/NativeLayer.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/io/FightLog.h"
+#include "src/base/io/Log.h"
+#include "src/base/io/ProtobufUtils.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/FightOverlay.h"
+#include "src/features/modes/Hall.h"
+#include "src/features/modes/Team.h"
+#include "src/features/start/MainConfig.h"
+#include "src/parts/connection/Connection.h"
+#include "src/parts/connection/Handlers.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/Permission.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+
+namespace {
+using Key = TM::NativeEventKey;
+constexpr double kContestSkipped = 0.1, kRecordingTold = 0.3;
+constexpr int kNameWidth = 12;
+constexpr int kSkipped = 1;  // the player's choice about a guide
+
+void later(Node* node, double seconds, std::function<void()> fn) {
+    if (node) node->run(Act::sequence({Act::wait(seconds), Act::call(std::move(fn))}));
+}
+
+// A shell action without parameters, overlay or answer.
+void tellPhone(const char* action, const Json& params = {}) {
+    Machine::requestMsg(action, params, {}, {.withAnimi = false, .withLog = false});
+}
+
+// The dress contest before a match; the arena waits until it is over.
+void dressContest(const std::string&) {
+    Node* fight = MainScene::panel(MainScene::fight);
+    if (!fight) return;
+    auto over = [] { native().call(NativeCommand::DbpRankFinish, ""); };
+    Ref<BaseGame> contest;
+    if (!PD::user.reConnect && PM.fightMode != fightMode_endless) contest = Panels::create("DbpRank");
+    if (!contest) return later(fight, kContestSkipped, over);
+    contest->setName("dbpRank");
+    contest->setTag(2);
+    Events::listen(contest, "dbpRankFinish", [over](const Event&) { over(); });
+    fight->addChild(contest, 2);
+}
+
+void reportMemory(const std::string& value) {
+    Machine::requestMsg("sendMemoryUsage", {}, [value](Reply reply) {
+        auto field = [&](const char* name) { return reply[name].text("nil"); };
+        Machine::getScriptLog(
+            AM::fill("%s ->> memory:%s/%s cpu:%s gpu:%s",
+                     {value, field("memoryUsage"), field("memoryTotal"), field("cpuUsage"), field("gpu")}),
+            "native_postErrorLog");
+    });
+}
+
+void startRecording(const std::string&) {
+    AM::printLog("请求开始录屏");
+    Machine::requestMsg("startRecordScreen", {},
+                        [](Reply) {
+                            AM::printLog("开始录屏");
+                            later(MainScene::root(), kRecordingTold, [] {
+                                TipMg::showTip(LG::lupingStart);
+                                native().call(NativeCommand::startLupingCallback, "");
+                            });
+                        },
+                        {.withAnimi = false});
+}
+
+void stopRecording(const std::string&) {
+    AM::printLog("请求停止录屏");
+    later(MainScene::root(), kRecordingTold, [] {
+        TipMg::showTip(LG::lupingEnd);
+        Machine::requestMsg("stopRecordScreen", {}, {}, {.withAnimi = false});
+    });
+}
+
+void takeMicrophone() {
+    constexpr const char* kNeeded =
+        "android.permission.READ_EXTERNAL_STORAGE,android.permission.WRITE_EXTERNAL_STORAGE,android.permission.RECORD_"
+        "AUDIO";
+    AM::hasPermission(AM::Permission::microphone, kNeeded, [] {
+        Machine::requestMsg("setClientRole", {{"client", 1}}, [](Reply reply) {
+            if (reply.ok()) native().call(NativeCommand::voiceEventToNative, Json{{"type", 1}}.dump());
+        });
+    });
+}
+
+void voice(const std::string& value) {
+    enum { join = 1, leave, speak, listen, mute };
+    const Json request = Json::parse(value);
+    switch (request["optType"].integer()) {
+        case join:
+            return tellPhone(
+                "joinVoiceCall",
+                {{"token", request["token"]}, {"channelId", request["channelId"]}, {"uid", request["uid"]}});
+        case leave:
+            return tellPhone("leaveVoiceCall");
+        case speak:
+            return takeMicrophone();
+        case listen:
+            return tellPhone("setClientRole", {{"client", 2}});
+        case mute:
+            return tellPhone("muteRoomAudio", {{"mute", request["mute"]}});
+        default:
+            return;
+    }
+}
+
+// Notices for the fight overlay; outside the fight state there is none.
+template <void (FightOverlay::*act)(const std::string&)>
+void toFight(const std::string& value) {
+    if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
+}
+
+// A room's server has nothing more to say, and would be called back for ever once it hangs up.
+void matchOver(const std::string& result) {
+    SocketFightClient::disConnect();
+    toFight<&FightOverlay::showFinish>(result);
+}
+
+// Out of a running black-hole match, back in the hall.
+void leftDevour() {
+    if (PD::teamInfo.isInTeam) {
+        SocketClient::sendData({.key = Messages::LeaveTeam,
+                                .value = {{"gameModel", PD::form_team_model::devour}, {"accid", PD::user.accid}},
+                                .tip = "[黑洞]请求离开房间",
+                                .noLoad = true});
+    }
+    Hall::openDevourPanel({.isEscapee = true});
+}
+
+void leaveDevour(const std::string& value) {
+    const Json isTimeOver = Json::parse(value)["isTimeOver"];
+    if (!isTimeOver.isNumber() || isTimeOver.integer() != 0) return matchOver(value);
+    MainScene::switchLater(MainScene::hall, 0, leftDevour);
+}
+
+void reportKill(const std::string& value) {
+    const Json kill = Json::parse(value);
+    if (!kill.isObject()) return;
+    tellPhone("big_fight_aiKillLog",
+              {{"gear", kill["difficulty"]}, {"roomId", kill["roomId"]}, {"aiId", kill["aiId"]}});
+}
+
+void dot(const std::string& value) {
+    const Json d = Json::parse(value);
+    Machine::uploadDot(d["actentryid"].text(), d["entrytype"].text(), d["actid"].text(), d["subactid"].text(),
+                       d["materialid"].text(), d["ptype"].text());
+}
+
+void endDevourGuide(const std::string&) {
+    if (FightOverlay* fight = FightOverlay::current()) fight->doGuideLogic_hd();
+}
+
+void skipDevourGuide(const std::string&) {
+    Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", 1}});
+    if (!question || !MainScene::root()) return;
+    question->whenDecided([](const Json& state) {
+        if (state.integer() == kSkipped) endDevourGuide({});
+    });
+    MainScene::root()->addChild(question, TM::tier::popup);
+}
+
+using Notice = void (*)(const std::string&);
+const std::unordered_map<int, Notice>& notices() {
+    static const std::unordered_map<int, Notice> all = {
+        {Key::showFuHuo, toFight<&FightOverlay::showFuHuo>},
+        {Key::showFinish, matchOver},
+        {Key::gameLog, toFight<&FightOverlay::sendNativeGameLog>},
+        {Key::playerGuide, toFight<&FightOverlay::doGuideLogic>},
+        {Key::guideFuhuo, toFight<&FightOverlay::doGuideFuhuo>},
+        {Key::showVibrate,
+         [](const std::string&) {
+             if (FightOverlay::current() && PM.isPlayVibrate) tellPhone("showVibrator");
+         }},
+        {Key::VibratorOneShot,
+         [](const std::string& strength) {
+             if (FightOverlay::current() && PM.isPlayVibrate)
+                 tellPhone("VibratorOneShot", {{"strength", Json(strength).number()}});
+         }},
+        {Key::dldKillLog,
+         [](const std::string& value) {
+             if (FightOverlay::current()) reportKill(value);
+         }},
+        {Key::showHdGuideFinish, endDevourGuide},
+        {Key::devour_skip, skipDevourGuide},
+        {Key::leaveAsked,
+         [](const std::string&) {
+             if (FightOverlay* fight = FightOverlay::current()) fight->askToLeave();
+         }},
+        // For how long: the signal shows it like a late heartbeat.
+        {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
+        {Key::lineGone,
+         [](const std::string& gone) {
+             if (FightOverlay* fight = FightOverlay::current()) fight->askAboutLine(!gone.empty());
+         }},
+        {Key::showTip,
+         [](const std::string& text) {
+             if (PM.autoConnect) TipMg::showTip(text);  // else a dialog says why the line is gone
+         }},
+        {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
+        {Key::DbpRank, dressContest},
+        {Key::postErrorLog, [](const std::string& text) { Machine::getScriptLog(text, "native_postErrorLog"); }},
+        {Key::upload_cpu_memory_info, reportMemory},
+        {Key::startLuping, startRecording},
+        {Key::stopLuping, stopRecording},
+        {Key::uploadDot, dot},
+        {Key::voiceOpt, voice},
+        {Key::devour_exitRoot, leaveDevour},
+        {NativeCommand::connectSocket, [](const std::string&) { connectSuccess(); }},
+        {NativeCommand::connectChatSocket, [](const std::string&) { connectChatSuccess(); }},
+        {NativeCommand::connectFightSocket, [](const std::string&) { connectFightSuccess(); }},
+        {NativeCommand::resetConnect, [](const std::string&) { resetConnect(); }},
+        {NativeCommand::resetChatConnect, [](const std::string&) { resetChatConnect(); }},
+        {NativeCommand::resetFightConnect, [](const std::string&) { resetFightConnect(); }},
+    };
+    return all;
+}
+
+// Answers to what the game asks by itself; they take no loading overlay away.
+bool unasked(int id) {
+    switch (id) {
+        case Messages::HeartBeat:
+        case Messages::HeartBeat2:
+        case Messages::ChatHeartbeat:
+        case Messages::GetChatMsg:
+        case Messages::OnlineStatus:
+            return true;
+        default:
+            return false;
+    }
+}
+}  // namespace
+
+void onNativeEvent(int key, const std::string& value) {
+    auto found = notices().find(key);
+    if (found != notices().end()) found->second(value);
+}
+
+int64_t onNativeQueryInt(int key, const std::string&) {
+    switch (key) {
+        case Key::checkVipState:
+            return PD::secondsTo(PD::user.vipEnds);
+        case Key::vipRatio: {
+            const PlainRow* level = GD::vipRebirth[PD::VIPConfigInfo["lv"].integer()];
+            return level ? (*level)["ratio"].integer(100) : 100;
+        }
+        default:
+            return 0;
+    }
+}
+
+std::string onNativeQueryText(int key, const std::string& value) {
+    if (key == Key::getTimeMill) return std::to_string(Clock::seconds());
+    if (key != Key::fmtByteStr) return "0";
+    const Json request = Json::parse(value);
+    const std::string text = request["str"].text();
+    int width = int(request["byteCount"].integer(-1));
+    return text.empty() ? text : AM::fmtStrByte(text, width == -1 ? kNameWidth : width);
+}
+
+void onNativeNet(int key, int messageId, const std::string& text) {
+    if (key != Key::netResponse) return;
+    FightLog::recordFileLog({{"tip", "收到消息"},
+                             {"isArray", true},
+                             {"words", Json::list({"消息ID", messageId, "总长度", int64_t(text.size())})}});
+    Events::dispatch(TM::getID(messageId), text);
+    MainAssist::deleteRequestError(messageId);
+    if (!unasked(messageId)) Connection::answered(messageId);
+    Connection::ended(messageId, true);
+}
+
+void onNativeNetBuffer(int messageId, const std::string& bytes) {
+    const std::string name = ProtobufUtils::getRespProtocol(messageId);
+    if (name.empty()) return;
+    const Json record = ProtobufUtils::decode(name, bytes);
+    if (!record.isObject()) return;
+    Log::info(record.dump());
+    Events::dispatch(TM::getID(messageId), record.dump());
+}
+
+void bindNativeBridge() {
+    native().bind({.onNativeEvent = onNativeEvent,
+                   .onNativeQueryInt = onNativeQueryInt,
+                   .onNativeQueryText = onNativeQueryText,
+                   .onNativeNet = onNativeNet,
+                   .onNativeNetBuffer = onNativeNetBuffer,
+                   .onNativePack = MainConfig::onNativePack});
+}

@@ -1,0 +1,121 @@
+#include "src/parts/connection/SocketClient.h"
+
+#include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/io/ReqMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/parts/connection/Connection.h"
+#include "src/parts/connection/Handlers.h"
+#include "src/parts/requests/Reports.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/RetryDialog.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kSilentLosses = 2;  // the next counted loss asks the player
+constexpr const char* kVersion = "1.1.1";
+
+Connection wire(Connection::game,
+                {NativeCommand::connectSocket, NativeCommand::disConnect, NativeCommand::checkSocket,
+                 Messages::HeartBeat, "socket 已经连接了，忽略再次连接", "socket 正在连接中，请稍后···", "停止心跳包"},
+                SocketClient::isConnecting);
+
+bool testAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
+
+std::string withoutSpace(const std::string& text) {
+    std::string kept;
+    for (char c : text) {
+        if (!std::isspace(static_cast<unsigned char>(c))) kept += c;
+    }
+    return kept;
+}
+
+// The public parameters as the game server reads them: a list of name and text.
+Json namedParameters(const Json& parameters) {
+    Json list = Json::list();
+    for (const auto& [name, value] : parameters.members()) {
+        std::string info = value.isObject() || value.isList() ? value.dump()
+                           : value.isBool()                   ? value.dump()
+                                                              : value.text();
+        if (!testAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
+        list.push({{"name", name}, {"info", info}});
+    }
+    return list;
+}
+
+void askPlayer() {
+    Connection::dropAllOverlays();
+    BaseGame* dialog = AM::askToConnect([] { SocketClient::connect(); });
+    // Screens may take it away without an answer.
+    if (dialog)
+        dialog->whenExited([] {
+            if (!SocketClient::isConnecting) wire.comeBack(SocketClient::connect);
+        });
+}
+
+void connectAgain() {
+    if (PM.forceNoShowNet || PM.forceNoShowResetNet) return SocketClient::connect();
+    if (++PM.resetConnectNum <= kSilentLosses) return SocketClient::connect();
+    PM.resetConnectNum = 0;
+    askPlayer();
+}
+}  // namespace
+
+namespace SocketClient {
+void connect() {
+    const bool desktop = shell().platform() == Platform::windows;
+    if (!desktop && !PM.serverPort.known()) {
+        AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
+                                    {{"userReleaseLink", PM.userReleaseLink}, {"status", "start socket"}});
+        return Events::dispatch(TM::UPDATE_ResetconnectGame);
+    }
+    if (!wire.mayConnect()) return;
+    wire.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
+    if (desktop) {
+        const SET::Server& chosen = SET::server[size_t(SET::serverSel - 1)];
+        return wire.open(chosen.ip, chosen.port);
+    }
+    wire.open(PM.serverPort.ip, PM.serverPort.port);
+    AM::reportConnectSocketInfo(AM::ConnectReport::game, {{"ip", PM.serverPort.ip},
+                                                          {"port", PM.serverPort.port},
+                                                          {"connect", 1},
+                                                          {"userReleaseLink", PM.userReleaseLink}});
+}
+
+void sendData(SocketMessage message) { wire.send(message); }
+void disConnect() {
+    wire.stopBeat();
+    wire.close();
+}
+bool checkSocket() { return wire.alive(); }
+void startHeartPing() { wire.startBeat(); }
+void stopHeartPing() { wire.stopBeat(); }
+}  // namespace SocketClient
+
+void connectSuccess() {
+    Connection::dropAllOverlays();
+    SocketClient::isConnecting = false;
+    const Json parameters = testAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
+    Json login = {{"appTypeId", std::to_string(SET::apptypeid)},
+                  {"accId", testAccount() ? SET::testUserData.accid : PD::user.accid},
+                  {"appver", testAccount() ? SET::testUserData.appver : kVersion},
+                  {"os", "Android"},
+                  {"parameter", namedParameters(parameters)},
+                  {"nickname", parameters["nickname"]},
+                  {"portrait", PD::user.headUrl}};
+    SocketClient::sendData({.key = Messages::LoginIn, .value = login, .tip = "请求登录"});
+    MainAssist::gameConnected();
+    if (MainScene::status != MainScene::login) wire.awaitLogin(SocketClient::connect);  // there the screen waits itself
+}
+
+void resetConnect() {
+    wire.dropOverlays();
+    if (!PM.autoConnect) return;
+    SocketClient::isConnecting = false;
+    wire.comeBack(connectAgain);
+}

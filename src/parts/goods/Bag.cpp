@@ -1,0 +1,259 @@
+#include "src/parts/goods/Bag.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/base/io/Log.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+
+namespace {
+using BD::BagItem;
+constexpr int kFirst = 10;  // once connected
+constexpr int64_t kNever = -1, kSoon = 12 * 3600;
+constexpr int64_t kTimedReviveCard = 45047;
+constexpr double kCalm = 1, kNextTry = 5;
+
+struct Watch {  // finds its entry by id and limit, and outlives it
+    int64_t id, limit;
+};
+
+std::vector<BagItem> items;
+std::vector<Watch> watches;
+std::set<int64_t> shownIds;
+int64_t clockOffset = 0;
+int sweep = 0;
+int loadsAsked = 0, loadShown = 0;  // a full load that was overtaken by a later one is of no use
+int lateLoad = 0;                   // waits for calm
+
+void empty() {
+    items.clear();
+    watches.clear();
+}
+
+// What the header shows, too.
+void mirrorMoney(int64_t id, int64_t num) {
+    if (id == TM::ID_DIAMOND) PD::setDiamond(double(num));
+    if (id == TM::ID_GOLD) PD::setCoin(double(num));
+}
+
+void watch(const BagItem& item) {
+    auto same = [&](const Watch& w) { return w.id == item.id && w.limit == item.limit; };
+    if (item.limit > 0 && std::none_of(watches.begin(), watches.end(), same)) watches.push_back({item.id, item.limit});
+}
+
+void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
+    if (!GD::items[id]) return AM::printLog(id, "addCacheItemData 道具id配置不存在，id = ");
+    if (limit >= 0 && limit <= BD::getServerTime()) return;
+    items.push_back({id, std::max<int64_t>(0, num), limit, serialNo});
+    mirrorMoney(id, items.back().num);
+    watch(items.back());
+}
+
+void removeEntry(int64_t id, int64_t limit) {
+    auto found =
+        std::find_if(items.rbegin(), items.rend(), [&](const BagItem& i) { return i.id == id && i.limit == limit; });
+    if (found != items.rend()) items.erase(std::next(found).base());
+}
+
+void removeWhatRanOut() {
+    if (watches.empty()) return;
+    const int64_t now = BD::getServerTime();
+    std::vector<Watch> due;  // whoever hears of one may change the bag
+    for (auto w = watches.rbegin(); w != watches.rend(); ++w)
+        if (w->limit < now) due.push_back(*w);
+    std::erase_if(watches, [&](const Watch& w) { return w.limit < now; });
+    for (const Watch& w : due) {  // two of a kind may run out at once
+        std::erase_if(items, [&w](const BagItem& item) { return item.id == w.id && item.limit == w.limit; });
+        Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT);
+    }
+}
+
+void replaceAll(const Json& knapsack) {
+    empty();
+    SchedulerUtils::unschedule(sweep);
+    sweep = SchedulerUtils::schedule([](double) { removeWhatRanOut(); }, 1);
+    for (const Json& entry : knapsack)
+        store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
+    const auto held = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
+    PD::setPacket({.reviveCard = held(TM::ID_REVIVECARD),
+                   .ticket = held(TM::ID_TICKET),
+                   .bugle = held(TM::ID_CHATLABA),
+                   .stepstone = held(TM::ID_STEPSTONE),
+                   .awaken = held(TM::ID_AWAKEN)});
+}
+
+void applyPushed(const Json& entry) {
+    const int64_t id = entry["itemId"].integer(), num = entry["itemNum"].integer();
+    const int64_t limit = Json::parse(entry["extJson"].text())["expirationTime"].integer(kNever);
+    removeEntry(id, limit);
+    if (num > 0) store(id, num, limit, entry["serialNo"]);
+    else mirrorMoney(id, 0);
+}
+
+void show(const Json& data, int number) {
+    loadShown = number;
+    if (data["nowTime"].exists()) {  // told while the answer was on its way
+        const int64_t least = data["nowTime"].integer() - Clock::seconds();
+        clockOffset = std::clamp(clockOffset, least, least + PD::sinceAsked());
+    }
+    replaceAll(data["knapsack"]);
+    Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
+}
+
+// What has no list changes nothing, and is asked for again: the purse may still be unknown.
+void take(const Reply& reply, int number, bool awaited) {
+    if (number <= loadShown) return;
+    if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), number);
+    if (awaited && !reply.ok()) TipMg::showTip(reply.message());
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(BD::loadWhenCalm, kNextTry);
+}
+
+template <class Fits>
+std::vector<BagItem> pick(Fits fits) {
+    std::vector<BagItem> found;
+    std::copy_if(items.begin(), items.end(), std::back_inserter(found), fits);
+    return found;
+}
+
+bool isOneOf(const BagItem& item, const std::vector<int>& kinds) {
+    const Item* config = item.config();
+    return config && item.num > 0 && std::find(kinds.begin(), kinds.end(), config->itemTpye) != kinds.end();
+}
+
+std::string largestUnit(int64_t seconds) {
+    const AM::DayTime left = AM::formatTime(double(seconds));
+    if (left.days > 0) return std::to_string(left.days) + LG::day;
+    if (left.hours > 0) return std::to_string(left.hours) + LG::hour;
+    if (left.minutes > 0) return std::to_string(left.minutes) + "分钟";
+    return std::to_string(left.seconds) + LG::second;
+}
+
+PD::Topic login([] {
+    empty();
+    clockOffset = 0;
+    loadShown = loadsAsked;
+    SchedulerUtils::unschedule(std::exchange(lateLoad, 0));
+});
+MainAssist::Service service("BagService", [] {
+    hear({{Messages::GAME_PUSH_INVENTORY_CHG, BD::ResponsesUpdteItem, "背包道具变化推送"}});
+});
+MainAssist::OnGameConnected connected(kFirst, BD::init);
+}  // namespace
+
+namespace BD {
+const Item* BagItem::config() const { return GD::items[id]; }
+
+void init() {
+    empty();
+    clockOffset = 0;
+    reloadData();
+}
+
+void reloadData() {
+    reqPackbackShow();
+    rquestBackPackData();
+}
+
+void reqPackbackShow() {
+    Machine::requestMsg("getPackbackShowIds", {}, [](const Reply& reply) {
+        shownIds.clear();
+        for (const Json& id : reply.data()) shownIds.insert(id.integer());
+        if (shownIds.empty())
+            for (const Item& item : GD::items.rows())
+                if (item.more["showInbag"].integer() == 1) shownIds.insert(item.id);
+        if (!reply.ok()) TipMg::showTip(reply.message());
+        Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
+    });
+}
+
+// Who has gone on into a match meanwhile needs the cards and the money there, too.
+void rquestBackPackData() {
+    auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, true); };
+    Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
+}
+
+void loadWhenCalm() {
+    SchedulerUtils::unschedule(lateLoad);
+    lateLoad = SchedulerUtils::scheduleOnce(
+        [] {
+            auto answered = [number = ++loadsAsked](const Reply& reply) { take(reply, number, false); };
+            Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
+        },
+        kCalm);
+}
+
+int loads() { return loadShown; }
+int asked() { return loadsAsked; }
+void booked(int loadsBefore) {
+    if (loadsBefore != loadShown || loadsAsked != loadShown) loadWhenCalm();
+}
+
+void ResponsesUpdteItem(const Json& push) {
+    for (const Json& entry : push["items"]) applyPushed(entry);
+    booked(loadShown);  // a load on its way may not know it
+    Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
+}
+
+int64_t getServerTime() { return Clock::seconds() + clockOffset; }
+void setServerTime(int64_t seconds) { clockOffset = seconds - Clock::seconds(); }
+
+std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds) {
+    return pick([&](const BagItem& item) { return isOneOf(item, kinds); });
+}
+std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown) {
+    return pick([&](const BagItem& item) { return shownIds.contains(item.id) == shown && isOneOf(item, kinds); });
+}
+std::vector<BagItem> GetBackpackDataByItemId(int64_t id) {
+    return pick([&](const BagItem& item) { return item.id == id; });
+}
+int64_t GetBackpackCountByItemId(int64_t id) {
+    int64_t count = 0;
+    for (const BagItem& item : items) count += item.id == id ? item.num : 0;
+    return count;
+}
+
+bool hasForGood(int64_t id) {
+    return std::ranges::any_of(items,
+                               [id](const BagItem& item) { return item.id == id && item.num > 0 && item.limit < 0; });
+}
+
+std::optional<int64_t> Islimit(const BagItem& item) {
+    if (item.limit <= 0) return {};
+    return item.limit - getServerTime();
+}
+bool GetBackPackItemLimit() {
+    return std::any_of(items.begin(), items.end(), [](const BagItem& item) {
+        const int64_t left = Islimit(item).value_or(0);
+        return left > 0 && left < kSoon;
+    });
+}
+
+ReviveCards GetReviveCardInfo() {
+    ReviveCards cards{.total = GetBackpackCountByItemId(TM::ID_REVIVECARD)};
+    for (const BagItem& item : GetBackpackDataByItemId(kTimedReviveCard)) {
+        cards.total += item.num;
+        if (Islimit(item).value_or(0) > 0 && (!cards.expiring || item.limit < cards.expiring->limit))
+            cards.expiring = item;
+    }
+    if (cards.expiring)
+        cards.text = largestUnit(*Islimit(*cards.expiring)) + "后过期(" + std::to_string(cards.expiring->num) + ")";
+    return cards;
+}
+
+void spentReviveCards(double count, int64_t timed) {
+    if (const double others = count - double(timed); others > 0) PD::setReviveCard(-others, true);
+}
+}  // namespace BD

@@ -1,0 +1,12 @@
+#include "src/parts/requests/Ads.h"
+
+#include "src/base/settings/ParMg.h"
+#include "src/parts/requests/Machine.h"
+
+namespace AM {
+bool isQPADPlatform() { return !PM.onChannel("youyi") && !PM.onChannel("kuaishou"); }
+
+void preloadAd(const std::string& placement) {
+    if (PM.advOpen) Machine::requestMsg("preloadAD", {{"gameType", placement}}, {}, {.withAnimi = false});
+}
+}  // namespace AM

@@ -1,0 +1,37 @@
+#include "src/parts/requests/CloudConfig.h"
+
+#include <cmath>
+
+#include "src/base/io/Log.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kParts = 10;  // accounts are split by the last character of their id
+}
+
+namespace AM {
+void getCloudControlSwitchData() {
+    printLog("请求云控开关相关数据");
+    Machine::requestEvent("cloudControlSwitch", {}, TM::UPDATE_CLOUD, {.withAnimi = false});
+}
+
+void getBigFightBasicConfData() {
+    Machine::requestEvent("big_fight_basicConf", {}, TM::UPDATE_BIGFIGHTBASICCONF, {.withAnimi = false});
+}
+
+void setNewAI() {
+    if (!SET::newAiByPhp) return;
+    const std::string& accid = PD::user.accid;
+    if (PM.new_AI == Json("0")) PM.newAI = false;
+    else if (PM.new_AI == Json("2")) PM.newAI = true;
+    else {
+        const int part = accid.empty() ? 0 : static_cast<unsigned char>(accid.back()) % kParts;
+        PM.newAI = part < std::abs(PM.divide_ratio) / kParts;
+    }
+    printLog({{"accid", accid}, {"newAI", PM.newAI}, {"new_AI", PM.new_AI}}, "setNewAI");
+}
+}  // namespace AM

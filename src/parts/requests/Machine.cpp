@@ -1,0 +1,331 @@
+#include "src/parts/requests/Machine.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/input/Touch.h"
+#include "engine/io/Http.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/base/hub/Asked.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/io/Log.h"
+#include "src/base/io/ReqMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/parts/requests/AdPara.h"
+#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/VipInfo.h"
+#include "src/parts/windows/LoadPanel.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/State.h"
+#include "src/player/User.h"
+
+namespace {
+// On the youyi channel: reward links, and the ad placements whose order id they must carry.
+const std::map<std::string, std::vector<std::string>> kYouYi = {{"endlessSettleCurReward", {"vidjsfb"}},
+                                                                {"fight_resurrection", {"vidfh"}},
+                                                                {"snake_feed_endless_reward", {"vidhsjsbj"}},
+                                                                {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
+
+constexpr int kNotSent = -1;  // as the phone says it
+}  // namespace
+
+Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
+bool Reply::ok() const { return json["code"].exists() && json["code"].integer(-1) == 0; }
+bool Reply::done() const { return json["result"].exists() && json["result"].integer(-1) == 0; }
+bool Reply::unanswered() const { return json["code"].integer() == kNotSent || json["result"].integer() == kNotSent; }
+std::string Reply::message() const {
+    std::string told = json["message"].text();
+    return told.empty() ? LG::serverDataLoadFailed : told;
+}
+
+namespace {
+constexpr int kAckTries = 3;
+constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
+constexpr double kWhyNoAd = 0.5;  // the advert's own screen has gone by then
+constexpr const char* kErrorCode = "100010";
+
+// The last order of each ad placement, until the reward link that belongs to it takes it along.
+std::map<std::string, std::string> adOrders;
+
+// One request on its way: what it showed, and to whom its answer goes.
+struct Flight {
+    std::string link;
+    LinkRow row;
+    Json params;
+    RequestPara para;
+    Machine::Callback callback;
+    std::string eventKey;
+    MainScene::State state = MainScene::none;
+    int login = PD::loginNumber;
+    Booking booking = {};
+    bool overlay = false;  // this request shows one, and takes it away once
+    bool ended = false;    // it was answered; a second answer is none
+    std::function<void(bool well)> awaited = {};
+    int64_t asked = Clock::seconds();
+
+    void showOverlay() {
+        if (!para.withAnimi) return;
+        LoadPara load{.type = row.loadType};
+        overlay = row.loadAniType == 2 ? LoadMg2::showLoad(load) : LoadMg::showLoad(load);
+    }
+    void removeOverlay() {
+        if (!std::exchange(overlay, false)) return;
+        row.loadAniType == 2 ? LoadMg2::removeLoad() : LoadMg::removeLoad();
+    }
+    void log(const std::string& what) const {
+        if (para.withLog && SET::SHOW_LOG) AM::printLog(Log::masked("<" + link + "> " + what, row.privateFields));
+    }
+    bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
+    void deliver(const std::string& text) {
+        const PD::Hearing hearing(row.url.empty() ? 0 : asked);  // the phone answers when the player has
+        pass(text);
+        if (const auto told = std::exchange(awaited, nullptr)) told(Reply(text).ok());
+    }
+    void pass(const std::string& text) const {
+        const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
+        if (!concerns) return;  // another player's, whose record came afresh
+        if (!eventKey.empty()) return Events::dispatch(eventKey, text);
+        if (!callback || !(para.forceCallBack || para.books || MainScene::status == state)) return;
+        const Reply reply(text);
+        para.books ? booking.answered(reply, [&] { callback(reply); }) : callback(reply);
+    }
+};
+using FlightRef = std::shared_ptr<Flight>;
+std::weak_ptr<Flight> lastPage;  // the last advert or payment that was handed to the phone
+FlightRef notices;               // who hears the phone's own, on a desktop
+
+// On the youyi channel a watched ad counts only once the server has acknowledged its order.
+void acknowledge(FlightRef ad, int tries, const std::string& order) {
+    Node* root = MainScene::root();
+    if (!root) return;
+    auto ask = [ad, tries, order] {
+        Machine::requestMsg("youyi_adAck", {{"cp_order_id", order}}, [ad, tries, order](Reply reply) {
+            bool acknowledged = reply.data()["ackResult"].flag();
+            if (!acknowledged && tries > 1) return acknowledge(ad, tries - 1, order);
+            ad->deliver(acknowledged ? Json{{"result", 0}, {"message", ""}}.dump()
+                                     : Json{{"result", 1}, {"message", "广告失败，无法获得奖励"}}.dump());
+        });
+    };
+    root->run(Act::sequence({Act::wait(tries >= kAckTries ? kFirstAckWait : kNextAckWait), Act::call(ask)}));
+}
+
+void answered(FlightRef flight, const std::string& text) {
+    if (std::exchange(flight->ended, true) && flight->row.isRemove) return;
+    flight->removeOverlay();
+    if (!text.empty()) flight->log("return data: " + text);
+    if (!flight->callback && flight->eventKey.empty()) return;
+    if (flight->isVideo() && PM.onChannel("youyi") && !PD::user.isVip) {
+        const std::string order = flight->params["cp_order_id"].text();
+        adOrders[flight->params["gameType"].text()] = order;
+        if (Reply(text).done()) return acknowledge(flight, kAckTries, order);
+    }
+    flight->deliver(text);
+}
+
+// It never got as far as an answer. Whoever waits, behind a button that is dead meanwhile, reads why and goes on.
+void failed(FlightRef flight, const std::string& why) {
+    flight->removeOverlay();
+    flight->deliver(Json{{"code", kNotSent}, {"result", kNotSent}, {"message", why}}.dump());
+}
+
+// The desktop kind has no shell: the test servers are asked directly, or the table answers.
+void sendFromDesktop(FlightRef flight, const std::string& envelope) {
+    if (flight->link == "commonFunc") notices = flight;
+    if (flight->link == "logout" && notices) answered(notices, R"({"type":"login"})");  // as a phone tells after it
+    if (!SET::testUserData.isTest || flight->row.url.empty()) return answered(flight, flight->row.defaultDatas);
+    Json params = ReqMg::getPublicParameter();
+    for (const auto& [key, value] : flight->params.members()) params.set(key, value);
+    std::string query;
+    for (const auto& [key, value] : params.members()) {
+        const bool written = value.isObject() || value.isList() || value.isBool();
+        query += Http::escape(key) + "=" + Http::escape(written ? value.dump() : value.text()) + "&";
+    }
+    Log::info(Log::masked(flight->row.url + " " + envelope, flight->row.privateFields));
+    HttpRequest request{.method = "POST", .url = flight->row.url + "?" + query};
+    request.headers = {{"Accept", "*/*"},
+                       {"Accept-Language", "zh-CN,zh;q=0.9"},
+                       {"Cache-Control", "no-cache"},
+                       {"Content-Type", "application/x-www-form-urlencoded"}};
+    Http::send(std::move(request), [flight](HttpReply reply) {
+        if (reply.ok()) return answered(flight, reply.body);
+        AM::printLog("协议状态异常 linkName =【" + flight->link + "】, url =【" + flight->row.url + "】,status =【" +
+                     std::to_string(reply.status) + "】");
+        failed(flight, "");
+    });
+}
+
+void handOver(FlightRef flight, const std::string& envelope) {
+    if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
+    if (flight->isVideo() || flight->link == "pay") lastPage = flight;
+    if (shell().postMessage(envelope, [flight](const std::string& text) { answered(flight, text); })) return;
+    AM::printLog("postMessage was refused: " + flight->link);
+    failed(flight, "");
+}
+
+// A VIP sees no ads, once the server has confirmed the time that is left.
+void askVip(FlightRef ad, const std::string& envelope) {
+    Machine::requestMsg("center_vip_info", {},
+                        [ad, envelope](Reply reply) {
+                            if (!reply.ok()) return failed(ad, reply.message());
+                            if (const Json& left = reply.data()["vip_surplus_time"]; left.exists())
+                                PD::setVipTime(left.integer());
+                            if (PD::user.isVip) return answered(ad, ad->row.defaultDatas);
+                            PD::addWatchAdTime();
+                            handOver(ad, envelope);
+                        },
+                        {.forceCallBack = true});
+}
+
+// A reward that belongs to an ad carries that ad's order.
+void addOrder(const std::string& link, Json& params) {
+    auto rewarded = kYouYi.find(link);
+    if (!PM.onChannel("youyi") || rewarded == kYouYi.end()) return;
+    params.set("cp_order_id", "");
+    for (const std::string& placement : rewarded->second) {
+        auto order = adOrders.find(placement);
+        if (order == adOrders.end()) continue;
+        params.set("cp_order_id", order->second);
+        adOrders.erase(order);
+    }
+}
+
+void send(FlightRef flight) {
+    const LinkRow* row = ReqMg::getPlatformCallData(flight->link);
+    if (!row) return Log::warn("没有找到linkName " + flight->link + ": it has no row in res/tables/links.json");
+    flight->row = *row;
+    if (!flight->params.isObject()) flight->params = Json::object();
+    flight->para.books |= !row->chooses.empty();
+    if (flight->para.books)
+        flight->booking =
+            Booking(row->url.empty() ? "" : flight->link + flight->params.dump(), flight->para, row->chooses);
+    if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
+    else addOrder(flight->link, flight->params);
+
+    Json params = flight->params;
+    for (const auto& [what, value] : flight->para.seen.members()) params.set(what, value);
+    if (!flight->booking.number().empty()) params.set("requestId", flight->booking.number());
+    params.set("needEncryptRequest", row->encryptRequest)
+        .set("needDecryptResult", row->decryptResult)
+        .set("extraEncryptType", row->extraEncryptType);
+    const std::string envelope = Json{
+        {"needEncryptRequest", row->encryptRequest},
+        {"needDecryptResult", row->decryptResult},
+        {"url", row->url},
+        {"params", params},
+        {"method", row->mehodName},
+        {"isRemove", row->isRemove}}.dump();
+    flight->state = MainScene::status;
+    if (!row->url.empty()) flight->awaited = Asked::awaited();
+    flight->showOverlay();
+    flight->log("send data: " + envelope);
+
+    if (flight->isVideo()) {
+        if (!SET::delelopWithAd) return answered(flight, row->defaultDatas);
+        if (PD::user.isVip) return askVip(flight, envelope);
+        PD::addWatchAdTime();
+    }
+    handOver(flight, envelope);
+}
+}  // namespace
+
+namespace Machine {
+void init() {
+    adOrders.clear();
+    notices = {};
+}
+
+void requestMsg(const std::string& linkName, Json params, Callback callback, RequestPara para) {
+    send(std::make_shared<Flight>(
+        Flight{.link = linkName, .params = std::move(params), .para = para, .callback = std::move(callback)}));
+}
+
+void requestEvent(const std::string& linkName, Json params, const std::string& eventKey, RequestPara para) {
+    send(std::make_shared<Flight>(
+        Flight{.link = linkName, .params = std::move(params), .para = para, .eventKey = eventKey}));
+}
+
+void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
+    if (button && !button->touchEnabled()) return;
+    if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // says so; nobody will answer
+    auto setDead = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool dead) {
+        if (there(button)) button->setTouchEnabled(!dead);
+        if (there(others)) others->setEnabled(!dead);
+    };
+    Node* stays = para.others ? para.others : button;  // a list may have made other rows meanwhile
+    auto request = [=, screen = Weak<Node>(stays)] {
+        requestMsg(linkName, params,
+                   [=](const Reply& reply) {
+                       setDead(false);
+                       if (para.book) para.book(reply);
+                       if (para.show && there(screen)) para.show(reply);
+                   },
+                   {.withAnimi = para.withAnimi, .books = true, .asksAfresh = para.asksAfresh});
+    };
+    setDead(true);
+    Input::bought();
+    // For what nobody answered the advert has been seen.
+    if (!params.isObject()) params = Json::object();
+    if (para.ad.empty() || Booking::isUnheard(linkName + params.dump())) return request();
+    watchAd(stays, para.ad, [=](bool seen) {
+        if (!seen) return setDead(false);
+        if (para.watched) para.watched();
+        request();
+    });
+}
+
+void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {
+    auto answered = [screen, then = std::move(then)](const Reply& reply) {
+        if (!reply.done()) screen->after(kWhyNoAd, [why = reply.message()] { TipMg::showTip(why); });
+        then(reply.done());
+    };
+    requestMsg("AD", {{"gameType", placement}}, alive(screen, answered), {.forceCallBack = true});
+}
+
+bool takePhonePage() {
+    const FlightRef page = std::exchange(lastPage, {}).lock();
+    return page && !page->ended;
+}
+
+void uploadDot(const std::string& actentryid, const std::string& entrytype, const std::string& actid,
+               const std::string& subactid, const std::string& materialid, const std::string& ptype) {
+    const std::string act = actid.empty() ? GPD::ACTID_MORVANE : actid;
+    AM::printLog("murtin uploadDot 游戏打点数据 " + actentryid + " " + entrytype + " " + act + " " + subactid + " " +
+                 materialid + " " + ptype);
+    if (actentryid.empty() || ptype.empty()) return Log::warn("an analytics dot needs its page and its action");
+    if (shell().platform() != Platform::windows)
+        shell().uploadDot(actentryid, entrytype, act, subactid, materialid, ptype);
+}
+
+void pageDot(int page, const std::string& ptype, const std::string& materialid) {
+    uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, materialid, ptype);
+}
+
+void multipleTouchEnabled(bool on) {
+    if (shell().platform() != Platform::windows) shell().multipleTouchEnabled(on);
+}
+
+bool IsAndroid() { return shell().platform() == Platform::android; }
+
+void errorLog(const std::string& message, const Json& type, const Json& subtype, const Json& content) {
+    Json report = {{"type", type.exists() ? type : kErrorCode},
+                   {"subtype", subtype.exists() ? subtype : "scriptexception"},
+                   {"message", message},
+                   {"code", kErrorCode},
+                   {"content", content.exists() ? content : Json("")},
+                   {"lt", kErrorCode}};
+    if (shell().platform() == Platform::windows) return AM::printLog(report, "errorlog:");
+    requestMsg("errorlog", report, [](Reply) {}, {.withAnimi = false});
+}
+
+void getScriptLog(const std::string& log, const std::string& tag) { errorLog(log, kErrorCode, "scriptexception", tag); }
+}  // namespace Machine

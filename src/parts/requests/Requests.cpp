@@ -1,0 +1,229 @@
+#include "src/parts/requests/Requests.h"
+
+#include "engine/scene/Events.h"
+#include "engine/scene/Node.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/base/io/Log.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Booking.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/GameDay.h"
+#include "src/player/HallState.h"
+#include "src/player/Honor.h"
+#include "src/player/Lists.h"
+#include "src/player/Login.h"
+#include "src/player/MatchStart.h"
+#include "src/player/User.h"
+
+namespace {
+PD::Topic matchStart([] {
+    PD::endlessSettle_NoviceParam = PD::surviveSettle_NoviceParam = {};
+    PD::endlessTodayBestData = {};
+    PD::wjSpecial = Json::object();
+});
+PD::Topic lists([] {
+    PD::happyCoinIncomeData = PD::happyCoinExpenditureData = PD::happyUndoneOrderData = PD::happyDoneOrderData = {};
+    PD::limitedSkinLotteryMainData = PD::soulSnakeData = PD::soulSnakeLevelAward = {};
+});
+
+PD::LoginPart soulSnake[] = {
+    {"snake_feed_index", [](const Json&) { AM::getSoulSnakeData(); }},
+    {"snake_feed_lv_reward_list", [](const Json&) { AM::getSoulSnakeLevelAwardData(); }},
+};
+
+PD::NoviceParam novice(const Json& data) { return {int(data["isNew"].integer()), int(data["totalPlay"].integer())}; }
+
+void takeEndless(const Json& data) {
+    PD::endlessTodayBestData = data["daily_rank"][0];
+    PD::wjSpecial = Json::object();
+    for (const char* field : {"notDead", "speEvent", "event1_time", "event1_moveCount", "event1_pos", "event2_time",
+                              "event3_time", "event3_len", "isHide"}) {
+        PD::wjSpecial.set(field, data["special_config"][field]);
+    }
+    PD::user.noAdTime = data["noAdTime"].number();
+    PD::user.seeAdFreeTime = data["seeAdFreeTime"].number();
+    PD::endlessSettle_NoviceParam = novice(data);
+}
+
+void beginMatch(const char* link, bool trial, std::function<void(const Json&)> take, std::function<void()> callback,
+                std::function<void()> failed) {
+    auto answered = [=](const Reply& reply) {
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            if (failed) failed();
+            return;
+        }
+        take(reply.data());
+        if (callback) callback();
+    };
+    Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, answered);
+}
+
+struct OnlineQuery {
+    AM::OnlinePara para;
+    size_t next = 0;
+    bool changed = false;
+};
+
+void askOnline(const std::shared_ptr<OnlineQuery>& query) {
+    constexpr size_t kBatch = 10;
+    constexpr double kAsksOn = 2;
+    const std::vector<std::string>& ids = query->para.ids;
+    if (query->next >= ids.size()) {
+        if (query->changed && query->para.refresh) query->para.refresh();
+        if (query->para.ended) query->para.ended();
+        return;
+    }
+    std::string batch;
+    for (size_t i = 0; i < kBatch && query->next < ids.size(); ++i) batch += (i ? "," : "") + ids[query->next++];
+    Machine::requestMsg("get_online_status", {{"userIds", batch}, {"isBlackHole", int(query->para.isBlackHole)}},
+                        [query](const Reply& reply) {
+                            // Those of a failed batch stay as they are shown; the others follow.
+                            if (!reply.ok())
+                                return void(MainScene::root()->after(kAsksOn, [query] { askOnline(query); }));
+                            if (query->para.update && query->para.update(reply.data()["list"])) query->changed = true;
+                            askOnline(query);
+                        },
+                        {.withAnimi = false});
+}
+
+constexpr double kTellsAgain = 3;
+struct Report {
+    std::string link;
+    Json params;
+    std::function<void(const Reply&)> answered;
+    std::string accid, number;
+    bool withAnimi;
+    std::function<void()> ended = {};
+};
+
+void tell(const std::shared_ptr<Report>& report, bool again = false) {
+    constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
+    constexpr double kTroubleLasts = 30;
+    const auto later = [report](double seconds) {
+        SchedulerUtils::scheduleOnce([report] { tell(report, true); }, seconds);
+    };
+    const auto ended = [report] {
+        if (report->ended) report->ended();
+    };
+    if (PD::loggingIn()) return later(kTellsAgain);
+    if (PD::user.accid != report->accid) return;
+    auto heard = [=](const Reply& reply) {
+        if (PD::loggingIn()) return later(kTellsAgain);  // the server repeats its answer
+        if (PD::user.accid != report->accid) return;
+        if (report->answered && (!again || reply.ok())) report->answered(reply);
+        if (reply.unanswered()) later(kTellsAgain);
+        else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
+        else ended();
+    };
+    Machine::requestMsg(report->link, report->params, heard,
+                        {.withAnimi = report->withAnimi && !again,
+                         .books = true,
+                         .number = report->number,
+                         .behind = again,
+                         .anyLogin = true});
+}
+}  // namespace
+
+namespace AM {
+void insist(const std::string& link, const Json& params, std::function<void(const Reply&)> answered, bool withAnimi,
+            std::function<void()> ended) {
+    withAnimi &= bool(answered);
+    tell(std::make_shared<Report>(
+        Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), withAnimi, std::move(ended)}));
+}
+
+void insistBehind(const std::string& link, const Json& params, std::function<void(const Reply&)> answered) {
+    const auto report =
+        std::make_shared<Report>(Report{link, params, std::move(answered), PD::player(), Booking::newNumber(), false});
+    SchedulerUtils::scheduleOnce([report] { tell(report, true); }, kTellsAgain);
+}
+
+void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
+    beginMatch("fight_start", trial, takeEndless, std::move(callback), std::move(failed));
+}
+void surviveUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
+    beginMatch(
+        "survival_start", trial, [](const Json& data) { PD::surviveSettle_NoviceParam = novice(data); },
+        std::move(callback), std::move(failed));
+}
+
+void getHappyCoinIncomeList(int page, PageLoaded callback) {
+    loadPage(PD::happyCoinIncomeData, "carnival_carnivalWallet", {{"type", 1}}, page, std::move(callback));
+}
+void getHappyCoinExpenditureList(int page, PageLoaded callback) {
+    loadPage(PD::happyCoinExpenditureData, "carnival_carnivalWallet", {{"type", 2}}, page, std::move(callback));
+}
+void getHappyUndoneList(int page, PageLoaded callback) {
+    loadPage(PD::happyUndoneOrderData, "carnival_exchangeList", {{"type", 2}, {"pageSize", 20}}, page,
+             std::move(callback));
+}
+void getHappyDoneList(int page, PageLoaded callback) {
+    loadPage(PD::happyDoneOrderData, "carnival_exchangeList", {{"type", 1}, {"pageSize", 20}}, page,
+             std::move(callback));
+}
+
+void getLimitedSkinLotteryData(std::function<void(bool, const Json&)> callback) {
+    Machine::requestMsg("skin_lottery_index", {},
+                        [callback](Reply reply) {
+                            Json& pool = PD::limitedSkinLotteryMainData;
+                            if (reply.ok()) pool = reply.data();
+                            if (reply.ok()) pool.set("ends", PD::momentIn(pool["surplus_seconds"].integer()));
+                            if (!callback) return;
+                            if (reply.ok()) return callback(true, pool);
+                            callback(false, reply["code"]);
+                            TipMg::showTip(reply.message());
+                        },
+                        {.withAnimi = bool(callback)});
+}
+void getSoulSnakeData(std::function<void()> callback) {
+    loadData(
+        "snake_feed_index", {},
+        [](const Json& data) {
+            PD::soulSnakeData = data;
+            AM::ELDis(TM::UPDATE_SOULSNAKE);
+        },
+        std::move(callback));
+}
+void getSoulSnakeLevelAwardData(std::function<void()> callback) {
+    loadData(
+        "snake_feed_lv_reward_list", {}, [](const Json& data) { PD::soulSnakeLevelAward = data["lvRewards"]; },
+        std::move(callback));
+}
+void reqSkintipsInfo(std::function<void()> callback) {
+    Machine::requestMsg("skintips_info", Json::object(),
+                        [callback](Reply reply) {
+                            if (!reply.ok()) return printLog(reply.message());
+                            if (reply.data().size() == 0) return;
+                            PD::setSkinTips(reply.data());
+                            ELDis(TM::UPDATE_SKINSHOP, "");
+                            if (callback) callback();
+                        },
+                        {.withAnimi = bool(callback)});
+}
+void setGuideState(int type) { insist("setGuide", {{"type", type}}); }
+
+void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)})); }
+
+void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback) {
+    Machine::requestMsg("devour_info", {{"model", "black_hole"}}, alive(node, [callback](const Reply& reply) {
+                            const Json& rank = reply.data()["seasonInfo"];
+                            if (reply.ok())
+                                PD::setDevourRankData({{"id", rank["id"].integer()}, {"star", rank["star"].integer()}});
+                            if (callback) callback(reply);
+                        }));
+}
+
+void checkHaveNewMail() {
+    Machine::requestMsg("mail_tips", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) printLog(reply.message(), "mail_tips");
+                            else if (reply.data()["mail_tips"].given())
+                                Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+                        },
+                        {.withAnimi = false});
+}
+}  // namespace AM

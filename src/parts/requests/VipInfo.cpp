@@ -1,0 +1,70 @@
+#include "src/parts/requests/VipInfo.h"
+
+#include "engine/base/Whole.h"
+#include "engine/scene/Events.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/MainAssistCountdowns.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int64_t kForEver = -1;
+constexpr int64_t kLongestWay = 15;  // seconds that an answer may take while the app is awake
+constexpr double kAskAgain = 2, kNextTry = 5;
+int lateAsk = 0;
+
+PD::Topic topic([] {
+    SchedulerUtils::unschedule(std::exchange(lateAsk, 0));
+    PD::VIPConfigInfo = {};
+    PD::reqVIPConfigCount = 5;
+});
+
+void take(const Json& info) {
+    const Json& known = PD::VIPConfigInfo;
+    if (!known.exists() || info["amount"].number() > known["amount"].number()) {
+        PD::VIPConfigInfo = info;
+        return Events::dispatch(TM::UPDATE_VIP_PRIVILEGE, "pay");
+    }
+    if (PD::reqVIPConfigCount-- > 0 && MainScene::root()) MainScene::root()->after(kAskAgain, AM::reqvvipInfo);
+}
+}  // namespace
+
+void AM::askVipTime() {
+    SchedulerUtils::unschedule(lateAsk);
+    auto answered = [was = PD::user.vipEnds](const Reply& reply) {
+        const Json& left = reply.data()["vip_surplus_time"];
+        const bool overtaken = PD::user.vipEnds != was;  // by time that it may not know of
+        if (!reply.ok() || !left.exists() || overtaken)
+            lateAsk = SchedulerUtils::scheduleOnce(AM::askVipTime, kNextTry);
+        else if (left.integer() != PD::secondsTo(PD::user.vipEnds)) PD::setVipTime(left.integer());
+    };
+    Machine::requestMsg("center_vip_info", {}, answered, {.withAnimi = false, .forceCallBack = true});
+}
+
+void AM::reqvvipInfo() {
+    Machine::requestMsg("vvipInfo", {},
+                        [](const Reply& reply) {
+                            if (!reply.ok()) TipMg::showTip(reply.message());
+                            else if (reply.data().isObject()) take(reply.data());
+                        },
+                        {.withAnimi = false});
+}
+
+void PD::setVipTime(int64_t time, bool add) {
+    const int64_t left = secondsTo(user.vipEnds);
+    if (!add || time == kForEver) user.vipEnds = momentIn(time);
+    else if (left != kForEver) user.vipEnds = left > 0 ? Whole::sum(user.vipEnds, time) : momentIn(time);
+    user.isVip = user.vipEnds != 0;
+    if (time > 0) MainAssist::checkVipLeftTime();
+    // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
+    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kLongestWay)) AM::askVipTime();
+    Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
+    Machine::requestMsg(
+        "changeVipState",
+        {{"isVip", user.isVip}, {"vipTime", secondsTo(user.vipEnds)}, {"showVipEntrance", showVipEntrance}}, {},
+        {.withAnimi = false});
+}

@@ -1,0 +1,276 @@
+#include "src/parts/snakes/Snake.h"
+
+#include <deque>
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "shell/PhoneShell.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr const char* kHolder = "pendant_parent_node";
+constexpr int kDown = 90, kUp = 270;  // directions count clockwise from the right, as all angles of snakes
+constexpr double kUpwardsLift = 75;   // a snake that looks up has its head at the top
+constexpr double kPointGap = 2;       // of the line that the body follows
+constexpr int kFrontOrder = 100;      // of the last segment, more or less; two apart, for the pendant
+
+constexpr double kStepSeconds = 0.025;
+constexpr int kStepsAhead = 48;  // so that it moves already when it is first seen
+constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
+// The snake that crawls: its beads' radii, how they grow with the length, and how far apart they are.
+constexpr double kBead = 28, kTailBead = 13, kFattens = 0.62, kBeadGap = 1.1;
+constexpr double kNod = 6, kNods = 1.2;
+constexpr double kWobble = 10, kWobbleSeconds = 0.2, kClipSeconds = 2;
+constexpr double kHolderScale = 0.7, kPendantScale = 0.5;
+
+// How long the preview is, how many segments it has, and how they stand.
+struct Shape {
+    Shape(const SkinClient& skin, const AM::SnakePara& para) {
+        direction = AM::directionOf(skin);
+        head = para.pos + Vec2{0, skin.showOffsetY * para.scale};
+        if (direction == kUp) head.y += kUpwardsLift * para.scale * para.countScale;
+        length = std::max(0.0, skin.showCount * para.countScale * para.scale);
+        const double gap = skin.bodyGap * (skin.showScale ? para.scale : 1);
+        count = std::max({para.minBodyCount, gap > 0 ? int(length / gap) : 0, 1});
+        pointsApart = count > 1 ? int(length / (count - 1)) / int(kPointGap) : 0;
+    }
+    int points() const { return int(std::ceil((length + kPointGap) / kPointGap)) + 1; }
+    int pointOf(int segment) const { return std::min((segment - 1) * pointsApart, points() - 1); }
+    Vec2 at(int segment) const { return head + Vec2{0, pointOf(segment) * kPointGap * (direction == kDown ? 1 : -1)}; }
+
+    int direction = kDown, count = 1, pointsApart = 0;
+    double length = 0;
+    Vec2 head;
+};
+
+// The body follows a line that the head draws to and fro. It is pushed in at the front and leaves at the end, so the
+// sway runs down the body as a wave.
+class Sway {
+public:
+    Sway(const Shape& shape, double damping)
+        : shape_(shape), damping_(damping > 0 ? damping : 1), line_(size_t(shape.points()), {0, 0}) {}
+
+    void add(Ref<Node> segment) { segments_.push_back(std::move(segment)); }  // from the second on
+
+    void step() {
+        draw();
+        int number = 2;
+        for (const Ref<Node>& segment : segments_) {
+            const Point& point = line_[size_t(shape_.pointOf(number))];
+            segment->setRotation(shape_.direction + point.turned);
+            segment->setX(shape_.head.x + point.lateral * number / damping_);
+            ++number;
+        }
+    }
+
+private:
+    struct Point {
+        double lateral, turned;
+    };
+
+    void draw() {
+        turned_ += towards_ * kTurnAStep;
+        if (std::abs(turned_) == turning_) {
+            towards_ = -towards_;
+            turning_ = kTurn;
+        }
+        for (int i = 0; i < kPointsAStep; ++i) {
+            lateral_ += std::cos((shape_.direction + turned_) * kPi / 180);
+            line_.push_front({lateral_, double(turned_)});
+            line_.pop_back();
+        }
+    }
+
+    Shape shape_;
+    double damping_, lateral_ = 0;
+    int turned_ = 0, towards_ = 1, turning_ = kFirstTurn;
+    std::deque<Point> line_;
+    std::vector<Ref<Node>> segments_;
+};
+
+void switchClips(Node* segment) {
+    auto* skeleton = dynamic_cast<Skeleton*>(segment);
+    if (!skeleton) return;
+    skeleton->every(kClipSeconds, [skeleton](double) {
+        skeleton->play(skeleton->playing() == "animation0" ? "animation1" : "animation0", true);
+    });
+}
+
+Ref<Action> wobble() {
+    auto turn = [](double by) { return Act::rotateBy(kWobbleSeconds, by); };
+    return Act::forever(Act::sequence({turn(kWobble), turn(-kWobble), turn(-kWobble), turn(kWobble)}));
+}
+
+Node* addSegment(const SkinClient& skin, const AM::SnakePara& para, const Shape& shape, int number) {
+    Ref<Node> segment = AM::skinSegment(skin.id, number, number == shape.count);
+    segment->setPosition(shape.at(number));
+    segment->setRotation(shape.direction);
+    segment->setScale(para.scale * skin.scale * (number == 1 ? para.headScale : 1));
+    para.parent->addChild(segment, kFrontOrder + shape.count - 2 * number);
+    if (para.swingStateLoop && !para.stop) switchClips(segment);
+    return segment;
+}
+
+void addPendant(const AM::SnakePara& para, const Shape& shape, int order) {
+    auto holder = make<Node>();
+    holder->setName(kHolder);
+    holder->setPosition(shape.head);
+    holder->setScale(para.scale * kHolderScale * para.pendantScale);
+    para.parent->addChild(holder, order);
+    AM::showPendant(para.parent, para.pendantID, shape.direction);
+}
+
+Ref<Node> pendantPart(const std::string& art, bool isPicture) {
+    if (isPicture) return make<Image>("fight_pendant_" + art + ".png");
+    Ref<Skeleton> skeleton = Skeleton::create("spine/fight/pendant/pendant_" + art);
+    if (skeleton) skeleton->play("animation0", true);
+    return skeleton;
+}
+
+const SkinClient* rowOf(int64_t id) {
+    const SkinClient* row = GD::skinClient[id];
+    return row ? row : GD::skinClient[1];
+}
+}  // namespace
+
+namespace FightTool {
+int getSkinBody(int64_t id, int index, bool bEnd) {
+    const SkinClient* skin = rowOf(id);
+    if (!skin || index < skin->bodyStart) return index;
+    if (bEnd && skin->count > skin->bodyEnd) return skin->count;
+    if (skin->bodyEnd <= skin->bodyStart) return skin->bodyStart;
+    return (index - skin->bodyStart) % (skin->bodyEnd - skin->bodyStart + 1) + skin->bodyStart;
+}
+
+std::string getSkinImg(int64_t id, int index, bool bEnd) {
+    const SkinClient* skin = rowOf(id);
+    if (!skin) return {};
+    const std::string part = std::to_string(skin->skinID) + "_" + std::to_string(getSkinBody(id, index, bEnd));
+    if (index == 1 ? skin->spineHead : skin->spineBody) return "spine/fight/snake/skin_" + part;
+    return "fight_skin_" + part + ".png";
+}
+}  // namespace FightTool
+
+namespace AM {
+void hangPendant(Node* head, int64_t pendantID) {
+    auto holder = make<Node>();
+    holder->setName(kHolder);
+    holder->setPosition({head->width() / 2, head->height() / 2});
+    holder->setRotation(-kDown);
+    head->addChild(holder, -1);
+    showPendant(head, pendantID, kDown);
+}
+
+const SkinClient* shownSkin(int64_t skinID) {
+    const SkinClient* skin = GD::skinClient[skinID];
+    return skin ? skin : GD::skinClient[GD::setting["skinDefault"].integer(1)];
+}
+
+Vec2 headAside(int64_t skinID, double scale) {
+    constexpr double kAside = 62;
+    const SkinClient* skin = shownSkin(skinID);
+    return {0, skin && directionOf(*skin) == kUp ? kAside * scale : -kAside * scale};
+}
+
+int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
+double headTurned(const SkinClient& skin, double heading) {
+    constexpr double kLeans = 25;  // at most, as in a match
+    return directionOf(skin) + kLeans * std::cos(heading * kPi / 180);
+}
+
+Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd) {
+    const std::string art = FightTool::getSkinImg(skinID, index, isEnd);
+    if (art.ends_with(".png")) return make<Image>(art);
+    Ref<Skeleton> skeleton = art.empty() ? nullptr : Skeleton::create(art);
+    if (!skeleton) return make<Node>();
+    skeleton->play("animation0", true);
+    return skeleton;
+}
+
+Preview showSnake(const SnakePara& para) {
+    if (!para.parent) return Preview::none;
+    para.parent->removeChildren();
+    para.parent->stopActions();
+    const SkinClient* skin = shownSkin(para.skinID);
+    if (!skin) return Preview::none;
+
+    const Shape shape(*skin, para);
+    Sway sway(shape, skin->swingOffset);
+    Node* head = addSegment(*skin, para, shape, 1);
+    for (int i = 2; i <= shape.count; ++i) sway.add(addSegment(*skin, para, shape, i));
+    addPendant(para, shape, head->order() - 1);
+    if (para.stop) return Preview::still;
+
+    if (skin->headSwing) head->run(wobble());
+    if (skin->bodyStill) return Preview::animated;
+    for (int i = 0; i < kStepsAhead; ++i) sway.step();
+    head->every(kStepSeconds, [sway](double) mutable { sway.step(); });
+    return Preview::animated;
+}
+
+void showFace(Node* parent, int64_t skinID, double size) {
+    if (!parent) return;
+    parent->removeChildren();
+    parent->stopActions();
+    const std::string id = std::to_string(skinID);
+    auto* face =
+        parent->add<Image>((Pictures::declared("skin_face_" + id) ? "skin_face_" : "skin_head_") + id + ".png");
+    face->setSize({size, size});
+    face->setPosition({parent->width() / 2, parent->height() / 2});
+}
+
+void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
+    Node* holder = parent ? parent->child(kHolder) : nullptr;
+    if (!holder || shell().platform() == Platform::windows) return;
+    holder->removeChildren();
+    if (pendantID <= 0) return;
+    const PlainRow* pendant = GD::pendantClient[pendantID];
+    if (!pendant) pendant = GD::pendantClient[GD::setting["pendantDefault"].integer()];
+    Node* layout = pendant ? addAction(holder, Vec2{}, "common/pendant.csb", {.loop = true}) : nullptr;
+    auto manager = getNode(layout, "Manager");
+    if (!manager) return;
+    layout->setScale(kPendantScale);
+    const SkinClient* worn = shownSkin(PD::user.skinID);
+    if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp)
+        manager->setScale(manager->scaleX(), -manager->scaleY());
+
+    const auto parts = splitStr((*pendant)["nodeSort"].text()), kinds = splitStr((*pendant)["imgSort"].text());
+    constexpr const char* kSlots[] = {"No1/No2", "No1/No2/No3", "No1/No2/No3/No4", "No1/No2/No3/No4/No/No5"};
+    for (size_t i = 0; i < std::min({parts.size(), kinds.size(), std::size(kSlots)}); ++i) {
+        Ref<Node> part = pendantPart((*pendant)["imgID"].text() + "_" + parts[i], kinds[i] == "1");
+        auto slot = manager->find(kSlots[i]);
+        if (!part || !slot) continue;
+        part->setRotation(kDown);
+        slot->addChild(part);
+    }
+}
+
+Node* showCrawl(const CrawlPara& para) {
+    para.parent->removeChildren();
+    auto on = [&para](double x) { return Vec2{x, para.line(x)}; };
+    Vec2 at = on(para.from);
+    double length = 0;
+    for (int i = 0; at.x < para.to; ++i) {
+        const double size = std::min(kBead, kTailBead + kFattens * std::sqrt(length / para.size));
+        const double gap = size * kBeadGap * para.size;
+        auto* bead = para.parent->add<Image>(i % 2 ? "snake/bead-green" : "snake/bead-yellow");
+        bead->setPosition(at);
+        bead->setScale(size / kBead * para.size);
+        length += gap;
+        Vec2 next = at;
+        while (getLineSize(at, next) < gap) next = on(next.x + 1);
+        at = next;
+    }
+    auto* head = para.parent->add<Image>("kit/face");
+    head->setPosition(on(para.to));
+    head->setScale(para.head);
+    auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNods, {0, by})); };
+    head->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));
+    return head;
+}
+}  // namespace AM

@@ -1,0 +1,110 @@
+#include "src/parts/widgets/CountStepper.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/io/Json.h"
+#include "engine/text/TextField.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/widgets/Animation.h"
+
+namespace {
+constexpr double kHoldsAfter = 0.5, kGoesOn = 0.1, kQuickly = 0.01;
+}
+
+void CountStepper::build(Para para) {
+    para_ = std::move(para);
+    field_ = dynamic_cast<TextField*>(para_.number);
+    if (field_) listen();
+    bind(para_.less, -1);
+    bind(para_.more, 1);
+}
+
+// What is typed first takes the place of the old number, wherever the caret stands: 5 after 1 is 5, not 15.
+void CountStepper::listen() {
+    using Event = TextField::Event;
+    field_->onEvent([this](Event event) {
+        const std::string text = field_->text();
+        if (event == Event::began) before_ = text;
+        if (event == Event::changed) {
+            const std::string before = std::exchange(before_, {});
+            if (text.size() > before.size() && !before.empty()) {
+                const size_t typed = text.size() - before.size();
+                field_->setText(text.substr(field_->caret() - typed, typed));
+                field_->keyPressed(keyEnd);
+            }
+            if (para_.changed) para_.changed(std::clamp(count(), least_, most_));  // a price follows each digit
+        }
+        if (event == Event::ended && !(para_.plain && text.empty())) set(count());
+        if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
+    });
+}
+
+void CountStepper::bind(Node* button, int by) {
+    if (!button) return;
+    if (para_.plain) button->onClick([this, by] { letGo(by); });
+    else button->onTouch([this, by](TouchPhase phase, const Touch&) { press(phase, by); });
+}
+
+void CountStepper::limit(int least, int most) {
+    least_ = least;
+    most_ = std::max(least, most);
+}
+
+int CountStepper::count() const {
+    if (!field_) return count_;
+    const double typed = Json(field_->text()).number(least_);
+    return int(std::clamp<double>(typed, -1, 1e9));
+}
+
+void CountStepper::show(int count) {
+    count_ = count;
+    const std::string text = std::to_string(count);
+    if (field_ && field_->text() != text) field_->setText(before_ = text);
+    else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
+}
+
+void CountStepper::set(int count) {
+    show(std::clamp(count, least_, most_));
+    if (para_.changed) para_.changed(count_);
+}
+
+bool CountStepper::step(int by) {
+    const int wanted = count() + by;
+    show(std::clamp(wanted, least_, most_));
+    if (wanted > most_ && para_.full) para_.full();
+    return wanted == count_;
+}
+
+void CountStepper::press(TouchPhase phase, int by) {
+    if (phase == TouchPhase::moved) return;
+    Node* button = by < 0 ? para_.less : para_.more;
+    button->cancel(timer_);
+    if (para_.quick) {
+        if (phase != TouchPhase::began) return;
+        AM::playSound(TM::CLICK_BUT);
+        set(count() + by);
+        timer_ = button->after(kHoldsAfter, [this, button, by] {
+            timer_ = button->every(kQuickly, [this, by](double) { set(count() + by); });
+        });
+        return;
+    }
+    if (phase == TouchPhase::began) {
+        atEnd_ = false;
+        timer_ = button->after(kHoldsAfter, [this, button, by] {
+            timer_ = button->every(kGoesOn, [this, button, by](double) {
+                atEnd_ = !step(by);
+                if (atEnd_) button->cancel(timer_);
+            });
+        });
+        return;
+    }
+    if (phase == TouchPhase::ended) AM::playSound(TM::CLICK_BUT);
+    letGo(by);
+}
+
+void CountStepper::letGo(int by) {
+    if (para_.stepped) para_.stepped();
+    if (!atEnd_) step(by);
+    if (para_.changed) para_.changed(count_);
+}

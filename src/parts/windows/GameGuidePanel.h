@@ -1,0 +1,57 @@
+#pragma once
+// The finger guide: the screen turns dim, a copy of one control stands above it with a pointing hand. A forced guide
+// lets the player touch only that control; a free one closes at any touch and lets the touch through. Where there is
+// nothing to point at, a notice with a button takes its place. The snake that explains has its head over the bubble and
+// the hand at its tail.
+
+#include "src/parts/windows/BaseGame.h"
+
+struct GuidePara {
+    Node* parent = nullptr;
+    bool forceGuide = false;
+    std::optional<Vec2> pos;  // of the control's middle; all places are world points
+    // The copy of the control, with its handlers in a forced guide, where it takes the tap. None: the notice.
+    std::function<Ref<Node>()> createWidget;
+    std::function<void(bool inWidget)> closeCallback;  // false: a free guide was closed by a touch elsewhere
+
+    bool alphaBg = false;           // not dim at all
+    std::optional<int> alphaBgNum;  // or just so dim: 0 to 255
+    bool showFade = false;
+    std::string tipStr;
+    Vec2 tipPos;
+    std::string noTargetTipStr;
+    std::optional<Vec2> noTargetTipPos;  // in the layout
+    std::optional<double> noTargetTipScale;
+    bool donotPlayHand = false;
+    double waits = 0;  // seconds until the hand comes and the control can be tapped
+    std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;  // for every touch on the screen
+};
+
+class GameGuidePanel : public BaseGame {
+public:
+    explicit GameGuidePanel(GuidePara para) : para_(std::move(para)) {}
+    void onEnter() override;
+    void onExit() override;
+    void removeSelf(bool inWidget = false);
+
+private:
+    void dim();
+    void showTip();
+    void showSnake();
+    void comeLater();
+    void leaveLeaf();
+    void placeBody(Vec2 neck, bool left);
+    void showTarget(Ref<Node> target);
+    void showNotice();
+    void hearDrags();
+    void closeSoon(double seconds, bool inWidget);
+    Vec2 place(Vec2 world) const { return view()->ownPoint(world); }
+
+    GuidePara para_;
+    std::vector<Node*> rings_;  // of the body, from the tail on
+    Weak<Node> leaf_;           // where the hall's snake is missing meanwhile
+};
+
+namespace AM {
+GameGuidePanel* createGuide(GuidePara para);
+}

@@ -1,0 +1,128 @@
+#include "src/parts/windows/LoadPanel.h"
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+
+namespace {
+// How the overlay comes: requests that answer soon show nothing but a screen that takes no touch.
+enum Kind { patient, dimmed, login, toHall };
+constexpr double kPatience = 2, kLoginPatience = 0.5;
+constexpr int kDim = 155, kDimToHall = 100;
+
+// One overlay, shared by all that wait, with the number of those that do.
+class Overlay {
+public:
+    Overlay(const char* name, const char* layout, const char* spinner, Kind usual)
+        : name_(name), layout_(layout), spinner_(spinner), usual_(usual) {}
+
+    bool show(const LoadPara& para) {
+        Node* root = MainScene::root();
+        Node* parent = para.node ? para.node : root;
+        if (!parent) return false;
+        if (root_.get() != root) root_ = root, open_ = 0;  // the game was started afresh
+        if (!there(panel_)) build(parent, para);           // the first one, or the old one went with its parent
+        if (!there(panel_)) return false;
+        say(para.content);
+        panel_->setVisible(true);
+        apply(para.type.value_or(usual_));
+        AM::setGlobalOrder(panel_.get(), para.order.value_or(TM::tier::loadjz));
+        ++open_;
+        return true;
+    }
+
+    void remove(bool all) {
+        open_ = all ? 0 : std::max(0, open_ - 1);
+        if (open_ == 0 && there(panel_)) panel_->setVisible(false);
+    }
+
+    Node* panel() const { return panel_.get(); }
+
+private:
+    void build(Node* parent, const LoadPara& para) {
+        Node* panel = AM::addAction(parent, {}, layout_, {.loop = true});
+        if (!panel) return;
+        panel->setName(name_);
+        panel->setOrder(para.order.value_or(TM::tier::loadjz));
+        AM::setScreen(panel);
+        Node* bg = AM::getNode(panel, "bg");
+        Node* touch = AM::getNode(panel, "touch");
+        Text* tip = AM::getNode<Text>(bg, "tip");
+        if (!bg || !touch || !tip) return panel->remove();
+        if (para.posy) bg->setY(*para.posy);
+        if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);
+        panel_ = panel, touch_ = touch, bg_ = bg, tip_ = tip;
+        usualText_ = tip->text();
+    }
+
+    // A text stays until the next one, or until nobody waits any more.
+    void say(const std::string& content) {
+        if (!content.empty()) tip_->setText(content);
+        else if (open_ == 0) tip_->setText(usualText_);
+    }
+
+    void apply(int kind) {
+        touch_->setTouchEnabled(true);  // nothing below it takes a touch while it is shown
+        switch (kind) {
+            case patient:
+                touch_->setOpacity(0);
+                showBox(kPatience);
+                break;
+            case dimmed:
+                touch_->setOpacity(kDim);
+                break;
+            case login:
+                showBox(kLoginPatience, kDim);
+                break;
+            case toHall:
+                if (usual_ != patient) break;  // adverts do not know it
+                touch_->setOpacity(kDimToHall);
+                bg_->stopActions();
+                bg_->setVisible(true);
+                break;
+            default:
+                break;
+        }
+    }
+
+    void showBox(double seconds, std::optional<int> dim = {}) {
+        bg_->stopActions();  // what an earlier one had in mind
+        bg_->setVisible(false);
+        bg_->run(Act::sequence({Act::wait(seconds), Act::show(), Act::call([this, dim] {
+                                    if (dim) touch_->setOpacity(*dim);
+                                })}));
+    }
+
+    const char* name_;
+    const char* layout_;
+    const char* spinner_;
+    Kind usual_;
+    int open_ = 0;
+    std::string usualText_;
+    Weak<Node> root_, panel_, touch_, bg_;
+    Weak<Text> tip_;
+};
+
+Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", patient);
+Overlay advert("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
+constexpr double kAdvertWaits = 10;
+}  // namespace
+
+namespace LoadMg {
+bool showLoad(LoadPara para) { return !PM.forceNoShowNet && plain.show(para); }
+void removeLoad(bool bFin) { plain.remove(bFin); }
+}  // namespace LoadMg
+
+namespace LoadMg2 {
+bool showLoad(LoadPara para) {
+    if (!advert.show(para)) return false;
+    advert.panel()->run(Act::sequence({Act::wait(kAdvertWaits), Act::call([] { removeLoad(); })}));
+    return true;
+}
+void removeLoad(bool bFin) { advert.remove(bFin); }
+}  // namespace LoadMg2

@@ -1,0 +1,27 @@
+#include "src/parts/windows/Permission.h"
+
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/Version.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+
+namespace {
+constexpr int kAsksForAlbum = 184, kAsksForMicrophone = 195;  // servers from these versions on
+}
+
+void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
+    const int asks = type == Permission::album ? kAsksForAlbum : kAsksForMicrophone;
+    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < asks) return callback();
+    Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
+        const Json& grant = reply["grant"];
+        if (!grant.exists()) return;
+        if (grant.flag()) return callback();
+        Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
+        if (!panel || !MainScene::root()) return;
+        panel->whenDecided([callback](const Json& confirmed) {
+            if (confirmed.given()) callback();
+        });
+        MainScene::root()->addChild(panel, TM::tier::popup);
+    });
+}

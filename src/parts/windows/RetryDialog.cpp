@@ -1,0 +1,20 @@
+#include "src/parts/windows/RetryDialog.h"
+
+#include "engine/text/RichText.h"
+#include "src/base/hub/MainScene.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/DialogPanel.h"
+
+BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
+    return DialogMg::showDialog(RichText::escaped(why), {.showType = DialogMg::custom,
+                                                         .func = std::move(retry),
+                                                         .func2 = [] { MainScene::switchLater(MainScene::hall); },
+                                                         .cofirmText = "重试",
+                                                         .cancelText = "返回大厅"});
+}
+
+BaseGame* AM::askToConnect(std::function<void()> connect) {
+    return DialogMg::showDialog("", {.showType = DialogMg::network,
+                                     .func = [] { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); },
+                                     .func2 = std::move(connect)});
+}

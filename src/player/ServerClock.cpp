@@ -1,0 +1,20 @@
+// The server's clock, kept as an offset to the device's, which counts in whole seconds.
+
+#include <algorithm>
+
+#include "engine/base/Clock.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+
+namespace {
+int64_t ahead = 0;  // milliseconds
+PD::Topic topic([] { ahead = 0; });
+}  // namespace
+
+// It was so late while the answer was on its way: what is known holds if that can be.
+void PD::setServerTime(int64_t millis) {
+    const int64_t least = millis - Clock::seconds() * 1000;
+    ahead = std::clamp(ahead, least, least + sinceAsked() * 1000);
+}
+int64_t PD::getServerTime() { return Clock::seconds() * 1000 + ahead; }
+int64_t PD::getServerTime_Sec() { return getServerTime() / 1000; }

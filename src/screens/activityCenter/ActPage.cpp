@@ -1,0 +1,167 @@
+#include "src/screens/activityCenter/ActPage.h"
+
+#include <algorithm>
+
+#include "engine/scene/Stage.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/activityCenter/ActCenterPanel.h"
+#include "src/screens/activityCenter/Texts.h"
+
+namespace {
+constexpr int kOver = -4001;
+// Their pages stay when their event has ended, with what they show.
+constexpr int kStay[] = {ActKind::goldDraw,   ActKind::dressValue,    ActKind::timeShop,  ActKind::timeCabin,
+                         ActKind::rankCloud,  ActKind::spaceTimeBox,  ActKind::skinBlack, ActKind::themedSkin,
+                         ActKind::themedShop, ActKind::timeBlackShop, ActKind::newYear};
+constexpr int kStayWhenAsked[] = {ActKind::turntable, ActKind::lclx};  // until something is claimed
+
+constexpr ActKind kKinds[] = {
+    {ActKind::goldDraw, 2, "EdenParkPanel", 1600403, "apple"},
+    {ActKind::dressValue, 3, "DressAwardPanel", 1600402, "crown"},
+    {ActKind::limited, 1, "TimeActivityPanel", 1600401, "snowman"},
+    {ActKind::payDaily, 4, "TotalPayPanel", 1600405, "purse"},
+    {ActKind::payAll, 5, "TotalPayPanel", 1600404, "purse"},
+    {ActKind::payOnceDaily, 6, "TotalPayPanel", 1600407, "coin"},
+    {ActKind::payOnce, 7, "TotalPayPanel", 1600406, "coin"},
+    {6, 0, "", 0, "envelope"},
+    {7, 0, "", 0, "map"},
+    {ActKind::costDaily, 8, "TotalCostPanel", 1600409, "diamond"},
+    {ActKind::costAll, 9, "TotalCostPanel", 1600408, "diamond"},
+    {10, 0, "", 0, "gift"},
+    {ActKind::mengshe, 10, "MengshePanel", 1600410, "gift"},
+    {ActKind::timePacks, 0, "", 0, ""},
+    {ActKind::timeSkins, 0, "", 0, ""},
+    {ActKind::timeEffects, 0, "", 0, ""},
+    {ActKind::timePendants, 0, "", 0, ""},
+    {ActKind::turntable, 11, "NiChangTurntable", 1602201, "fan"},
+    {ActKind::lclx, 12, "NiChangLCLXPanel", 1602600, "lantern"},
+    {ActKind::themedSkin, 13, "NiChangSkinPanel", 1602500, "dress"},
+    {ActKind::themedShop, 14, "NiChangShopPanel", 1602400, "moon"},
+    {ActKind::timeBlackShop, 15, "TimeBlackShopPanel", 0, "owl"},
+    {ActKind::timeCabin, 0, "TimeCabinPanel", 1602700, "house"},
+    {ActKind::rankCloud, 0, "RankCloudPanel", 1605000, "trophy"},
+    {ActKind::spaceTimeBox, 0, "SpaceTimeBoxPanel", 0, "key"},
+    {ActKind::newYear, 16, "actNewYear", 1611001, "firework"},
+    {ActKind::skinBlack, 0, "SkinblackPanel", 1612001, "mask"},
+    {ActKind::playGame, 17, "playGameAndAttentionToPlane", 1617001, "ticket"},
+    {ActKind::follow, 18, "playGameAndAttentionToPlane", 1620001, "heart"},
+    {ActKind::timeShop, 0, "TimeShopPanel", 0, "hourglass"},
+};
+}  // namespace
+
+const ActKind* actKind(int type) {
+    const auto* found = std::ranges::find(kKinds, type, &ActKind::type);
+    return found == std::end(kKinds) ? nullptr : found;
+}
+
+ActPage::ActPage(const Json& para, BackKey backKey)
+    : BaseGame(backKey),
+      actType_(int(para["actType"].integer())),
+      activityId_(para["activityid"].integer()),
+      listed_(para["fromList"].flag()) {
+    onNewDay(
+        [this] {
+            if (visible()) reload();  // else when it is chosen again
+        },
+        [this] { return centre() && centre()->touchShown(); });
+}
+
+ActCenterPanel* ActPage::centre() {
+    for (Node* up = parent(); up && !centre_; up = up->parent()) centre_ = dynamic_cast<ActCenterPanel*>(up);
+    return centre_ && centre_->there() ? centre_.get() : nullptr;
+}
+
+std::string ActPage::period(const char* joint) const {
+    const Activity* activity = PD::getActivityData2(activityId_);
+    return activity ? activity->startTime + joint + activity->endTime : "";
+}
+
+void ActPage::tellRules(std::vector<RulesPart> parts) {
+    parts.insert(parts.begin(), {LG::actCenter::rulesTime, period("-")});
+    showRules(popups(), std::move(parts));
+}
+
+void ActPage::showDiamonds(const std::string& purse, std::function<void()> tapped) {
+    auto show = [this, purse] { setText(purse + "/count", PD::user.diamond_str); };
+    auto toShop = [this, tapped = std::move(tapped)] {
+        if (tapped) tapped();
+        Panels::open("ShopPanel", {}, popups());
+    };
+    listen(TM::UPDATE_DIAMOND, show);
+    show();
+    for (const char* part : {"", "/btn_add"}) onTap(purse + part, toShop, 0.5);
+}
+
+void ActPage::showDot(bool on) const {
+    const ActKind* kind = actKind(actType_);
+    if (kind && kind->slot) Events::dispatch(TM::UPDATE_ACTCENTER_REDPOINT, Json{{"index", kind->slot}, {"show", on}});
+}
+
+Node* ActPage::toLowerEdge(const std::string& list) const {
+    auto found = node(list);
+    const double more = Stage::gap().height;
+    found->setY(found->y() - more);
+    found->setSize({found->width(), found->height() + more});
+    return found.get();
+}
+
+Node* ActPage::popups() { return centre() ? centre()->popPanel() : this; }
+void ActPage::block(bool on) {
+    if (centre()) centre()->setTouchShow(on);
+}
+void ActPage::offerReload(bool offers) {
+    if (centre()) centre()->offerReload(this, offers);
+}
+void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
+Json& ActPage::kept() {
+    static Json alone;
+    return centre() ? centre()->kept(activityId_ > 0 ? activityId_ : actType_) : alone = {};
+}
+Json* ActPage::waiting() const {
+    const std::string id = std::to_string(activityId_);
+    return PD::activityTips["5"].has(id) ? &PD::activityTips.put("5").put(id) : nullptr;
+}
+void ActPage::toGoldDraw() { Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE); }
+
+void ActPage::ask(const std::string& link, Json params, std::function<void(const Json&)> then, bool withAnimi) {
+    if (listed_) params.set("actId", activityId_);
+    Machine::requestMsg(link, std::move(params),
+                        alive(this,
+                              [this, then = std::move(then)](const Reply& reply) {
+                                  if (accept(reply, true)) then(reply.data());
+                              }),
+                        {.withAnimi = withAnimi && blank()});
+}
+
+void ActPage::claim(Node* button, const std::string& link, Json params, AM::ClaimAwardPara para) {
+    if (listed_) params.set("actId", activityId_);
+    para.refused = [this, then = std::move(para.refused)](const Reply& reply) {
+        accept(reply);
+        return reply["code"].integer() != kOver && (!then || then(reply));
+    };
+    AM::claimAward(button, link, std::move(params), std::move(para));
+}
+
+bool ActPage::accept(const Reply& reply, bool asked) {
+    if (reply.ok()) {
+        after(0, [this] {  // once the caller has filled the page
+            if (!blank()) offerReload(false);
+        });
+        return true;
+    }
+    offerReload(blank());
+    TipMg::showTip(reply.message());
+    const bool stays = std::ranges::count(kStay, actType_) || (asked && std::ranges::count(kStayWhenAsked, actType_));
+    if (reply["code"].integer() != kOver || stays) return false;
+    over();
+    if (centre()) centre()->end(activityId_);
+    return false;
+}
+
+void ActPage::over() { PD::setActivityData2End(activityId_); }

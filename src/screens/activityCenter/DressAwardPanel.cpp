@@ -1,0 +1,138 @@
+// What the dress levels bring, in the dressing room: each level pays as it is, and once more, better, for an advert.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/activityCenter/ActPage.h"
+#include "src/screens/fashion/Fashion.h"
+#include "src/screens/fashion/Texts.h"
+
+namespace {
+constexpr int kPage = 1600402, kMostGoods = 4;
+constexpr double kVipMark = 0.7, kBesideDeluxe = 856, kInItsPlace = 982;
+
+struct Level {
+    explicit Level(const Json& row)
+        : level(row["lv"].integer()),
+          reached(row["state"].integer() == 1),
+          plainTaken(row["commonGet"].integer() == 1),
+          deluxeTaken(row["adGet"].integer() == 1),
+          plain(AM::goodsOf(row["commonReward"])),
+          deluxe(AM::goodsOf(row["adReward"])) {}
+    bool pays() const { return reached && (!plainTaken || !deluxeTaken); }
+    int64_t level;
+    bool reached, plainTaken, deluxeTaken;
+    std::vector<AM::Goods> plain, deluxe;
+};
+
+void showStrip(const ByName& strip, const std::vector<AM::Goods>& goods) {
+    for (size_t i = 0; i < kMostGoods; ++i) {
+        auto cell = strip.node("item_" + std::to_string(i + 1));
+        cell->setVisible(i < goods.size());
+        if (i < goods.size()) AM::setItemDataSimple(cell, goods[i].id, goods[i].num);
+    }
+}
+
+class DressAwardPanel : public ActPage {
+public:
+    using ActPage::ActPage;
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDHDZXHHLQ);
+        load("actCenter/dressAward.csb");
+        AM::fitBg(node("room"));
+        AM::setPos(node("corner"), {1, 1});
+        setPicture("snake", "skin_head_" + std::to_string(PD::user.skinID) + ".png");
+        AM::addSpine(node("glints"), "spine/actCenter/zhongxin_zhuangbanzhi",
+                     {.playName = "animation1", .pos = Vec2{}});
+        onTap(
+            "wenhao", [this] { Fashion::showRules(popups()); }, 0.5);
+        levels_.build(
+            {.host = toLowerEdge("list"), .layout = "actCenter/dressAwardRow.csb", .last = 12, .silent = true},
+            [this](ListCell& cell, const Level& level) { fill(cell, level); });
+        setVisible("header", false);
+        listen(TM::UPDATE_FASHION_MAIN, [this] { showKept(); });
+        if (!showKept()) after(0, [this] { request(); });
+    }
+    void onExit() override { Pictures::drop("closet/room"); }
+    bool blank() override { return kept().empty(); }
+    void reload() override { request(); }
+
+private:
+    // Nobody is told when it fails: the page stays as it is.
+    void request() {
+        Machine::requestMsg("fashionMain", {{"twice", 1}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (reply.ok()) kept() = reply.data();
+                                      offerReload(blank());
+                                      if (reply.ok()) Events::dispatch(TM::UPDATE_FASHION_MAIN, "");
+                                  }),
+                            {.withAnimi = false});
+    }
+
+    bool showKept() {
+        const bool known = kept().isObject() && !kept().empty();
+        if (known) show(kept());
+        return known;
+    }
+
+    void show(const Json& data) {
+        const Fashion::Level own(data);
+        setVisible("header", true);
+        setPicture("badge", Fashion::badge(own.level, "_2"));
+        setText("level", std::to_string(own.level) + "级");
+        node<Bar>("progress/bar")->setPercent(own.top ? 0 : own.percent());
+        setVisible("progress/text", !own.top);
+        setText("progress/text", own.progress());
+        setText("hint", own.hint());
+        std::vector<Level> levels;
+        for (const Json& row : data["rewardList"]) levels.emplace_back(row);
+        showDot(std::ranges::any_of(levels, &Level::pays));
+        // It opens at what can be claimed, else at what comes next.
+        auto next = std::ranges::find_if(levels, &Level::pays);
+        if (next == levels.end()) next = std::ranges::find(levels, false, &Level::reached);
+        const int place = next == levels.end() ? 0 : int(next - levels.begin());
+        levels_.show(std::move(levels), std::exchange(first_, false) ? UpdatePara{.jumpTo = place} : UpdatePara{});
+    }
+
+    void fill(ListCell& cell, const Level& level) {
+        cell.setText("title", std::to_string(level.level) + LG::gradeReward);
+        showStrip(ByName(cell.node("Image_normal")), level.plain);
+        showStrip(ByName(cell.node("Image_double")), level.deluxe);
+        cell.setVisible("lq_btn", level.reached && !level.plainTaken);
+        cell.setVisible("hh_btn", level.reached && !level.deluxeTaken);
+        cell.node("lq_btn")->setX(level.deluxeTaken ? kInItsPlace : kBesideDeluxe);
+        cell.setVisible("wdc_btn", !level.reached);
+        cell.setVisible("ylq_btn", level.reached && !level.pays());
+        AM::checkAdState(cell.node("hh_btn/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.onTap(
+            "lq_btn", [this, &cell, level] { take(cell.node("lq_btn"), level, false); }, 0.5);
+        cell.onTap(
+            "hh_btn", [this, &cell, level] { take(cell.node("hh_btn"), level, true); }, 0.5);
+    }
+
+    void take(Node* button, const Level& level, bool deluxe) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, (deluxe ? "2" : "1") + std::to_string(level.level));
+        claim(button, "dress_up_reward", {{"lv", level.level}, {"type", int(deluxe)}},
+              {.afresh = [this] { request(); }, .others = node("list"), .ad = deluxe ? TM::AD_VIDHDZXHHLQ : ""});
+    }
+
+    ListOf<Level> levels_;
+    bool first_ = true;
+};
+
+Panels::Entry entry("DressAwardPanel", [](const Json& para) { return make<DressAwardPanel>(para); });
+}  // namespace

@@ -1,0 +1,151 @@
+// Reward ladders in the diamond mine: what was paid, or what was spent, brings the goods on the shelves within reach.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/ClaimState.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/activityCenter/ActPage.h"
+#include "src/screens/activityCenter/Texts.h"
+
+namespace {
+constexpr int kBlindBoxTheme = 1005;
+constexpr double kGap = 12;
+
+struct Variant {
+    int type;
+    LG::Words title, counted;
+    const char* hero;
+};
+constexpr Variant kVariants[] = {
+    {ActKind::payDaily, "每日累充", LG::actCenter::paidToday, "shop/pack-7"},
+    {ActKind::payAll, "累计充值", LG::actCenter::paidInAll, "shop/pack-7"},
+    {ActKind::payOnceDaily, "每日单充", LG::actCenter::paidToday, "shop/pack-3"},
+    {ActKind::payOnce, "单笔充值", LG::actCenter::paidInAll, "shop/pack-3"},
+    {ActKind::costDaily, "每日消费", LG::actCenter::spentToday, "shop/pack-6"},
+    {ActKind::costAll, "累计消费", LG::actCenter::spentInAll, "shop/pack-6"},
+};
+
+struct Rung {
+    explicit Rung(const Json& from)
+        : need(from["need"].text()), state(int(from["state"].integer(-1))), goods(AM::goodsOf(from["reward"])) {}
+    std::string need;
+    int state;
+    std::vector<AM::Goods> goods;
+};
+
+class TotalPanel : public ActPage {
+public:
+    explicit TotalPanel(const Json& para) : ActPage(para) {
+        const auto* found = std::ranges::find(kVariants, actType(), &Variant::type);
+        if (found != std::end(kVariants)) variant_ = found;
+    }
+
+    void onEnter() override {
+        load("actCenter/total.csb");
+        AM::fitBg(node("back"));
+        setText("title", variant_->title);
+        setText("caption", variant_->counted);
+        setText("time", LG::actCenter::time + period());
+        setPicture("hero/gems", variant_->hero);
+        AM::addSpine(node("glints"), "spine/actCenter/zhongxin_leijichongzhi", {.pos = Vec2{}});
+        rungs_.build({.host = toLowerEdge("list"),
+                      .layout = "actCenter/totalRow.csb",
+                      .gap = {0, 10},
+                      .last = kGap,
+                      .silent = true},
+                     [this](ListCell& cell, const Rung& rung) { fill(cell, rung); });
+        listen(TM::UPDATE_TOTALPAY_MAIN, [this](const Event& event) {
+            if (event.value.integer() == activityId()) show(kept());
+        });
+        if (kept().isObject() && !kept().empty()) show(kept());
+        else after(0, [this] { request(); });
+    }
+    void onExit() override { Pictures::drop("shop/backdrop"); }
+    bool blank() override { return kept().empty(); }
+    void reload() override { request(); }
+
+private:
+    bool spends() const { return actType() == ActKind::costDaily || actType() == ActKind::costAll; }
+    void tapped(const Rung& rung, const char* what) {
+        if (const ActKind* kind = actKind(actType())) Machine::pageDot(kind->dots, GPD::TYPE_CLICK, rung.need + what);
+    }
+
+    void request() {
+        ask("cumulative_recharge_page", {}, [this](const Json& data) {
+            kept() = data;
+            Events::dispatch(TM::UPDATE_TOTALPAY_MAIN, activityId());
+        });
+    }
+
+    void show(const Json& data) {
+        title_ = data["title"].text();
+        setText("amount", data["recharged"].text("0") + (spends() ? LG::actCenter::diamonds : LG::actCenter::yuan));
+        std::vector<Rung> rungs;
+        for (const Json& row : data["list"]) rungs.emplace_back(row);
+        showDot(std::ranges::any_of(rungs, [](const Rung& rung) { return rung.state == claimable; }));
+        if (!rungs.empty()) rungs_.show(std::move(rungs));
+    }
+
+    void fill(ListCell& cell, const Rung& rung) {
+        cell.setText("title", title_);
+        cell.setText("need", rung.need + (spends() ? "" : LG::actCenter::yuan));
+        cell.setVisible("gem", spends());
+        auto strip = cell.node<ListView>("goods");
+        strip->clear();
+        for (const AM::Goods& goods : rung.goods) {
+            Ref<Node> view = Layouts::load("common/goods.csb");
+            if (!view) break;
+            AM::showGoods(view, goods.id, goods.num, popups());
+            strip->push(view);
+        }
+        cell.setVisible("lingqu_btn", rung.state == claimable);
+        cell.setVisible("pay_btn", rung.state == unmet);
+        cell.setVisible("ylq_btn", rung.state == claimed);
+        cell.onTap(
+            "lingqu_btn",
+            [this, &cell, rung] {
+                tapped(rung, "2");
+                claim(cell.node("lingqu_btn"), "cumulative_recharge_reward", {{"amount", Json(rung.need).integer()}},
+                      {.afresh = [this] { request(); }, .others = node("list")});
+            },
+            0.5);
+        cell.onTap(
+            "pay_btn",
+            [this, rung] {
+                tapped(rung, "1");
+                spends() ? toDraw() : toShop();
+            },
+            0.5);
+    }
+
+    void toShop() {
+        Panels::open("ShopPanel", {}, MainScene::root());  // over whatever the centre was opened from
+        leaveCentre();
+    }
+    void toDraw() {
+        if (!MainScene::panel(MainScene::hall)) return;
+        BaseGame* boxes = Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}}, popups());  // over the centre
+        if (boxes) boxes->whenDecided(alive(this, [this](const Json&) { request(); }));
+    }
+
+    const Variant* variant_ = kVariants;
+    std::string title_;
+    ListOf<Rung> rungs_;
+};
+
+Panels::Entry pays("TotalPayPanel", [](const Json& para) { return make<TotalPanel>(para); });
+Panels::Entry costs("TotalCostPanel", [](const Json& para) { return make<TotalPanel>(para); });
+}  // namespace

@@ -1,0 +1,226 @@
+#include "src/screens/activityCenter/actNewYear/ActNewYear.h"
+
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/activityCenter/actNewYear/Texts.h"
+#include "src/screens/activityCenter/niChang/Showcase.h"
+
+namespace {
+constexpr int kPage = 1611001, kOne = 1, kTen = 10, kLanterns = 4, kLanternRow = 3;
+enum Tapped { drewOne = 1, drewTen, gifts, market };
+constexpr double kLate = 0.5, kRises = 1, kIcon = 0.86;
+
+// How the skin stands on its drum.
+const std::vector<Vec2> kSeat{{560, 214}, {590, 186}, {650, 178}, {716, 182}, {748, 214},
+                              {736, 258}, {690, 290}, {648, 322}, {640, 366}, {667, 450}};
+const SnakeShape kSnake{.radius = 42, .headRadius = 84, .slimFor = 220};
+
+// A firework: the rocket climbs to its place and bursts.
+constexpr double kClimbs = 0.35, kBursts = 0.3, kNext = 0.06, kSeen = 0.75;
+constexpr Vec2 kSky[] = {{890, 650}, {400, 600},  {930, 560}, {520, 690}, {820, 690},   // the first one is seen
+                         {330, 690}, {1010, 690}, {600, 560}, {740, 560}, {667, 640}};  // beside the skin's head
+}  // namespace
+
+NewYearWare::NewYearWare(const Json& row)
+    : id(row["id"].integer()),
+      num(row["num"].integer()),
+      cost(row["cost"].integer()),
+      done(row["exchangeNum"].integer()),
+      limit(row["limit"].integer()) {}
+
+NewYearState::NewYearState(const Json& data) {
+    const Json& rules = data["actConf"]["actParam"];
+    known = true;
+    freeTaken = data["dailyFree"].flag();
+    gems = data["greenGem"].integer();
+    clovers = data["fourLeafClover"].integer();
+    one = rules["cost"].integer();
+    ten = rules["cost10"].integer();
+    swapItem = data["exchangeId"].integer(gem);
+    swapNum = rules["token"].integer();
+    swapPrice = rules["diamond"].integer();
+    time = data["startTime"].text() + "-" + data["endTime"].text();
+    dress = data["dressNum"].text();
+    prizes = rules["bubble"].text();
+    skin = rules["posterCenterId"].integer();
+    packs = {{.row = {{"id", rules["freeId"]},
+                      {"name", LG::newYear::dailyName},
+                      {"price", 0},
+                      {"prop", Json::list({{{"id", rules["freeId"]}, {"num", rules["freeNum"]}}})}},
+              .free = true,
+              .bought = freeTaken}};
+    for (const Json& row : data["shop"])
+        packs.push_back(
+            {.row = row, .bought = data["buyNum"][row["id"].text()].integer(), .limit = data["limitNum"].integer(1)});
+    for (const Json& row : data["actConf"]["exchangeShopConf"]) wares.emplace_back(row);
+}
+
+void NewYearState::gain(const Json& props) {
+    for (const Json& prop : props) {
+        if (prop["id"].integer() == gem) {
+            gems += prop["num"].integer();
+            Events::dispatch(TM::UPDATE_GREENGEM);
+        } else if (prop["id"].integer() == clover) {
+            clovers += prop["num"].integer();
+            Events::dispatch(TM::UPDATE_FOURLEAFCLOVER);
+        }
+    }
+}
+
+void showLanterns(Node* place, const std::string& ids, const std::string& names, Node* details) {
+    const auto items = AM::splitStrI(ids);
+    const auto called = AM::splitStr(names);
+    for (int i = 0; i < kLanterns; ++i) {
+        const std::string name = "lantern_" + std::to_string(i + 1);
+        const ByName lantern(ByName(place).node(name));
+        const int64_t id = size_t(i) < items.size() ? int64_t(items[size_t(i)].value_or(0)) : 0;
+        const auto icon = AM::getItemIcon(id);
+        lantern.setVisible("icon", icon.has_value());
+        if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIcon);
+        lantern.setText("name", size_t(i) < called.size() ? called[size_t(i)]
+                                : icon                    ? AM::plainName(icon->item->itemName)
+                                                          : "");
+        if (icon)
+            ByName(place).onTap(name, [id, details = Weak<Node>(details)] { AM::awardDetails(details.get(), id); });
+        floatOnAir(ByName(place).node(name), kLate * (i % kLanternRow), kRises);
+    }
+}
+
+void ActNewYear::onEnter() {
+    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    load("actCenter/actNewYear/actNewYear.csb");
+    AM::fitBg(node("back"));
+    AM::setPos(node("corner"), {1, 1});
+    showDiamonds();
+    onTap("corner/btn_rules", [this] { showRules(popups(), LG::newYear::helpTip); });
+    for (const char* way : {"btn_gift", "corner/gem", "corner/gem/btn_add"}) onTap(way, [this] { openGifts(); });
+    onTap("btn_market", [this] {
+        if (!state.known) return;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(market));
+        popups()->addChild(newYearMarket(this));
+    });
+    onTap("btn_one", [this] { drawLots(kOne); });
+    onTap("btn_ten", [this] { drawLots(kTen); });
+    listen(TM::UPDATE_GREENGEM, [this] { setText("corner/gem/count", std::to_string(state.gems)); });
+    listen(TM::UPDATE_FOURLEAFCLOVER, [this] { setText("corner/clover/count", std::to_string(state.clovers)); });
+    listen(TM::UPDATE_ACTCENTER_REDPOINT, [this] { showDots(); });
+    request();
+}
+
+void ActNewYear::onExit() { Pictures::drop("podium/night"); }
+
+void ActNewYear::request(std::function<void()> then) {
+    ask("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+        if (drawing_) return;  // it may know of the prizes that are still to come, or not
+        const bool first = !state.known;
+        state = NewYearState(data);
+        if (first) show();
+        setText("time", state.time);
+        showCounts();
+        if (then) then();
+    });
+}
+
+void ActNewYear::show() {
+    const SkinClient* shown = AM::shownSkin(state.skin);
+    const Item* skin = shown ? GD::items[shown->id] : nullptr;
+    SnakeShape shape = kSnake;
+    shape.skinID = shown ? shown->id : 0;
+    seatSnake(node("skin"), shape, kSeat);
+    setText("plate/line/name", skin ? AM::plainName(skin->itemName) : "");
+    setText("plate/line/dress", "+" + state.dress);
+    showLanterns(node("lanterns"), state.prizes, "", popups());
+    setText("btn_one/line/count", std::to_string(state.one));
+    setText("btn_ten/line/count", std::to_string(state.ten));
+    const double tenths = state.one > 0 ? double(state.ten) / double(state.one) : 0;
+    setVisible("btn_ten/tag", tenths > 0 && tenths < kTen);
+    setText("btn_ten/tag/text", AM::fill(LG::newYear::discount, {AM::roundOff(tenths, 1)}));
+}
+
+void ActNewYear::showCounts() {
+    setText("corner/gem/count", std::to_string(state.gems));
+    setText("corner/clover/count", std::to_string(state.clovers));
+    showDot(!state.freeTaken);  // which shows the gifts' one, too
+}
+
+void ActNewYear::showDots() { setVisible("btn_gift/dot", state.known && !state.freeTaken); }
+
+void ActNewYear::freeIsTaken() {
+    state.freeTaken = true;
+    if (!state.packs.empty()) state.packs[0].bought = 1;
+    showDot(false);
+}
+
+void ActNewYear::openGifts() {
+    if (!state.known) return;
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(gifts));
+    popups()->addChild(newYearGifts(this));
+}
+
+void ActNewYear::drawLots(int count) {
+    if (!state.known) return;
+    const int64_t price = count == kOne ? state.one : state.ten;
+    if (state.gems < price) return openGifts();
+    auto prizes = std::make_shared<std::function<bool()>>();
+    auto book = [prizes](const Reply& reply) {
+        if (reply.ok()) *prizes = AM::bookCommonAward(reply.data());
+    };
+    auto show = [this, prizes, price, count](const Reply& reply) {
+        if (!accept(reply)) return reply.unanswered() ? request() : void();
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
+        state.gems -= price;
+        Events::dispatch(TM::UPDATE_GREENGEM);
+        light(count, [this, prizes, won = reply.data()["prop"]] {
+            state.gain(won);
+            (*prizes)();
+        });
+    };
+    Machine::claim(node(count == kOne ? "btn_one" : "btn_ten"), "newYear_lottery",
+                   {{"num", count}, {"actId", activityId()}}, {.book = book, .show = show, .others = node("buttons")});
+}
+
+void ActNewYear::light(int count, std::function<void()> seen) {
+    block(true);
+    drawing_ = true;
+    auto sky = node("fireworks");
+    for (int i = 0; i < count; ++i) {
+        const Vec2 to = kSky[i % int(std::size(kSky))];
+        auto* rocket = sky->add<Image>("newyear/rocket");
+        rocket->setPosition({to.x, 60});
+        rocket->setScale(0.7);
+        auto burst = [sky = Weak<Node>(sky.get()), to] {
+            if (!::there(sky)) return;
+            auto* stars = sky->add<Image>("newyear/burst");
+            stars->setPosition(to);
+            stars->setScale(0.2);
+            stars->run(Act::sequence(
+                {Act::ease(Ease::out4, Act::scaleTo(kBursts, 1.3)), Act::fadeOut(kBursts), Act::removeSelf()}));
+        };
+        rocket->run(Act::sequence({Act::wait(i * kNext), Act::ease(Ease::out2, Act::moveTo(kClimbs, to)),
+                                   Act::call(burst), Act::removeSelf()}));
+    }
+    AM::playSound("sound/manghe/open.mp3");
+    after(kSeen + count * kNext / 2, [this, seen = std::move(seen)] {
+        block(false);
+        drawing_ = false;
+        seen();
+        request();
+    });
+}
+
+namespace {
+Panels::Entry entry("actNewYear", [](const Json& para) { return make<ActNewYear>(para); });
+}

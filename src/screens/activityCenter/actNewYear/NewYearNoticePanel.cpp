@@ -1,0 +1,28 @@
+// The new-year event's poster in the hall.
+
+#include "src/features/rewards/EventPoster.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/activityCenter/actNewYear/ActNewYear.h"
+
+namespace {
+class NewYearNoticePanel : public EventPoster {
+public:
+    NewYearNoticePanel() : EventPoster("NewYearNoticePanel", 1611005, BackKey::asksToExit) {}
+
+    void onEnter() override {
+        show("actCenter/actNewYear/poster.csb", toPage(ActKind::newYear), false);
+        AM::fitBg(node("back"));
+        Machine::requestMsg("newYearInfo", {}, alive(this, [this](const Reply& reply) {
+                                const Json& rules = reply.data()["actConf"]["actParam"];
+                                setVisible("bg/lanterns", reply.ok());
+                                if (reply.ok())
+                                    showLanterns(node("bg/lanterns"), rules["poster"].text(),
+                                                 rules["posterName"].text(), this);
+                            }));
+    }
+};
+
+Panels::Entry entry("NewYearNoticePanel", [](const Json&) { return make<NewYearNoticePanel>(); });
+}  // namespace

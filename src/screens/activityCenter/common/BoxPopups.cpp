@@ -1,0 +1,102 @@
+#include "src/screens/activityCenter/common/BoxPopups.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/RewardGrid.h"
+#include "src/parts/goods/RewardSnake.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kContents = 1607002, kPicker = 1607007, kMostKeys = 999;
+constexpr RevealPace kPace{.pitch = 130, .every = 0.01};
+
+void call(const std::function<void()>& fn) {
+    if (fn) fn();
+}
+
+void showItem(const ByName& in, const KeyOffer& offer) {
+    in.setText("haveText", std::to_string(offer.own));
+    const auto icon = AM::getItemIcon(offer.item);
+    if (!icon) return;
+    AM::showItemIcon(in.node<Image>("itemBg/icon"), *icon);
+    in.setPicture("itemBg/quality", icon->itemBg);
+    in.setText("Text_name", icon->item->itemName);
+}
+}  // namespace
+
+std::vector<AM::ItemCount> contentsOf(const Item& box) {
+    std::vector<AM::ItemCount> contents;
+    for (const std::string& entry : AM::splitStr(box.pram, ";")) {
+        const auto parts = AM::splitStr(entry);
+        if (parts.size() >= 2) contents.push_back({Json(parts[0]).integer(), Json(parts[1]).integer()});
+    }
+    return contents;
+}
+
+void BoxItemPanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonBoxItem.csb");
+    Machine::pageDot(kContents, GPD::TYPE_SHOW);
+    AM::nodeAction(node("bg"));
+    for (const auto& [button, told] : {std::pair{"btn_close", para_.closeFun}, {"sureBtn", para_.okFun}})
+        onTap(button, [this, told = told] { closeAfter(told); });
+    if (para_.content.empty()) return close();
+    if (FewPrizes::are(para_.content.size())) node("itemPanel")->setScale(FewPrizes::size);
+    revealReward(this, para_.content, {}, kPace);
+}
+
+void CurrencyExchangePanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonCurrencyExchange.csb");
+    AM::nodeAction(node("bg"));
+    call(offer_.shown);
+    showItem(*this, offer_);
+    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("buyBtn", [this] { exchange(); });
+    count_.build({.less = node("leftBtn"),
+                  .more = node("rightBtn"),
+                  .number = node("showText"),
+                  .changed = [this](int count) { showCost(count); },
+                  .quick = true});
+    count_.limit(1, kMostKeys);
+    count_.set(1);
+}
+
+void CurrencyExchangePanel::setOwn(int64_t count) {
+    offer_.own = count;
+    showCost(count_.count());
+}
+
+void CurrencyExchangePanel::showCost(int count) {
+    setText("haveText", std::to_string(offer_.own));
+    setText("itemBg/num", "x" + std::to_string(count * offer_.each));
+    setText("buyBtn/moneyNum", std::to_string(count * Json(offer_.price).integer()));
+}
+
+void CurrencyExchangePanel::exchange() {
+    const int count = count_.count();
+    auto booked = [count, price = Json(offer_.price).number()](const Json&) {
+        Machine::pageDot(kPicker, GPD::TYPE_CLICK);
+        PD::setDiamond(-price * count, true);
+        Events::dispatch(TM::UPDATE_BLUE_KEY, count);
+    };
+    AM::claimAward(node("buyBtn"), "space_time_box_exchange", {{"num", count}},
+                   {.booked = booked, .shown = [] {}, .afresh = [] { Events::dispatch(TM::UPDATE_BLUE_KEY, 0); }});
+}
+
+void PayPanel::onEnter() {
+    load("actCenter/spaceTimeBox/commonPay.csb");
+    AM::nodeAction(node("bg"));
+    call(offer_.shown);
+    showItem(*this, offer_);
+    setText("itemBg/num", "x" + std::to_string(offer_.each));
+    setText("buyBtn/moneyNum", "￥" + offer_.price);
+    onTap("btn_close", [this] { closeAfter(offer_.closed); });
+    onTap("buyBtn", [this] { closeAfter(buyFun_); });
+}

@@ -1,0 +1,95 @@
+// Diamonds become coins for the wheel, so often and no more.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountStepper.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/activityCenter/niChang/NiChangTurntable.h"
+#include "src/screens/activityCenter/niChang/Texts.h"
+
+namespace {
+constexpr int kPage = 1602203, kCoin = 50;
+
+class NiChangExchangePanel : public BaseGame {
+public:
+    explicit NiChangExchangePanel(NiChangTurntable* page) : page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/niChang/exchange.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        const Item* coin = GD::items[kCoin];
+        setText("bg/coinName", coin ? coin->itemName : "");
+        count_.build({.less = node("bg/count/btn_less"),
+                      .more = node("bg/count/btn_more"),
+                      .number = node("bg/count/field/count"),
+                      .changed = [this](int count) { showPrice(count); },
+                      .quick = true});
+        onTap("bg/btn_buy", [this] { buy(); });
+        onNewDay([this] { askAfresh(); });
+        show();
+    }
+
+private:
+    WheelState* state() const { return page_ && page_->there() ? &page_->state : nullptr; }
+
+    void show() {
+        if (!state()) return close();
+        const int64_t left = std::max<int64_t>(0, state()->mostSwaps - state()->swaps);
+        setText("bg/held", std::to_string(state()->coins));
+        setText("bg/times", std::to_string(state()->swaps) + "/" + std::to_string(state()->mostSwaps));
+        count_.limit(left > 0 ? 1 : 0, int(left));
+        count_.set(left > 0 ? std::max(1, count_.count()) : 0);
+    }
+    void showPrice(int count) {
+        if (!state()) return;
+        setText("bg/btn_buy/count", std::to_string(count * state()->diamondsASwap));
+        setText("bg/num", "x" + std::to_string(count * state()->coinsASwap));
+    }
+
+    void askAfresh() {
+        if (state()) page_->request(alive(this, [this] { show(); }));
+    }
+
+    void buy() {
+        if (!state()) return close();
+        if (state()->swaps >= state()->mostSwaps) return TipMg::showTip(LG::niChangTurntable::duihuanbuzu);
+        if (AM::tooDear(AM::Money::diamonds, double(state()->diamondsASwap))) return TipMg::showTip(LG::diamondbuzu);
+        const int64_t count = count_.count(), price = count * state()->diamondsASwap;
+        auto booked = [price, page = page_](const Json& data) {
+            PD::setDiamond(-double(price), true);
+            if (!page || !page->there()) return;
+            page->state.swaps = data["times"].integer();
+            page->state.coins += data["reward"]["num"].integer();
+            page->showCoins();
+        };
+        auto shown = [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK);
+            show();
+        };
+        AM::claimAward(node("bg/btn_buy"), "ni_skin_lottery_exchange",
+                       {{"actId", page_->activityId()}, {"times", count}},
+                       {.booked = booked,
+                        .shown = shown,
+                        .afresh = [this] { askAfresh(); },
+                        .award =
+                            [](const Json& data) {
+                                return Json{{"prop", Json::list({data["reward"]})}};
+                            },
+                        .others = node("bg")});
+    }
+
+    Weak<NiChangTurntable> page_;
+    CountStepper count_;
+};
+}  // namespace
+
+Ref<BaseGame> wheelSwap(NiChangTurntable* page) { return make<NiChangExchangePanel>(page); }

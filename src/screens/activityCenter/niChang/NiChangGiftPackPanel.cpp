@@ -1,0 +1,121 @@
+// What the wheel's friends find each day: some coins for nothing, and packs.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/PayManage.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/activityCenter/niChang/NiChangTurntable.h"
+#include "src/screens/activityCenter/niChang/Texts.h"
+
+namespace {
+constexpr int kPage = 1602202, kCoin = 50, kPacks = 3, kGoods = 3;
+constexpr const char *kFreeTaken = "1", *kBought = "2";  // the last one before its price
+
+int64_t coinsIn(const Json& pack) {
+    int64_t coins = 0;
+    for (const Json& prop : pack["prop"])
+        if (prop["id"].integer() == kCoin) coins = prop["num"].integer();
+    return coins;
+}
+
+class NiChangGiftPackPanel : public BaseGame {
+public:
+    explicit NiChangGiftPackPanel(NiChangTurntable* page) : page_(page) {}
+
+    void onEnter() override {
+        load("actCenter/niChang/giftPack.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        onNewDay([this] { askAfresh(); });
+        show();
+    }
+
+private:
+    NiChangTurntable* page() const { return page_ && page_->there() ? page_.get() : nullptr; }
+
+    void show() {
+        for (int i = 0; i < kPacks; ++i) {
+            const std::string name = "bg/pack_" + std::to_string(i + 1);
+            const bool there = page() && i < int(page()->state.packs.size());
+            setVisible(name, there);
+            if (there) showPack(ByName(node(name)), page()->state.packs[i], i);
+        }
+    }
+
+    void askAfresh() {
+        if (page()) page()->request(alive(this, [this] { show(); }));
+    }
+
+    void showPack(const ByName& cell, const Json& pack, int index) {
+        const bool free = pack["isFree"].flag(), taken = pack["status"].flag();
+        cell.setText("name", pack["name"].text());
+        for (int i = 0; i < kGoods; ++i) {
+            const std::string name = "goods/item_" + std::to_string(i + 1);
+            cell.setVisible(name, i < int(pack["prop"].size()));
+            if (i < int(pack["prop"].size()))
+                AM::showGoods(cell.node(name), pack["prop"][i]["id"].integer(), pack["prop"][i]["num"], this);
+        }
+        cell.setText("limit", AM::fill(LG::niChangTurntable::limit, {pack["status"]}));
+        cell.setVisible("done", taken);
+        cell.setVisible("btn_free", free && !taken);
+        cell.setVisible("btn_buy", !free && !taken);
+        cell.setText("btn_buy/text", AM::fill(LG::niChangTurntable::buys, {pack["price"]}));
+        cell.onTap("btn_free", [this, index, button = cell.node("btn_free").get()] { takeFree(button, index); });
+        cell.onTap("btn_buy", [this, index] { buy(index); });
+    }
+
+    // In the page's own data: the pop-up may have gone.
+    static void taken(const Weak<NiChangTurntable>& page, const Json& id, int64_t coins) {
+        if (!page || !page->there()) return;
+        if (Json* pack = page->state.packs.find("id", id)) pack->set("status", 1);
+        page->state.coins += coins;
+        page->showCoins();
+    }
+
+    void takeFree(Node* button, int index) {
+        if (!page()) return close();
+        const Json id = page()->state.packs[index]["id"];
+        auto booked = [page = page_, id](const Json& data) {
+            taken(page, id, data["reward"]["num"].integer());
+            if (page && page->there()) page->setRedHide();
+        };
+        auto shown = [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, kFreeTaken);
+            show();
+        };
+        AM::claimAward(button, "ni_skin_lottery_free_coin", {{"actId", page()->activityId()}},
+                       {.booked = booked,
+                        .shown = shown,
+                        .afresh = [this] { askAfresh(); },
+                        .award =
+                            [](const Json& data) {
+                                return Json{{"prop", Json::list({data["reward"]})}};
+                            },
+                        .others = node("bg")});
+    }
+
+    void buy(int index) {
+        if (!page()) return close();
+        const Json pack = page()->state.packs[index];
+        auto paid = [pack, page = page_](NiChangGiftPackPanel* here) {
+            taken(page, pack["id"], coinsIn(pack));
+            AM::showCommonAward(pack, {.hidden = !here});
+            if (!here) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, kBought + pack["price"].text());
+            TipMg::showTip(LG::buySuccess);
+            here->show();
+        };
+        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { askAfresh(); }});
+    }
+
+    Weak<NiChangTurntable> page_;
+};
+}  // namespace
+
+Ref<BaseGame> wheelPacks(NiChangTurntable* page) { return make<NiChangGiftPackPanel>(page); }

@@ -1,0 +1,257 @@
+#include "src/screens/activityCenter/niChang/NiChangTurntable.h"
+
+#include <algorithm>
+#include <cctype>
+
+#include "engine/draw/Pictures.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/widgets/PrizeWheel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/activityCenter/niChang/Texts.h"
+
+namespace {
+constexpr int kPage = 1602201, kPlaces = 10, kBestPlace = 10, kUsualSkin = 515;
+enum Tapped { packs = 2, coins, diamonds, rulesRead };
+enum Missing { swapForCoins = 1, takePacks };
+constexpr int kNoPrice = 9999;
+constexpr const char* kStep = "sound/luckyXunbao.mp3";
+
+// The light runs for at least so many steps: slowly, in a rush, and slowly again.
+constexpr int kSteps = 48;
+constexpr double kStays = 1;  // on the prize, before it is shown
+constexpr double kIcon = 0.76, kTextSpeed = 100;
+constexpr Color kWinner{255, 224, 122}, kPrize{255, 179, 160};
+
+// How the skin rises from the lotus.
+const std::vector<Vec2> kSeat{{924, 178},  {898, 140},  {922, 108},  {958, 103},  {1022, 122},
+                              {1081, 148}, {1122, 186}, {1129, 220}, {1118, 252}, {1077, 284},
+                              {1034, 321}, {1020, 348}, {1024, 376}, {1046, 420}, {1064, 500}};
+const SnakeShape kSnake{.radius = 44, .headRadius = 82, .slimFor = 260};
+
+// "2026-01-09" needs too much room.
+std::string withoutYears(const std::string& dates) {
+    constexpr size_t kYear = 4;
+    std::string rest;
+    size_t digits = 0;
+    for (char c : dates) {
+        const bool endsYear = c == '-' && digits == kYear;
+        if (endsYear) rest.resize(rest.size() - kYear);
+        else rest += c;
+        digits = std::isdigit(static_cast<unsigned char>(c)) ? digits + 1 : 0;
+    }
+    return rest;
+}
+}  // namespace
+
+void NiChangTurntable::onEnter() {
+    load("actCenter/niChang/turntable.csb");
+    AM::setPos(node("corner"), {1, 1});
+    onTap(
+        "btn_draw", [this] { drawLot(); }, 0.5);
+    onTap(
+        "corner/btn_rules", [this] { openRules(); }, 0.5);
+    onTap(
+        "btn_deal", [this] { openPacks(); }, 0.5);
+    for (const char* way : {"corner/coin", "corner/coin/btn_add"})
+        onTap(
+            way, [this] { openSwap(); }, 0.5);
+    showDiamonds("corner/diamond", [] { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(diamonds)); });
+    setText("time", withoutYears(period("-")));
+    showCoins();
+    showSkin();
+    request();
+    ask("ni_skin_lottery_reward_list", {}, [this](const Json& data) { tellWinners(data["list"], 0); });
+}
+
+void NiChangTurntable::onExit() { Pictures::drop("wheel/back"); }
+
+void NiChangTurntable::request(std::function<void()> then) {
+    if (turning_) return;
+    ask("ni_skin_lottery_index", {}, [this, then = std::move(then)](const Json& data) {
+        if (turning_) return;  // a draw was faster
+        state = {.known = true,
+                 .won = int(data["lotteryNum"].integer()),
+                 .coins = data["coinNum"].integer(),
+                 .coinsASwap = data["num_per_ex"].integer(),
+                 .diamondsASwap = data["exchange_diamonds"].integer(),
+                 .swaps = data["exchangeTimes"].integer(),
+                 .mostSwaps = data["exchange"].integer(),
+                 .packs = data["goods"].apart()};
+        for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
+        setVisible("btn_deal/dot", true);
+        if (data["dailyFree"].flag()) setRedHide();
+        showCoins();
+        showWheel();
+        showSkin();
+        if (then) then();
+    });
+}
+
+void NiChangTurntable::showCoins() { setText("corner/coin/count", std::to_string(state.coins)); }
+
+void NiChangTurntable::setRedHide() {
+    setVisible("btn_deal/dot", false);
+    showDot(false);
+}
+
+// --- The wheel
+
+void NiChangTurntable::showWheel() {
+    const bool allWon = state.allWon();
+    setVisible("left", !allWon);
+    setText("left/line/count",
+            std::to_string(int(state.prizes.size()) - state.won) + std::string(LG::niChangTurntable::times));
+    setText("btn_draw/line/price", std::to_string(allWon ? kNoPrice : state.prizes[size_t(state.won)].coins));
+    setVisible("lit", false);
+
+    std::vector<std::pair<const WheelPrize*, bool>> round;  // and whether it is won
+    for (int i = 0; i < int(state.prizes.size()); ++i) round.emplace_back(&state.prizes[size_t(i)], i < state.won);
+    std::ranges::stable_sort(round, {}, [](const auto& one) { return one.first->place; });
+    for (int i = 0; i < kPlaces; ++i) {
+        const std::string number = std::to_string(i + 1);
+        const bool there = size_t(i) < round.size();
+        setVisible("prize_" + number, there);
+        if (!there) continue;
+        const auto [prize, won] = round[size_t(i)];
+        const ByName panel(node("panel_" + number)), cell(node("prize_" + number));
+        panel.setVisible("rare", prize->rare);
+        panel.setVisible("won", won);
+        cell.setVisible("won", won);
+        const auto icon = AM::getItemIcon(prize->id);
+        const Item* item = GD::items[prize->id];
+        if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon, kIcon);
+        cell.node("icon")->setOpacity(won ? 150 : 255);
+        cell.setText("name", !prize->name.empty() ? prize->name
+                             : item && icon       ? AM::plainName(item->itemName)
+                                                  : std::string(LG::niChangTurntable::unknown));
+        onTap("prize_" + number, [this, id = prize->id] { AM::awardDetails(popups(), id); });
+    }
+}
+
+void NiChangTurntable::showSkin() {
+    const auto best = std::ranges::find(state.prizes, kBestPlace, &WheelPrize::place);
+    const int64_t skin = best == state.prizes.end() ? kUsualSkin : best->id;
+    const Item* item = GD::items[skin];
+    setText("skinName", item ? AM::plainName(item->itemName) : "");
+    SnakeShape shape = kSnake;
+    shape.skinID = skin;
+    seatSnake(node("skin"), shape, kSeat);
+}
+
+void NiChangTurntable::drawLot() {
+    if (!state.known || turning_) return;
+    if (state.allWon()) return TipMg::showTip(LG::niChangTurntable::choujiangTip);
+    auto prize = std::make_shared<std::function<bool()>>();
+    auto book = [prize](const Reply& reply) {
+        if (reply.ok() && reply.data()["success"].flag()) *prize = AM::bookCommonAward(reply.data());
+    };
+    auto show = [this, prize](const Reply& reply) {
+        if (!accept(reply)) return reply.unanswered() ? request() : void();
+        const Json& data = reply.data();
+        if (!data["success"].flag()) {
+            const int64_t why = data["status"].integer();
+            if (why == swapForCoins) return openSwap();
+            if (why == takePacks) return openPacks();
+            return TipMg::showTip(LG::huobibuzu);
+        }
+        state.coins -= data["cost"].integer();
+        showCoins();
+        const int won = std::clamp(int(data["lotteryNum"].integer()), 1, int(state.prizes.size()));
+        turn(state.prizes[size_t(won) - 1].place, [this, prize, won] {
+            state.won = won;
+            showWheel();
+            if (state.allWon()) Events::dispatch(TM::UPDATE_NICHANGLIST, "");
+            (*prize)();
+        });
+    };
+    Machine::claim(node("btn_draw"), "ni_skin_lottery_lottery", {{"actId", activityId()}},
+                   {.book = book, .show = show});
+}
+
+// The light runs from panel to panel and stops on this place.
+void NiChangTurntable::turn(int place, std::function<void()> stopped) {
+    const int places = int(state.prizes.size());
+    const int target =
+        1 + int(std::ranges::count_if(state.prizes, [place](const WheelPrize& one) { return one.place < place; }));
+    const int last = kSteps + places - kSteps % places + target;
+    turning_ = true;
+    block(true);
+    auto light = [this, places](int count) {
+        node("lit")->setVisible(true);
+        node("lit")->setRotation((placeAround(count, places) - 1) * 360.0 / kPlaces);
+        AM::playSound(kStep);
+        return true;
+    };
+    auto rest = [this, stopped = std::move(stopped)] {
+        after(kStays, [this, stopped] {
+            turning_ = false;
+            block(false);
+            stopped();
+        });
+    };
+    runLight(
+        this,
+        {.last = last, .paces = {{5, 0.1}, {8, 0.03}, {47, 0.02}, {last + 1, 0.2}}, .light = light, .stopped = rest});
+}
+
+// --- Around it
+
+// One line after the other, for ever.
+void NiChangTurntable::tellWinners(const Json& list, int index) {
+    if (list.size() == 0) return;
+    const Json& row = list[index % int(list.size())];
+    const Item* item = GD::items[row["id"].integer()];
+    auto strip = node("winners/strip");
+    strip->removeChildren();
+    auto line = AM::addRichText(strip, {.anchor = {0, 0.5}});
+    auto say = [&line](const std::string& text, Color color) {
+        line->push({.color = color, .text = text, .size = 22});
+    };
+    say(row["nickname"].text() + " ", kWinner);
+    say(LG::niChangTurntable::choudao, {});
+    say(" " + (item ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown)), kPrize);
+    say(LG::niChangTurntable::jiangli, {});
+    const double y = strip->height() / 2, way = strip->width() + line->width();
+    line->setPosition({strip->width(), y});
+    line->run(Act::sequence({Act::moveTo(way / kTextSpeed, {-line->width(), y}),
+                             Act::call(alive(this, [this, list, index] { tellWinners(list, index + 1); }))}));
+}
+
+void NiChangTurntable::openSwap() {
+    if (!state.known) return;
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(coins));
+    popups()->addChild(wheelSwap(this));
+}
+void NiChangTurntable::openPacks() {
+    if (!state.known) return;
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(packs));
+    popups()->addChild(wheelPacks(this));
+}
+
+void NiChangTurntable::openRules() {
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(rulesRead));
+    std::string prices;
+    for (const WheelPrize& prize : state.prizes)
+        prices += (prices.empty() ? "" : std::string(LG::niChangTurntable::between)) + std::to_string(prize.coins) +
+                  std::string(LG::niChangTurntable::piece);
+    std::vector<RulesPart> rules = LG::niChangTurntable::niChangTurntableTip;
+    rules[LG::niChangTurntable::pricesIn].text += prices;
+    tellRules(std::move(rules));
+}
+
+namespace {
+Panels::Entry entry("NiChangTurntable", [](const Json& para) { return make<NiChangTurntable>(para); });
+}

@@ -1,0 +1,247 @@
+// The clock tower's cellar: chests that open for red keys, blue keys or both. Red ones cost money, blue ones diamonds.
+
+#include <algorithm>
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/PayManage.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/activityCenter/ActPage.h"
+#include "src/screens/activityCenter/ClockTower.h"
+#include "src/screens/activityCenter/common/BoxPopups.h"
+#include "src/screens/activityCenter/Texts.h"
+
+namespace {
+constexpr int64_t kRedKey = 55, kBlueKey = 54, kQualifies = 598;
+enum Dots { page = 1607001, contents, unqualified, redShort, blueShort, confirm, blueKeys, redKeys, opened };
+
+void dot(int page, const std::string& what, const std::string& material = {}) {
+    Machine::pageDot(page, what, material);
+}
+std::function<void()> telling(int page, const std::string& what) {
+    return [page, what] { dot(page, what); };
+}
+
+std::string nameOf(const Item& item) {
+    return AM::plainName(item.itemName.substr(0, item.itemName.find("(霓裳宝箱)")));
+}
+
+struct Box {
+    explicit Box(const Json& from)
+        : id(from["id"]), item(from["packageId"].integer()), status(int(from["status"].integer(-1))) {
+        for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
+            const auto cost = AM::splitStr(entry, "-");
+            if (cost.size() < 2) continue;
+            (Json(cost[0]).integer() == kRedKey ? red : blue) = Json(cost[1]).integer();
+        }
+    }
+    Json id;
+    int64_t item;
+    int status;  // 0 it can be had, 1 it was
+    int64_t red = 0, blue = 0;
+};
+
+// Keys are missing, or the box is about to be opened.
+struct Tips : BaseGame {
+    struct Para {
+        bool missing;
+        int64_t red, blue;
+        std::string name;  // of the box
+        int dots;
+        std::function<void()> ok;
+    } para;
+    explicit Tips(Para given) : para(std::move(given)) { setName("spaceTimeBoxTips"); }
+    void onEnter() override {
+        load("actCenter/spaceTimeBox/spaceTimeBoxTips.csb");
+        AM::nodeAction(node("bg"));
+        dot(para.dots, GPD::TYPE_SHOW);
+        setText("question", para.missing ? "还差这些钥匙，去买吗？" : "用钥匙兑换" + para.name + "？");
+        setVisible("red", para.red > 0);
+        setVisible("blue", para.blue > 0);
+        setText("red/num", "x" + std::to_string(para.red));
+        setText("blue/num", "x" + std::to_string(para.blue));
+        setText("btn_sure/Text", LG::actCenter::buy);
+        onTap("btn_sure", [this] {
+            dot(para.dots, GPD::TYPE_CLICK);
+            closeAfter(para.ok);
+        });
+        onTap("btn_close", [this] {
+            dot(para.dots, GPD::TYPE_CLOSE);
+            close();
+        });
+    }
+};
+
+class SpaceTimeBoxPanel : public ActPage {
+public:
+    explicit SpaceTimeBoxPanel(const Json& para) : ActPage(para, BackKey::asksToExit) {}
+    void onEnter() override {
+        load("actCenter/spaceTimeBox.csb");
+        AM::fitBg(node("xbg"));
+        AM::setPos(node("corner"), {1, 1});
+        for (const char* way : {"corner/red", "corner/red/btn_add"}) onTap(way, [this] { buyRedKey(); });
+        for (const char* way : {"corner/blue", "corner/blue/btn_add"}) onTap(way, [this] { buyBlueKey(); });
+        boxes_.build({.host = toLowerEdge("listItem"),
+                      .layout = "actCenter/spaceTimeBox/box.csb",
+                      .columns = 3,
+                      .widens = true,
+                      .last = 10,
+                      .silent = true},
+                     [this](ListCell& cell, const Box& box) { fill(cell, box); });
+        listen(TM::UPDATE_BLUE_KEY, [this](const Event& event) {
+            if (!event.value.integer()) return request();  // nobody knows how many
+            blue_ += event.value.integer();
+            showKeys();
+            boxes_.refresh();
+        });
+        request();
+    }
+    void onExit() override {
+        dot(page, GPD::TYPE_CLOSE);
+        ClockTower::dropPictures();
+    }
+    bool blank() override { return boxes_.records().empty(); }
+    void reload() override { request(); }
+
+private:
+    void request() {
+        auto took = [this](const Reply& reply) {
+            if (!accept(reply)) return;
+            const Json& data = reply.data();
+            red_ = data["redKeys"].integer();
+            blue_ = data["blueKeys"].integer();
+            bluePrice_ = data["exchangeBlueKeys"].text("0");
+            qualified_ = data["totalAmount"].number() >= kQualifies || data["niSkin"].integer() > 0;
+            offer_ = data["shop"][0];
+            setText("time", LG::actCenter::time + data["startTime"].text() + "-" + data["endTime"].text());
+            setText("about", data["textarea"].text());
+            showKeys();
+            std::vector<Box> boxes;
+            for (const Json& row : data["reward"]) boxes.emplace_back(row);
+            boxes_.show(std::move(boxes));
+        };
+        Machine::requestMsg("space_time_box", {}, alive(this, took), {.withAnimi = blank(), .forceCallBack = true});
+    }
+    void showKeys() {
+        setText("corner/red/count", std::to_string(red_));
+        setText("corner/blue/count", std::to_string(blue_));
+        if (exchange_) exchange_->setOwn(blue_);
+    }
+
+    void fill(ListCell& cell, const Box& box) {
+        const auto icon = AM::getItemIcon(box.item);
+        cell.setVisible("icon", icon.has_value());
+        if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon);
+        cell.setText("Text_name", icon ? nameOf(*icon->item) : "");
+        cell.setVisible("red", box.red > 0);
+        cell.setVisible("blue", box.blue > 0);
+        cell.setText("red/num", std::to_string(box.red));
+        cell.setText("blue/num", std::to_string(box.blue));
+        cell.setVisible("Button_buy", box.status == 0);
+        const bool enough = red_ >= box.red && blue_ >= box.blue;
+        auto button = cell.node<Button>("Button_buy");
+        enough ? button->setPictures("kit/button-green", "kit/button-green-down") : button->setPictures("clock/price");
+        cell.setVisible("Button_buy/ready", enough);
+        cell.setVisible("Button_buy/short", !enough);
+        cell.setVisible("Button_received", box.status == 1);
+        cell.onTap("touch", [this, box] { showContents(box); });
+        cell.onTap("Button_buy", [this, box] { tryExchange(box); });
+    }
+
+    void showContents(const Box& box) {
+        const Item* item = GD::items[box.item];
+        std::vector<RewardRow> rows;
+        if (item)
+            for (const AM::ItemCount& one : contentsOf(*item))
+                rows.push_back(Json::list({TM::COMMON_TYPE, one.id, one.num}));
+        popups()->add<BoxItemPanel>(BoxItemPanel::Para{std::move(rows),
+                                                       alive(this,
+                                                             [this, box] {
+                                                                 tryExchange(box);
+                                                                 dot(contents, GPD::TYPE_CLICK);
+                                                             }),
+                                                       telling(contents, GPD::TYPE_CLOSE)});
+    }
+
+    bool mayExchange() const {
+        if (qualified_) return true;
+        dot(unqualified, GPD::TYPE_SHOW);
+        DialogMg::showDialog(LG::actCenter::notQualified);
+        return false;
+    }
+
+    // Red keys first: when both are missing, only those are asked for.
+    void tryExchange(const Box& box) {
+        if (!mayExchange()) return;
+        if (red_ < box.red)
+            return question({true, box.red - red_, 0, "", redShort, alive(this, [this] { buyRedKey(); })});
+        if (blue_ < box.blue)
+            return question({true, 0, box.blue - blue_, "", blueShort, alive(this, [this] { buyBlueKey(); })});
+        const Item* item = GD::items[box.item];
+        question({false, box.red, box.blue, item ? item->itemName : "", confirm,
+                  alive(this, [this, box] { exchange(box); })});
+    }
+    void question(Tips::Para para) { popups()->add<Tips>(std::move(para)); }
+
+    void exchange(const Box& box) {
+        dot(page, GPD::TYPE_CLICK, box.id.text());
+        AM::claimAward(nullptr, "space_time_box_receive_reward", {{"id", box.id}},
+                       {.booked = [item = box.item](const Json&) { dot(opened, GPD::TYPE_SHOW, std::to_string(item)); },
+                        .afresh = [this] { request(); },
+                        .others = node("listItem")});
+    }
+
+    void buyRedKey() {
+        if (!offer_["id"].given()) return TipMg::showTip(LG::willCome);
+        popups()->add<PayPanel>(KeyOffer{.item = kRedKey,
+                                         .own = red_,
+                                         .price = offer_["price"].text(),
+                                         .shown = telling(redKeys, GPD::TYPE_SHOW),
+                                         .closed = telling(redKeys, GPD::TYPE_CLOSE)},
+                                alive(this, [this] {
+                                    dot(redKeys, GPD::TYPE_CLICK);
+                                    payForKeys();
+                                }));
+    }
+    void payForKeys() {
+        if (!mayExchange()) return;
+        PMG::buy(this, Purchase::of(offer_),
+                 [offer = offer_](SpaceTimeBoxPanel* here) {
+                     AM::showCommonAward(offer, {.hidden = !here});
+                     if (here) here->request();
+                 },
+                 {.unsure = [this] { request(); }});
+    }
+
+    void buyBlueKey() {
+        if (blank()) return request();  // they have no price yet
+        if (!mayExchange()) return;
+        exchange_ = popups()->add<CurrencyExchangePanel>(KeyOffer{.item = kBlueKey,
+                                                                  .own = blue_,
+                                                                  .price = bluePrice_,
+                                                                  .shown = telling(blueKeys, GPD::TYPE_SHOW),
+                                                                  .closed = telling(blueKeys, GPD::TYPE_CLOSE)});
+    }
+
+    int64_t red_ = 0, blue_ = 0;
+    std::string bluePrice_ = "0";
+    bool qualified_ = false;
+    Json offer_;  // of red keys
+    ListOf<Box> boxes_;
+    Weak<CurrencyExchangePanel> exchange_;  // while it is open
+};
+
+Panels::Entry entry("SpaceTimeBoxPanel", [](const Json& para) { return make<SpaceTimeBoxPanel>(para); });
+}  // namespace

@@ -1,0 +1,225 @@
+#include "src/screens/backPack/ChestPanels.h"
+
+#include <algorithm>
+#include <functional>
+#include <numeric>
+
+#include "engine/text/RichText.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTools.h"
+#include "src/parts/goods/OpenBox.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/backPack/Texts.h"
+
+namespace {
+constexpr int kChest = 1640003, kSelfSelected = 1640004, kPicker = 1640005;  // pages
+constexpr double kDescriptionWidth = 840, kDescriptionSize = 24, kCountWidth = 590, kCountSize = 26;
+constexpr Color kInk{106, 108, 165}, kNumbers{10, 198, 22};
+
+void dot(int page, const std::string& action, const std::string& what = {}) {
+    Machine::uploadDot(GPD::ID(page), GPD::ENTRYTYPE_PAGE, {}, {}, what, action);
+}
+
+void reqOpen(int64_t chest, int64_t count, Json choice) {
+    BD::reqOpenBox(chest, count, std::move(choice), [](const Reply& reply) { AM::showCommonAward(reply.data()); });
+}
+
+void showSkin(const ByName& view, int64_t id) {
+    constexpr double kSize = 0.8, kLength = 0.75;
+    AM::showSnake({.parent = view.node("icon2"),
+                   .skinID = id,
+                   .pos = AM::headAside(id, kSize),
+                   .scale = kSize,
+                   .countScale = kLength,
+                   .swingStateLoop = true});
+    AM::setQuality(view.node<Image>("SkinName/skinTag"), view.node<Image>("SkinName/tagName"),
+                   view.node<Text>("SkinName/name"), id);
+}
+
+// What both panels have in common: the strip of what is in the chest, the best first.
+class ChestPanel : public BaseGame {
+public:
+    explicit ChestPanel(int64_t chest) : chest_(chest), owned_(BD::GetBackpackCountByItemId(chest)) {
+        if (const Item* item = GD::items[chest]) contents_ = ItemTools::splitPram(*item);
+        std::sort(contents_.begin(), contents_.end(),
+                  [](const auto& a, const auto& b) { return ItemTools::sortQuality(a.id, b.id); });
+    }
+
+protected:
+    using Content = ItemTools::ChestContent;
+
+    void showContents(const std::function<void(Node* cell, size_t index)>& fill) {
+        showStrip(node<ListView>("scroll_tl"), node("bg/item"), contents_.size(), fill);
+    }
+
+    int64_t chest_, owned_;
+    std::vector<Content> contents_;
+};
+
+// What a player takes out of a self-selected chest: one chest a pick.
+class CommonChestPanel : public ChestPanel {
+public:
+    explicit CommonChestPanel(int64_t chest) : ChestPanel(chest), picks_(contents_.size()) {}
+
+    void onEnter() override {
+        load("backPack/commonChestPanel.csb");
+        for (const char* name : {"touch", "close"}) onTap(name, [this] { close(); });
+        dot(kPicker, GPD::TYPE_SHOW);
+        showContents([this](Node* cell, size_t index) { showContent(cell, index); });
+        onTap("btnOk", [this] { confirm(); });
+        showTotal();
+    }
+
+private:
+    void showContent(Node* cell, size_t index) {
+        const Content& content = contents_[index];
+        showChoice(this, cell, content.id, content.num, BD::hasForGood(content.id));
+        const ByName view(cell);
+        view.onTap("addBtn", [this, cell, index] { change(cell, index, 1); });
+        view.onTap("removeBtn", [this, cell, index] { change(cell, index, -1); });
+        view.node("removeBtn")->setEnabled(false);
+    }
+
+    void change(Node* cell, size_t index, int by) {
+        int64_t& pick = picks_[index];
+        if (total() + by > owned_) return TipMg::showTip(LG::backPack::noMore);
+        pick = std::max<int64_t>(0, pick + by);
+        const ByName view(cell);
+        view.setText("selectNumText", std::to_string(pick));
+        view.node("removeBtn")->setEnabled(pick > 0);
+        showTotal();
+    }
+
+    int64_t total() const { return std::accumulate(picks_.begin(), picks_.end(), int64_t(0)); }
+
+    void showTotal() {
+        node("btnOk")->setEnabled(total() > 0);
+        auto line = node("Txt_chestNum");
+        line->removeChildren();
+        RichText* text =
+            AM::addRichText(line, {.width = kCountWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        const std::string count = std::to_string(total()) + "/" + std::to_string(owned_);
+        text->push({.color = kInk, .text = LG::backPack::chooseAmong, .size = kCountSize});
+        text->push({.color = kNumbers, .text = count, .size = kCountSize});
+        text->push({.color = kInk, .text = LG::backPack::pieces, .size = kCountSize});
+    }
+
+    void confirm() {
+        Json choice = Json::list();
+        for (size_t i = 0; i < picks_.size(); ++i)
+            if (picks_[i] > 0) choice.push({{"id", contents_[i].id}, {"num", picks_[i]}});
+        if (choice.size() == 0) return TipMg::showTip(LG::backPack::chooseOne);
+        dot(kPicker, GPD::TYPE_CLICK, choice[0]["id"].text());
+        reqOpen(chest_, total(), choice.dump());
+        close();
+    }
+
+    std::vector<int64_t> picks_;  // for each content
+};
+
+// The chest, what may be in it, and how many to open.
+class CommonSelectChestPanel : public ChestPanel {
+public:
+    explicit CommonSelectChestPanel(int64_t chest) : ChestPanel(chest) {
+        const Item* item = GD::items[chest];
+        selfSelected_ = item && item->itemTpye == BD::SELF_SELECTED_BOX;
+    }
+
+    void onEnter() override {
+        load("backPack/commonSelectChestPanel.csb");
+        for (const char* out : {"touch", "btn_close"}) onTap(out, [this] { close(); });
+        setText("text_count", std::to_string(owned_));
+        showChest();
+        dot(page(), GPD::TYPE_SHOW, std::to_string(chest_));
+        showContents([this](Node* cell, size_t i) { ItemTools::setItemData(cell, contents_[i].id, contents_[i].num); });
+        setVisible("input", !selfSelected_);
+        onTap("addBtn", [this] { choose(count_ + 1); });
+        onTap("removeBtn", [this] { choose(count_ - 1); });
+        onTap("maxBtn", [this] { choose(owned_); });
+        onTap("Button_Open", [this] { open(); });
+        choose(0);
+    }
+
+private:
+    int page() const { return selfSelected_ ? kSelfSelected : kChest; }
+
+    void showChest() {
+        ItemTools::setItemData(node("titleItem"), chest_, 0);
+        const Item* item = GD::items[chest_];
+        auto description = node<ListView>("ListView_1");
+        if (!item || !description) return;
+        AM::addRichText(description, {.width = kDescriptionWidth})
+            ->push({.color = kInk, .text = item->itemDes, .size = kDescriptionSize});
+    }
+
+    void choose(int64_t count) {
+        count_ = std::clamp<int64_t>(count, 0, owned_);
+        setText("selectNumText", std::to_string(count_));
+        for (const char* more : {"addBtn", "maxBtn"}) node(more)->setEnabled(count_ < owned_);
+        node("removeBtn")->setEnabled(count_ > 0);
+        node("Button_Open")->setEnabled(count_ > 0 || selfSelected_);
+    }
+
+    void open() {
+        if (selfSelected_) Panels::layer()->addChild(make<CommonChestPanel>(chest_));
+        else reqOpen(chest_, count_, Json::object());
+        dot(page(), GPD::TYPE_CLICK, std::to_string(count_));
+        close();
+    }
+
+    int64_t count_ = 0;
+    bool selfSelected_ = false;
+};
+
+Panels::Entry picker("CommonChestPanel",
+                     [](const Json& para) { return make<CommonChestPanel>(para["chest"].integer()); });
+}  // namespace
+
+void openChest(int64_t itemId) { Panels::layer()->addChild(make<CommonSelectChestPanel>(itemId)); }
+
+void showStrip(ListView* strip, Node* sample, size_t count, const std::function<void(Node* cell, size_t index)>& fill) {
+    if (!strip || !sample) return;
+    const Ref<Node> look = sample->detach();
+    for (size_t i = 0; i < count; ++i) {
+        Ref<Node> cell = look->clone();
+        cell->setName("cell" + std::to_string(i + 1));
+        strip->push(cell);
+        fill(cell, i);
+    }
+    strip->arrange();
+    const Rect last = count == 0 ? Rect{} : strip->row(int(count) - 1)->box();
+    const double spare = strip->width() - (last.x + last.width);
+    if (spare > 0) strip->setMargins(spare / 2, spare / 2);
+    strip->setDraggable(spare < 0);
+}
+
+void showChoice(Node* screen, Node* card, int64_t itemId, int64_t num, bool owned) {
+    const Item* item = GD::items[itemId];
+    const ByName view(card);
+    const bool skin = item && (item->itemTpye == BD::SKIN_FIGHT || item->itemTpye == BD::SKIN_IN);
+    for (const char* part : {"icon", "title"}) view.setVisible(part, !skin);
+    for (const char* part : {"icon2", "SkinName"}) view.setVisible(part, skin);
+    if (skin) showSkin(view, itemId);
+    else if (const auto look = AM::getItemIcon(itemId)) {
+        view.setPicture("icon", look->itemBg);
+        AM::showItemIcon(view.node<Image>("icon/picture"), *look);
+    }
+    view.setText("title", item ? AM::plainName(item->itemName) : "");
+    view.setVisible("img_has", owned);
+    view.setText("numText", "x" + std::to_string(num));
+    view.onTap("icon", [screen, itemId] { AM::awardDetails(screen, itemId); });
+}

@@ -1,0 +1,107 @@
+#include "src/screens/chat/BroadcastPanel.h"
+
+#include <numeric>
+#include <utility>
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "shell/PhoneShell.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/chat/ChatProfiles.h"
+#include "src/screens/chat/PlayerLine.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+constexpr double kRow = 200, kTop = 10;
+constexpr int kName = 18;  // a Chinese character counts 2
+constexpr double kLooks = 0.1;
+constexpr int kSkies = 2;  // drawings of the cards; the newest has its own
+
+const std::vector<ChatEntry>& broadcasts() {
+    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+}
+
+std::vector<size_t> newestFirst() {
+    std::vector<size_t> places(broadcasts().size());
+    std::iota(places.rbegin(), places.rend(), 0);
+    return places;
+}
+
+// iOS has no picture for the filler that some players write between their words.
+std::string readable(std::string text) {
+    static const std::string kFiller = "\u3164";
+    if (shell().platform() != Platform::ios) return text;
+    for (size_t at; (at = text.find(kFiller)) != text.npos;) text.replace(at, kFiller.size(), " ");
+    return text;
+}
+}  // namespace
+
+void BroadcastPanel::onEnter() {
+    load("chat/broadcast/broadcast.csb");
+    setName("BroadcastPanel");
+    AM::fitBg(node("backdrop"));
+    const double below = AM::getGapSize().height;  // on a taller screen the list goes on down there
+    node("bg")->setSize({node("bg")->width(), node("bg")->height() + below});
+    node("bg")->setY(-below);
+    rows_.build({.host = node("bg"),
+                 .layout = "chat/broadcast/item.csb",
+                 .first = kTop,
+                 .silent = true,
+                 .empty = node("Image_nullList")},
+                [this](ListCell& cell, size_t place) { fill(cell, place); });
+    onTap("newTip", [this] { showNewest(); });
+    listen(TM::UPDATE_CHAT_NEW_MESSAGE, [this](const Event& event) {
+        if (event.value["chatGroupType"].integer() == Group::Notice) takeNews();
+    });
+    for (const char* known : {TM::UPDATE_CHAT_INFO_SHOW, TM::GET_PLAYER_INFO_SUCCESS})
+        listen(known, [this] { rows_.refresh(); });
+    showNewest();
+}
+
+void BroadcastPanel::fill(ListCell& cell, size_t place) {
+    if (place >= broadcasts().size()) return;
+    const ChatEntry& entry = broadcasts()[place];
+    const ChatPlayer& sender = ChatHistory::getPlayerInfo(entry.id);
+    AM::showHead(cell.node("head"), AM::chatCard(entry.id));
+    showPlayerLine(cell, sender, kName);
+    cell.setText("richText", readable(entry.content));
+    cell.setText("Text_time", AM::fmSystemTime(entry.time));
+    cell.setPicture("card", "broadcasts/card-" + std::to_string(cell.idx == 0 ? 1 : 2 + place % kSkies));
+    cell.setVisible("string", size_t(cell.idx) + 1 < rows_.records().size());
+}
+
+// Who reads further down keeps the rows in view; a tip leads to the new one.
+void BroadcastPanel::takeNews() {
+    const bool own = !broadcasts().empty() && broadcasts().back().id == PD::user.accid;
+    auto list = rows_.list();
+    const Vec2 read = list ? list->getContentOffset() : Vec2{};  // counts from the oldest one
+    rows_.show(newestFirst());
+    if (list) list->setContentOffset(read);
+    if (own || above() <= 2 * kRow) return showNewest();
+    tellOfNews(true);
+}
+
+void BroadcastPanel::showNewest() {
+    rows_.show(newestFirst(), {.jumpTo = 0});
+    tellOfNews(false);
+}
+
+double BroadcastPanel::above() const {
+    auto list = rows_.list();
+    return list ? list->getContentOffset().y - list->getMinOffsetY() : 0;
+}
+
+void BroadcastPanel::tellOfNews(bool on) {
+    setVisible("newTip", on);
+    if (watch_) cancel(std::exchange(watch_, 0));
+    if (on)
+        watch_ = every(kLooks, [this](double) {
+            if (above() <= kRow) tellOfNews(false);
+        });
+}
+
+static Panels::Entry panel("BroadcastPanel", [](const Json&) { return make<BroadcastPanel>(); });

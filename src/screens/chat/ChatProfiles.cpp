@@ -1,0 +1,141 @@
+#include "src/screens/chat/ChatProfiles.h"
+
+#include <algorithm>
+#include <deque>
+#include <map>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/features/chat/ChatTexts.h"
+#include "src/features/shop/Shop.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Login.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr size_t kAtOnce = 10;
+constexpr double kAfterFailure = 2;
+constexpr int kGivenUp = 2;
+
+struct Run {
+    std::deque<std::string> queue;
+    std::map<std::string, int> omitted;
+    bool running = false, over = false;
+    int login = 0;
+} run;
+
+PD::Topic topic([] {
+    run = {};
+    ChatHistory::redEnvelopeShopDataList = {};
+});
+PD::LoginPart part("redEnvelopeShop", [](const Json&) {
+    AM::getRedEnvelopeShopList();
+    if (!ChatHistory::privateChatList.empty()) AM::getUserInfos(ChatHistory::privateChatList);
+});
+
+void take(const Json& profile) {
+    ChatPlayer player;
+    player.takeProfile(profile);
+    player.accid = profile["accid"].text();
+    const Json title{{"id", profile["appellationId"]},
+                     {"friendUid", profile["friendUid"]},
+                     {"friendNickName", profile["friendNickName"]}};
+    player.groupName = Json{{"chatTitleData", title}}.dump();
+    player.updateTime = Clock::seconds();
+    ChatHistory::updateChatPlayerInfo(std::move(player), true);
+}
+
+void askNext();
+
+void answered(const Reply& reply, std::vector<std::string> batch) {
+    if (!reply.ok()) {
+        SchedulerUtils::scheduleOnce(
+            [login = run.login] {
+                if (login == PD::loginNumber) askNext();
+            },
+            kAfterFailure);
+        return;
+    }
+    for (const Json& profile : reply.data()["userList"]) {
+        take(profile);
+        std::erase(batch, profile["accid"].text());
+    }
+    for (const std::string& id : batch)
+        if (++run.omitted[id] < kGivenUp) run.queue.push_back(id);
+    askNext();
+}
+
+void askNext() {
+    if (run.queue.empty()) {
+        run.running = false;
+        run.over = true;
+        return;
+    }
+    const auto end = run.queue.begin() + std::ptrdiff_t(std::min(kAtOnce, run.queue.size()));
+    std::vector<std::string> batch(run.queue.begin(), end);
+    run.queue.erase(run.queue.begin(), end);
+    std::string ids;
+    for (const std::string& id : batch) ids += (ids.empty() ? "" : ",") + id;
+    Machine::requestMsg("get_user_info", {{"userIds", ids}}, [batch](const Reply& reply) { answered(reply, batch); },
+                        {.withAnimi = false, .forceCallBack = true});
+}
+}  // namespace
+
+namespace AM {
+void getUserInfos(const std::vector<std::string>& ids) {
+    const bool desktop = shell().platform() == Platform::windows;  // that kind asks for nobody
+    if (run.over || run.running || desktop) return;
+    run = {.queue = {ids.begin(), ids.end()}, .running = true, .login = PD::loginNumber};
+    askNext();
+}
+
+void getRedEnvelopeShopList(Loaded callback) {
+    loadData(
+        "shopList", {{"showId", int(redEnvelopeShop)}},
+        [](const Json& data) { ChatHistory::redEnvelopeShopDataList = data["list"]; }, std::move(callback));
+}
+
+PlayerCard chatCard(const std::string& accid) {
+    const ChatPlayer& known = ChatHistory::getPlayerInfo(accid);
+    PlayerCard card;
+    card.accid = accid;
+    card.nickname = known.nickname;
+    card.headUrl = known.headUrl;
+    card.picFrameId = known.headFrame;
+    card.dressLv = known.dressLv;
+    card.sex = known.sex;
+    return card;
+}
+
+void showEnvelopeSender(const ByName& panel, const std::string& accid) {
+    const PlayerCard card = chatCard(accid);
+    showHead(panel.node("head"), card);
+    panel.setText("name", fmtStrByte(card.nickname) + LG::chat::someBodySendhB);
+}
+
+void chatWith(ChatPlayer player) {
+    const std::string accid = player.accid;
+    if (!ChatHistory::isPartner(accid) || accid == PD::user.accid) return;
+    if (!ChatHistory::knowsPlayer(accid)) {
+        ChatHistory::getPlayerInfo(accid);  // the server knows more of them
+        player.updateTime = Clock::seconds();
+        ChatHistory::updateChatPlayerInfo(std::move(player));
+    }
+    ChatHistory::updatePrivateChatList(accid);
+    ChatHistory::setPrivateCurChatId(accid);
+    Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+    openChatPanel(ChatHistory::chatGroupType::Private);
+}
+
+void openChatPanel(int groupType) {
+    if (Node* open = MainScene::root()->child("ChatPanel")) open->remove();  // two would send each message twice
+    Panels::open("ChatPanel", {{"selIndex", groupType}}, MainScene::root());
+}
+}  // namespace AM

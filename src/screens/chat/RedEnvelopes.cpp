@@ -1,0 +1,182 @@
+#include "src/screens/chat/RedEnvelopes.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatEnvelopes.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/features/chat/ChatTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/chat/ChatProfiles.h"
+
+namespace {
+using State = ChatHistory::EnvelopeState;
+enum Code {
+    taken = 0,
+    expired = -3821,
+    expiredToo = -3822,
+    allTaken = -3823,
+    takenAlready = -3824,
+    ownPrivate = -3825
+};
+constexpr double kNext = 0.1, kFade = 21 / 60.;
+
+struct Place {  // where the envelope stands
+    int channel;
+    std::string id;
+};
+
+bool allShares(const Json& data) { return data["total_bag"].exists() && data["received"] == data["total_bag"]; }
+int codeOf(const Reply& reply) { return int(reply["code"].integer(1)); }
+
+// The share and what the envelope has become, whoever is still there to see it.
+void book(const Place& place, const std::string& envelope, const Reply& reply) {
+    auto keep = [&](int state) { ChatHistory::setRedEnvelopeState(place.channel, place.id, envelope, state); };
+    const bool whole = allShares(reply.data());
+    switch (codeOf(reply)) {
+        case taken:
+            PD::setDiamond(reply.data()["diamonds"].number(), true);
+            [[fallthrough]];
+        case takenAlready:
+            keep(whole ? State::allTaken : State::grabbed);
+            break;
+        case expired:
+        case expiredToo:
+            keep(State::expired);
+            break;
+        case allTaken:
+            keep(State::allTaken);
+            break;
+        case ownPrivate:
+            if (whole) keep(State::allTaken);
+            break;
+        default:
+            return;  // it may still be taken
+    }
+    ChatHistory::removeNewRedEnvelope(place.channel, place.id, envelope);
+}
+
+Json resultOf(const ChatEntry& entry, const Reply& reply) {
+    return {{"sender", entry.senderId},
+            {"tip", entry.tip},
+            {"data", reply.data()},
+            {"isSpecial", codeOf(reply) == ownPrivate}};
+}
+void askQuiz(Node* layer, const Reply& reply) {
+    if (reply.data()["verify"].integer() == 1) Panels::open("ValidationRedBagPanel", {}, layer);
+}
+
+void ask(Node* button, Node* others, const Place& place, const ChatEntry& entry,
+         std::function<void(const Reply&)> show) {
+    auto take = [place, envelope = entry.redEnvelopeId](const Reply& reply) { book(place, envelope, reply); };
+    Machine::claim(button, "chat_extract", {{"orderId", entry.redEnvelopeId}, {"sender", entry.senderId}},
+                   {.book = take, .show = std::move(show), .others = others});
+}
+
+// An envelope that waits: a tap breaks its seal.
+class RedEnvOpenShow : public BaseGame {
+public:
+    explicit RedEnvOpenShow(Place place) : place_(std::move(place)) {}
+    void onEnter() override {
+        load("chat/redEnvelope/redEnvOpenShow.csb");
+        AM::nodeAction(node("bg"));
+        if (const ChatEntry* entry = ChatHistory::nextRedEnvelope(place_.channel, place_.id)) {
+            AM::showEnvelopeSender(*this, entry->id);
+            setText("tip", entry->tip);
+        }
+        onTap("btn_close", [this] { close(); });
+        onTap("btn_open", [this] { grab(); });
+    }
+
+private:
+    void grab() {
+        const ChatEntry* next = ChatHistory::nextRedEnvelope(place_.channel, place_.id);
+        if (!next) {  // the last one has ended since the window came up
+            TipMg::showTip(LG::chat::redbagOverTime);
+            return close();
+        }
+        ask(node("btn_open"), nullptr, place_, *next,
+            [this, entry = *next](const Reply& reply) { show(entry, reply); });
+    }
+
+    void show(const ChatEntry& entry, const Reply& reply) {
+        Node* layer = parent();
+        const std::function<void()> next =
+            alive(layer, [layer, place = place_] { autoOpenRedEnvelope(layer, place.channel, place.id); });
+        if (codeOf(reply) == taken) {
+            setOrder(order() + 1);  // it opens above what it holds
+            openSuccess();
+            if (BaseGame* got = Panels::open("RedEnvGetShow", resultOf(entry, reply).set("fades", true), layer))
+                got->whenDecided([next](const Json&) { next(); });
+        } else {
+            TipMg::showTip(why(reply));
+            const bool goesOn = codeOf(reply) <= expired && codeOf(reply) >= ownPrivate;
+            if (goesOn) layer->after(kNext, next);
+            close();
+        }
+        askQuiz(layer, reply);
+    }
+
+    static std::string why(const Reply& reply) {
+        switch (codeOf(reply)) {
+            case expired:
+            case expiredToo:
+                return LG::chat::redbagOverTime;
+            case allTaken:
+                return LG::chat::redbagGetOver;
+            case takenAlready:
+                return LG::chat::redbagGetAlready;
+            case ownPrivate:
+                return LG::chat::cannotSendSelf;
+            default:
+                return reply.message();
+        }
+    }
+
+    void openSuccess() {
+        for (const char* gone : {"btn_close", "btn_open", "touch", "night"}) setVisible(gone, false);
+        node("letter")->run(Act::fadeTo(kFade, 0));
+        AM::playAction(node("hongbao"), "chat/redEnvelope/open/hongbao.csb",
+                       {.autoRemove = false, .func = [this] { close(); }});
+    }
+
+    Place place_;
+};
+
+Panels::Entry opening("RedEnvOpenShow", [](const Json& para) {
+    return make<RedEnvOpenShow>(Place{int(para["chatGroupType"].integer(ChatHistory::chatGroupType::Server)),
+                                      para["id"].text(ChatHistory::chatDefaultId)});
+});
+}  // namespace
+
+void openRedEnvelope(Node* layer, int channel, const std::string& id, const ChatEntry& entry) {
+    ask(nullptr, layer, {channel, id}, entry, [layer, entry](const Reply& reply) {
+        switch (codeOf(reply)) {
+            case taken:
+                Panels::open("RedEnvGetShow", resultOf(entry, reply), layer);
+                break;
+            case expired:
+            case expiredToo:
+                TipMg::showTip(LG::chat::redbagOverTime);
+                break;
+            case allTaken:
+                Panels::open("RedEnvShow", resultOf(entry, reply), layer);
+                break;
+            case takenAlready:
+            case ownPrivate:
+                Panels::open("RedEnvDetailShow", resultOf(entry, reply), layer);
+                break;
+            default:
+                TipMg::showTip(reply.message());
+        }
+        askQuiz(layer, reply);
+    });
+}
+
+void autoOpenRedEnvelope(Node* layer, int channel, const std::string& id) {
+    if (ChatHistory::nextRedEnvelope(channel, id))
+        Panels::open("RedEnvOpenShow", {{"chatGroupType", channel}, {"id", id}}, layer);
+}

@@ -1,0 +1,177 @@
+// A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
+// taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/hub/SchedulerUtils.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/features/chat/ChatSending.h"
+#include "src/features/chat/ChatTexts.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/LimitedField.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/State.h"
+#include "src/player/User.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+constexpr int kBugle = 45011, kMuted = -3103;
+constexpr int kLongest = 120;  // a Chinese character counts 2
+constexpr double kGuard = 0.5, kShopOpens = 0.5, kGivesUp = 0.2;
+constexpr double kLineComesBack = 1, kLineProves = 10;  // a dead one has been noticed by then
+enum Currency { diamonds = 1, coins };
+
+int lines = 0;  // to the chat server so far
+MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
+
+const std::vector<ChatEntry>& latest() {
+    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+}
+
+// Its bugle is taken. So it waits for the line, also over a new login, but nobody else says it. When the line breaks with
+// it, it goes out once more, unless the server has it among the latest.
+struct Broadcast {
+    std::string player, text;
+    int64_t paid = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
+    int line = 0;                                                // that it went out on
+    int up = 0;                                                  // that was there the last time
+
+    void goOut() {
+        if (PD::user.accid == player && ChatHistory::lineIsUp()) {
+            if (line == lines || (line && isKnown())) return;
+            if (!line || up == lines) {  // else the latest are still on their way
+                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
+                                      {.msgType = ChatHistory::chatMsgType::Text, .content = text});
+                line = lines;
+            }
+            up = lines;
+        }
+        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
+    }
+
+private:
+    bool isKnown() const {
+        return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
+            return one.id == player && one.content == text && one.time > paid;
+        });
+    }
+};
+
+class SendBroadcast : public BaseGame {
+public:
+    void onEnter() override {
+        load("chat/broadcast/sendBroadcast.csb");
+        AM::nodeAction(node("bg"));
+        onTap("closeBtn", [this] { close(); });
+        onTap(
+            "sendBtn", [this] { send(); }, kGuard);
+        limitField(node<TextField>("TextField_mes"), kLongest, [this] { showLength(); });
+        listen(TM::UPDATE_CHAT_BUGLE_COUNT, [this] { showBugles(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { showBugles(); });
+        showBugles();
+        showLength();
+    }
+
+private:
+    void showBugles() { setText("bugleCount", "x" + std::to_string(int64_t(PD::packet.bugle))); }
+
+    void showLength() {
+        const int left = kLongest - AM::utf8len(node<TextField>("TextField_mes")->text(), true);
+        setText("lenText", "还可输入" + std::to_string(left) + "/" + std::to_string(kLongest) + "个字符");
+    }
+
+    void send() {
+        if (node<TextField>("TextField_mes")->text().empty()) return TipMg::showTip(LG::chat::inputMsg);
+        if (PD::packet.bugle > 0 || taken_) return reqConsumeprop();
+        BaseGame* offer = Panels::open("BugleNoEnouth", {}, this);
+        if (!offer) return;
+        offer->whenDecided(alive(this, [this](const Json& bought) {
+            if (bought.flag()) reqConsumeprop();
+        }));
+    }
+
+    void reqConsumeprop() {
+        if (!ChatHistory::connected()) return;
+        const std::string text = node<TextField>("TextField_mes")->text();
+        node("sendBtn")->setEnabled(false);
+        Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
+                            [here = Weak<SendBroadcast>(this), text, player = PD::user.accid,
+                             login = PD::loginNumber](const Reply& reply) {
+                                if (reply.ok()) Broadcast{player, text}.goOut();
+                                if (login != PD::loginNumber) return;  // the bugles came afresh
+                                SendBroadcast* open = here && here->there() ? here.get() : nullptr;
+                                if (open) open->node("sendBtn")->setEnabled(true);
+                                if (open) open->taken_ = reply.unanswered();
+                                if (reply["code"].integer() == kMuted) return TipMg::showTip(LG::chat::beJinyan);
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                PD::setBugle(-1, true);
+                                Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
+                                if (open) open->close();
+                            },
+                            {.books = true, .anyLogin = true});
+    }
+
+    bool taken_ = false;  // a bugle may be, and the text hasn't gone out
+};
+
+// Decides true once a bugle was bought.
+class BugleNoEnouth : public BaseGame {
+public:
+    void onEnter() override {
+        load("chat/broadcast/bugleNoEnough.csb");
+        const auto price = PD::getPropPriceConfig(kBugle);
+        if (!price) {
+            TipMg::showTip(LG::chat::configFail);
+            after(kGivesUp, [this] { close(); });
+            return;
+        }
+        AM::nodeAction(node("bg"));
+        setPicture("diamond", price->type == diamonds ? "hall/money_2.png" : "hall/money_1.png");
+        setText("Text_num", std::to_string(int64_t(price->val)));
+        for (const char* leaves : {"closeBtn", "cancelBtn"}) onTap(leaves, [this] { decide(); });
+        onTap(
+            "sureBtn", [this] { buy(); }, kGuard);
+    }
+
+private:
+    void buy() {
+        const auto price = PD::getPropPriceConfig(kBugle);
+        if (!price) return decide();
+        if (price->type == diamonds && AM::tooDear(AM::Money::diamonds, price->val))
+            return lead(LG::diamondbuzu, "ShopPanel", {});
+        if (price->type == coins && AM::tooDear(AM::Money::gold, price->val))
+            return lead(LG::coinbuzu, "ActCenterPanel", {{"selType", -1}});
+        node("sureBtn")->setEnabled(false);
+        Machine::requestMsg("buy_prop", {{"propId", kBugle}, {"propNum", 1}},
+                            [here = Weak<BugleNoEnouth>(this), price](const Reply& reply) {
+                                BugleNoEnouth* open = here && here->there() ? here.get() : nullptr;
+                                if (open) open->node("sureBtn")->setEnabled(true);
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                PD::setBugle(1, true);
+                                if (price->type == diamonds) PD::setDiamond(-price->val, true);
+                                if (price->type == coins) PD::setCoin(-price->val, true);
+                                Events::dispatch(TM::UPDATE_CHAT_BUGLE_COUNT);
+                                if (open) open->decide(true);
+                            },
+                            {.books = true});
+    }
+
+    void lead(const std::string& tip, const char* panel, const Json& para) {
+        TipMg::showTip(tip);
+        after(kShopOpens, [panel, para] { Panels::open(panel, para, MainScene::root()); });
+    }
+};
+
+Panels::Entry composer("SendBroadcast", [](const Json&) { return make<SendBroadcast>(); });
+Panels::Entry purchase("BugleNoEnouth", [](const Json&) { return make<BugleNoEnouth>(); });
+}  // namespace

@@ -1,0 +1,239 @@
+// A red envelope for those who are in this conversation: how many diamonds, in how many shares, with which wish. It costs money;
+// VIP players have some free ones a day for the whole server.
+
+#include <algorithm>
+#include <cctype>
+
+#include "engine/base/Clock.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatSending.h"
+#include "src/features/chat/ChatTexts.h"
+#include "src/features/shop/PayManage.h"
+#include "src/features/shop/Vip.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/LimitedField.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/chat/ChatProfiles.h"
+
+namespace {
+using Group = ChatHistory::chatGroupType;
+using Type = ChatHistory::chatMsgType;
+constexpr int kWish = 24, kName = 12;  // widths; a Chinese character counts 2
+constexpr int kShownShares = 8;
+constexpr double kPaidShows = 0.5;
+constexpr int kDrawnTiers = 4, kMostTiers = 6;  // in view
+constexpr double kTier = 50;
+constexpr double kPickerAside = 30;  // from the middle of the button that opens it
+
+struct Tier {
+    int64_t diamonds = 0;
+    bool free = false;
+    Json product;  // of a free one: none
+};
+
+class SendRedEnvelope : public BaseGame {
+public:
+    explicit SendRedEnvelope(int channel) : channel_(channel) {}
+
+    void onEnter() override {
+        load("chat/redEnvelope/sendRedEnvelope.csb");
+        const std::vector<Tier> all = tiers();
+        if (all.empty()) {
+            TipMg::showTip(LG::chat::configFail);
+            return close();
+        }
+        chosen_ = all.front();
+        AM::nodeAction(node("bg"));
+        AM::PlayerCard self;
+        self.accid = PD::user.accid;
+        self.headUrl = PD::user.headUrl;
+        self.picFrameId = PD::user.picFrameId;
+        AM::showHead(node("head"), self);
+        setText("sender", AM::fmtStrByte(PD::user.nick, kName) + "的红包");
+        onTap("btn_close", [this] { close(); });
+        onTap("tierBtn", [this] { pickTier(); });
+        onTap("sendBtn", [this] { send(); });
+        buildFields();
+        showCost();
+    }
+
+private:
+    // --- What can be sent
+
+    bool hasFree() const {
+        const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
+        return channel_ == Group::Server && free.num > free.redPackageNum;
+    }
+    std::vector<Tier> tiers() const {
+        std::vector<Tier> all;
+        if (hasFree()) all.push_back({.diamonds = int64_t(PD::getVIPRedPacketConfig().diamonds), .free = true});
+        for (const Json& row : ChatHistory::redEnvelopeShopDataList)
+            all.push_back({.diamonds = row["diamonds"].integer(), .product = row});
+        return all;
+    }
+
+    void pickTier() {
+        const Found<Node> button = node("tierBtn");
+        const Vec2 tip = button->worldPoint({button->width() / 2 - kPickerAside, 0});
+        const std::vector<Tier> all = tiers();
+        Json rows = Json::list();
+        for (const Tier& one : all)
+            rows.push({{"diamonds", one.diamonds},
+                       {"isFree", one.free},
+                       {"chosen", one.product["id"] == chosen_.product["id"]}});
+        Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", tip.x}, {"y", tip.y}}, this)
+            ->whenDecided(alive(this, [this, all](const Json& index) {
+                if (!index.exists() || index.isNull()) return;
+                chosen_ = all[size_t(index.integer())];
+                showCost();
+            }));
+    }
+
+    void showCost() {
+        setText("diamonds", std::to_string(chosen_.diamonds));
+        setVisible("paid", !chosen_.free);
+        setVisible("free", chosen_.free);
+        if (chosen_.free) {
+            const PD::FreeRedPackets free = PD::getVIPRedPacketConfig();
+            setText("free/tip", LG::chat::vipFreeRedBagTip);
+            setText("free/left", std::to_string(free.num - free.redPackageNum));
+            return settleShares();
+        }
+        setText("before", LG::chat::sendRBCost[0]);
+        setText("price", chosen_.product["price"].text());
+        setText("after", LG::chat::sendRBCost[1]);
+        if (channel_ == Group::Server) node<TextField>("shares")->setText("");
+        showShares();
+    }
+
+    // --- The letter
+
+    void buildFields() {
+        auto wish = node<TextField>("wish");
+        wish->setPlaceholder(LG::chat::defaultTip);
+        limitField(wish, kWish);
+        auto shares = node<TextField>("shares");
+        shares->setPlaceholder(LG::chat::maxSplitNum + std::to_string(ChatHistory::redEnvelopeMaxSplitNum));
+        if (channel_ == Group::Private) {
+            shares->setText("1");
+            shares->setTouchEnabled(false);
+        }
+        shares->onEvent(
+            [this](TextField::Event event) { event == TextField::Event::returned ? settleShares() : showShares(); });
+        for (const auto& [row, field] : {std::pair{"wishRow", wish}, {"sharesRow", shares}})
+            if (field->touchEnabled()) node(row)->onClick([field = field.get()] { field->edit(); });
+    }
+
+    int getSplitNum() {
+        int count = 0;
+        for (const char one : node<TextField>("shares")->text())
+            if (std::isdigit(static_cast<unsigned char>(one)))
+                count = std::min(count * 10 + (one - '0'), ChatHistory::redEnvelopeMaxSplitNum);
+        return count;
+    }
+    void settleShares() {
+        const int least = chosen_.free ? PD::getVIPRedPacketConfig().minSplitNum : 0;
+        node<TextField>("shares")->setText(std::to_string(std::max(getSplitNum(), least)));
+        showShares();
+    }
+    void showShares() {
+        const int count = getSplitNum();
+        for (int i = 1; i <= kShownShares; ++i) setVisible("share_" + std::to_string(i), i <= count);
+    }
+
+    // --- Off it goes
+
+    void send() {
+        if (PMG::buying(this)) return;
+        const int shares = getSplitNum();
+        if (shares == 0) return TipMg::showTip(LG::chat::inputRbCount);
+        std::string wish = node<TextField>("wish")->text();
+        if (wish.empty()) wish = LG::chat::defaultTip;
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::UpdateUserInfo}, {"content", ""}});
+        chosen_.free ? sendFree(shares, wish) : pay(shares, wish);
+    }
+
+    void sendFree(int shares, const std::string& wish) {
+        auto book = [](const Reply& reply) {
+            if (reply.ok()) PD::setVIPRedPacketConfig(int(reply.data()["num"].integer()));
+        };
+        auto show = [this](const Reply& reply) { reply.ok() ? close() : TipMg::showTip(reply.message()); };
+        Machine::claim(node("sendBtn"), "vvip_red_package", {{"splitNum", shares}, {"customText", wish}},
+                       {.book = book, .show = show});
+    }
+
+    void pay(int shares, const std::string& wish) {
+        Purchase envelope = Purchase::of(chosen_.product);
+        const size_t place = size_t(channel_) - 1;
+        envelope.expandData = {{"bagSplitNum", shares},
+                               {"bagCustomText", wish},
+                               {"chatId", place < ChatHistory::chatId.size() ? ChatHistory::chatId[place] : ""},
+                               {"recAccid", channel_ == Group::Private ? ChatHistory::privateCurChatId : ""}};
+        auto paid = [wish](SendRedEnvelope* here) {
+            if (here) here->showSent(wish);
+        };
+        PMG::buy(this, envelope, paid,
+                 {.wait = kPaidShows,
+                  .ordered = [this](const std::string& id) { order_ = id; },
+                  .failure = LG::chat::rbSendFailed});
+    }
+
+    // The conversation shows it at once; the channel brings the same envelope.
+    void showSent(const std::string& wish) {
+        Events::dispatch(TM::UPDATE_CHAT_SEND_MSG, Json{{"msgType", Type::RedEnvelope},
+                                                        {"redEnvelopeId", order_},
+                                                        {"tip", wish},
+                                                        {"id", PD::user.accid},
+                                                        {"senderId", PD::user.accid},
+                                                        {"over", 0},
+                                                        {"time", Clock::seconds()}});
+        close();
+    }
+
+    int channel_;
+    Tier chosen_;  // itself, not its place: the free one comes and goes
+    std::string order_;
+};
+
+// Decides the place of the chosen one in the list.
+class RedEnvDiaSelect : public BaseGame {
+public:
+    explicit RedEnvDiaSelect(Json para) : para_(std::move(para)) {}
+    void onEnter() override {
+        load("chat/redEnvelope/redEnvDiaSelect.csb");
+        node("bg")->setPosition(node("bg")->parent()->ownPoint({para_["x"].number(), para_["y"].number()}));
+        node("touch")->onClick([this] { close(); });
+        const Json& rows = para_["data"];
+        const double more = kTier * (std::min(int(rows.size()), kMostTiers) - kDrawnTiers);
+        for (const char* part : {"paper", "list"})
+            node(part)->setSize({node(part)->width(), node(part)->height() + more});
+        tiers_.build({.host = node("list"), .layout = "chat/redEnvelope/tier.csb"}, [this](ListCell& cell, int index) {
+            const Json& tier = para_["data"][index];
+            cell.setText("diamonds", tier["diamonds"].text());
+            cell.setVisible("free", tier["isFree"].flag());
+            cell.setVisible("chosen", tier["chosen"].flag());
+            cell.setVisible("line", index + 1 < int(para_["data"].size()));
+        });
+        tiers_.onClick([this](int index, int) { decide(index); });
+        std::vector<int> all;
+        for (int i = 0; i < int(rows.size()); ++i) all.push_back(i);
+        tiers_.show(std::move(all));
+    }
+
+private:
+    Json para_;
+    ListOf<int> tiers_;
+};
+
+Panels::Entry composer("SendRedEnvelope", [](const Json& para) {
+    return make<SendRedEnvelope>(int(para["chatGroupType"].integer(Group::Server)));
+});
+Panels::Entry picker("RedEnvDiaSelect", [](const Json& para) { return make<RedEnvDiaSelect>(para); });
+}  // namespace

@@ -1,0 +1,65 @@
+#include "src/screens/day7Happy/Claims.h"
+
+#include <algorithm>
+
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/hall/HallPanel.h"
+
+namespace {
+constexpr int kBlindBoxTheme = 1006;
+
+Day7::Won booked(const Json& data) {
+    return {.rows = AM::setAwardData(data, true),
+            .tickets = std::ranges::any_of(data["prop"], [](const Json& prop) { return prop["id"] == TM::ID_TICKET; }),
+            .celebrate = UpDressMg::afterwards(data["dressInfo"])};
+}
+
+bool isKind(const Json& grant, int kind) {
+    const Item* item = GD::items[grant["id"].integer()];
+    return item && item->itemTpye == kind;
+}
+}  // namespace
+
+namespace Day7 {
+Won bookTask(const Json& data) {
+    Won won = booked(data);
+    std::erase_if(won.rows, [](const RewardRow& row) {
+        const int64_t kind = row[0].integer();
+        return kind != TM::HEART_DIAMOND && kind != TM::HEART_COIN && kind != TM::PROP_TYPE && kind != TM::DEBRIS_TYPE;
+    });
+    return won;
+}
+
+Won bookBox(const Json& data) {
+    Won won = booked(data);
+    won.rows.resize(2);  // the money
+    for (const Json& prop : data["prop"]) won.rows.push_back(Json::list({TM::PROP_TYPE, prop["id"], prop["num"]}));
+    for (const Json& grant : data["lotterySkin"]) {
+        if (isKind(grant, BD::SKIN_FIGHT)) {
+            const bool owned = grant["changeId"].integer() > 0;
+            won.rows.push_back(owned ? Json::list({TM::DEBRIS_TYPE, grant["changeId"], grant["changeNum"]})
+                                     : Json::list({TM::SKIN_TYPE, grant["id"], 0}));
+        } else if (isKind(grant, BD::SKIN_FIGHT_DEBRIS)) {
+            won.rows.push_back(Json::list({TM::DEBRIS_TYPE, grant["id"], grant["num"], grant["ownSkin"],
+                                           grant["afterNum"], grant["comDebrisNeed"]}));
+        }
+    }
+    AM::reqSkintipsInfo();
+    return won;
+}
+
+void show(const Won& won, std::function<bool()> mayGoOn) {
+    auto confirmed = [won, mayGoOn = std::move(mayGoOn)] {
+        won.celebrate();
+        if (won.tickets && HallPanel::current() && (!mayGoOn || mayGoOn()))
+            Panels::open("ManghePanel", {{"themeID", kBlindBoxTheme}});
+    };
+    RewardMg::showReward(won.rows, {.frame = RewardMg::grid, .callback = confirmed});
+}
+}  // namespace Day7

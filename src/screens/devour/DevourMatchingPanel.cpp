@@ -1,0 +1,95 @@
+// The black hole's team room: eight seats around the hole, and whom to invite. The owner of a team, or a player alone, has
+// it matched. It stands over the lobby.
+
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/Team.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/devour/HoleMatching.h"
+#include "src/screens/group/Candidates.h"
+#include "src/screens/group/Seats.h"
+
+namespace {
+constexpr int kPage = 1650013, kLeavePage = 1650014, kLobbyPage = 1650001, kListsPage = 1130002;
+constexpr int kSeats = 8, kBoard = 3;
+constexpr double kAsksEach = 8, kReloadsEach = 7;
+
+class DevourMatchingPanel : public BaseGame {
+public:
+    DevourMatchingPanel() {
+        setName("DevourMatchingPanel");
+        listen(TM::UPDATE_TEAM_INFO, [this] {
+            if (PD::teamInfo.users.empty()) Rooms::joinOwnTeam(Rooms::blackHole);
+            showTeam();
+        });
+        listen(TM::UPDATE_TEAM_KICKOUT, [this] { close(); });
+        listen(TM::UPDATE_REMOVE_USERINFO, [this](const Event& event) {
+            if (event.value.text() != Rooms::blackHole.name) close();
+        });
+    }
+
+    void onEnter() override {
+        load("devour/devour_matching.csb");
+        AM::nodeAction(view(), 4);
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        matching_.build(this, {.canceled = [](const Json& message) { TipMg::showTip(whoCanceled(message)); },
+                               .changed = [this] { showTeam(); }});
+        wireShields(this, holeShieldDot);
+        onTap("btn_start", [this] { tapStart(); });
+        AM::addSpine(node("btn_start"), kStartShine);
+        onTap("btn_rank", [this] {
+            Machine::pageDot(kLobbyPage, GPD::TYPE_CLICK, "200");
+            Panels::open("RankPanel", {{"board", kBoard}}, this);
+        });
+        onTap("btn_close", [this] { tapClose(); });
+        candidates_.build(this, {.model = Rooms::blackHole,
+                                 .recentLink = "devour_recent_list",
+                                 .asksEach = kAsksEach,
+                                 .reloadsEach = kReloadsEach,
+                                 .tabTapped = [](bool friends) {
+                                     Machine::pageDot(kListsPage, GPD::TYPE_CLICK, friends ? "5" : "6");
+                                 }});
+        Rooms::joinOwnTeam(Rooms::blackHole);
+        showTeam();
+        if (PD::teamInfo.isInTeam) Rooms::send(Messages::UpdateTeamUserState, "", "请求刷新房间状态");
+    }
+
+private:
+    void showTeam() {
+        if (!view()) return;
+        showSeats(this, Rooms::blackHole, kSeats);
+        setVisible("btn_start", mayStart() && !matching_.running());
+    }
+
+    void tapStart() {
+        if (!everybodyIsBack()) return;
+        if (PD::teamInfo.isInTeam)
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100" + std::to_string(PD::teamInfo.users.size()));
+        matching_.request();
+    }
+
+    void tapClose() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+        if (!PD::teamInfo.isInTeam) return leave();
+        Machine::pageDot(kLeavePage, GPD::TYPE_SHOW, "1");
+        askToLeave(this, alive(this, [this] {
+                       Machine::pageDot(kLeavePage, GPD::TYPE_CLICK, "1");
+                       leave();
+                   }));
+    }
+    void leave() {
+        Rooms::send(Messages::LeaveTeam, {{"gameModel", Rooms::blackHole.name}, {"accid", PD::user.accid}},
+                    "[黑洞]请求离开房间");
+        close();
+    }
+
+    HoleMatching matching_;
+    Candidates candidates_;
+};
+
+Panels::Entry entry("DevourMatchingPanel", [](const Json&) { return make<DevourMatchingPanel>(); });
+}  // namespace

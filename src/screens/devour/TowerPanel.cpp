@@ -1,0 +1,68 @@
+// The tower's lobby, for who was in its room when the connection was lost: the next match is one of the black hole.
+
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/group/MatchingBar.h"
+#include "src/screens/group/Rooms.h"
+
+namespace {
+constexpr int kBoard = 6;
+
+class TowerPanel : public BaseGame {
+public:
+    TowerPanel() {
+        setName("TowerPanel");
+        listen(TM::getID(Messages::Matching), [this](const Event& event) {
+            if (!Rooms::read(event)["isMatching"].flag()) return;
+            PD::setMatchState(2);
+            bar_.open();
+            setVisible("btn_start", false);
+        });
+        listen(TM::getID(Messages::CancleMatching), [this] { stop(); });
+        listen(TM::getID(Messages::LoginIn), [this](const Event& event) {
+            if (Rooms::isIdle(event) && bar_.running()) stop();
+        });
+        listen(TM::getID(Messages::LeaveTeam), [this] {
+            stop();
+            TipMg::showTip(LG::matchCanceledTip);
+        });
+        listen(TM::getID(Messages::CreateRoom),
+               [](const Event& event) { Rooms::enter(Rooms::read(event), fightMode_devour); });
+    }
+
+    void onEnter() override {
+        PM.intoGroup = true;
+        PM.fightMode = fightMode_devour;
+        load("tower/tower.csb");
+        AM::nodeAction(view(), 4);
+        bar_.build(node("matching"), 0, [] {
+            Rooms::send(Messages::CancleMatching,
+                        {{"rankId", Rooms::ownTier(Rooms::blackHole)}, {"gameModel", Rooms::blackHole.name}},
+                        "[黑洞]取消匹配");
+        });
+        onTap("btn_close", [this] {
+            Rooms::expectNone();
+            close();
+        });
+        onTap("btn_help", [] {});
+        onTap("btn_rank", [this] { Panels::open("RankPanel", {{"board", kBoard}}, this); });
+        onTap("btn_start",
+              [] { Rooms::send(Messages::Matching, Rooms::startFields(Rooms::blackHole), "[黑洞]发送匹配"); });
+    }
+
+private:
+    void stop() {
+        PD::setMatchState(1);
+        bar_.stop();
+        setVisible("btn_start", true);
+    }
+
+    MatchingBar bar_;
+};
+
+Panels::Entry entry("TowerPanel", [](const Json&) { return make<TowerPanel>(); });
+}  // namespace

@@ -1,0 +1,55 @@
+// Where a gift code is typed. What it gives is shown by the window that follows: a page of its own for a streamer's code.
+
+#include "engine/text/TextField.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/QuietPage.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/exchangeCode/GiftCode.h"
+
+namespace {
+constexpr int kPage = 1616002;
+constexpr Color kHint{154, 167, 205};
+constexpr double kHintSize = 26;
+constexpr const char* kEmpty = "兑换码为空";
+
+class ExchangeCodeInput : public BaseGame {
+public:
+    void onEnter() override {
+        load("exchangeCode/exchangeCodeInput.csb");
+        tellQuietPage(this, node("Button_cancel"), kPage);
+        AM::nodeAction(node("bg"));
+        onTap("Button_confirm", [this] { confirm(); });
+        auto field = node<TextField>("TextField_1");
+        if (!field) return;
+        field->setPlaceholder(field->placeholder(), kHint, kHintSize);
+        // Each edit begins with an empty box.
+        field->onEvent([field = field.get(), hint = field->placeholder()](TextField::Event event) {
+            if (event == TextField::Event::began) {
+                field->setText("");
+                field->setPlaceholder("");
+            } else if (event != TextField::Event::changed) {
+                field->setPlaceholder(hint);
+            }
+        });
+    }
+
+private:
+    void confirm() {
+        const std::string code = node<TextField>("TextField_1")->text();
+        if (code.empty()) return TipMg::showTip(kEmpty);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        GiftCodes::preview(code, alive(this, [this, code](const Reply& reply) {
+                               if (!reply.ok()) return TipMg::showTip(reply.message());
+                               Node* place = parent();
+                               const bool streamer = reply.data()["type"].text() == "anchor";
+                               close();
+                               Panels::open(streamer ? "NewLiveGiftPanel" : "ExchangeCodePreview",
+                                            {{"exchangeCode", code}, {"data", reply.data()}}, place);
+                           }));
+    }
+};
+
+Panels::Entry entry("ExchangeCodeInput", [](const Json&) { return make<ExchangeCodeInput>(); });
+}  // namespace

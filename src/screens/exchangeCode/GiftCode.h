@@ -1,0 +1,33 @@
+#pragma once
+// A gift code: what the server tells of it, and how it is asked about and claimed.
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/player/GameDay.h"
+
+struct GiftCode {
+    explicit GiftCode(const Json& record)
+        : props(record["props"].text()),
+          needsAd(record["visitAdRequired"].flag()),
+          received(record["received"].flag()),
+          uniqueId(record["uniqueId"].given() ? record["uniqueId"] : Json("")),
+          ends(PD::momentIn(record["expireAt"].integer())),
+          again(PD::momentIn(record["cd"].integer())),
+          remain(record["remain"].integer()) {}
+
+    static constexpr int64_t kUnlimited = -1;
+    std::string props;  // "6,500|4,20"
+    bool needsAd, received;
+    Json uniqueId;        // the server's own, sent back with the claim
+    int64_t ends, again;  // by the server's clock: it runs out; the player may claim one again
+    int64_t remain;       // codes left
+};
+
+namespace GiftCodes {
+void preview(const std::string& code, Machine::Callback answered);
+Json claimOf(const std::string& code, const GiftCode& record);  // the parameters of "wx_gift_bag"
+}  // namespace GiftCodes

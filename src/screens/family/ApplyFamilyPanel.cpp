@@ -1,0 +1,252 @@
+// The families to choose from, page by page: each is a house in the lane. One knocks, or walks in where nobody asks.
+
+#include "engine/base/Clock.h"
+#include "engine/text/TextField.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630002;
+enum Dot { knocks = 1, asks, founds, searches = 5, fast };
+constexpr int64_t kToldAgain = 3;  // seconds between two words about the list's end
+constexpr double kSettles = 0.3, kPull = 40, kDrop = 140;
+constexpr Color kTooFew{255, 120, 110};
+constexpr int kHouses = 5, kWindows = 5, kFirstColor = 19;
+constexpr const char* kGuide = "familyGuide_1_";
+enum Words { fullWord = 10013, appliedWord = 10014, emptyWord = 10036 };
+
+void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+class ApplyFamilyPanel : public BaseGame {
+public:
+    explicit ApplyFamilyPanel(const Json& para)
+        : staysAfterwards_(para["fromFinishPanel"].flag()),
+          invitation_(para["chatData"]),
+          invited_(para["fromChat"].flag()) {}
+
+    void onEnter() override {
+        load("family/applyFamily1.csb");
+        AM::placeMusic(this, "evening");
+        AM::nodeAction(node("bg"));
+        AM::setPos(node("btn_close"), {1, 1});
+        rows_.build({.host = node("list"),
+                     .layout = "family/applyFamilyTemplate1.csb",
+                     .gap = {0, 4},
+                     .last = 90,
+                     .silent = true,
+                     .empty = node("Text_empty"),
+                     .pastEnd = [this] { reachEnd(); }},
+                    [this](ListCell& cell, const FamilyInfoVO& family) { showHouse(cell, family); });
+        hearPulls();
+        tellPage(kPage);
+        onTap("btn_search", [this] { search(); });
+        onTap("btn_create", [this] {
+            dot(founds);
+            if (!FM::familyCD()) Panels::open("CreateFamilyPanel", {}, this);
+        });
+        onTap("btn_fast", [this] { applyFast(); });
+        onTap("btn_cooling", [] { TipMg::showTip("一键申请冷却中"); });
+        auto input = node<TextField>("input");
+        node("btn_search")->setEnabled(false);
+        input->onEvent([this](TextField::Event event) {
+            if (event != TextField::Event::ended) return;
+            const bool some = !node<TextField>("input")->text().empty();
+            node("btn_search")->setEnabled(some);
+            if (some) return search();
+            if (std::exchange(searched_, invited_)) c2sFamilyList(1, false);  // all again
+        });
+
+        listen(FM::CHECKFAMILYLISTCHANGE, [this] { showList(); });
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a refused page can be pulled again
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::FAMILY_LIST) awaited_ = false;
+        });
+        listen(FM::APPLY_FAMILY_CHANGE, [this] {
+            rows_.records() = FamilyModel.getCheckFamilyDic();
+            rows_.refresh();
+        });
+        listen(FM::FAST_JOIN_SUCCESS, [] {
+            FM::showTips("一键申请成功");
+            c2sFamilyList(1, false);
+        });
+        listen(FM::FAMILY_SEARCH_OK, [this] { searched_ = true; });
+        listen(FM::CREATEFAMILY, [this] { joined(); });
+        auto askAfresh = [this] {
+            if (!invited_ && !searched_) loadList([] { c2sFamilyList(1, false); });
+        };
+        listen(FM::CONNECTED, askAfresh);
+        onNewDay(askAfresh);
+        listen(TM::UPDATE_DIAMOND, [this] { showCost(); });
+        showCost();
+        loadList([this] {
+            if (invited_) c2sFamilySearch(invitation_["familyName"].text(), invitation_["familyIdx"].text());
+            else c2sFamilyList(1, true);
+        });
+        showFastApply();
+    }
+
+private:
+    void showCost() {
+        const int64_t cost = FM::Model::createCost();
+        setText("cost", std::to_string(cost));
+        node<Text>("cost")->setColor(double(cost) > PD::user.diamond ? kTooFew : Color{});
+    }
+
+    // --- The list
+
+    void loadList(std::function<void()> ask) {
+        firstLoad(this, std::move(ask), {}, [this] { return !rows_.records().empty(); });
+    }
+    void showList() {
+        shownAt_ = Clock::running();
+        invitedTo_ = invited_ && !searched_ ? invitation_["familyIdx"].text() : "";
+        // At first they are set down in the lane, one after the other. A further page leaves in view what is there.
+        UpdatePara para{.withAnimation = rows_.records().empty(), .from = {0, -kDrop}};
+        if (!std::exchange(awaited_, false)) para.jumpTo = 0;
+        rows_.show(FamilyModel.getCheckFamilyDic(), para);
+        showFastApply();
+    }
+
+    // Only what a finger does asks for more.
+    void reachEnd() {
+        if ((invited_ && !searched_) || awaited_ || Clock::running() < shownAt_ + kSettles) return;
+        awaited_ = tryRequestNextPage();
+        const int64_t now = PD::getServerTime_Sec();
+        if (awaited_ || now - toldAt_ <= kToldAgain) return;
+        toldAt_ = now;
+        TipMg::showTip("没有数据了");
+    }
+
+    void hearPulls() {  // where there are no rows to pull. The list itself keeps touches from what is below it
+        node("Text_empty")
+            ->listenTouch({.began =
+                               [this](const Touch& touch) {
+                                   pulledFrom_ = touch.point.y;
+                                   return rows_.records().empty() && node("list")->covers(touch.point);
+                               },
+                           .ended =
+                               [this](const Touch& touch) {
+                                   if (touch.point.y - pulledFrom_ > kPull) reachEnd();
+                               }});
+    }
+
+    void showHouse(ListCell& cell, const FamilyInfoVO& family) {
+        const int color = std::max(0, family.styles[FM::StyleType::BOTTOM_COLOR] - kFirstColor);
+        cell.setPicture("house", "findfamily/house-" + std::to_string(color % kHouses + 1));
+        cell.setVisible("glow", family.familyIndex == invitedTo_);
+        AM::showPlace(ByName(cell.node("place")), family.rankId);
+        showFamilyIcon(cell.node("familyIcon"), FM::getFamilyStyle(family.styles));
+        cell.setText("name", family.familyName);
+        cell.setText("leader", family.leaderNickname);
+        cell.setText("level", "Lv." + std::to_string(family.familyGrade));
+        cell.setText("active", std::to_string(family.activationWeekly));
+        cell.setText("members", std::to_string(family.memberNum) + "/" + std::to_string(family.maxMemberNum));
+        cell.setVisible("event", family.seasonGroupId > 0);
+        for (int i = 1; i <= kWindows; ++i)
+            cell.setVisible("lit_" + std::to_string(i),
+                            family.memberNum * kWindows >= i * family.maxMemberNum || (i == 1 && family.memberNum > 0));
+
+        const bool free = family.status == FamilyInfoVO::none, applied = family.status == FamilyInfoVO::applied;
+        const bool tooPlain = family.dressUpRequired > PD::user.dressLv;
+        cell.setVisible("dressText", tooPlain);
+        cell.setText("dressText", "装扮等级>=" + std::to_string(family.dressUpRequired));
+        cell.setVisible("applyText", free && !family.isAgree && !tooPlain);
+        cell.setVisible("btn_apply", free && family.isAgree);
+        cell.setVisible("btn_join", free && !family.isAgree);
+        cell.setVisible("marker", applied);
+        cell.setText("markerText", AM::setLanguage(appliedWord));
+        cell.setVisible("full", family.full() && !applied);
+        cell.setText("fullText", AM::setLanguage(fullWord));
+        for (const char* button : {"btn_apply", "btn_join"}) cell.onTap(button, [family] { apply(family); });
+    }
+
+    static void apply(const FamilyInfoVO& family) {
+        if (FM::familyCD()) return;
+        if (family.dressUpRequired > PD::user.dressLv) return TipMg::showTip("装扮等级不足");
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE, std::to_string(family.isAgree ? asks : knocks));
+        c2sJoinFamily(family.familyIndex);
+    }
+
+    void search() {
+        const std::string words = node<TextField>("input")->text();
+        node("btn_search")->setEnabled(!words.empty());
+        if (words.empty()) return FM::showTips(AM::setLanguage(emptyWord));
+        dot(searches);
+        loadList([words] { c2sFamilySearch(words); });
+    }
+
+    // --- Many at once, and the first family's gift
+
+    void showFastApply() {
+        const auto& fast = FamilyModel.fastApply;
+        const int64_t next = fast ? fast->nextAvailableTs / 1000 : 0;
+        const bool cools = next > PD::getServerTime_Sec();
+        setVisible("btn_fast", fast && !cools && !invited_);
+        setVisible("btn_cooling", cools);
+        if (cools)
+            startCountDown(node<Text>("Text_cd"), next,
+                           {.callback = [this] { showFastApply(); }, .strFormat = "(%s)", .formatType = 2});
+        const bool gift = fast && !fast->firstTimeRewards.empty() && !invited_;
+        setVisible("Node_first", gift);
+        if (!gift) return;
+        const ItemVO& first = fast->firstTimeRewards.front();
+        AM::updateCommonItem(node("Node_first/item"), {.itemId = first.itemId, .num = first.itemNum, .showInfo = true});
+        if (!fast->fastJoinText.empty()) setText("Node_first/desc", fast->fastJoinText);
+        after(kSettles, [this] { guide(); });
+    }
+
+    void applyFast() {
+        const auto& fast = FamilyModel.fastApply;
+        if (!fast || fast->fastApplyStatus == FM::FastApply::nobody) return TipMg::showTip("当前无可申请家族");
+        dot(Dot::fast);
+        c2sFastApplyFamily();
+    }
+
+    void guide() {
+        auto button = node("btn_fast");
+        if (!familyGuideDue(kGuide) || !button->visible() || !FamilyModel.fastApply) return;
+        GuidePara para = pointingAt(button, false, {0, 40});
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = FamilyModel.fastApply->fastJoinText,
+                         .voice = "family_join_guide1",
+                         .ended = [] { finishGuide(1); }},
+                        std::move(para));
+    }
+
+    // However the player has found a family.
+    void joined() {
+        if (invited_) TipMg::showTip("加入成功，欢迎回家！");  // the chat covers the house and its welcome
+        if (staysAfterwards_) TipMg::showTip("成功");
+        else FM::tryOpenFamily();
+        close();
+    }
+
+    ListOf<FamilyInfoVO> rows_;
+    bool staysAfterwards_;
+    Json invitation_;        // from the chat
+    std::string invitedTo_;  // the family that glows
+    bool invited_, searched_ = false, awaited_ = false;
+    double shownAt_ = 0, pulledFrom_ = 0;
+    int64_t toldAt_ = 0;
+};
+
+Panels::Entry entry("ApplyFamilyPanel", [](const Json& para) { return make<ApplyFamilyPanel>(para); });
+}  // namespace

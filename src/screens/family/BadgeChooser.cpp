@@ -1,0 +1,64 @@
+#include "src/screens/family/BadgeChooser.h"
+
+#include <algorithm>
+
+#include "engine/scene/Action.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/requests/Machine.h"
+#include "src/screens/family/FamilyIcon.h"
+
+namespace {
+constexpr int kLayers = 3, kColumns = 4;
+constexpr double kSign = 1.35, kWhole = 0.82;
+constexpr double kSwing = 7, kSwingSeconds = 0.12;
+}  // namespace
+
+void BadgeChooser::build(const ByName& screen, const FM::StyleIds& chosen, int page, bool countsTabs) {
+    screen_ = screen;
+    chosen_ = chosen;
+    page_ = page;
+    choices_.build({.host = screen.maybe("tabViewNode"),
+                    .layout = "family/badgeChoice.csb",
+                    .columns = kColumns,
+                    .gap = {8, 8},
+                    .first = 8,
+                    .chooses = true},
+                   [this](ListCell& cell, const int& id) {
+                       FM::StyleIds alone{};
+                       alone[size_t(layers_.chosen())] = id;
+                       cell.node("holder")->setScale(layers_.chosen() == FM::StyleType::ICON ? kSign : kWhole);
+                       showFamilyIcon(cell.node("holder"), FM::getFamilyStyle(alone));
+                   });
+    choices_.onClick([this](const int& id, int) { pick(id); });
+    layers_.build({.host = screen, .count = kLayers, .tabs = "pageIcon", .first = 0}, [this, countsTabs](int layer) {
+        if (countsTabs) Machine::pageDot(page_, GPD::TYPE_CLICK, std::to_string(layer + 1));
+        open(layer);
+    });
+    showBadge();
+    open(0);
+}
+
+void BadgeChooser::open(int layer) {
+    layers_.choose(layer);
+    std::vector<int> ids;
+    for (const PlainRow& row : GD::FamilyInfo.rows())
+        if (row["type"].integer(-1) == layer) ids.push_back(int(row.id));
+    const int chosen = int(std::ranges::find(ids, chosen_[size_t(layer)]) - ids.begin());
+    const bool any = chosen < int(ids.size());
+    choices_.show(ids, {.jumpTo = 0});
+    choices_.choose(any ? chosen : -1);
+    if (any) pick(ids[size_t(chosen)]);  // what is shown as chosen counts as a choice
+}
+
+void BadgeChooser::pick(int id) {
+    chosen_[size_t(layers_.chosen())] = id;
+    Machine::pageDot(page_, GPD::TYPE_CLICK, "4" + std::to_string(layers_.chosen() + 1) + std::to_string(id));
+    showBadge();
+    auto badge = screen_->maybe("familyIcon");  // it swings from its rope
+    badge->stopActions();
+    badge->setRotation(0);
+    badge->run(Act::sequence({Act::rotateTo(kSwingSeconds, kSwing), Act::rotateTo(2 * kSwingSeconds, -kSwing),
+                              Act::rotateTo(kSwingSeconds, 0)}));
+}
+
+void BadgeChooser::showBadge() { showFamilyIcon(screen_->maybe("familyIcon"), FM::getFamilyStyle(chosen_)); }

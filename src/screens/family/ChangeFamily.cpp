@@ -1,0 +1,172 @@
+// What the head of a family changes in it: name, badge, notice, and who comes after.
+
+#include "engine/text/RichText.h"
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/connection/SystemService.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/BadgeChooser.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/family/Members.h"
+
+namespace {
+using namespace FamilyService;
+constexpr int kPage = 1630006, kNamePage = 1630007, kBadgePage = 1630008;
+enum Words { handOver = 10002, noName = 10005, sameName = 10006 };
+constexpr Color kTooFew{191, 47, 59};
+
+MySelfFamilyVo* own() { return FM::FamilyModel.getMyFamilyVo(); }
+
+class ChangeFamilySetting : public BaseGame {
+public:
+    ChangeFamilySetting() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/changeFamilySetting.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        onTap("nameBg", [this] { open("1", "ChangeFamilyName"); });
+        onTap("Panel_changeIcon", [this] { open("2", "ChangeFamilyIcon"); });
+        listen(FM::MMFAMILY_UPDATE, [this] { show(); });
+        show();
+    }
+
+private:
+    void open(const char* dot, const char* panel) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, dot);
+        Panels::open(panel, {}, this);
+    }
+    void show() {
+        if (!own()) return;
+        setText("nameText", own()->family.familyName);
+        showFamilyIcon(node("familyIcon"), FM::getFamilyStyle(own()->family.styles));
+    }
+};
+
+class ChangeFamilyName : public BaseGame {
+public:
+    ChangeFamilyName() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/createFamilyName.csb");
+        AM::nodeAction(node("bg"));
+        const bool first = !own() || own()->renameTimes == 0;
+        setVisible("firstText", first);
+        setVisible("repeatText", !first);
+        const int64_t cost = own() && !own()->renameCost.empty() ? own()->renameCost.front().itemNum : 0;
+        enough_ = double(cost) <= PD::user.diamond;
+        setText("cost", std::to_string(cost));
+        if (!enough_) node<Text>("cost")->setColor(kTooFew);
+        auto name = node<TextField>("nameText");
+        name->setMaxLength(SystemService::model.getFamilyNameLength());
+        putBack();
+        name->onEvent([this](TextField::Event event) {
+            if (event != TextField::Event::ended) return;
+            if (typed().empty()) FM::showTips(AM::setLanguage(noName));
+            else c2sFamilyNamePrecheck(typed());
+        });
+        listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
+            const Json reply = Json::parse(event.value.text());
+            if (reply["validated"].flag()) return;
+            FM::showTips(reply["reason"].text());
+            putBack();
+        });
+        listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
+        onTap("btn_ok", [this] { rename(); });
+        onTap("btn_cancel", [this] {
+            Machine::pageDot(kNamePage, GPD::TYPE_CLICK, "3");
+            close();
+        });
+        tellPage(kNamePage);
+    }
+
+private:
+    std::string typed() { return node<TextField>("nameText")->text(); }
+    void putBack() {
+        if (own()) before_ = own()->family.familyName;
+        node<TextField>("nameText")->setText(before_);
+    }
+    void rename() {
+        Machine::pageDot(kNamePage, GPD::TYPE_CLICK, "1");
+        if (!enough_) return TipMg::showTip("钻石数量不足，无法修改家族名称");
+        if (typed().empty()) return FM::showTips(AM::setLanguage(noName));
+        if (typed() == before_) return FM::showTips(AM::setLanguage(sameName));
+        c2sFamilyRename(typed());
+    }
+    std::string before_;
+    bool enough_ = true;
+};
+
+class ChangeFamilyIcon : public BaseGame {
+public:
+    ChangeFamilyIcon() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/changeFamilyIcon.csb");
+        tellPage(kBadgePage);
+        AM::nodeAction(node("bg"));
+        badge_.build(*this, own() ? own()->family.styles : FM::StyleIds{}, kBadgePage, true);
+        onTap("btn_ok", [this] { c2sFamilyStyle(badge_.chosen()); });
+        onTap("btn_cancel", [this] {
+            Machine::pageDot(kBadgePage, GPD::TYPE_CLICK, "5");
+            close();
+        });
+        listen(FM::MYFAMILY_RESET_INFO, [this] { close(); });
+    }
+
+private:
+    BadgeChooser badge_;
+};
+
+class ChangeFamilyNotice : public BaseGame {
+public:
+    ChangeFamilyNotice() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/changeFamilyNotice1.csb");
+        AM::nodeAction(node("bg"));
+        auto text = node<TextField>("inputText");
+        text->setMaxLength(SystemService::model.getFamilyNoticeLength());
+        if (own()) text->setText(own()->family.notice);
+        onTap("btn_clear", [this] { node<TextField>("inputText")->setText(""); });
+        onTap("btn_ok", [this] { c2sFamilyNotice(node<TextField>("inputText")->text()); });
+        for (const char* way : {"btn_cancel", "btn_close"}) onTap(way, [this] { close(); });
+        listen(TM::getID(Messages::FAMILY_NOTICE), [this] { close(); });
+    }
+};
+
+class ChangeFamilyPos : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/changeFamilyPos.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        heirs_.build(
+            {.host = node("tabViewNode"), .layout = "family/familyMemberTemplate1.csb", .gap = {0, 8}, .silent = true},
+            [](ListCell& cell, const FamilyMemberVO& member) {
+                showMember(cell, member);
+                cell.node("quitBtn")->onClick([member] {
+                    askFamily(AM::fill(AM::setLanguage(handOver), {RichText::escaped(member.nickname)}),
+                              [accid = member.accid] { c2sFamilyAbdicate(accid); });
+                });
+            });
+        if (own()) heirs_.show(own()->others());
+        listen(TM::getID(Messages::FAMILY_LEADER_ABDICATE), [this] { close(); });
+    }
+
+private:
+    ListOf<FamilyMemberVO> heirs_;
+};
+
+Panels::Entry setting("ChangeFamilySetting", [](const Json&) { return make<ChangeFamilySetting>(); });
+Panels::Entry name("ChangeFamilyName", [](const Json&) { return make<ChangeFamilyName>(); });
+Panels::Entry icon("ChangeFamilyIcon", [](const Json&) { return make<ChangeFamilyIcon>(); });
+Panels::Entry notice("ChangeFamilyNotice", [](const Json&) { return make<ChangeFamilyNotice>(); });
+Panels::Entry heir("ChangeFamilyPos", [](const Json&) { return make<ChangeFamilyPos>(); });
+}  // namespace

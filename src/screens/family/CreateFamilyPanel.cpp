@@ -1,0 +1,103 @@
+// A building site: the player names a family and chooses its badge, then says who may do what, pays, and the house stands.
+
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/parts/connection/SystemService.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/BadgeChooser.h"
+#include "src/screens/family/RightsForm.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630003, kRightsPage = 1630004, kNoName = 10005;
+constexpr FM::StyleIds kFirstBadge{4, 13, 22};
+constexpr Color kTooFew{191, 47, 59};
+
+class CreateFamilyPanel : public BaseGame {
+public:
+    CreateFamilyPanel() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/createFamily.csb");
+        tellPage(kPage);
+        AM::setPos(node("btn_close"), {1, 1});
+        badge_.build(*this, kFirstBadge, kPage, false);
+        auto name = node<TextField>("name");
+        name->setMaxLength(SystemService::model.getFamilyNameLength());
+        name->onEvent([this](TextField::Event event) {
+            const std::string text = node<TextField>("name")->text();
+            if (event == TextField::Event::changed) node("btn_next")->setEnabled(!text.empty());
+            if (event != TextField::Event::ended) return;
+            if (text.empty()) FM::showTips(AM::setLanguage(kNoName));
+            else c2sFamilyNamePrecheck(text);
+        });
+        node("btn_next")->setEnabled(false);
+        onTap("btn_next", [this] { goOn(); });
+        listen(TM::getID(Messages::FAMILY_NAME_PRECHECK), [this](const Event& event) {
+            const Json reply = Json::parse(event.value.text());
+            if (reply["validated"].flag()) return;
+            FM::showTips(reply["reason"].text());
+            node("btn_next")->setEnabled(false);
+        });
+        listen(FM::CREATEFAMILY, [this] { close(); });
+    }
+
+private:
+    void goOn() {
+        const std::string name = node<TextField>("name")->text();
+        std::string chosen = "4";
+        for (int id : badge_.chosen()) chosen += std::to_string(id);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, chosen);
+        if (name.empty()) return FM::showTips("请输入家族名");
+        FM::Model::founding = {name, badge_.chosen()};
+        Panels::open("ChangeFamilyAuthorityPanel", {}, this);
+    }
+
+    BadgeChooser badge_;
+};
+
+// The second step, in the room at the right. The first one stays as it was.
+class ChangeFamilyAuthorityPanel : public BaseGame {
+public:
+    ChangeFamilyAuthorityPanel() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("family/changeFamilyAuthority.csb");
+        tellPage(kRightsPage);
+        AM::setPos(node("btn_close"), {1, 1});
+        const int64_t cost = FM::Model::createCost();
+        enough_ = double(cost) <= PD::user.diamond;
+        setText("costCount", std::to_string(cost));
+        if (!enough_) node<Text>("costCount")->setColor(kTooFew);
+        rights_.build(*this, {.deputyDismissesMembers = true, .elderDismissesMembers = true},
+                      [](int tab) { Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, std::to_string(tab)); });
+        FM::showTips("当前家族加入无需审批");
+        onTap("btn_back", [this] {
+            Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "3");
+            close();
+        });
+        onTap("btn_create", [this] {
+            if (FM::familyCD()) return;
+            if (!enough_) return TipMg::showTip("钻石数量不足");
+            const FamilyRights rights = rights_.rights();
+            c2sCreaterFamily(FM::Model::founding.name, FM::Model::founding.styles, rights);
+            Machine::pageDot(kRightsPage, GPD::TYPE_CLICK, "5" + rights.digits());
+        });
+        listen(FM::CREATEFAMILY, [this] { close(); });
+    }
+
+private:
+    RightsForm rights_;
+    bool enough_ = true;
+};
+
+Panels::Entry first("CreateFamilyPanel", [](const Json&) { return make<CreateFamilyPanel>(); });
+Panels::Entry second("ChangeFamilyAuthorityPanel", [](const Json&) { return make<ChangeFamilyAuthorityPanel>(); });
+}  // namespace

@@ -1,0 +1,117 @@
+// Who knocks at the family's door. What is decided here shows when the server has sent the list again.
+
+#include "engine/scene/Events.h"
+#include "engine/text/Text.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+
+namespace {
+using namespace FamilyService;
+using Pos = FM::Position;
+constexpr int kPage = 1630011;
+constexpr double kRightsArrive = 0.5;
+constexpr Color kInk{75, 78, 140};
+enum Words { refreshed = 10010, allTaken = 10015, allIgnored = 10016, oneDone = 10017 };
+
+class FamilyApplyForList : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/familyApplyForList.csb");
+        AM::nodeAction(node("bg"));
+        rows_.build({.host = node("tabViewNode"),
+                     .layout = "family/familyApplyForListTemplate.csb",
+                     .gap = {0, 8},
+                     .silent = true,
+                     .empty = node("nullText"),
+                     .window = node("bg")},
+                    [](ListCell& cell, const FamilyJoinVO& request) { showRow(cell, request); });
+        tellPage(kPage);
+        onTap("btn_ignore", [] { answerAll(false); });
+        onTap("btn_agree", [] { answerAll(true); });
+        onTap("btn_refresh", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
+            ask();
+            TipMg::showTip(AM::setLanguage(refreshed));
+        });
+        listen(TM::getID(Messages::FAMILY_JOIN_LIST),
+               [this](const Event& event) { show(Json::parse(event.value.text())); });
+        listen(TM::getID(Messages::FAMILY_JOIN_REPLY), [this](const Event& event) {
+            const Json reply = Json::parse(event.value.text());
+            const bool all = reply.has("targetAccid") && reply["targetAccid"].text().empty();
+            const Words words = !all ? oneDone : reply["allow"].flag() ? allTaken : allIgnored;
+            TipMg::showTip(reply["isFull"].flag() ? "住满啦，其他人还在等" : AM::setLanguage(words));
+            c2sFamilyMyFamily();
+            ask();
+        });
+        listen(FM::FAMILY_UPDATE_OPERATING, [this] { after(kRightsArrive, [this] { checkRights(); }); });
+        listen(FM::CONNECTED, [this] { ask(); });
+        setVisible("nullText", false);
+        ask();
+    }
+
+private:
+    void ask() { firstLoad(this, c2sFamilyJoinList); }
+    static void answerAll(bool allow) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, allow ? "4" : "3");
+        c2sFamilyReplyReq(allow, "");
+    }
+
+    void show(const Json& reply) {
+        const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
+        const bool asks = own && own->family.isAgree;
+        setText("nullText/text", std::exchange(shown_, true) ? "暂无加入家族的申请"
+                                 : asks ? "当前加入家族的玩家需要审批\n可在家族设置中进行修改"
+                                        : "当前加入家族的玩家无需审批\n可在家族设置中进行修改");
+        const auto requests = decodeAll<FamilyJoinVO>(reply["joinRequestInfos"]);
+        for (const char* button : {"btn_ignore", "btn_agree"}) node(button)->setEnabled(!requests.empty());
+        node("btn_refresh")->setEnabled(asks);
+        rows_.show(requests);
+    }
+
+    static void showRow(ListCell& cell, const FamilyJoinVO& request) {
+        AM::PlayerCard card;
+        card.nickname = request.nickName;
+        card.dressLv = request.dressUpLv;
+        card.tier = AM::Tier(request.matchRank, "");
+        AM::showPlayer(cell, card);
+        AM::addHead(cell.node("portrait"), request.headPic,
+                    {.isClip = true, .clipSize = cell.node("portrait")->width(), .accid = request.accid});
+        cell.node<Text>("txt_dw")->setColor(kInk);  // the tier's own colours are for dark ground
+        cell.node<Text>("txt_dw")->setOutline(kInk, 0);
+        cell.setText("text5", std::to_string(request.endLessNum));
+        const PlainRow* rank = GD::hd_rank[request.blackHoleRank];
+        cell.setVisible("img_dw_dev", rank);
+        cell.setText("txt_dw_dev", rank ? (*rank)["name"].text() : "");
+        if (rank) cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
+        for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
+            cell.node(button)->onClick([accid = request.accid, allow = allow] {
+                if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);  // the next one moves up under the finger
+            });
+    }
+
+    // Deputies and elders may lose the right to decide while they are here.
+    void checkRights() {
+        const MySelfFamilyVo* own = FM::FamilyModel.getMyFamilyVo();
+        const FamilyMemberVO* self = own ? own->self() : nullptr;
+        if (!self || (self->position != Pos::DEPUTY && self->position != Pos::ELDER)) return;
+        if (!own->family.isAgree || !own->family.getFamilyJoinPermission(self->position)) close();
+    }
+
+    ListOf<FamilyJoinVO> rows_;
+    bool shown_ = false;
+};
+
+Panels::Entry entry("FamilyApplyForList", [](const Json&) { return make<FamilyApplyForList>(); });
+}  // namespace

@@ -1,0 +1,68 @@
+#include "src/screens/family/FamilyIcon.h"
+
+#include "engine/io/Storage.h"
+#include "engine/layout/Layouts.h"
+#include "engine/sound/Sound.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr const char* kBadge = "familyIconTemplate";
+constexpr const char* kOverlay = "FirstInGuidePanel";
+
+std::string stored(const std::string& key, bool whole) { return whole ? key : key + PD::user.accid; }
+}  // namespace
+
+void showFamilyIcon(Node* holder, const FM::Style& style) {
+    if (!holder) return;
+    Node* badge = holder->child(kBadge);
+    if (!badge) {
+        Ref<Node> made = Layouts::load("family/familyIcon1.csb");
+        if (!made) return;
+        made->setName(kBadge);
+        made->setAnchor({0.5, 0.5});
+        made->setPosition({holder->width() / 2, holder->height() / 2});
+        holder->addChild(made);
+        badge = made.get();
+    }
+    const ByName layers(badge);
+    for (const auto& [layer, picture] :
+         {std::pair{"icon", style.icon}, {"frame", style.frame}, {"color", style.color}}) {
+        layers.setVisible(layer, !picture.empty());
+        if (!picture.empty()) layers.setPicture(layer, picture + ".png");
+    }
+}
+
+void showTierBadge(Node* holder, int tier, double scale, std::optional<Vec2> at) {
+    constexpr const char* kClips[] = {"animation1", "animation2", "animation3", "animation4", "animation5"};
+    const char* clip = kClips[std::clamp(tier, 1, int(std::size(kClips))) - 1];
+    if (Skeleton* badge = AM::addSpine(holder, "spine/family/icon_jiazuxunzhang1_5", {.playName = clip, .pos = at}))
+        badge->setScale(scale);
+}
+
+bool familyGuideDue(const std::string& key, bool wholeKey) { return Storage::flag(stored(key, wholeKey), true); }
+void endFamilyGuide(const std::string& key, bool wholeKey) { Storage::setFlag(stored(key, wholeKey), false); }
+
+void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
+    if (Node* earlier = screen->child(kOverlay)) earlier->remove();
+    if (!step.voice.empty()) {
+        Sound::stopEffects();
+        AM::playSound("sound/" + step.voice + ".mp3");
+    }
+    para.parent = screen;
+    (para.createWidget ? para.tipStr : para.noTargetTipStr) = step.text;
+    para.closeCallback = alive(screen, [key = step.key, whole = step.wholeKey, ended = std::move(step.ended)](bool) {
+        endFamilyGuide(key, whole);
+        if (ended) ended();
+    });
+    if (GameGuidePanel* guide = AM::createGuide(std::move(para))) guide->setName(kOverlay);
+}
+
+GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
+    const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
+    GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
+    para.createWidget = [button = Weak<Node>(button), forced] {
+        return there(button) ? button->clone(forced) : make<Node>();
+    };
+    return para;
+}

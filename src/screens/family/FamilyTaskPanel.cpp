@@ -1,0 +1,167 @@
+// The notice board in the family's shop: what members do each day, each week and once. A task brings a reward, and one more
+// for an advert.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/base/texts/TimeLeft.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/features/modes/Routing.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/TabRow.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/red/RedMgr.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630014, kTabs = 3, kSlots = 4, kGuideText = 10054, kGuideStep = 5;
+constexpr int kTips[] = {10007, 10008, 10009};
+constexpr double kGuideAfter = 0.3;
+constexpr const char* kGuide = "familyGuide_5_";
+enum Dot { goes = 4, receives, watches };
+
+void dot(int what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+class FamilyTaskPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/familyTask.csb");
+        AM::placeMusic(this, "shop");
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::nodeAction(node("board"));
+        tabs_.build({.host = *this, .count = kTabs}, [this](int tab) {
+            dot(tab);
+            choose(tab);
+        });
+        for (int tab = 1; tab <= kTabs; ++tab) RedMgr::Register(RedMgr::ID_100308 + tab - 1, tabs_[tab].node("dot"));
+        rows_.build({.host = node("list"),
+                     .layout = "family/familyTaskTemplate.csb",
+                     .gap = {0, 8},
+                     .silent = true,
+                     .empty = node("nullText"),
+                     .rest = node("rest")},
+                    [this](ListCell& cell, const FamilyTaskVO& task) { showTask(cell, task); });
+        tellPage(kPage);
+        AM::preloadAd(TM::AD_VIDLJJL);
+        listen(FM::TASK_LIST_TYPE_UPDATE, [this] { show(); });
+        for (const std::string& event : {TM::getID(Messages::TASK_RECEIVE_REWARDS), FM::CONNECTED})
+            listen(event, [this] { ask(); });
+        onNewDay([this] { ask(); });
+        listen(TM::getID(Messages::SYSTEM_ERROR), [this](const Event& event) {  // a claim that was refused
+            if (Json::parse(event.value.text())["cmdIndex"].integer() == Messages::TASK_RECEIVE_REWARDS) ask();
+        });
+        every(1, [this](double) { countSeason(); });
+        countSeason();
+        choose(1);
+        setVisible("nullText", false);
+    }
+    void onExit() override { Events::dispatch(FM::CHECK_FAMILY_GUIDE); }
+
+private:
+    void countSeason() {
+        const int64_t left = PD::user.season_endTime - PD::getServerTime_Sec();
+        const bool runs = PD::user.seasonSwitch && left >= 0;
+        setVisible("season", runs);
+        setVisible("noSeason", !runs);
+        if (runs) setText("seasonTime", AM::seasonTimeLeft(left));
+    }
+
+    void choose(int tab) {
+        turned_ = true;
+        tabs_.choose(tab);
+        setText("tip", AM::setLanguage(kTips[tab - 1]));
+        ask();
+    }
+    void ask() {
+        const int tab = tabs_.chosen();
+        firstLoad(
+            this, [tab] { c2sFamilyTaskList(tab); }, "list#" + std::to_string(tab));
+    }
+
+    void show() {
+        UpdatePara para;
+        if (std::exchange(turned_, false)) para.jumpTo = 0;
+        rows_.show(FamilyModel.tasks, para);
+        after(kGuideAfter, [this] { guide(); });
+    }
+
+    void showTask(ListCell& cell, const FamilyTaskVO& task) {
+        using Status = FM::Task_Status;
+        using Advert = FM::Task_Advanced_Status;
+        const bool once = task.taskType == FM::Task_SubType::ACHIEVEMENT,
+                   advert = task.advancedRecvStatus == Advert::FINISH;
+        cell.setPicture("paper", once ? "family/paper-gold" : "family/paper-plain");
+        const bool counted = task.status == Status::UNFINISH && task.target > 0;
+        cell.setText("desc", counted ? AM::fill("%s（%s/%s）", {task.desc, task.current, task.target}) : task.desc);
+        showRewards(cell, "reward_", task.rewards);
+        showRewards(cell, "advert_", task.advertisementRewards);
+        cell.setVisible("more", !task.advertisementRewards.empty());
+        const bool finished = task.status == Status::FINISH, rewarded = task.status == Status::REWARD;
+        const bool allTaken = task.advancedRecvStatus == Advert::REWARD;
+        cell.setVisible("btn_go", task.status == Status::UNFINISH);
+        cell.setVisible("btn_get", finished && !allTaken);
+        cell.setVisible("btn_ad", (finished || rewarded) && advert);
+        cell.setVisible("done", (finished || rewarded) && allTaken);
+        cell.setVisible("ended", task.status == Status::END);
+        AM::checkAdState(cell.node("btn_ad/icon"));
+        cell.onTap("btn_go", [this, way = task.linkType] {
+            dot(goes);
+            AM::jumpPanel(way);
+            close();
+        });
+        cell.onTap("btn_get", [id = task.taskId] {
+            dot(receives);
+            c2sFamilyReveiveRewards(id, FM::Task_RecvType::NORMAL);
+        });
+        cell.onTap("btn_ad", [this, id = task.taskId] {
+            dot(watches);
+            Machine::watchAd(this, TM::AD_VIDLJJL, [id](bool seen) {
+                if (seen) c2sFamilyReveiveRewards(id, FM::Task_RecvType::DOUBLE);
+            });
+        });
+    }
+
+    void showRewards(ListCell& cell, const std::string& slot, const std::vector<ItemVO>& rewards) {
+        for (int i = 0; i < kSlots; ++i) {
+            const std::string name = slot + std::to_string(i + 1);
+            const bool has = i < int(rewards.size());
+            cell.setVisible(name, has);
+            if (has) AM::showGoods(cell.node(name), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+        }
+    }
+
+    // Closing it leaves the board, too: the guide goes on in the house.
+    void guide() {
+        if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = AM::setLanguage(kGuideText),
+                         .voice = "family_join_guide5",
+                         .ended =
+                             [this] {
+                                 finishGuide(kGuideStep);
+                                 close();
+                             }},
+                        {.alphaBgNum = 50, .noTargetTipPos = Vec2{1040, 300}, .noTargetTipScale = 0.75});
+    }
+
+    ListOf<FamilyTaskVO> rows_;
+    TabRow tabs_;
+    bool turned_ = false;  // to another tab, whose tasks begin at the top
+};
+
+Panels::Entry entry("FamilyTaskPanel", [](const Json&) { return make<FamilyTaskPanel>(); });
+}  // namespace

@@ -1,0 +1,280 @@
+// Totem night: the family's tasks hang as lanterns, and with each milestone a face of the totem wakes.
+
+#include "engine/input/Touch.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/connection/SystemService.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/family/ZdyTasks.h"
+
+namespace {
+using FM::FamilyModel;
+constexpr int kPage = 1630017, kRulesPage = 1630022, kGuidePage = 1630038, kRules = 10040;
+constexpr double kLeastPause = 3;  // seconds between two refreshes
+constexpr int kColumns = 4, kFaces = 5;
+constexpr Vec2 kFirstCell{130, 120}, kStep{200, 240};
+constexpr int64_t kUnknown = 999999;  // the next milestone, before the server has told
+constexpr double kClimb = 392;        // of the snake beside the totem
+constexpr double kDrag = 20;          // points: a finger that goes further scrolls
+constexpr const char* kOver = "活动已结束";
+
+// What hung there when the player looked last.
+struct Hung {
+    std::string accid;
+    std::vector<FamilyZdyTaskVO> tasks;
+};
+Hung hung;
+
+// A lantern; a tap takes it from its string.
+void showTask(Node* root, const FamilyZdyTaskVO& task, Node* screen) {
+    const ByName cell(root);
+    const bool away = task.refreshing(), taken = !away && task.status == FM::Zdy_Task_Status::RECV;
+    const std::string ratio = task.getScoreRatioStr();
+    cell.setPicture("cellbg", away ? "familyevent/lantern-off" : ZdyTasks::lantern(task));
+    cell.node<Image>("cellbg")->useNaturalSize();
+    cell.setVisible("taskIcon", !away);
+    cell.setPicture("taskIcon", task.taskIcon + ".png");
+    cell.setVisible("score", !away);
+    cell.setText("text_score", "+" + std::to_string(task.score));
+    cell.setVisible("img_zs", task.exclusive());
+    cell.setVisible("Node_refresh", away);
+    cell.setVisible("Node_recv", taken);
+    cell.setVisible("Node_ratio", !away && !ratio.empty());
+    cell.setText("TextRatio", ratio);
+    if (taken) ZdyTasks::showAcceptor(ByName(cell.node("Node_recv")), task);
+    if (away)
+        startCountDown(
+            cell.node<Text>("refreshCD"), task.refreshCdTime / 1000,
+            {.callback = alive(screen, [root, task, screen] { showTask(root, task, screen); }), .formatType = 2});
+    root->onTouch([id = task.uniqueId, screen](TouchPhase phase, const Touch& touch) {
+        if (phase != TouchPhase::ended ||
+            std::hypot(touch.point.x - touch.start.x, touch.point.y - touch.start.y) > kDrag)
+            return;
+        AM::playSound(TM::CLICK_BUT);
+        const FamilyZdyTaskVO* now = FamilyModel.zdyActivityInfo.getTaskByIndex(id);
+        if (!now || now->refreshing()) return;
+        if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
+        Panels::open("FamilyZdyTaskDetail", {{"uniqueId", id}}, screen);
+    });
+}
+
+class FamilyZdyMainPanel : public BaseGame {
+public:
+    void onEnter() override {
+        endFamilyGuide("familyDzyGuide_" + PD::user.accid + "1", true);  // nobody need be shown the way here
+        load("family/zdy/familyZdyMainPanel.csb");
+        AM::placeMusic(this, "evening");
+        AM::setPos(node("right"), {1, 1});
+        cell_ = node("cell")->detach();
+        climberAt_ = node("climber")->position();
+        tellPage(kPage);
+        onTap("ruleBtn", [this] {
+            Machine::pageDot(kRulesPage, GPD::TYPE_SHOW, "1");
+            showRules(this, "规则说明", AM::setLanguage(kRules));
+        });
+        onTap("btnRank", [this] { Panels::open("FamilyZdyRankPanel", {}, this); });
+        onTap("Panel_bei", [this] { Panels::open("FamilyZdyRankDetail", {}, this); });
+        onTap("baoxiangNode", [this] { Panels::open("FamilyZdyMilestone", {}, this); });
+        onTap("addBtn", [] { ZdyTasks::buyAccept(); });
+        listen(FM::ZDY_GET_ACTIVITY_INFO, [this] { show(); });
+        listen(FM::ZDY_GET_MILESTONE_INFO, [this] { showMilestones(); });
+        listen(FM::FAMILY_OUT, [this] { close(); });
+        listen(FM::CHECK_FAMILY_ZDY_GUIDE, [this] { guide(); });
+        const double period =
+            Json(SystemService::model.getValue("family_milestone_refresh_time").value_or("")).number();
+        every(std::max(kLeastPause, period), [](double) { ask(); });
+        onNewDay([this] { ask(); });
+        ask();
+        show();
+    }
+    void onExit() override { Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO); }
+
+private:
+    static void ask() {
+        FamilyService::c2sFamilyActivityInfo();
+        FamilyService::c2sFamilyMilestone();
+    }
+
+    void show() {
+        const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+        if (!event.data) return;
+        const FamilyZdyInfo& info = *event.data;
+        if (tier_ != info.rank) {
+            node("badge")->removeChildren();
+            showTierBadge(node("badge"), tier_ = info.rank, 1);
+        }
+        auto time = node<Text>("zdyCD");
+        if (event.endTime > PD::getServerTime_Sec())
+            startCountDown(time, event.endTime,
+                           {.callback = [this] { setText("zdyCD", kOver); }, .strFormat = "剩余%s", .formatType = 2});
+        else time->setText(kOver);
+        setText("familyScore", std::to_string(info.familyJf));
+        setText("familyRank", info.familyJfRank > 0 ? std::to_string(info.familyJfRank) : "-");
+        setText("personalScore", std::to_string(info.myJf));
+        setText("personalRank", info.personalJfRank > 0 ? std::to_string(info.personalJfRank) : "未上榜");
+        setText("Text_remain",
+                AM::fill("可接次数：%d/%d", {info.acceptTotalTimes - info.acceptTimes, info.acceptTotalTimes}));
+        showMilestones();
+        showTasks(event.tasks);
+        guide();
+    }
+
+    void showMilestones() {
+        const auto& info = FamilyModel.zdyActivityInfo.data;
+        if (!info) return;
+        const FamilyZdyMilestoneInfoVO& all = FamilyModel.zdyMilestoneInfo;
+        int64_t next = all.nextNeedScore.value_or(kUnknown);
+        const bool done = next == 0;
+        if (done && !all.milestones.empty()) next = all.milestones.back().familyScore;
+        node<Bar>("milestoneBar")->setPercent(done ? 100 : AM::percent(double(info->familyJf), double(next)));
+        setText("progText",
+                std::to_string(info->familyJf) + (all.nextNeedScore ? "/" + std::to_string(next) : std::string()));
+        if (chestShines_ != all.hasReward) {
+            chestShines_ = all.hasReward;
+            node("chest")->removeChildren();
+            AM::addSpine(node("chest"), "spine/day7Happy/baoxiang_choujiang",
+                         {.playName = all.hasReward ? "animation_gaoji_chuxian" : "animation_gaoji_jingzhi"});
+        }
+        setVisible("chestDot", all.hasReward);
+        showTotem(all);
+    }
+
+    // A face for each milestone, from the ground up; the snake climbs on beside them.
+    void showTotem(const FamilyZdyMilestoneInfoVO& all) {
+        using Status = FM::Zdy_Milestone_Status;
+        int reached = 0;
+        for (int i = 0; i < kFaces; ++i) {
+            const std::string number = std::to_string(i + 1);
+            const bool known = i < int(all.milestones.size()),
+                       awake = known && all.familyScore >= all.milestones[size_t(i)].familyScore;
+            reached += awake;
+            auto face = node("awake_" + number);
+            if (awake && !face->visible() && climbed_) openEyes(*face);
+            face->setVisible(awake);
+            setVisible("asleep_" + number, !awake);
+            setVisible("prize_" + number, known);
+            if (!known) continue;
+            const FamilyZdyMilestoneVO& one = all.milestones[size_t(i)];
+            const ByName prize(node("prize_" + number));
+            prize.setPicture("frame", one.familyStatus == Status::RECV       ? "familyevent/prize-done"
+                                      : one.familyStatus == Status::NOT_RECV ? "familyevent/prize-ready"
+                                                                             : "familyevent/prize");
+            prize.setText("need", std::to_string(one.familyScore));
+            if (one.familyRewards.empty()) continue;
+            if (const auto icon = AM::getItemIcon(one.familyRewards.front().itemId))
+                AM::showItemIcon(prize.node<Image>("icon"), *icon, 0.42);
+        }
+        const Vec2 at{climberAt_.x, climberAt_.y - kClimb * (1 - double(reached) / kFaces)};
+        auto climber = node("climber");
+        climber->stopActions();
+        if (climbed_) climber->run(Act::ease(Ease::inOut2, Act::moveTo(1, at)));
+        else climber->setPosition(at);
+        climbed_ = true;
+    }
+
+    static void openEyes(Node& face) {
+        face.setScale(1, 0.7);
+        face.run(Act::ease(Ease::backOut, Act::scaleTo(0.5, 1)));
+    }
+
+    // Cells are used again in their places, so that no tap is lost.
+    void showTasks(const std::vector<FamilyZdyTaskVO>& tasks) {
+        auto view = node<ScrollView>("taskScroll");
+        if (tasks.size() != cells_.size()) {
+            const double rows = double((int(tasks.size()) + kColumns - 1) / kColumns),
+                         high = std::max(view->height(), rows * kStep.y);
+            for (size_t i = tasks.size(); i < cells_.size(); ++i) cells_[i]->remove();
+            cells_.resize(std::min(cells_.size(), tasks.size()));
+            while (cells_.size() < tasks.size()) {
+                Ref<Node> cell = cell_->clone();
+                cell->setName("task_" + std::to_string(cells_.size() + 1));
+                view->addChild(cell);
+                cells_.push_back(cell.get());
+            }
+            view->setInnerSize({view->width(), high});
+            for (int i = 0; i < int(cells_.size()); ++i)
+                cells_[size_t(i)]->setPosition(
+                    {kFirstCell.x + kStep.x * (i % kColumns), high - kFirstCell.y - kStep.y * (i / kColumns)});
+            view->setPercent({0, 0});
+        }
+        for (size_t i = 0; i < tasks.size(); ++i) {
+            showTask(cells_[i], tasks[i], this);
+            const bool known = hung.accid == PD::user.accid && i < hung.tasks.size();
+            if (known && hung.tasks[i].acceptor && !(hung.tasks[i].uniqueId == tasks[i].uniqueId))
+                floatAway(*cells_[i], hung.tasks[i]);
+        }
+        hung = {PD::user.accid, tasks};
+    }
+
+    // Somebody has finished this one: it floats to the pole.
+    void floatAway(const Node& from, const FamilyZdyTaskVO& task) {
+        constexpr double kRises = 0.5, kFloats = 1.4, kFades = 0.3, kSmall = 0.25;
+        auto lantern = make<Image>(ZdyTasks::lantern(task));
+        lantern->setPosition(ownPoint(from.worldPoint({from.width() / 2, from.height() / 2})));
+        lantern->run(Act::sequence(
+            {Act::ease(Ease::out2, Act::moveBy(kRises, {0, 36})),
+             Act::together({Act::ease(Ease::inOut2, Act::moveTo(kFloats, ownPoint(node("badge")->worldPoint({})))),
+                            Act::scaleTo(kFloats, kSmall)}),
+             Act::fadeOut(kFades), Act::removeSelf()}));
+        const Vec2 middle{lantern->width() / 2, lantern->height() / 2};
+        auto icon = make<Image>(task.taskIcon + ".png");
+        icon->setPosition(middle);
+        lantern->addChild(icon);
+        Ref<Node> score = from.find("score")->clone();  // the next task's
+        score->setVisible(true);
+        score->setPosition(middle + score->position() - Vec2{from.width() / 2, from.height() / 2});
+        ByName(score.get()).setText("text_score", "+" + std::to_string(task.score));
+        lantern->addChild(score);
+        addChild(lantern);
+    }
+
+    // Steps 2, 3 and 5 of the event's guide; the others are where they lead.
+    void guide() {
+        if (Node* shown = child("FirstInGuidePanel"); shown) return;
+        const std::string key = "familyDzyGuide_" + PD::user.accid;
+        auto due = [&key](const char* step) { return familyGuideDue(key + step, true); };
+        auto step = [&](const char* number, int text, std::function<void()> then = {}) {
+            return FamilyGuide{.key = key + number,
+                               .text = AM::setLanguage(text),
+                               .voice = std::string("mobilize_") + number,
+                               .ended =
+                                   [number, then] {
+                                       Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, number);
+                                       if (then) then();
+                                   },
+                               .wholeKey = true};
+        };
+        if (due("2"))
+            return showFamilyGuide(this, step("2", 10061, [this] { guide(); }),
+                                   {.forceGuide = true, .alphaBgNum = 100});
+        GuidePara at = pointingAt(node(due("3") ? "baoxiangNode" : "Panel_bei"), true, {0, 60});
+        at.alphaBg = true;
+        if (due("3")) return showFamilyGuide(this, step("3", 10062), std::move(at));
+        if (!due("4") && due("5")) showFamilyGuide(this, step("5", 10064), std::move(at));
+    }
+
+    Ref<Node> cell_;
+    std::vector<Node*> cells_;
+    Vec2 climberAt_;
+    int tier_ = 0;
+    bool climbed_ = false;
+    std::optional<bool> chestShines_;
+};
+
+Panels::Entry entry("FamilyZdyMainPanel", [](const Json&) { return make<FamilyZdyMainPanel>(); });
+}  // namespace

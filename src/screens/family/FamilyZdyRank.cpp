@@ -1,0 +1,388 @@
+// Where the family and its players stand in the event, what the places bring, and the ladder of its tiers.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/TabRow.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+using Top = FM::Zdy_Rank_Top_Tab;
+constexpr int kPage = 1630021, kTiersPage = 1630019, kGuidePage = 1630038, kNameWidth = 12;
+constexpr Color kOwn{181, 111, 10}, kOthers{106, 108, 165};
+constexpr TabRow::Inks kInks{{199, 97, 17}, {209, 219, 255}};
+
+struct RankEntry {
+    RankEntry(const Json& record, bool family)
+        : rank(record.has("rank") ? record["rank"] : record["rankId"]),
+          id(family ? record["family"]["familyIndex"].text() : record["baseInfo"]["roleId"].text()),
+          name(family ? record["family"]["familyName"].text() : record["baseInfo"]["nickname"].text()),
+          score((family ? record["val"] : record["score"]).number()),
+          styles(FM::getFamilyStyleById(record["family"]["styles"])),
+          finished(record["finishedCnt"].integer()),
+          total(record["totalCnt"].integer()) {
+        player.accid = id;
+        player.headUrl = record["baseInfo"]["figureUrl"].text();
+        player.picFrameId = record["baseInfo"]["picFrameId"].integer();
+    }
+    Json rank;
+    std::string id, name;
+    double score;
+    FM::StyleIds styles;
+    int64_t finished, total;
+    AM::PlayerCard player;
+};
+
+class FamilyZdyRankPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/zdy/familyZdyRankPanel.csb");
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        onTap("btnReward", [this] {
+            Panels::open("RankFamilyZdyRewardPanel",
+                         {{"type", tops_.chosen() == Top::PERSONAL ? 1 : 2}, {"myRank", myRank_}}, this);
+        });
+        tops_.build({.host = *this, .tabs = "top_", .inks = kInks}, [this](int top) { chooseTop(top); });
+        subs_.build({.host = *this, .tabs = "sub_", .inks = kInks}, [this](int sub) { chooseSub(sub); });
+        rows_.build({.host = node("list"),
+                     .layout = "family/zdy/familyZdyRankCell.csb",
+                     .gap = {0, 6},
+                     .silent = true,
+                     .empty = node("empty")},
+                    [this](ListCell& cell, const RankEntry& one) { showRow(cell, &one, false); });
+        listen(FM::ZDY_GET_PUBLIC_RANK, [this](const Event& event) { take(Top::FAMILY, event.value); });
+        listen(FM::ZDY_GET_PERSONAL_RANK, [this](const Event& event) { take(Top::PERSONAL, event.value); });
+        listen(FM::CONNECTED, [this] { chooseSub(subs_.chosen()); });
+        onNewDay([this] { chooseSub(subs_.chosen()); });
+        for (const char* later : {"own", "empty"}) setVisible(later, false);
+        chooseTop(Top::FAMILY);
+    }
+
+private:
+    bool families() const { return tops_.chosen() == Top::FAMILY; }
+
+    void chooseTop(int top) {
+        tops_.choose(top);
+        setText("sub_1/text", families() ? "家族本次排名" : "个人排名");
+        setVisible("sub_2", families());
+        setText("titleTasks", families() ? "" : "完成任务");
+        chooseSub(1);
+    }
+    void chooseSub(int sub) {
+        subs_.choose(sub);
+        auto ask = [sub, families = families()] {
+            families ? c2sFamilyActivityPublicRank(sub) : c2sFamilyActivityPersonalRank();
+        };
+        firstLoad(this, ask, "list#" + std::to_string(families() ? sub : 0));
+    }
+
+    void take(int board, const Json& reply) {
+        if (board != tops_.chosen() || reply["season"].integer(subs_.chosen()) != subs_.chosen())
+            return;  // the player has gone on to another
+        std::vector<RankEntry> list;
+        for (const Json& record : reply["list"]) list.emplace_back(record, families());
+        const std::string own = families() ? FamilyModel.zdyActivityInfo.getFamilyIndex() : PD::user.accid;
+        std::optional<RankEntry> mine;
+        myRank_ = 0;
+        for (size_t i = 0; i < list.size(); ++i)
+            if (!own.empty() && list[i].id == own) mine = list[i], myRank_ = int(i) + 1;
+        setVisible("own", !list.empty());
+        rows_.show(std::move(list), {.jumpTo = 0});
+        showRow(ByName(node("own")), mine ? &*mine : nullptr, true);
+    }
+
+    void showRow(const ByName& row, const RankEntry* one, bool own) const {
+        row.setPicture("back", own ? "kit/row-own" : "kit/row");
+        const Json& rank = one ? one->rank : Json();
+        AM::showPlace(ByName(row.node("place")),
+                      one ? (rank.exists() ? std::optional(rank.integer()) : std::nullopt) : 0);
+        row.setText("name", one ? AM::fmtStrByte(one->name, kNameWidth) : "");
+        row.setText("score", one ? AM::formatValue(one->score) : "");
+        row.setText("tasks",
+                    one && !families() ? std::to_string(one->finished) + "/" + std::to_string(one->total) : "");
+        for (const char* text : {"name", "score", "tasks"}) row.node<Text>(text)->setColor(own ? kOwn : kOthers);
+        row.setVisible("familyIcon", one && families());
+        row.setVisible("headBack", one && !families());
+        if (one && families()) showFamilyIcon(row.node("familyIcon"), FM::getFamilyStyle(one->styles));
+        if (one && !families()) AM::showHead(row.node("head"), one->player);
+    }
+
+    ListOf<RankEntry> rows_;
+    TabRow tops_, subs_;
+    int myRank_ = 0;
+};
+
+// --- What the places bring
+
+struct RewardTier {
+    explicit RewardTier(const Json& record)
+        : from(record["from"].integer()),
+          to(record["to"].integer()),
+          score(record["score"].integer()),
+          rewards(ItemVO::decodeList(record["rewards"])) {}
+    int64_t from, to;  // the larger place, and the better one
+    int64_t score;     // that it takes at least
+    std::vector<ItemVO> rewards;
+};
+
+class RankFamilyZdyRewardPanel : public BaseGame {
+public:
+    RankFamilyZdyRewardPanel(int type, int64_t myRank) : type_(type), myRank_(myRank) {}
+    void onEnter() override {
+        load("rank/csb/rankJiazuRankReward_zdy.csb");
+        AM::nodeAction(node("bg"));
+        setText("title", type_ == 1 ? "个人排名奖励" : "家族排名奖励");
+        setVisible("own", false);
+        onTap("btn_close", [this] { close(); });
+        rows_.build({.host = node("list"), .layout = "family/zdy/rankRewardRow.csb", .gap = {0, 8}, .silent = true},
+                    [this](ListCell& cell, const RewardTier& tier) {
+                        AM::showPlace(ByName(cell.node("place")), tier.from <= 3 ? tier.from : 0);
+                        cell.setVisible("place", tier.from <= 3);
+                        cell.setText("range", tier.from == tier.to
+                                                  ? std::to_string(tier.from)
+                                                  : std::to_string(tier.to) + "-" + std::to_string(tier.from));
+                        showRewards(cell, tier.rewards);
+                    });
+        listen(TM::getID(Messages::FAMILY_RANK_REWARD_CONF),
+               [this](const Event& event) { take(Json::parse(event.value.text())); });
+        auto ask = [this] { firstLoad(this, [type = type_] { c2sFamilyRankRewardConf(type); }); };
+        listen(FM::CONNECTED, ask);
+        ask();
+    }
+
+private:
+    // The first one stands at the right end.
+    void showRewards(const ByName& row, const std::vector<ItemVO>& rewards) {
+        constexpr int kSlots = 4;
+        for (int i = 0; i < kSlots; ++i) {
+            const std::string slot = "item_" + std::to_string(kSlots - i);
+            row.setVisible(slot, i < int(rewards.size()));
+            if (i < int(rewards.size()))
+                AM::showGoods(row.node(slot), rewards[size_t(i)].itemId, rewards[size_t(i)].itemNum, this);
+        }
+    }
+
+    void take(const Json& reply) {
+        std::vector<RewardTier> tiers;
+        for (const Json& record : reply["list"]) tiers.emplace_back(record);
+        if (!tiers.empty()) setText("least", AM::fill("(最低领取积分标准：%d)", {tiers.front().score}));
+        std::vector<ItemVO> won;
+        const bool member = PD::ownFamily(), placed = member && myRank_ > 0;
+        for (const RewardTier& tier : tiers)
+            if (placed && tier.to <= myRank_ && myRank_ <= tier.from) won = tier.rewards;
+        const ByName own(node("own"));
+        AM::showPlace(ByName(own.node("place")), placed ? myRank_ : 0);
+        own.setVisible("place", placed);
+        own.setText("range", !member ? "无家族" : placed ? "" : "未上榜");
+        own.setText("hint", !member ? "请先加入一个家族" : placed ? "" : "家族在上榜后才能在结算时获得对应的排名奖励");
+        showRewards(own, won);
+        setVisible("own", true);
+        rows_.show(std::move(tiers));
+    }
+
+    int type_;
+    int64_t myRank_;
+    ListOf<RewardTier> rows_;
+};
+
+// --- The ladder
+
+// What a totem adds in matches: up to four lines. Its values are hundredths of a percent.
+void showTotemAttributes(const ByName& view, const std::vector<BuffAttrbuteVO>& attributes) {
+    constexpr int kLines = 4;
+    for (int i = 0; i < kLines; ++i) {
+        const std::string line = "attr_" + std::to_string(i + 1);
+        const bool has = i < int(attributes.size());
+        view.setVisible(line, has);
+        if (has)
+            view.setText(line, "·" + attributes[size_t(i)].name() + " +" +
+                                   AM::formatTwoPoint(attributes[size_t(i)].value.number() * 0.01, 2) + "%");
+    }
+    view.setVisible("noAttr", attributes.empty());
+}
+
+class FamilyZdyRankDetail : public BaseGame {
+public:
+    void onEnter() override {
+        load("family/zdy/familyZdyRankDetail.csb");
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::nodeAction(node("bg"));
+        setVisible("popup", false);
+        tellPage(kTiersPage);
+        onTap("popup/touch", [this] { setVisible("popup", false); });
+        const auto& info = FamilyModel.zdyActivityInfo.data;
+        constexpr int kSlots = 5;
+        for (int i = 0; i < kSlots; ++i) {
+            const std::string slot = "Node_item" + std::to_string(i + 1);
+            const bool has = info && i < int(info->gears.size());
+            setVisible(slot, has);
+            if (!has) continue;
+            const FamilyZdyInfo::Gear gear = info->gears[size_t(i)];
+            showTierBadge(node(slot + "/badge"), i + 1, 1.4);
+            setText(slot + "/name", gear.rankName);
+            setVisible(slot + "/lock", !gear.isOpen);
+            if (gear.rank == info->rank) node("flag")->setPosition({node(slot)->x(), node(slot)->y() + 106});
+            onTap(slot, [this, gear] {
+                if (!gear.isOpen) return TipMg::showTip("暂未开放");
+                tell(gear);
+            });
+        }
+        guide();
+    }
+
+private:
+    void tell(const FamilyZdyInfo::Gear& gear) {
+        setText("popup/name", gear.rankName);
+        setText("popup/condition", "在小组排名前" + std::to_string(gear.riseCondition));
+        showTotemAttributes(ByName(node("popup")), gear.totem);
+        setVisible("popup", true);
+    }
+
+    void guide() {
+        const std::string key = "familyDzyGuide_" + PD::user.accid + "6";
+        if (!familyGuideDue(key, true)) return;
+        constexpr int kText = 10065;
+        showFamilyGuide(this,
+                        {.key = key,
+                         .text = AM::setLanguage(kText),
+                         .voice = "mobilize_6",
+                         .ended =
+                             [this] {
+                                 Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "6");
+                                 close();
+                             },
+                         .wholeKey = true},
+                        {.alphaBgNum = 0, .noTargetTipPos = Vec2{1120, 150}, .noTargetTipScale = 0.75});
+    }
+};
+
+// --- The totems: a group each, to be leafed through
+
+struct Totem {
+    explicit Totem(const Json& record)
+        : name(record["name"].text()),
+          title(record["title"].text()),
+          desc(record["desc"].text()),
+          owned(record["status"].integer() == 1),
+          validType(int(record["validType"].integer())),
+          attributes(decodeAll<BuffAttrbuteVO>(record["attributes"])) {}
+    std::string name, title, desc;
+    bool owned;
+    int validType;
+    std::vector<BuffAttrbuteVO> attributes;
+};
+
+class FamilyZdyTotemPanel : public BaseGame {
+public:
+    void onEnter() override {
+        constexpr int kTotemPage = 1630039, kHelp = 10066;
+        load("family/zdy/familyZdyTotemPanel.csb");
+        for (const char* corner : {"btn_help", "btn_close"}) AM::setPos(node(corner), {1, 1});
+        for (const char* corner : {"heading", "count"}) AM::setPos(node(corner), {-1, 1});
+        AM::nodeAction(node("bg"));
+        setText("help/text", AM::setLanguage(kHelp));
+        setVisible("help", false);
+        onTap("btn_help", [this] { setVisible("help", true); });
+        for (const char* away : {"help/touch", "btn_seen"}) onTap(away, [this] { setVisible("help", false); });
+        tellPage(kTotemPage);
+        for (int group = 1; group <= kGroups; ++group) setVisible(slot(group), false);
+        listen(FM::ZDY_GET_TOTEM_LIST, [this](const Event& event) { take(event.value); });
+        auto ask = [this] { firstLoad(this, c2sFamilyTotemList); };
+        listen(FM::CONNECTED, ask);
+        ask();
+    }
+
+private:
+    static constexpr int kGroups = 5;
+    static constexpr double kFace = 0.8, kFaceRoom = 200;  // as large as its card allows
+    static std::string slot(int group) { return "Image_group" + std::to_string(group); }
+
+    void take(const Json& reply) {
+        int64_t owned = 0;
+        for (const Json& record : reply["totemGroups"]) {
+            std::vector<Totem> totems;
+            for (const Json& one : record["totems"]) totems.emplace_back(one);
+            owned += std::ranges::count_if(totems, &Totem::owned);
+            const int group = int(record["type"].integer());
+            if (group < 1 || group > kGroups) continue;
+            Group& own = groups_[size_t(group - 1)];
+            own.totems = std::move(totems);
+            setVisible(slot(group), true);
+            for (const auto& [arrow, step] : {std::pair{"left", -1}, {"right", 1}})
+                onTap(slot(group) + "/" + arrow, [this, group, step = step] {
+                    groups_[size_t(group - 1)].at += step;
+                    show(group);
+                });
+            show(group);
+        }
+        node("count")->removeChildren();
+        AM::addRichTextWithXml(node("count"),
+                               AM::fill("(已拥有<font color='#00FF54' size='24'>%d</font>/%d)",
+                                        {owned, int64_t(reply["totemGroups"].size())}),
+                               {.size = 24, .color = {255, 255, 255}}, {},
+                               {.width = 300, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+    }
+
+    void show(int group) {
+        Group& own = groups_[size_t(group - 1)];
+        const ByName card(node(slot(group)));
+        const int count = int(own.totems.size());
+        card.setVisible("left", own.at > 0);
+        card.setVisible("right", own.at + 1 < count);
+        if (own.at >= count) {
+            for (const char* text : {"name", "title", "desc", "state", "valid"}) card.setText(text, "");
+            return showTotemAttributes(card, {});
+        }
+        const Totem& totem = own.totems[size_t(own.at)];
+        constexpr const char* kValid[] = {"", "拥有期有效", "永久有效", "限时有效"};
+        card.setText("name", totem.name);
+        card.setText("title", totem.title);
+        card.setText("desc", totem.desc);
+        card.setText("state", totem.owned ? "拥有" : "未拥有");
+        card.node<Text>("state")->setColor(totem.owned ? Color{0, 176, 16} : Color{173, 173, 173});
+        card.setText("valid", AM::fill("有效期(%s)", {totem.validType > 0 && totem.validType < int(std::size(kValid))
+                                                          ? kValid[totem.validType]
+                                                          : ""}));
+        card.setPicture("face",
+                        "familyevent/" + std::string(totem.owned ? "awake-" : "asleep-") + std::to_string(group));
+        auto face = card.node<Image>("face");
+        face->useNaturalSize();
+        face->setScale(std::min(kFace, kFaceRoom / face->width()));
+        card.node("badge")->removeChildren();
+        showTierBadge(card.node("badge"), own.at + 1, 0.5);
+        showTotemAttributes(card, totem.attributes);
+    }
+
+    struct Group {
+        std::vector<Totem> totems;
+        int at = 0;
+    };
+    std::array<Group, kGroups> groups_;
+};
+
+Panels::Entry rank("FamilyZdyRankPanel", [](const Json&) { return make<FamilyZdyRankPanel>(); });
+Panels::Entry reward("RankFamilyZdyRewardPanel", [](const Json& para) {
+    return make<RankFamilyZdyRewardPanel>(int(para["type"].integer(1)), para["myRank"].integer());
+});
+Panels::Entry tiers("FamilyZdyRankDetail", [](const Json&) { return make<FamilyZdyRankDetail>(); });
+Panels::Entry totems("FamilyZdyTotemPanel", [](const Json&) { return make<FamilyZdyTotemPanel>(); });
+}  // namespace

@@ -1,0 +1,27 @@
+#include "src/screens/family/Members.h"
+
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/windows/DialogPanel.h"
+
+void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss) {
+    AM::PlayerCard card;
+    card.accid = member.accid;
+    card.nickname = member.nickname;
+    card.headUrl = member.portrait;
+    card.picFrameId = member.avatarFrame;
+    card.dressLv = member.dressLv;
+    card.showFamilyBtn = mayDismiss;
+    AM::showPlayer(row, card);
+    AM::showPlace(ByName(row.node("place")), member.rankId);
+    row.setText("dailyText", std::to_string(member.activationDaily));
+    row.setText("weeklyText", std::to_string(member.activationWeekly));
+    constexpr const char* kColors[] = {"blue", "brown", "purple", "green", "blue"};
+    const bool known = member.position > 0 && member.position < int(std::size(kColors));
+    row.setPicture("post", std::string("family/post-") + kColors[known ? member.position : 0]);
+    row.setText("position", member.positionName());
+}
+
+void askFamily(const std::string& markup, std::function<void()> agreed) {
+    DialogMg::showDialog(
+        markup, {.showType = DialogMg::custom, .func = std::move(agreed), .cancelText = "我再想想", .showClose = true});
+}

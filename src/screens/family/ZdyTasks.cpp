@@ -1,0 +1,233 @@
+#include "src/screens/family/ZdyTasks.h"
+
+#include "engine/input/Touch.h"
+#include "engine/text/RichText.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/features/modes/Routing.h"
+#include "src/features/shop/UseDiamondDialog.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Remembered.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+
+namespace {
+using namespace FamilyService;
+using FM::FamilyModel;
+constexpr int kPage = 1630018, kAcceptDot = 1630023, kRefreshDot = 1630024, kTipDot = 1630025;
+constexpr const char* kOver = "活动已结束";
+constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
+constexpr int kQualities = 5;
+constexpr Color kInk{42, 50, 87};
+constexpr double kAcceptBeside = 470, kAcceptAlone = 350, kGap = 0.5;
+
+// `taskId`: of the task that led here; only that is counted. "": none.
+void buyAcceptFor(const std::string& taskId) {
+    const auto& info = FamilyModel.zdyActivityInfo.data;
+    const DiamondPrice price = info ? info->acceptCost : DiamondPrice{};
+    if (!price) return TipMg::showTip("次数已用尽");
+    if (double(*price) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
+    auto pay = [taskId] {
+        c2sFamilyIncrTaskAcceptTimes();
+        if (!taskId.empty()) Machine::pageDot(kPage, GPD::TYPE_CLICK, "2000_" + taskId);
+    };
+    const std::string markup =
+        AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次接取任务的机会吗?", {*price, kDiamond}) +
+        "\n\n当日购买的次数将累计到活动结束";
+    UseDiamond::ask("UseDiamondDialog_today_Select_accept", markup, pay, double(*price),
+                    [taskId](const std::string& what) {
+                        if (!taskId.empty()) Machine::pageDot(kAcceptDot, what, what == GPD::TYPE_SHOW ? "1" : "");
+                    });
+}
+
+class FamilyZdyTaskDetail : public BaseGame {
+public:
+    explicit FamilyZdyTaskDetail(Json uniqueId) : uniqueId_(std::move(uniqueId)) {}
+    void onEnter() override {
+        load("family/zdy/familyZdyTaskDetail.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        // What stands there once the task is taken gives it back, or begins a match.
+        onTap(
+            "Btn_accept",
+            [this] {
+                Input::bought();
+                accept();
+            },
+            kGap);
+        onTap("Btn_abandon", [this] {
+            count("3000_");
+            c2sFamilyTaskAbandon(uniqueId_);
+        });
+        onTap(
+            "Btn_goto",
+            [this] {
+                count("4000_");
+                AM::jumpPanel(task_.linkAddress, parent());
+            },
+            kGap);
+        onTap("Btn_refresh", [this] { refresh(); });
+        auto closes = [this](const std::string& event, const char* tip) {
+            listen(event, [this, tip] {
+                if (*tip) TipMg::showTip(tip);
+                close();
+            });
+        };
+        closes(FM::ZDY_ON_TASK_REFRESH, "刷新成功");
+        closes(FM::ZDY_ON_TASK_ABANDON, "放弃成功");
+        closes(FM::ZDY_TASK_FINISHED_PUSH, "");
+        listen(FM::ZDY_ON_TASK_ACCEPT_ADD_OK, [] { TipMg::showTip(LG::buySuccess); });
+        for (const std::string& event : {FM::ZDY_ON_TASK_ACCEPT, FM::ZDY_TASK_CHANGED_PUSH})
+            listen(event, [this](const Event& heard) { showById(heard.value); });
+        showById(uniqueId_);
+        Machine::pageDot(kPage, GPD::TYPE_SHOW, !task_.acceptor ? "1" : task_.own() ? "2" : "3");
+    }
+
+private:
+    void count(const char* what) const {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(task_.taskId));
+    }
+
+    void showById(const Json& uniqueId) {
+        const FamilyZdyTaskVO* found = FamilyModel.zdyActivityInfo.getTaskByIndex(uniqueId);
+        if (!found) return;
+        uniqueId_ = uniqueId;
+        task_ = *found;
+        const bool taken = task_.acceptor.has_value(), free = task_.status == FM::Zdy_Task_Status::NOT_RECV;
+        setText("text_score", "+" + std::to_string(task_.score));
+        setPicture("IconBg", ZdyTasks::lantern(task_));
+        setPicture("taskIcon", task_.taskIcon + ".png");
+        setText("title", task_.exclusive() ? "专属任务" : "公共任务");
+        setVisible("Node_recv", taken);
+        setVisible("text_dress", !taken);
+        setText("text_dress", AM::fill("装扮等级要求：%d", {task_.clothingGrade}));
+        if (taken) {
+            ZdyTasks::showAcceptor(ByName(node("Node_recv")), task_);
+            setText("progValue", std::to_string(task_.current) + "/" + std::to_string(task_.target));
+            startCountDown(node<Text>("finishCD"), task_.taskTime + task_.acceptor->acceptTime / 1000,
+                           {.callback = [this] { close(); }, .formatType = 2});
+        }
+        const auto& info = FamilyModel.zdyActivityInfo.data;
+        const bool mayRefresh = free && (task_.exclusive() || (info && info->pubRefreshEnabled));
+        setVisible("Node_btns", !taken || task_.own());
+        setVisible("Btn_refresh", mayRefresh);
+        setVisible("Btn_abandon", taken);
+        setVisible("Btn_accept", free);
+        setVisible("Btn_goto", taken);
+        node("Btn_accept")->setX(mayRefresh || taken ? kAcceptBeside : kAcceptAlone);
+        auto place = node("Text_desc");
+        place->removeChildren();
+        const std::string inTime =
+            AM::fill("\n需在<font color='#FF9A9A' size='22'>%s</font>内完成", {AM::fmTime3(double(task_.taskTime))});
+        AM::addRichTextWithXml(place, RichText::escaped(task_.desc) + inTime,
+                               {.size = 24, .color = kInk, .face = "font/TTDaYuanJ.ttf"}, {}, {.width = 480});
+    }
+
+    void accept() {
+        const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
+        if (event.alreadyRecv()) return TipMg::showTip("已有进行中的任务");
+        if (!event.data || event.data->acceptTotalTimes <= event.data->acceptTimes)
+            return buyAcceptFor(std::to_string(task_.taskId));
+        c2sFamilyTaskAccepted(uniqueId_);
+        count("1000_");
+    }
+
+    void refresh() {
+        const auto& info = FamilyModel.zdyActivityInfo.data;
+        if (!info) return;
+        const FamilyZdyInfo::Refreshes& times = info->refreshesOf(task_);
+        if (times.left() > 0) return askFree(times);
+        if (!times.cost) return TipMg::showTip("刷新次数已用尽");
+        if (double(*times.cost) > PD::user.diamond) return TipMg::showTip(LG::diamondbuzu);
+        const std::string markup = AM::fill("您确定消耗<font color='#FF9A9A' size='36'>%d</font>%s购买一次刷新机会吗?",
+                                            {*times.cost, kDiamond}) +
+                                   "\n\n当日购买的次数仅能在当日使用";
+        const std::string kind = std::to_string(task_.type);
+        UseDiamond::ask(
+            "UseDiamondDialog_today_Select_refresh", markup, [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
+            double(*times.cost),
+            [kind](const std::string& what) {
+                Machine::pageDot(kRefreshDot, what, what == GPD::TYPE_SHOW ? "" : kind);
+            });
+    }
+
+    void askFree(const FamilyZdyInfo::Refreshes& times) {
+        constexpr double kMinute = 60;
+        std::string markup =
+            AM::fill("更新该%s<font color='#FF9A9A' size='36'>%s</font>分钟后将更新新任务",
+                     {task_.exclusive() ? "专属任务" : "公共任务", Json(double(task_.refreshCd) / kMinute).text()});
+        if (const std::string ratio = task_.getScoreRatioStr(); task_.exclusive() && !ratio.empty())
+            markup += AM::fill("(有机会刷出<font color='#FF9A9A' size='36'>%s</font>积分奖励的专属任务)", {ratio});
+        markup += AM::fill("\n\n剩余免费刷新次数：%d/%d", {times.left(), times.total});
+        DialogMg::showDialog(markup, {.showType = DialogMg::custom,
+                                      .func = [id = uniqueId_] { c2sFamilyTaskRefresh(id); },
+                                      .cofirmText = "更新",
+                                      .cancelText = "取消"});
+    }
+
+    Json uniqueId_;
+    FamilyZdyTaskVO task_;
+};
+
+// Rises, stays for two seconds, and is gone.
+class FamilyZdyTaskFinishedTips : public BaseGame {
+public:
+    explicit FamilyZdyTaskFinishedTips(Json task) : task_(std::move(task)) {}
+    bool outlivesPlace() const override { return true; }
+    void onEnter() override {
+        load("family/zdy/familyZdyTaskFinishedTips.csb");
+        setText("Text_name", task_["desc"].text());
+        const bool own = task_["type"].integer() == FM::Zdy_Task_Type::EXCLUSIVE;
+        Machine::pageDot(kTipDot, GPD::TYPE_SHOW, (own ? "1000" : "2000") + task_["taskId"].text());
+        auto plate = node("Image_1");
+        plate->setOpacity(0);
+        plate->run(Act::sequence({Act::together({Act::fadeIn(0.2), Act::moveBy(0.2, {0, 100})}), Act::wait(2),
+                                  Act::fadeOut(0.5), Act::call([this] { remove(); })}));
+    }
+
+private:
+    Json task_;
+};
+
+Panels::Entry detail("FamilyZdyTaskDetail",
+                     [](const Json& para) { return make<FamilyZdyTaskDetail>(para["uniqueId"]); });
+Panels::Entry finished("FamilyZdyTaskFinishedTips",
+                       [](const Json& task) { return make<FamilyZdyTaskFinishedTips>(task); });
+}  // namespace
+
+std::string ZdyTasks::lantern(const FamilyZdyTaskVO& task) {
+    return "familyevent/lantern-" + std::to_string(std::clamp(task.taskQuality, 1, kQualities));
+}
+
+void ZdyTasks::showAcceptor(const ByName& at, const FamilyZdyTaskVO& task) {
+    if (!task.acceptor) return;
+    static Remembered<std::string> shown;  // the lanterns are drawn again every few seconds
+    auto head = at.node("head");
+    if (std::string& whose = shown.of(head); whose != task.acceptor->accid) {
+        whose = task.acceptor->accid;
+        AM::PlayerCard card;
+        card.headUrl = task.acceptor->portrait;
+        card.picFrameId = task.acceptor->avatarFrame;
+        AM::showHead(head, card);
+    }
+    at.node<Bar>("progBar")->setPercent(task.percent());
+}
+
+void ZdyTasks::buyAccept() {
+    if (FamilyModel.zdyActivityInfo.isOver()) return TipMg::showTip(kOver);
+    buyAcceptFor("");
+}

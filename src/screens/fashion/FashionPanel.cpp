@@ -1,0 +1,205 @@
+// The dress value's page: the level before the mirror, and in the wardrobe how much of it each kind of thing brings. From
+// here the player goes to where there is more.
+
+#include "engine/draw/Pictures.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Fashion.h"
+#include "src/player/User.h"
+#include "src/screens/fashion/Fashion.h"
+#include "src/screens/fashion/Texts.h"
+
+namespace {
+constexpr int kPage = 1200902, kSkinWays = 1200903, kEffectWays = 1200904, kRules = 1200905;
+enum Tapped { rewards = 1, moreSkins, moreEffects, rules, morePendants };
+enum Raise { byPendants = 1, byEffects };  // what the skin house is asked for
+enum Tab { effects = 2, pendants = 4 };    // of the skin house
+constexpr double kSnake = 2.4;
+
+int tipOf(int64_t share) {
+    int step = 1;
+    for (int most : {10, 30, 60, 90}) step += share > most;
+    return step;
+}
+
+class FashionPanel : public BaseGame {
+public:
+    explicit FashionPanel(const Json& para) : fromHouse_(para["type"].integer() > 0) {}
+    void onEnter() override {
+        load("fashion/csd/fashionPanel.csb");
+        AM::fitBg(node("room"));
+        AM::setPos(node("corner"), {1, 1});
+        AM::showSnake({.parent = node("snake"),
+                       .skinID = PD::user.skinID,
+                       .scale = kSnake,
+                       .countScale = 0.6,
+                       .swingStateLoop = true,
+                       .pendantID = PD::user.pendantID});
+        tellPage(kPage);
+        onTap(
+            "wenhao",
+            [this] {
+                dot(rules);
+                Fashion::showRules(this);
+            },
+            0.5);
+        onTap(
+            "getJLBtn",
+            [this] {
+                dot(rewards);
+                if (data_.isObject()) Panels::open("FashionAward", data_, this);
+            },
+            0.5);
+        onTap(
+            "skinWay/upBtn",
+            [this] {
+                dot(moreSkins);
+                showWays(false);
+            },
+            0.5);
+        onTap(
+            "killlWay/upBtn",
+            [this] {
+                dot(moreEffects);
+                showWays(true);
+            },
+            0.5);
+        onTap(
+            "pendantWay/upBtn",
+            [this] {
+                dot(morePendants);
+                goToHouse(byPendants, pendants);
+            },
+            0.5);
+        listen(TM::UPDATE_REQ_FASHION, [this] { request(); });
+        request();
+    }
+
+    void onExit() override { Pictures::drop("closet/room"); }
+
+private:
+    static void dot(int tapped) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped)); }
+
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("fashionMain", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    data_ = reply.data();
+                                    show();
+                                    Events::dispatch(TM::UPDATE_FASHION_MAIN, Json(data_));
+                                }));
+        });
+    }
+
+    void show() {
+        const Fashion::Level level(data_);
+        setVisible("leftNode", true);
+        setVisible("rightNode", true);
+        setPicture("badge", Fashion::badge(level.level));
+        setText("level", std::to_string(level.level) + "级");
+        node<Bar>("leftNode/bar")->setPercent(level.top ? 0 : level.percent());
+        setVisible("progress", !level.top);
+        setText("progress", level.progress());
+        setText("hint", level.hint());
+        bool ready = false;
+        for (const Json& row : data_["rewardList"]) ready |= row["state"].integer() == Fashion::ready;
+        setVisible("getJLBtn/dot", ready);
+        showShare("skinWay", data_["skinOwnDre"].integer(), data_["skinTotalDre"].integer());
+        showShare("killlWay", data_["killOwnDre"].integer(), data_["killSkinTotalDre"].integer());
+        showShare("pendantWay", data_["pendantOwnDre"].integer(), data_["pendantTotalDre"].integer());
+    }
+    void showShare(const std::string& drawer, int64_t own, int64_t total) {
+        const int64_t share = total > 0 ? own * 100 / total : 0;
+        setText(drawer + "/own", "👗 " + std::to_string(own));
+        setText(drawer + "/share", std::to_string(share) + "%");
+        node<Bar>(drawer + "/bar")->setPercent(double(share));
+        setPicture(drawer + "/tip", "fashion/tip" + std::to_string(tipOf(share)));
+    }
+
+    // From the skin house the player comes back to another tab of it; from elsewhere it opens, and what was open goes.
+    void goToHouse(Raise raise, Tab tab) {
+        if (fromHouse_) return decide(int(raise));
+        Panels::open("SkinShop", {{"tab", int(tab)}});
+        leave();
+    }
+    void leave() {  // with all that it stands on: the profile, the skin house
+        BaseGame* lowest = this;
+        for (Node* up = parent(); up && up != Panels::layer(); up = up->parent())
+            if (auto* screen = dynamic_cast<BaseGame*>(up)) lowest = screen;
+        lowest->close();
+    }
+
+    void showWays(bool forEffects) {
+        const int page = forEffects ? kEffectWays : kSkinWays;
+        auto* ways = add<Ways>();
+        ways->open(forEffects, page);
+        ways->blindBox = [this, forEffects, page] {
+            Machine::pageDot(page, GPD::TYPE_CLICK, forEffects ? "1" : "");
+            if (!Panels::open("ManghePanel")) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            leave();
+        };
+        ways->house = [this, page] {
+            Machine::pageDot(page, GPD::TYPE_CLICK, "2");
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            goToHouse(byEffects, effects);
+        };
+    }
+
+    struct Ways : BaseGame {
+        std::function<void()> blindBox, house;
+        void open(bool forEffects, int page) {
+            load("fashion/csd/getWay.csb");
+            AM::nodeAction(node("bg"));
+            Machine::pageDot(page, GPD::TYPE_SHOW);
+            setPicture("icon", forEffects ? "fashion/way-effect" : "fashion/way-skin");
+            setText("hint", forEffects ? LG::skillSupplyDress : LG::skinSupplyDress);
+            setVisible("way_2", forEffects);
+            onTap("btn_close", [this, page] {
+                Machine::pageDot(page, GPD::TYPE_CLOSE);
+                close();
+            });
+            onTap(
+                "way_1/go", [this] { blindBox(); }, 0.5);
+            onTap(
+                "way_2/go", [this] { house(); }, 0.5);
+        }
+    };
+
+    bool fromHouse_;
+    Json data_;  // absent until the first answer
+};
+
+Panels::Entry entry("FashionPanel", [](const Json& para) { return make<FashionPanel>(para); });
+}  // namespace
+
+namespace Fashion {
+std::string badge(int64_t level, const char* form) {
+    return "fashionIcon" + std::to_string(PD::getFashionIcon(int(level))) + form + ".png";
+}
+Level::Level(const Json& data)
+    : level(data["dress_lv"].integer()),
+      value(data["dress_val"].integer()),
+      need(data["upgradeNeed"].integer()),
+      top(data["isMaxLv"].flag()) {}
+double Level::percent() const { return need > 0 ? AM::percent(double(value), double(need)) : 0; }
+std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
+std::string Level::hint() const {
+    return top ? LG::haveFullLevel : AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)});
+}
+
+void showRules(Node* screen) {
+    Machine::pageDot(kRules, GPD::TYPE_SHOW);
+    ::showRules(screen, {{LG::dressRulesTitle, LG::dressRules}}, [] { Machine::pageDot(kRules, GPD::TYPE_CLOSE); });
+}
+}  // namespace Fashion

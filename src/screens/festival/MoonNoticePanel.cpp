@@ -1,0 +1,26 @@
+// The festival's poster, which the hall shows once a day while the event runs. The hall's next pop-up waits for it.
+
+#include "engine/scene/Action.h"
+#include "src/features/rewards/EventPoster.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Events.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr double kBobs = 1.6, kBob = 12;
+
+class MoonNoticePanel : public EventPoster {
+public:
+    MoonNoticePanel() : EventPoster("MoonNoticePanel", 1521001) {}
+
+    void onEnter() override {
+        AM::saveLocalData("moonActPopup_" + PD::user.accid, "1");
+        show("moonActivity/moonNoticePanel.csb", [] { Panels::open("MoonActivityPanel"); });
+        node("bg/rabbit")
+            ->run(Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, kBob})),
+                                              Act::ease(Ease::sineInOut, Act::moveBy(kBobs, {0, -kBob}))})));
+    }
+};
+
+Panels::Entry entry("MoonNoticePanel", [](const Json&) { return make<MoonNoticePanel>(); });
+}  // namespace

@@ -1,0 +1,251 @@
+#include "src/screens/fight/FightPanel.h"
+
+#include "engine/base/Clock.h"
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Storage.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "native/NativeLayer.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/ReviveCost.h"
+#include "src/features/modes/Team.h"
+#include "src/features/modes/TrialSkin.h"
+#include "src/features/start/CommonFunc.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/connection/WifiNode.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RetryDialog.h"
+#include "src/player/User.h"
+#include "src/screens/fight/FightStart.h"
+#include "src/screens/fight/GuidePanel.h"
+#include "src/screens/fight/MatchLog.h"
+#include "src/screens/fight/Texts.h"
+
+namespace {
+constexpr double kOfferWaits = 0.5, kGuidedReviveWaits = 0.4;
+constexpr int kVoiceVolume = 130;
+constexpr int kConnects = 10;  // seconds that a line may need
+
+bool isRoom(FightMode mode) { return mode == fightMode_team || mode == fightMode_devour; }
+bool isTimed(FightMode mode) { return mode == fightMode_dj || mode == fightMode_melee || mode == fightMode_baping; }
+
+void preloadFeedAd(const std::string& placement) {
+    Machine::requestMsg("preloadFeedAD", {{"gameType", placement}}, {}, {.withAnimi = false});
+}
+
+// True once an account, also when the tutorial was asked for.
+bool survivalGuide() {
+    const std::string key = "firstSuvival_" + PD::user.accid;
+    const bool first = Storage::flag(key, true);
+    if (first) Storage::setFlag(key, false);
+    const bool open = first || PD::forceEnterSurverGuide;
+    PD::enterSurverGuideState = first ? 1 : PD::forceEnterSurverGuide ? 2 : 0;
+    PD::forceEnterSurverGuide = false;
+    return open;
+}
+}  // namespace
+
+FightPanel::FightPanel() {
+    setName("FightPanel");
+    FightLog::initGameLog();
+    // When the game is closed, a room's match goes on. Any other ends, and counts as far as it went.
+    if (isRoom(PM.fightMode)) listen(TM::UPDATE_WIFI, [] { FightLog::recordNetDelayTime(); });
+    else listen("APP_CLOSE_EVENT", [] { native().call(NativeCommand::leaveFight, "close"); });
+}
+
+void FightPanel::onEnter() {
+    prepare();
+    startArena();
+}
+
+void FightPanel::prepare() {
+    Pictures::dropUnused();  // the login's pictures are large
+    Machine::multipleTouchEnabled(true);
+    AM::playMusic("sound/bgfight.mp3", true, true);
+    PM.forceNoShowNet = true;
+    PD::clearTeamReadyState();
+    Machine::requestMsg("removeRecordScreenCache", {}, {}, {.withAnimi = false});
+    Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+}
+
+void FightPanel::startArena() {
+    const FightMode mode = PM.fightMode;
+    if (mode == fightMode_devour) {
+        Machine::requestMsg("playbackSignalVolume", {{"volume", kVoiceVolume}}, {}, {.withAnimi = false});
+        Machine::uploadDot(GPD::ID(1650003), GPD::ENTRYTYPE_PAGE, {}, {}, PD::map["mapID"].text(), GPD::TYPE_SHOW);
+    }
+    if (isTimed(mode)) fightTime1 = Clock::seconds();
+    const bool openGuide = mode == fightMode_survival && survivalGuide();
+    native().call(NativeCommand::enterFight, fightStart(mode, openGuide).dump());
+    if (!isRoom(mode)) TrialSkin::used();
+
+    switch (mode) {
+        case fightMode_team:
+            showWifi();
+            break;
+        case fightMode_devour:
+            if (!PD::guideIsDue_hd()) return showWifi();
+            PD::nameMatch();
+            PD::tellMatchBegins();
+            break;
+        case fightMode_dj:
+            preloadFeedAd(TM::AD_VIDJSXXL);
+            break;
+        case fightMode_melee:
+            Machine::uploadDot(GPD::ID(1608003), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+            break;
+        case fightMode_survival:
+            AM::requestSurviveResurrCousume();
+            preloadFeedAd(TM::AD_VIDSCJSXXL);
+            break;
+        case fightMode_baping:
+            preloadFeedAd(PM.baping_mode == 1 ? TM::AD_bpbigend : TM::AD_gdbidend);
+            break;
+        default:
+            break;
+    }
+}
+
+void FightPanel::showWifi() {
+    const Size gap = Stage::gap();
+    WifiNode::create(
+        {.parent = find("ArenaView/widgetHost"), .pos = {930 + 2 * gap.width, 700 + 2 * gap.height}, .showTime = true});
+}
+
+void FightPanel::showFuHuo(const std::string& value) {
+    if (finished_) return;
+    offer_ = after(kOfferWaits, [this, value] {
+        if (!finished_ && !child("FuhuoPanel")) offerRevive(Json::parse(value));
+    });
+}
+
+void FightPanel::offerRevive(const Json& offer) {
+    if (!offer.isObject()) return;
+    if (::there(question_)) question_->remove();
+    static const std::map<FightMode, const char*> offers = {
+        {fightMode_team, "FuhuoPanel1"},     {fightMode_devour, "FuhuoPanel11"}, {fightMode_dj, "FuhuoPanel3"},
+        {fightMode_survival, "FuhuoPanel4"}, {fightMode_melee, "FuhuoPanel6"},   {fightMode_baping, "FuhuoPanel8"}};
+    auto panel = offers.find(PM.fightMode);
+    if (panel == offers.end()) return;
+    if (isTimed(PM.fightMode)) fightTime2 = offer["fell"].integer(Clock::seconds());
+    Ref<BaseGame> revive = Panels::create(panel->second, offer);
+    if (!revive) return Events::dispatch(TM::UPDATE_FINISH);  // nothing to revive with: the match ends
+    revive->setName("FuhuoPanel");
+    addChild(revive);
+}
+
+void FightPanel::showFinish(const std::string& value) {
+    if (finished_) return Log::info("the match is over already");
+    finished_ = true;
+    // An offer that is still open, or on its way, would lie over the results.
+    cancel(offer_);
+    cancel(guidedRevive_);
+    if (::there(question_)) question_->remove();
+    if (Node* revive = child("FuhuoPanel")) revive->remove();
+    if (::there(question_)) question_->remove();
+    PM.forceNoShowNet = false;
+
+    const Json result = Json::parse(value);
+    if (PM.fightMode == fightMode_melee) {
+        Machine::errorLog("fight melee showFinish roomId:" + PD::dldChangedData["roomId"].text() + "  fightTime " +
+                              (fightTime1 ? std::to_string(fightTime1) : ""),
+                          "100010", "fight_log", value);
+    }
+    const std::string panel =
+        PM.fightMode == fightMode_team ? "FinishPanel" : "FinishPanel" + std::to_string(PM.fightMode);
+    Ref<BaseGame> results = result.isObject() ? Panels::create(panel, result) : nullptr;
+    if (!results) {
+        Machine::errorLog("no results for " + panel, {}, "fight_log", value);
+        return MainScene::switchLater(MainScene::hall);
+    }
+    addChild(results);
+}
+
+void FightPanel::doGuideLogic(const std::string& value) {
+    const Json report = Json::parse(value);
+    const int step = int(report["step"].integer(-1));
+    if (auto guide = child<GuidePanel>("GuidePanel")) guide->setCurStep(step, report);
+    else if (step == GuidePanel::intro) addChild(make<GuidePanel>());
+}
+
+void FightPanel::doGuideLogic_hd() {
+    if (!child("GuidePanel_HD")) addChild(make<GuidePanel_HD>());
+}
+
+void FightPanel::doGuideFuhuo(const std::string& value) {
+    const Json killed = Json::parse(value);
+    if (finished_ || !killed.isObject()) return;
+    const bool self = killed["isSelf"].flag();
+    const Json offer = {{"killName", self ? Json(LG::fightData::tip) : killed["name"]},
+                        {"len", killed["length"]},
+                        {"isOwn", self},
+                        {"guide", true}};
+    guidedRevive_ = after(kGuidedReviveWaits, [this, offer] {
+        Ref<BaseGame> revive = Panels::create("FuhuoPanel1", offer);
+        if (!revive) return Events::dispatch(TM::UPDATE_FUHUO);
+        revive->setName("FuhuoPanel");
+        revive->setTag(10);
+        if (Node* guide = child("GuidePanel")) {  // its hint stands where the title comes
+            guide->setVisible(false);
+            revive->whenExited(alive(guide, [guide] { guide->setVisible(true); }));
+        }
+        addChild(revive, 0);
+    });
+}
+
+// A match played alone waits for the answer. A revive offer has a way out of its own.
+void FightPanel::askToLeave() {
+    if (finished_ || ::there(question_) || child("FuhuoPanel")) return;
+    auto tellArena = [](const char* word) { native().call(NativeCommand::leaveFight, word); };
+    tellArena("ask");
+    BaseGame* question =
+        DialogMg::showDialog(PM.fightMode == fightMode_devour ? LG::fightData::flee : LG::fightData::leave,
+                             {.showType = DialogMg::custom,
+                              .func2 = [=] { tellArena("go"); },
+                              .cofirmText = LG::fightData::stays,
+                              .cancelText = LG::fightData::leaves});
+    if (!question) return tellArena("stay");
+    question_ = Weak<Node>(question);
+    question->whenExited([=] { tellArena("stay"); });
+}
+
+// Meanwhile it goes on trying by itself. Who has just had it connected anew is not asked again at once.
+void FightPanel::askAboutLine(bool gone) {
+    if (!gone && ::there(lineQuestion_)) lineQuestion_->remove();
+    if (!gone || ::there(lineQuestion_) || Clock::seconds() - connects_ < kConnects) return;
+    lineQuestion_ = Weak<Node>(AM::askToConnect(alive(this, [this] {
+        connects_ = Clock::seconds();
+        AM::connectAgain();
+        SocketFightClient::connect();
+    })));
+}
+
+void FightPanel::reGetGameData() {
+    Events::dispatch("dbpRankStop");  // a dress contest that is on show reports its end to nobody
+    native().call(NativeCommand::reConnectGame, "");
+}
+
+void FightPanel::sendNativeGameLog(const std::string& value) { FightLog::sendNativeGameLog(value); }
+
+void FightPanel::onExit() {
+    askAboutLine(false);
+    PD::setRoomID({});
+    if (PM.fightMode == fightMode_dj || PM.fightMode == fightMode_survival || PM.fightMode == fightMode_melee) {
+        SocketClient::sendData({.key = Messages::BattleSettleSingle, .tip = "请求游戏状态-离开游戏", .noLoad = true});
+    }
+    if (isRoom(PM.fightMode)) SocketFightClient::disConnect();
+    PM.forceNoShowNet = false;
+    if (PM.clearFightMode) PM.fightMode = fightMode_no;
+    PM.clearFightMode = true;
+    PD::user.reConnect = false;
+    PD::setnewPlayerState(false);
+    PD::user.surviveReviveDiamond.reset();
+}
+
+static MainScene::StatePanel fight(MainScene::fight, [] { return Ref<Node>(make<FightPanel>()); });

@@ -1,0 +1,166 @@
+#include "src/screens/fight/FightStart.h"
+
+#include "src/base/tables/GameData.h"
+#include "src/features/modes/FightTool.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/Revive.h"
+#include "src/player/Honor.h"
+#include "src/player/MatchStart.h"
+#include "src/player/User.h"
+#include "src/screens/fight/Texts.h"
+
+namespace {
+constexpr int kTurnSpeed = 9000, kFirstLength = 100, kGuideMap = 14;
+
+// Takes over fields that exist; an absent value is left out.
+void copy(Json& to, const Json& from, std::initializer_list<const char*> fields, const std::string& prefix = {}) {
+    for (const char* field : fields) {
+        if (from.has(field)) to.set(prefix + field, from[field]);
+    }
+}
+
+void tuning(Json& start, std::initializer_list<const char*> fields) {
+    start.set("fight_map", PM.fight["fight_map"]);
+    for (const char* field : fields) start.set(field, PM.fight[field]);
+}
+
+void room(Json& start) {
+    start.set("accid", PD::user.accid).set("reConnect", PD::user.reConnect).set("isRelease", PM.userReleaseLink);
+}
+
+// So that the results know where the stars lead.
+Json rankedTiers() {
+    Json tiers = Json::list();
+    for (const HonorTier& tier : PD::Honor) tiers.push({{"id", tier.id}, {"star", tier.star}});
+    return tiers;
+}
+
+void player(Json& start) {
+    start.set("nick", PD::user.nick)
+        .set("fightSkin", PD::user.fightSkin)
+        .set("skinLevel", PD::user.skinLevel)
+        .set("newPlayer", PD::user.newPlayer)
+        .set("pendantID", PD::user.pendantID)
+        .set("isGameLength", PM.isGameLength);
+}
+
+// The endless mode and its relatives.
+void solo(Json& start, const PD::ReviveCost& revive) {
+    player(start);
+    start.set("accid", PD::user.accid)
+        .set("isDebug", !PM.userReleaseLink)
+        .set("newAI", PM.newAI)
+        .set("lupingOpen", PM.lupingOpen)
+        .set("toadyBest", PD::endlessTodayBestData)
+        .set("gamePotentialAdd", PD::gamePotentialAdd)
+        .set("gameThemeAdd", PD::gameThemeAdd)
+        .set("gameSkinAdd", PD::gameSkinAdd)
+        .set("fuhuoTimes", revive.data["times"])
+        .set("vipAddFuhuoTimes", revive.data["vip_video_times"])
+        .set("showSelfInfo", true)
+        .set("openRecord", PM.openRecord)
+        .set("wjSpecial_turnspeed", kTurnSpeed)
+        .set("wjSpecial_initCount", kFirstLength);
+    copy(start, PD::wjSpecial,
+         {"notDead", "speEvent", "event1_time", "event1_moveCount", "event1_pos", "event2_time", "event3_time",
+          "event3_len", "isHide"},
+         "wjSpecial_");
+}
+
+void endless(Json& start) {
+    solo(start, PD::endlessFuhuoData);
+    constexpr int kFirstMatches = 5;
+    start.set("beginner", PD::user.endlessPlayCount < kFirstMatches);
+    start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
+    tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
+                   "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
+}
+
+void survival(Json& start, bool openGuide) {
+    player(start);
+    start.set("newAI", true)
+        .set("lupingOpen", PM.lupingOpen)
+        .set("turnspeed", kTurnSpeed)
+        .set("helmetNum", PD::gameHelmetNum)
+        .set("fireBallNum", PD::gameFireBallNum)
+        .set("bombNum", PD::gameBombNum)
+        .set("openGuide", openGuide);
+}
+
+void melee(Json& start) {
+    solo(start, PD::bigFightFuhuoData);
+    const Json& chosen = PD::dldChangedData;
+    start.set("lupingOpen", false)
+        .set("wjSpecial_notDead", 0)
+        .set("dld_t1", LG::dld::t1)
+        .set("dld_t2", LG::dld::t2)
+        .set("dld_t3", LG::dld::t3)
+        .set("bestScore", chosen["bestScore"].text());
+    copy(start, chosen,
+         {"roomId", "difficulty", "difficultyImgUrl", "winTarget", "aiIds", "levelConfig", "aiAutoAddConf", "bestName",
+          "uiCloud"});
+    tuning(start, {"fight_aiData_dld", "fight_deathEnergyChange_dld", "fight_djConfig_dld", "fight_modelChange_dld",
+                   "fight_setting_dld", "fight_skin_dld", "fight_deadExtra_dld", "fight_deadLenthExtra_dld"});
+}
+
+void baping(Json& start) {
+    solo(start, PD::bapingFuhuoData);
+    start.set("wjSpecial_notDead", PD::baping_notDead).set("wjSpecial_isHide", 1).set("baping_mode", PM.baping_mode);
+    tuning(start, {"fight_aiData_bp", "fight_deathEnergyChange_bp", "fight_djConfig_bp", "fight_modelChange_bp",
+                   "fight_setting_bp", "fight_skin_bp", "fight_deadExtra_bp", "fight_deadLenthExtra_bp"});
+}
+
+void devour(Json& start) {
+    room(start);
+    const bool guide = PD::guideIsDue_hd();
+    const PlainRow* rank = GD::hd_rank[PD::getDevourRankId()];
+    const Json parameters = Json::parse(PD::publicParam);
+    start.set("nick", PD::user.nick)
+        .set("headUrl", PD::user.headUrl)
+        .set("roomId", std::to_string(PD::user.roomId))
+        .set("inviteCode", parameters.exists() ? parameters["invitecode"] : Json(""))
+        .set("DevourConf", PM.devourConf.dump())
+        .set("mapConfUrl", PM.mapConfUrl)
+        .set("devMapId", guide ? Json(kGuideMap) : Json(Json(PM.devMapId).integer()))
+        .set("needGuide", guide)
+        .set("rankName", rank ? (*rank)["name"].text() : "")
+        .set("rankStar", PD::devour_rank_data["star"].integer());
+}
+}  // namespace
+
+Json fightStart(FightMode mode, bool openGuide) {
+    const bool solo = mode == fightMode_dj || mode == fightMode_survival;
+    const bool inRoom = mode == fightMode_team || mode == fightMode_devour;
+    Json start = {{"fightModel", int(mode)},
+                  {"skinID", inRoom ? PD::user.skinID
+                             : solo ? FightTool::getSkinID()
+                                    : PD::gameTryOutSkinId.value_or(PD::user.skinID)},
+                  {"gameLeftOrRight", PM.gameLeftOrRight},
+                  {"killEffectType", PD::user.killEffectType},
+                  {"rankId", PD::getRankId()},
+                  {"nativeTexts", PM.nativeTexts}};
+    switch (mode) {
+        case fightMode_team:
+            room(start);
+            start.set("roomId", PD::user.roomId).set("tiers", rankedTiers());
+            break;
+        case fightMode_dj:
+            endless(start);
+            break;
+        case fightMode_survival:
+            survival(start, openGuide);
+            break;
+        case fightMode_melee:
+            melee(start);
+            break;
+        case fightMode_baping:
+            baping(start);
+            break;
+        case fightMode_devour:
+            devour(start);
+            break;
+        default:
+            break;
+    }
+    return start;
+}

@@ -1,0 +1,6 @@
+#pragma once
+// What the arena is told as a match begins.
+
+#include "src/base/settings/ParMg.h"
+
+Json fightStart(FightMode mode, bool openGuide);  // `openGuide`: the survival mode's tutorial

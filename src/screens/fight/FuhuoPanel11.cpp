@@ -1,0 +1,205 @@
+// After a fall in the black hole mode: come back for nothing and keep some of the weight, or for revive cards and keep
+// more. Cards that are missing are paid for in diamonds. There is no other way on, so the offer waits.
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Action.h"
+#include "native/Messages.h"
+#include "native/NativeLayer.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/State.h"
+#include "src/player/User.h"
+#include "src/screens/fight/Texts.h"
+#include "src/screens/fight/UseDiamondNotice.h"
+
+namespace GD {
+Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of which weight, in hundredths of a percent
+}
+
+namespace {
+constexpr int kPage = 1650004;
+constexpr int kAsks = 2;  // each takes as long as the phone waits
+constexpr double kFades = 1, kHundredths = 100;
+const std::string kModel = "black_hole";
+
+struct Cost {
+    explicit Cost(const Json& data)
+        : price(data["cardCost"].integer()),
+          owned(data["cardNum"].integer()),
+          used(data.at("conf.card.resurrectionNum").integer()),
+          most(data.at("conf.card.max").integer()) {
+        for (const Json& limited : data["limitCardNum"]) timed += limited["num"].integer();
+        owned += timed;
+        diamonds = std::max<int64_t>(0, price - owned) * data.at("conf.card.diamond").integer();
+    }
+    int64_t price, owned, used, most;  // cards; paid revivals in this match, -1: any number
+    int64_t timed = 0;                 // of those owned, the ones that run out
+    int64_t diamonds = 0;              // for the cards that are missing
+};
+
+// How it is paid, as the arena knows it, and what analytics hears at the tap; one more once it is done.
+struct Way {
+    int fuhuoType, dot;
+};
+constexpr Way kFree{6, 100}, kCards{2, 200}, kBoth{5, 210}, kDiamonds{1, 220};
+
+// What the next revival costs is of use to the next offer: it counts also when this one has gone.
+void loadCost(std::function<void()> loaded = {}) {
+    Machine::requestMsg("devour_resurrection_popup", {{"model", kModel}, {"roomId", PD::user.roomId}},
+                        [loaded = std::move(loaded)](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            PD::setDevourRevive(reply.data());
+                            if (loaded) loaded();
+                        });
+}
+
+class FuhuoPanel11 : public BaseGame {
+public:
+    explicit FuhuoPanel11(const Json& offer) : offer_(offer), cost_(PD::devour_resurrection_data) {
+        PM.inAdState = false;
+    }
+
+    void onEnter() override {
+        PM.forceNoShowNet = false;
+        load("finish/revive11/revivePanel11.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        showFall();
+        showKept();
+        showCost();
+        if (PD::devour_resurrection_data.empty()) costAfresh();
+        showLimited();
+        every(1, [this](double) { showLimited(); });
+        onTap("btn_free", [this] { revive(false); });
+        onTap("btn_pay", [this] {
+            if (busy_) return;
+            notice_ = AM::showUseDiamondNotice(double(cost_.diamonds), alive(this, [this] { revive(true); }));
+        });
+        auto back = node("basebg");
+        back->setOpacity(0);
+        back->run(Act::sequence({Act::fadeIn(kFades), Act::call([this] { setVisible("content", true); })}));
+    }
+
+    void onExit() override {
+        PM.forceNoShowNet = MainScene::status == MainScene::fight;
+        if (::there(notice_)) notice_->remove();
+    }
+
+private:
+    void showFall() {
+        const bool own = offer_["isOwn"].flag();
+        setVisible("own", own);
+        setVisible("killed", !own);
+        setText("text_own", LG::fuhuoData::weight + offer_["lenName"].text());
+        setText("text_killer", offer_["killName"].text());
+        setText("text_rank", offer_["rank"].text());
+        setText("text_weight", offer_["lenName"].text());
+    }
+
+    void costAfresh() {
+        loadCost(alive(this, [this] {
+            cost_ = Cost(PD::devour_resurrection_data);
+            showCost();
+        }));
+    }
+
+    void showCost() {
+        setVisible("card", cost_.owned > 0);
+        setText("text_card", std::to_string(cost_.owned < cost_.price ? cost_.owned : cost_.price));
+        setVisible("diamond", cost_.diamonds > 0);
+        setText("text_diamond", std::to_string(cost_.diamonds));
+        setText("text_owned", std::to_string(cost_.owned));
+        setText("text_purse", PD::user.diamond_str);
+        setText("text_used", cost_.most < 0 ? "" : AM::fill("(%s/%s)", {cost_.used, cost_.most}));
+    }
+
+    void showKept() {
+        const double weight = offer_["len"].number();
+        const PlainRow* kept = nullptr;
+        for (const PlainRow& row : GD::hd_modelChange.rows()) {
+            if (weight >= row["qualityFloor"].number() && weight <= row["qualityUpper"].number()) kept = &row;
+        }
+        if (!kept) return;
+        auto write = [&](const char* name, const char* field) {
+            setText(name, AM::fill(LG::fuhuoData::keeps, {Json((*kept)[field].number() / kHundredths).text() + "%"}));
+        };
+        write("text_free", "rebirthQualityPercent");
+        write("text_pay", "rebirthCardQualityPercent");
+    }
+
+    void showLimited() {
+        const std::string text = BD::GetReviveCardInfo().text;
+        setVisible("text_limited", !text.empty());
+        setText("text_limited", text);
+    }
+
+    // --- One request at a time, whatever the overlays do
+
+    Way way(bool paid) const {
+        if (!paid) return kFree;
+        if (cost_.diamonds <= 0) return kCards;
+        return cost_.owned > 0 ? kBoth : kDiamonds;
+    }
+
+    void revive(bool paid) {
+        if (busy_ || !AM::getButtonState()) return;
+        busy_ = true;
+        const Way way = this->way(paid);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot));
+        ask(way, paid, kAsks);
+    }
+
+    // Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
+    // server books once.
+    void ask(Way way, bool paid, int times) {
+        auto answered = [panel = Ref<FuhuoPanel11>(this), way, paid, times, timed = cost_.timed](const Reply& reply) {
+            if (reply.ok()) book(reply.data(), timed);
+            if (!panel->there()) return;
+            if (reply.unanswered() && times > 1) return panel->ask(way, paid, times - 1);
+            panel->answered(reply, way, paid);
+        };
+        Machine::requestMsg("devour_resurrection",
+                            {{"model", kModel}, {"roomId", PD::user.roomId}, {"type", int(paid)}, {"number", opened_}},
+                            answered, {.books = true, .seen = {{"cards", cost_.price}, {"diamonds", cost_.diamonds}}});
+    }
+
+    static void book(const Json& data, int64_t timed) {
+        PD::setDiamond(-data["diamond"].number(), true);
+        BD::spentReviveCards(data["costPropNum"].number(), timed);
+    }
+
+    void answered(const Reply& reply, Way way, bool paid) {
+        busy_ = false;
+        if (!reply.ok()) {
+            if (paid) costAfresh();  // it may be another one by now
+            return TipMg::showTip(reply.message());
+        }
+        native().call(NativeCommand::updateEndlessFuhuoAdd,
+                      Json{{"fuhuoAttr", Json::object()}, {"fuhuoType", way.fuhuoType}}.dump());
+        SocketClient::sendData(
+            {.key = Messages::BattleResurrection, .value = {{"type", paid ? 2 : 1}}, .noLoad = true});
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(way.dot + 1));
+        loadCost();
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        close();
+    }
+
+    const Json offer_;
+    Cost cost_;
+    const int64_t opened_ = Clock::seconds();
+    bool busy_ = false;
+    Weak<Node> notice_;  // asks whether diamonds may go
+};
+
+Panels::Entry entry("FuhuoPanel11", [](const Json& offer) { return make<FuhuoPanel11>(offer); });
+}  // namespace

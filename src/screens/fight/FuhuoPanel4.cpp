@@ -1,0 +1,82 @@
+// The survival mode's revive offer: three counts, as often as one likes. The server decides whether cards or diamonds pay.
+
+#include "engine/base/Clock.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/ReviveCost.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/fight/RevivePanel.h"
+#include "src/screens/fight/Texts.h"
+
+namespace {
+constexpr int kAlways = 1'000'000;
+constexpr double kNoFreeTime = 0;
+std::optional<int64_t> lastAd;
+PD::ReviveCost cost;
+
+const ReviveRow kSurvival{.cost = cost,
+                          .ad = TM::AD_VIDSCFH,
+                          .payLink = "survive_resurrection",
+                          .page = 1150002,
+                          .freeAtFirst = false,
+                          .seeAdFreeTime = kNoFreeTime,
+                          .lastSeeAdFreeTime = lastAd,
+                          .counts = 3,
+                          .pace = "slow",
+                          .task = 2};
+
+// No revival is the last one.
+Json endless(Json offer) {
+    const std::optional<double> price = PD::user.surviveReviveDiamond;
+    cost.data = {{"times", kAlways}, {"video_times", kAlways}, {"spend", price ? Json(*price) : Json("")}};
+    return offer.set("reviveCount", kAlways);
+}
+
+class FuhuoPanel4 : public RevivePanel {
+public:
+    explicit FuhuoPanel4(const Json& offer) : RevivePanel(kSurvival, endless(offer)) {}
+
+    void onEnter() override {
+        RevivePanel::onEnter();
+        setVisible("text_count", false);
+        const int64_t kept = offer_["kept"].integer(100);
+        setText("text_add", LG::fuhuoData::willAdd[0] + offer_["hitTime"].text() + LG::fuhuoData::willAdd[1] +
+                                (kept < 100 ? AM::fill(LG::fuhuoData::willKeep, {kept}) : ""));
+        knowsPrice();
+    }
+
+private:
+    bool knowsPrice() override {
+        if (PD::user.surviveReviveDiamond) return true;
+        AM::requestSurviveResurrCousume(true, alive(this, [this] {
+                                            if (!PD::user.surviveReviveDiamond) return;
+                                            cost.data.set("spend", *PD::user.surviveReviveDiamond);
+                                            setText("text_diamond", cost.data["spend"].text());
+                                        }));
+        return false;
+    }
+    Json payment() override { return {{"matchId", PD::gamemMatchId}}; }
+    ReviveType bookPayment(const Json& data) override {
+        const ReviveType paid = bookChoice(data);
+        if (paid == byDiamonds) PD::user.surviveReviveDiamond = data["nextSpend"].number();
+        return paid;
+    }
+    int64_t number() const override { return opened_; }
+
+    void showTip() override { showDistance(offer_["score"].number(), PD::user.topScoreInSC); }
+
+    void dot(Dot what) const override {
+        const std::map<Dot, int> told{{freeTapped, 1},    {payTapped, 2},      {cardTapped, 2},
+                                      {revivedByAd, 101}, {revivedAsVip, 102}, {skipped, 999}};
+        Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(told.at(what)));
+    }
+
+    const int64_t opened_ = Clock::seconds();
+};
+
+Panels::Entry entry("FuhuoPanel4", [](const Json& offer) { return make<FuhuoPanel4>(offer); });
+}  // namespace

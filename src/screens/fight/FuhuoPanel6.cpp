@@ -1,0 +1,38 @@
+// The melee mode's revive offer.
+
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/fight/ChosenPayment.h"
+
+namespace {
+const ReviveRow kMelee{.cost = PD::bigFightFuhuoData,
+                       .ad = TM::AD_VIDDLDFH,
+                       .payLink = "big_fight_resurrection",
+                       .page = 1608006,
+                       .freeAtFirst = false,
+                       .seeAdFreeTime = PD::user.seeAdFreeTime_big,
+                       .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_big,
+                       .refusedAt = {}};
+class FuhuoPanel6 : public ChosenPayment {
+public:
+    explicit FuhuoPanel6(const Json& offer) : ChosenPayment(kMelee, offer) {}
+
+private:
+    Json payment() override {
+        return ChosenPayment::payment()
+            .set("roomId", PD::dldChangedData["roomId"])
+            .set("gear", PD::dldChangedData["difficulty"]);
+    }
+    // The difficulty goes before what was tapped: card 1, diamonds 2.
+    void dot(Dot what) const override {
+        if (what != cardTapped && what != payTapped) return;
+        const int64_t gear = PD::dldChangedData["difficulty"].integer();
+        Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string((gear + 1) * 10000 + (what == payTapped ? 2 : 1)));
+    }
+};
+
+Panels::Entry entry("FuhuoPanel6", [](const Json& offer) { return make<FuhuoPanel6>(offer); });
+}  // namespace

@@ -1,0 +1,46 @@
+// The revive offer of screen domination and the pipe.
+
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/fight/ChosenPayment.h"
+#include "src/screens/fight/Texts.h"
+
+namespace {
+const ReviveRow kDomination{.cost = PD::bapingFuhuoData,
+                            .ad = TM::AD_vidbpfh,
+                            .payLink = "more_model_resurrection",
+                            .page = 1609003,
+                            .freeAtFirst = true,
+                            .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
+                            .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
+                            .refusedAt = {}};
+const ReviveRow kPipe{.cost = PD::bapingFuhuoData,
+                      .ad = TM::AD_vidgdfh,
+                      .payLink = "more_model_resurrection",
+                      .page = 1610002,
+                      .freeAtFirst = true,
+                      .seeAdFreeTime = PD::user.seeAdFreeTime_baping,
+                      .lastSeeAdFreeTime = PD::user.lastSeeAdFreeTime_baping,
+                      .refusedAt = {}};
+
+class FuhuoPanel8 : public ChosenPayment {
+public:
+    explicit FuhuoPanel8(const Json& offer) : ChosenPayment(PM.baping_mode == 1 ? kDomination : kPipe, offer) {}
+
+private:
+    static int kind() { return PM.baping_mode == 1 ? 1 : 2; }
+    Json payment() override {
+        return ChosenPayment::payment().set("model", LG::baping::mode[kind()]).set("roomId", PD::bapingData["roomId"]);
+    }
+    int cardsHeld(int) const override { return int(PD::packet.reviveCard); }  // those that stay
+    void showTip() override {
+        constexpr double kHalf = 50;
+        const double area = offer_["area"].number();
+        area > kHalf ? showTipLine(LG::baping::revive_2, 100 - area) : showTipLine(LG::baping::revive_1[kind()]);
+    }
+};
+
+Panels::Entry entry("FuhuoPanel8", [](const Json& offer) { return make<FuhuoPanel8>(offer); });
+}  // namespace

@@ -1,0 +1,38 @@
+// Skip the guide? The decision is 1 to skip and 0 to go on.
+
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+
+namespace {
+class GuideJumpOverPanel : public BaseGame {
+public:
+    explicit GuideJumpOverPanel(int step) : step_(step) {}
+
+    void onEnter() override {
+        dot(GPD::TYPE_SHOW);
+        load("fight/guide/jumpOverPanel.csb");
+        AM::nodeAction(node("Image_1"));
+        onTap("Button_jumpOver", [this] {
+            dot(GPD::TYPE_CLICK);
+            decide(1);
+        });
+        onTap("Button_goon", [this] {
+            dot(GPD::TYPE_CLOSE);
+            decide(0);
+        });
+    }
+
+private:
+    void dot(const std::string& type) const {
+        constexpr int kOfFirstStep = 1200620, kSteps = 4;
+        if (step_ >= 1 && step_ <= kSteps) Machine::pageDot(kOfFirstStep + step_ - 1, type);
+    }
+
+    int step_;
+};
+
+Panels::Entry entry("GuideJumpOverPanel",
+                    [](const Json& para) { return make<GuideJumpOverPanel>(int(para["step"].integer())); });
+}  // namespace

@@ -1,0 +1,274 @@
+#include "src/screens/fight/GuidePanel.h"
+
+#include "engine/input/Touch.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Hall.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RetryDialog.h"
+#include "src/player/User.h"
+#include "src/screens/fight/Texts.h"
+#include "src/screens/hall/HallPanel.h"
+
+namespace {
+constexpr Color kCover{46, 56, 98}, kDark{26, 26, 26, 217};
+constexpr int kSkips = 1;
+constexpr double kNewSkin = 1.35;
+constexpr double kFirstHintWaits = 1, kTipShown = 2, kHuntShown = 5, kEndWaits = 1, kSkipGap = 0.5, kLooksAround = 1.6;
+
+// What each step shows, in the order of GuidePanel::Step.
+struct Hint {
+    int dot;
+    const char* panel;
+    const char* tip;  // when its task is done
+    const char *handAt, *hand;
+};
+constexpr Hint kHints[] = {
+    {1200601, "Panel_1"},
+    {1200602, "Panel_2", LG::newGuideTip1, "Node_left", "spine/fight/newPlayerGuide/xsys_shouzhi_left"},
+    {1200603, "Panel_3", LG::newGuideTip2, "Node_right", "spine/fight/newPlayerGuide/xsys_shouzhi_right"},
+    {1200604, "Panel_4", LG::newGuideTip3},
+    {1200605, "Panel_5", LG::newGuideTip4},
+    {1200606, "Panel_6"},
+};
+
+// The arena's words to go on.
+constexpr const char *kNext = "", *kPause = "-1", *kResume = "-2", *kToTheEnd = "5";
+void tellArena(const char* word) { native().call(NativeCommand::guideNextStep, word); }
+
+// --- The word at the end: lines of labels, one after the other
+
+struct Segment {
+    std::string text;
+    double size = 22;
+    Color color{102, 103, 131};
+};
+
+void write(Node* at, const std::vector<std::vector<Segment>>& lines) {
+    constexpr double kFirstLine = -20, kLineHeight = 60;
+    constexpr int kOrder = 20;
+    Vec2 pen{0, kFirstLine};
+    for (const auto& line : lines) {
+        for (const Segment& segment : line) {
+            auto label = make<Text>(segment.text, segment.size, segment.color);
+            label->setAnchor({0, 0});
+            label->setPosition(pen);
+            label->setOrder(kOrder);
+            at->addChild(label);
+            pen.x += label->width();
+        }
+        pen = {0, pen.y - kLineHeight};
+    }
+}
+
+std::vector<std::vector<Segment>> farewell() {
+    constexpr Color kHighlight{255, 90, 73};
+    constexpr double kLarge = 30;
+    const auto& words = LG::wujinGuideTips;
+    return {{{words[0], kLarge}, {AM::fmtStrByte(PD::user.nick), kLarge, kHighlight}, {"：", kLarge}},
+            {{words[1]}},
+            {{words[2]}, {words[3], 22, kHighlight}, {words[4]}}};
+}
+
+// The hall opens no windows of its own until the player has seen it, and then what the new skin is worth.
+void arriveInHall() {
+    auto seen = [] {
+        if (HallPanel* hall = HallPanel::current()) hall->pops.canDoPopLogic = true;
+        AM::showNextPop();
+        if (PD::endlessSettle_AD.close_wallpaper == 0)
+            Machine::requestMsg("checkWallpaper", {}, {}, {.withAnimi = false});
+    };
+    const Json gain = std::exchange(PD::user.dressInfo, Json::object());
+    const auto show = UpDressMg::afterwards(gain, seen);
+    HallPanel* hall = HallPanel::current();
+    if (hall) hall->pops.canDoPopLogic = false;
+    if (!hall || gain["add_dress"].number() <= 0) return show();
+    auto* cover = Panels::layer()->add<BaseGame>();  // takes every touch and the back key
+    cover->setTouchEnabled(true);
+    cover->after(kLooksAround, [cover, show] {
+        cover->remove();
+        show();
+    });
+}
+
+// The end of the black-hole guide is rewarded, and its screen waits for that. What the server has not heard of has not
+// happened: the player may try again, or go; it is told again until it is heard.
+bool guideRewarded = false;
+PD::Topic topic([] { guideRewarded = false; });
+void devourGuideEnded(const Reply& reply, int before) {
+    auto tellScreen = [](const Json& trouble) { Events::dispatch(TM::UPDATE_HD_GUIDE_STATE, trouble); };
+    auto lock = [](int state) {
+        PD::setFuncState(PD::funcEnums::DEVOUR, state, {.notify = PD::funcLockNotifyEnums::DonotNotify});
+    };
+    if (!reply.ok()) {
+        lock(before);
+        return tellScreen(reply.message());
+    }
+    lock(PD::funcLockStateEnums::End);
+    const int64_t skin = PD::user.guideReward_hd[0]["id"].integer();
+    for (const Json& grant : reply.data()["prop"])
+        if (grant["id"].integer() == skin && !grant["changeId"].integer()) PD::firstSkinWon(skin);
+    if (std::exchange(guideRewarded, true)) return;  // the player has tried again meanwhile
+    tellScreen("");                                  // no trouble any more, and the reward comes
+    AM::showCommonAward(reply.data(), {.allEndCallback = [tellScreen] { tellScreen({}); }, .shown = skin});
+}
+}  // namespace
+
+void GuideEnd::showEnd(int64_t skin, std::function<void()> taken) {
+    auto cover = node<Panel>("touch");
+    cover->setVisible(true);
+    cover->setFill(kDark);
+    setVisible("Panel_6", true);
+    AM::nodeAction(node("Panel_6"));
+    AM::playSound("sound/chuxian.mp3");
+    if (skin > 0) {
+        seatSnake(node("Node_skin"), skin, kNewSkin);
+        if (const Item* item = GD::items[skin])
+            setText("Text_name", AM::removePattern(item->itemName, LG::skinSplitStr));
+    }
+    write(node("Node_text"), farewell());
+    onTap("Button_get", [this, taken = std::move(taken)] {
+        node("Button_get")->setEnabled(false);
+        taken();
+    });
+}
+
+// --- The first match
+
+void GuidePanel::onEnter() {
+    load("fight/guide/guidePanel.csb");
+    for (const char* atTheTop : {"Image_commonTipBg", "hints"}) AM::setPos(node(atTheTop), {0, 1});
+    AM::setPos(node("Button_jumpOver"), {-1, 1});
+    AM::setPos(node("Node_left"), {-1, -1});
+    onTap(
+        "Button_jumpOver", [this] { askToSkip(); }, kSkipGap);
+    setCurStep(intro);
+}
+
+void GuidePanel::setCurStep(int step, const Json& report) {
+    if (step < intro || step > theEnd || step_ == theEnd) return;
+    step_ = step;
+    cancel(std::exchange(waiting_, 0));
+    if (report["over"].flag()) return praise();
+    for (const Hint& hint : kHints) setVisible(hint.panel, false);
+    for (const char* hand : {"Node_left", "Node_right"}) node(hand)->removeChildren();
+    setVisible("Image_commonTipBg", false);
+    if (step == intro) showIntro();
+    else if (step == theEnd) finish();
+    else showHint(report);
+}
+
+void GuidePanel::showIntro() {
+    auto cover = node<Panel>("touch");
+    cover->setFill(kCover);
+    setVisible("Panel_1", true);
+    AM::fitBg(node("pond"));
+    setVisible("Button_jumpOver", false);
+    Machine::pageDot(kHints[intro].dot, GPD::TYPE_SHOW);
+    cover->onClick([this] {
+        if (step_ != intro) return;
+        Machine::pageDot(kHints[intro].dot, GPD::TYPE_CLICK);
+        tellArena(kNext);
+    });
+}
+
+void GuidePanel::showHint(const Json& report) {
+    setVisible("touch", false);
+    Machine::pageDot(kHints[step_].dot, GPD::TYPE_SHOW);
+    auto show = [this, report] {
+        setVisible("Button_jumpOver", true);
+        setVisible(kHints[step_].panel, true);
+        showHand(report);
+    };
+    if (step_ == direction) waiting_ = after(kFirstHintWaits, show);
+    else show();
+    if (step_ == kill) waiting_ = after(kHuntShown, [this] { praise(); });
+}
+
+void GuidePanel::showHand(const Json& report) {
+    const Hint& hint = kHints[step_];
+    if (!hint.hand) return;
+    const bool byMouse = Input::hovering().has_value();  // which needs neither stick nor button
+    const ByName words(node(hint.panel));
+    words.setVisible("by_mouse", byMouse);
+    words.setVisible("by_touch", !byMouse);
+    if (byMouse) return;
+    auto at = node(hint.handAt);
+    const Size gap = Stage::gap();
+    if (step_ == boost) at->setPosition({report["x"].number() - gap.width, report["y"].number() - gap.height});
+    AM::addSpine(at, hint.hand, {.pos = Vec2{}});
+}
+
+// The task is done, or has been shown for long enough. The arena ends the last one by itself.
+void GuidePanel::praise() {
+    const Hint& hint = kHints[step_];
+    if (!hint.tip) return;
+    if (hint.handAt) node(hint.handAt)->removeChildren();
+    setVisible("Button_jumpOver", true);
+    setVisible(hint.panel, false);
+    setVisible("Image_commonTipBg", true);
+    setText("Text_tip", hint.tip);
+    if (step_ != kill) waiting_ = after(kTipShown, [] { tellArena(kNext); });
+}
+
+void GuidePanel::finish() {
+    setVisible("Button_jumpOver", false);
+    waiting_ = after(kEndWaits, [this] {
+        Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_SHOW);
+        showEnd(PD::user.guideSkin, [] {
+            Machine::pageDot(kHints[theEnd].dot, GPD::TYPE_CLICK);
+            MainScene::switchLater(MainScene::hall, 0, arriveInHall);
+        });
+    });
+}
+
+void GuidePanel::askToSkip() {
+    Ref<BaseGame> question = Panels::create("GuideJumpOverPanel", {{"step", step_}});
+    tellArena(kPause);
+    question->whenDecided([](const Json& skips) {
+        tellArena(kResume);
+        if (skips.integer() == kSkips) tellArena(kToTheEnd);
+    });
+    addChild(question);
+}
+
+// --- The first black-hole match
+
+void GuidePanel_HD::onEnter() {
+    load("fight/guide/guidePanel_hd.csb");
+    listen(TM::UPDATE_HD_GUIDE_STATE, [this](const Event& trouble) {
+        if (question_) question_->close();
+        if (!trouble.given()) return leave();
+        const std::string why = trouble.value.text();
+        if (!why.empty()) question_ = Weak<BaseGame>(showRetryDialog(why, alive(this, [this] { take(); })));
+    });
+    showEnd(PD::user.guideReward_hd[0]["id"].integer(), [this] { take(); });
+}
+
+void GuidePanel_HD::take() {
+    using namespace PD;
+    Machine::pageDot(1650010, GPD::TYPE_SHOW, "999");
+    const int before = getFuncState(funcEnums::DEVOUR);
+    if (before == funcLockStateEnums::End) return leave();  // rewarded already
+    setFuncState(funcEnums::DEVOUR, funcLockStateEnums::End,
+                 {.answered = [before](const Reply& reply) { devourGuideEnded(reply, before); }});
+}
+
+void GuidePanel_HD::leave() {
+    MainScene::switchLater(MainScene::hall, 0, [] { Hall::openDevourPanel(); });
+}

@@ -1,0 +1,337 @@
+#include "src/screens/fight/RevivePanel.h"
+
+#include "engine/base/Clock.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/CountedLine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/fight/FightPanel.h"
+#include "src/screens/fight/Texts.h"
+#include "src/screens/fight/UseDiamondNotice.h"
+
+namespace {
+constexpr double kComes = 0.25;
+constexpr int kNoDiamonds = -6001;
+constexpr int kAsks = 2;             // each takes as long as the phone waits
+constexpr double kAloneOnCard = 49;  // the words, when no card is about to run out
+constexpr double kActionGap = 1, kToldAfter = 0.5, kEndsAfter = 1;
+constexpr const char* kCountdown = "finish/revive2/revive2.csb";
+constexpr const char* kPetal = "finish/revive2/petal.csb";
+
+std::array<std::string, 3> bonusTexts(const std::array<double, 3>& bonus) {
+    auto number = [](double v) { return Json(v).text(); };
+    return {"+" + number(bonus[0]), "+" + number(bonus[1] / 100) + "%", "+" + number(bonus[2])};
+}
+}  // namespace
+
+RevivePanel::RevivePanel(const ReviveRow& row, const Json& offer)
+    : row_(row),
+      offer_(offer),
+      reviveCount_(int(offer["reviveCount"].integer())),
+      number_(revives() + 1),
+      fight_(FightPanel::current()),
+      left_(row.counts) {
+    PM.inAdState = false;
+}
+
+void RevivePanel::onEnter() {
+    PM.forceNoShowNet = false;
+    AM::preloadAd(row_.ad);
+    load(row_.layout);
+    comeIn();
+    Machine::pageDot(row_.page, GPD::TYPE_SHOW);
+    showBonus();
+    updateFreeFuhuoBtnShow();
+    setText("text_diamond", row_.cost.data["spend"].text());
+    showTip();
+    onTap("btn_free", [this] { tapFree(); });
+    onTap("btn_pay", [this] { tapPay(); });
+    onTap("text_skip", [this] { tapSkip(); });
+    if (Node* card = node("btn_card")) card->onClick([this] { tapCard(); });
+    if (!PM.advOpen) {
+        setVisible("btn_free", false);
+        for (const char* paid : {"btn_pay", "btn_card"}) centre(paid);
+    }
+    listen("vipBought", [this] {
+        reviveCount_ += costOf("vip_video_times");
+        updateFreeFuhuoBtnShow();
+        native().call(NativeCommand::updateEndlessFuhuoTime, "");
+    });
+    refresh();
+    every(1, [this](double) { refresh(); });
+    count();
+}
+
+// Until it is there, nothing in it can be tapped: fingers may still be steering.
+void RevivePanel::comeIn() {
+    setOpacity(0);
+    view()->setEnabled(false);
+    run(Act::sequence({Act::fadeIn(kComes), Act::call([this] { view()->setEnabled(true); })}));
+}
+
+// The fight state itself decides what holds after it.
+void RevivePanel::onExit() {
+    PM.forceNoShowNet = MainScene::status == MainScene::fight;
+    if (::there(notice_)) notice_->remove();
+}
+
+void RevivePanel::dot(Dot what) const {
+    if (what != cardTapped) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(what));
+}
+
+void RevivePanel::centre(const char* name) {
+    if (Node* button = node(name)) button->setX(button->parent()->width() / 2);
+}
+
+// --- What the player may still do
+
+int RevivePanel::vipExtra() const { return PD::user.isVip ? costOf("vip_video_times") : 0; }
+int RevivePanel::adRevives() const { return fight_ ? fight_->adFuhuoTimes : 0; }
+
+int RevivePanel::getMaxAdTimes() const {
+    const int paid = revives() - adRevives();
+    return std::min(costOf("times") - paid, costOf("video_times")) + vipExtra();
+}
+
+bool RevivePanel::mayPay() const {
+    if (!PD::user.isVip) return reviveCount_ > 0;
+    const int paid = revives() - adRevives();
+    return costOf("times") - std::min(adRevives(), costOf("video_times")) > paid;
+}
+
+bool RevivePanel::inFreeWindow() const {
+    if (PD::user.isVip) return false;
+    const int64_t lived = fight_ ? fight_->fightTime2 - fight_->fightTime1 : 0;
+    if (row_.freeAtFirst && PD::user.noAdTime > 0 && double(lived) <= PD::user.noAdTime) return true;
+    return row_.lastSeeAdFreeTime && row_.seeAdFreeTime > 0 &&
+           double(Clock::seconds() - *row_.lastSeeAdFreeTime) < row_.seeAdFreeTime;
+}
+
+// --- What it shows
+
+void RevivePanel::showBonus() {
+    const Json& entry = row_.cost.data["addition_attribute"][revives()];
+    for (int i = 0; i < 3; ++i) bonus_[size_t(i)] = entry[i].number();
+    const bool any = bonus_ != std::array<double, 3>{};
+    setVisible("node_bonus", any);
+    setVisible("node_countdown", !any);
+    const char* labels[] = {LG::fuhuoData::resorveRange, LG::fuhuoData::killResorve, LG::fuhuoData::acceleration};
+    const auto next = bonusTexts(bonus_), gained = bonusTexts(row_.cost.totalAddData);
+    std::string all = LG::fuhuoData::alreadyAttrAdd;
+    for (size_t i = 0; i < 3; ++i) {
+        setText("text_bonus" + std::to_string(i + 1), labels[i] + next[i]);
+        all += AM::fill("  %s <font color='#FFEA5D'>%s</font>", {labels[i], gained[i]});
+    }
+    const bool before = row_.cost.totalAddData != std::array<double, 3>{};
+    setVisible("node_gained", before);
+    if (before) AM::addRichTextWithXml(node("node_gained"), all, {.size = 22}, {}, {.anchor = {0.5, 0.5}});
+}
+
+void RevivePanel::updateFreeFuhuoBtnShow() {
+    setText("text_count", "(" + std::to_string(adRevives()) + "/" + std::to_string(getMaxAdTimes()) + ")");
+    AM::checkAdState(node("img_ad"));
+}
+
+void RevivePanel::showTip() { showDistance(offer_["len"].number(), PD::user.topScoreInDJ); }
+
+void RevivePanel::showDistance(double reached, double best) {
+    if (reached > best) return showTipLine(LG::fuhuoData::alreadyOverMax);
+    showTipLine(LG::fuhuoData::willOverMax[0] + std::string("%d") + LG::fuhuoData::willOverMax[1],
+                AM::formatValue(std::max(1.0, best - reached), {.type = AM::Rounding::up}));
+}
+
+void RevivePanel::showTipLine(const std::string& words, const Json& number) {
+    showCountedLine(node("text_tip"), words, number, {.outline = Color::hex(0x2A1458), .width = 3.5});
+}
+
+void RevivePanel::refresh() {
+    const BD::ReviveCards cards = BD::GetReviveCardInfo();
+    const bool byCard = paysByCard(cards.total);
+    setText("text_card", std::to_string(cards.total));
+    const int price = costOf("propNum");
+    setText("text_cards", price > 1 ? std::to_string(price) : "");
+    setText("text_expiry", cards.text);
+    if (cards.text.empty())
+        if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
+    if (PM.advOpen && inFreeWindow()) free_ = true;
+    setVisible("btn_pay", !byCard && !free_);
+    setVisible("btn_card", byCard && !free_);
+    if (!free_) return;
+    setVisible("img_ad", false);
+    centre("btn_free");
+}
+
+// One turn of the animation is one count, and the lotus loses a petal. While the clock stands, it
+// turns on without counting.
+void RevivePanel::count() {
+    setText("text_countdown", std::to_string(left_));
+    setText("text_left", "(" + std::to_string(left_) + ")");
+    Timelines::play(node("node_countdown"), kCountdown, row_.pace, false, [this] {
+        if (!stopped_) {
+            Timelines::play(node("petal_" + std::to_string(left_)), kPetal, "drift");
+            if (--left_ <= 0) return giveUp();
+        }
+        count();
+    });
+}
+
+// --- What the player does
+
+void RevivePanel::tapFree() {
+    dot(freeTapped);
+    if (PD::user.isVip) {
+        if (adRevives() < getMaxAdTimes()) return watchAd();
+        return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    }
+    if (reviveCount_ <= 0 || adRevives() >= costOf("video_times")) return offerVip();
+    if (!free_) return watchAd();
+    if (!begin()) return;
+    dot(revivedByAd);
+    reviveByAd(byAd);
+}
+
+void RevivePanel::tapPay() {
+    dot(payTapped);
+    if (busy_) return;
+    if (!mayPay()) return cannotPay();
+    if (!knowsPrice()) return;
+    stopped_ = true;
+    notice_ = AM::showUseDiamondNotice(row_.cost.data["spend"].number(), alive(this, [this] { pay(); }));
+}
+
+void RevivePanel::tapCard() {
+    dot(cardTapped);
+    mayPay() ? pay() : cannotPay();
+}
+
+// What is being paid for is waited for.
+void RevivePanel::tapSkip() {
+    dot(skipped);
+    if (!paying_ && AM::getButtonState(kActionGap)) giveUp();
+}
+
+void RevivePanel::cannotPay() {
+    if (reviveCount_ > 0) TipMg::showTip(LG::fuhuoData::useFreeFuhuo);
+    else offerVip();
+}
+
+void RevivePanel::offerVip() {
+    Ref<BaseGame> vip = Panels::create("VipFreeAdPanel", {{"openType", 3}});
+    if (!vip) return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
+    stopped_ = true;
+    addChild(vip);
+}
+
+// --- The ways back, one at a time: until it has ended, nothing else begins, whatever the overlays do.
+
+bool RevivePanel::begin() {
+    if (busy_ || !AM::getButtonState(kActionGap)) return false;
+    return stopped_ = busy_ = true;
+}
+
+void RevivePanel::watchAd() {
+    if (!begin()) return;
+    auto watched = [this, asked = Clock::seconds()](const Reply& reply) {
+        if (!reply.done()) {
+            after(kToldAfter, [why = reply.message()] { TipMg::showTip(why); });
+            if (reply.unanswered()) {  // no fault of the player's: the offer stands, and its clock with it
+                busy_ = false;
+                return;
+            }
+            after(kEndsAfter, [this] { giveUp(); });
+            return;
+        }
+        if (shell().platform() == Platform::ios) {
+            native().call(NativeCommand::surviveAdTime, Json{{"adTime", Clock::seconds() - asked}}.dump());
+        }
+        row_.lastSeeAdFreeTime = Clock::seconds();
+        dot(PD::user.isVip ? revivedAsVip : revivedByAd);
+        reviveByAd(PD::user.isVip ? byVipAd : byAd);
+    };
+    Machine::requestMsg("AD", {{"gameType", row_.ad}}, alive(this, std::move(watched)));
+}
+
+void RevivePanel::reviveByAd(ReviveType type) {
+    if (fight_) ++fight_->adFuhuoTimes;
+    AM::insist("zq_task_callback", {{"type", row_.task}, {"num", 1}});
+    revive(type);
+}
+
+void RevivePanel::bookCards(double count) { BD::spentReviveCards(count, timed_.value_or(0)); }
+
+RevivePanel::ReviveType RevivePanel::bookChoice(const Json& data) {
+    if (const double cards = data["costPropNum"].number(); cards > 0) {
+        bookCards(cards);
+        return byCards;
+    }
+    PD::setDiamond(-data["spend"].number(), true);
+    return byDiamonds;
+}
+
+void RevivePanel::pay() {
+    if (!begin()) return;
+    if (!timed_) timed_ = BD::GetReviveCardInfo().total - int64_t(PD::packet.reviveCard);
+    paying_ = true;
+    if (!unheard_) asked_ = payment().set("number", number());  // what pays is chosen once
+    askForPayment(kAsks);
+}
+
+// Without an answer it may have been paid all the same. So it is asked for again under the same number, which the
+// server books once.
+void RevivePanel::askForPayment(int times) {
+    auto answered = [panel = Ref<RevivePanel>(this), times](const Reply& reply) {
+        const ReviveType type = reply.ok() ? panel->bookPayment(reply.data()) : byDiamonds;
+        if (!panel->there()) return;
+        if (reply.unanswered() && times > 1) return panel->askForPayment(times - 1);
+        panel->paid(reply, type);
+    };
+    Machine::requestMsg(row_.payLink, asked_, answered, {.books = true});
+}
+
+void RevivePanel::paid(const Reply& reply, ReviveType type) {
+    busy_ = paying_ = false;
+    unheard_ = reply.unanswered();
+    if (reply.ok()) return revive(type);
+    if (reply.unanswered()) return TipMg::showTip(reply.message());  // the offer stands
+    if (reply["code"].integer() != kNoDiamonds) {
+        TipMg::showTip(reply.message(), {.posx = row_.refusedAt});
+        return giveUp();
+    }
+    TipMg::showTip(reply.message());
+    after(kToldAfter, [this] {
+        if (Ref<BaseGame> shop = Panels::create("ShopPanel", {{"fightMode", int(PM.fightMode)}})) addChild(shop);
+    });
+}
+
+void RevivePanel::revive(ReviveType type) {
+    auto& total = row_.cost.totalAddData;
+    for (size_t i = 0; i < 3; ++i) total[i] += bonus_[i];
+    const Json added =
+        row_.cost.data.has("addition_attribute") ? Json::list({total[0], total[1], total[2]}) : Json::object();
+    native().call(NativeCommand::updateEndlessFuhuoAdd, Json{{"fuhuoAttr", added}, {"fuhuoType", int(type)}}.dump());
+    end(TM::UPDATE_FUHUO);
+}
+
+void RevivePanel::giveUp() { end(TM::UPDATE_FINISH); }
+
+void RevivePanel::end(const std::string& event) {
+    if (!there()) return;
+    close();
+    Events::dispatch(event);
+}

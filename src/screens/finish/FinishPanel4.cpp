@@ -1,0 +1,195 @@
+// The results of a survival match: the score, what it earned, and what an advert adds.
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/friends/ShareButton.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/Vip.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/MatchStart.h"
+#include "src/player/User.h"
+#include "src/screens/finish/ResultsPanel.h"
+#include "src/screens/finish/Texts.h"
+
+namespace {
+const ResultsRow kSurvival{.dayKey = "settleAd_today_sc",
+                           .countKey = "settleAd_count_sc",
+                           .intervalKey = "settleAd_interval_sc",
+                           .ad = PD::surviveSettle_AD,
+                           .novice = PD::surviveSettle_NoviceParam,
+                           .fullAd = TM::AD_VIDSCEND,
+                           .feedAd = TM::AD_VIDSCJSXXL,
+                           .doubleAd = TM::AD_VIDSCJS,
+                           .settleLink = "settleSC",
+                           .claimLink = "surviveSettleCurReward",
+                           .page = 1150003,
+                           .lastSeeAdFreeTime = nullptr,
+                           .recordTipKey = "SC_luping_guide",
+                           .recordButton = 0,
+                           .recordActivity = 1150004,
+                           .tellsAgain = false};
+constexpr const char* kLayout = "finish/finish4/finish4.csb";
+constexpr double kSnakeScale = 1.6, kSnakeDown = -16, kPrizeMargin = 20, kPrizeEnds = 470;
+
+class FinishPanel4 : public ResultsPanel {
+public:
+    explicit FinishPanel4(const Json& finish)
+        : ResultsPanel(kSurvival, finish), score_(raised(finish["score"].number())) {}
+
+private:
+    static double raised(double score) {
+        return std::floor(score + score * PD::getVIPScoreAdd(PD::VipPrivilege::survivalScore));
+    }
+
+    void build() override {
+        load(kLayout);
+        wireExits();
+        AM::setPos(node("btn_close"), {1, 1});
+        PD::showShareByType({.inviteBtn = node("node_share"),
+                             .gameType = PD::funcEnums::GameSurvive,
+                             .codes = Share::SURVIVE_FINISH,
+                             .actentryid = GPD::ID(1614002),
+                             .shareType = "",
+                             .actentryid2 = GPD::ID(1615002),
+                             .addData = {{"snakeLength", score_}}});
+        wireRecording();
+        for (const std::string at : {"card/rect3/", "card/rect4/"}) {
+            node(at + "btn_double")->onClick([this] { clickDouble(doubled); });
+            node(at + "btn_lucky")->onClick([this] { clickDouble(lucky); });
+            AM::checkAdState(node(at + "btn_double/line/icon"));
+            AM::checkAdState(node(at + "btn_lucky/line/icon"));
+        }
+        AM::showSnake({.parent = node("node_snake"),
+                       .skinID = PD::gameTryOutSkinId.value_or(PD::user.skinID),
+                       .pos = {0, kSnakeDown},
+                       .scale = kSnakeScale,
+                       .pendantID = PD::user.pendantID});
+        setText("text_score", Json(score_).text());
+        setText("text_kill", finish_["kill"].text("0"));
+        showRewards();
+        Timelines::play(view(), kLayout, "animation0", false);
+        settle();
+        setHideADUI(data_);
+        wireMoreFun();
+        askFeedAd();
+    }
+
+    Json settlement() const override {
+        return {{"addedScore", score_},
+                {"score", finish_["score"]},
+                {"time", finish_["serviveTime"]},
+                {"kill", finish_["kill"]}};
+    }
+
+    void bookSettlement(const Reply& reply) override {
+        data_ = reply.data();
+        PD::setCoin(earned(), true);
+    }
+
+    void settled(const Reply&) override {
+        first_ = data_["layout_type"].integer(1) == 1;
+        luck_ = data_["luck_reward"].flag();
+        showRewards();
+        setHideADUI(data_);
+        after(0, [this] {
+            Timelines::play(view(), kLayout, "animation1", false, [this] {
+                setVisible("btn_close", true);
+                checkRecordingTip();
+            });
+        });
+    }
+
+    void unsettled() override {
+        setVisible(rect("text_status"), true);
+        setText(rect("text_status"), LG::finishData::sendDataFailed);
+    }
+
+    // --- What the match earned
+
+    double earned() const { return data_["cur_reward"]["gold"].number(); }
+    std::string rect(const char* name) const { return (first_ ? "card/rect3/" : "card/rect4/") + std::string(name); }
+
+    void showRewards() {
+        setVisible("rect3", first_);
+        setVisible("rect4", !first_);
+        const Json& reward = data_["cur_reward"];
+        const double diamonds = reward["diamonds"].number();
+        const bool limit = reward["no_reward"].flag(), known = data_.exists();
+        const bool nothing = known && (limit || (earned() <= 0 && (first_ || diamonds <= 0)));
+        const bool paid = earned() > 0 && !nothing;
+        setVisible(rect("items/item_1"), paid);
+        if (paid) AM::setItemDataSimple(node(rect("items/item_1")), TM::ID_GOLD, earned());
+        setVisible(rect("btn_double"), known && !nothing && !luck_);
+        setVisible(rect("btn_lucky"), known && !nothing && luck_);
+        setVisible(rect("bubble"), !luck_ && !nothing && diamonds > 0);
+        setText(rect("bubble/text"), "💎" + Json(diamonds).text());
+        setVisible(rect("prize"), luck_ && !nothing);
+        if (luck_) showPrize();
+        setVisible(rect("text_status"), nothing);
+        setText(rect("text_status"), limit ? LG::finishData::timesMaxLimit : LG::finishData::scoreNotEnough);
+        if (nothing && first_) swapAgain();
+    }
+
+    // What the lucky prize holds, in a row that does not reach beyond the shield.
+    void showPrize() {
+        auto row = node(rect("prize/goods"));
+        row->removeChildren();
+        std::vector<AM::Goods> goods = AM::goodsOf(data_["luck_reward_info"]);
+        std::stable_partition(goods.begin(), goods.end(),
+                              [](const AM::Goods& one) { return one.id == TM::ID_DIAMOND; });
+        for (const AM::Goods& one : goods) {
+            Ref<Node> cell = Layouts::load("common/itemLine.csb");
+            AM::setItemDataSimple(cell, one.id, one.num.number());
+            row->addChild(cell);
+        }
+        Layouts::refresh(*row);
+        auto box = node(rect("prize"));
+        box->setSize({std::max(box->width(), row->width() + kPrizeMargin), box->height()});
+        Layouts::refresh(*box);
+        if (const double end = box->x() + box->width() / 2; end > kPrizeEnds) box->setX(box->x() - (end - kPrizeEnds));
+    }
+
+    // --- The claim
+
+    // The popup shows all that the match brought. The first part has been credited with the settlement.
+    void bookClaim(const Reply& reply) override {
+        Json all = reply.data();
+        all.set("gold", all["gold"].number() + earned());
+        PD::setCoin(-earned(), true);
+        if (there()) setHideFeedAd(true);
+        AM::showCommonAward(all, {.callback = alive(this, [this] { setHideFeedAd(false); }), .hidden = !there()});
+    }
+
+    void claimed(const Reply&) override {
+        for (const char* gone : {"btn_double", "btn_lucky", "bubble", "prize"}) setVisible(rect(gone), false);
+        setVisible(rect("text_status"), true);
+        setText(rect("text_status"), LG::finishData::claimed);
+        if (first_) swapAgain();
+    }
+
+    void dot(Moment moment, ClaimKind kind) const override {
+        const std::string tapped = kind == doubled ? "2" : "3";
+        if (moment == Moment::claimTapped) Machine::pageDot(row_.page, GPD::TYPE_CLICK, tapped);
+        else if (moment == Moment::adWatched)
+            Machine::pageDot(row_.page, GPD::TYPE_CLICK, tapped + (PD::user.isVip ? "02" : "01"));
+        else ResultsPanel::dot(moment, kind);
+    }
+
+    const double score_;
+    Json data_;
+    bool first_ = true, luck_ = false;
+};
+
+Panels::Entry entry("FinishPanel4", [](const Json& finish) { return make<FinishPanel4>(finish); });
+}  // namespace

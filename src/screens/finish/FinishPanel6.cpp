@@ -1,0 +1,372 @@
+// The results of a melee: won or lost, then time, kills and streaks one after the other, and what a win brought.
+
+#include "engine/base/Clock.h"
+#include "engine/io/Files.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Scroll.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/friends/ShareButton.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/MatchStart.h"
+#include "src/player/User.h"
+#include "src/screens/finish/ResultsPanel.h"
+#include "src/screens/finish/Texts.h"
+#include "src/screens/scuffle/Texts.h"
+
+namespace GD {
+extern Table<PlainRow> dld_difficulty;
+}
+
+namespace {
+const std::string kNoAdvert;
+const ResultsRow kMelee{.dayKey = "settleAd_today_bf",
+                        .countKey = "settleAd_count_bf",
+                        .intervalKey = "settleAd_interval_bf",
+                        .ad = PD::bigFightSettle_AD,
+                        .novice = PD::surviveSettle_NoviceParam,
+                        .fullAd = TM::AD_VIDDLDEND,
+                        .feedAd = kNoAdvert,
+                        .doubleAd = TM::AD_VIDDLDFB,
+                        .settleLink = "big_fight_settle",
+                        .claimLink = "big_fight_adSettle",
+                        .page = 1608004,
+                        .lastSeeAdFreeTime = &PD::user.lastSeeAdFreeTime_big,
+                        .recordTipKey = "",
+                        .recordButton = 0,
+                        .recordActivity = 0,
+                        .tellsAgain = false,
+                        .wallpaper = false};
+constexpr int kShownPage = 1608005;
+enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -6008 };
+
+constexpr double kIntro = 2, kBannerStays = 1.5, kHead = 120;
+constexpr double kTimeAt = 0.2, kStreakEach = 0.2, kStampAt = 0.6, kListAt = 0.8, kButtonsAt = 1, kFades = 0.2;
+constexpr double kHero = 0.8, kStreakWide = 170, kCellGap = 20, kAboveName = 14, kLightUp = 15;
+const std::string kFolder = "finish/finish6/";
+constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
+                                    "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
+constexpr const char* kShippedFaces = "config/djConfig_dld.json";
+
+// 65 seconds are "01:05", an hour more is "01:01:05".
+std::string clock(double seconds) {
+    const int all = int(std::max(0.0, std::floor(seconds)));
+    char text[24];
+    if (all >= 3600) std::snprintf(text, sizeof text, "0%d:%02d:%02d", all / 3600, all / 60 % 60, all % 60);
+    else std::snprintf(text, sizeof text, "%02d:%02d", all / 60, all % 60);
+    return text;
+}
+
+class FinishPanel6 : public ResultsPanel {
+public:
+    explicit FinishPanel6(const Json& finish)
+        : ResultsPanel(kMelee, finish),
+          won_(finish["success"].flag()),
+          gear_(finish["difficulty"].integer()),
+          gameTime_(finish["gameTime"].number()) {}
+    void onExit() override {
+        ResultsPanel::onExit();
+        tellEnd();
+    }
+
+private:
+    bool pays() const override { return won_; }
+
+    void build() override {
+        load("finish/finish6/finish6.csb");
+        Machine::pageDot(kShownPage, GPD::TYPE_SHOW, won_ ? "1" : "2");
+        wireExits();
+        AM::setPos(node("btn_close"), {1, 1});
+        setPicture("back", won_ ? "finish/finish6/img_dld_bg01.jpg" : "finish/finish6/img_dld_bg02.jpg");
+        AM::fitBg(node("back"));
+        node("btn_double")->onClick([this] { clickDouble(doubled); });
+        PD::showShareByType({.inviteBtn = node("node_share"),
+                             .gameType = PD::funcEnums::GameDld,
+                             .codes = Share::DLD_FINISH,
+                             .actentryid = GPD::ID(1614003),
+                             .shareType = "",
+                             .actentryid2 = GPD::ID(1615003),
+                             .addData = {{"snakeLength", finish_["kill"]}}});
+        cell_ = node("reward")->clone();
+        streak_ = node("streak")->clone();
+        for (const char* later : {"results", "first", "target", "reward", "streak"}) setVisible(later, false);
+        tellEnd();
+        after(kIntro, [this] { showSettle(); });
+        Machine::errorLog("fight melee finish anim  roomId:" + finish_["roomId"].text(), "100010", "fight_log", "");
+        showIntro();
+    }
+
+    void tellAtLast() override {
+        ResultsPanel::tellAtLast();
+        tellEnd();
+    }
+
+    // A win opens the next difficulty.
+    void tellEnd() {
+        if (!std::exchange(told_, true)) AM::insist("big_fight_settleInfo", named(settlement()), [](const Reply&) {});
+    }
+
+    Json settlement() const override {
+        return {{"gear", finish_["difficulty"]},
+                {"score", finish_["kill"]},
+                {"roomId", finish_["roomId"]},
+                {"gameTime", finish_["gameTime"].number()},
+                {"abnormalTime", finish_["backTime"].number()}};
+    }
+
+    // --- Won or lost
+
+    void showIntro() {
+        AM::addSpine(node("outcome"), won_ ? "spine/dld/dld_victory" : "spine/dld/dld_failure", {.loop = false});
+        AM::playSound(won_ ? "sound/dld/dld_win.mp3" : "sound/dld/dld_fail.mp3");
+        setPicture("title", won_ ? "finish/finish6/img_dld_tzjs01.png" : "finish/finish6/img_dld_tzjs02.png");
+        setPicture("stamp", won_ ? "finish/finish6/img_dld_gxgg.png" : "finish/finish6/img_dld_cgsb.png");
+        if (won_) {
+            auto banner = node("target");
+            setText("text_target", PD::dldChangedData["winTarget"].text("0"));
+            banner->setVisible(true);
+            banner->setOpacity(0);
+            banner->run(Act::fadeIn(1));
+            after(kBannerStays, [this] { setVisible("target", false); });
+        }
+        showFirst();
+    }
+
+    // Who had the most kills. A computer player's face is any of those that the mode has.
+    void showFirst() {
+        const std::string name = finish_["firstName"].text();
+        if (name.empty()) return;
+        std::string head = PD::user.headUrl;
+        int64_t frame = PD::user.picFrameId;
+        if (!finish_["isOwn"].flag()) {
+            const Json told = Json::parse(PM.fight["fight_djConfig_dld"])[0];
+            const bool whole = told.has("aiAvatar") && told.has("aiAvatarframe");
+            const Json faces = whole ? told : Json(Files::readJson(kShippedFaces)[0]);
+            const auto heads = AM::splitStrI(faces["aiAvatar"].text()),
+                       frames = AM::splitStrI(faces["aiAvatarframe"].text());
+            if (heads.empty() || frames.empty()) return;
+            auto any = [](const auto& all) {
+                return int64_t(all[size_t(Random::between(0, int(all.size()) - 1))].value_or(1));
+            };
+            head = SET::host + SET::computerHeads + std::to_string(any(heads)) + ".png";
+            frame = any(frames);
+        }
+        setVisible("first", true);
+        setText("text_first", name);
+        AM::addHead(node("head"), head, {.isClip = true, .clipSize = kHead});
+        AM::addHeadBox(node("head"), frame, kHead);
+    }
+
+    // --- Settlement, of a win
+
+    void showSettle() {
+        if (won_) settle();
+        else updateView(LG::SurviveData::FinishTips1);
+    }
+
+    bool settles(const Reply& reply) const override {
+        const int64_t code = reply["code"].integer();
+        return reply.ok() || code == refusedAloud || code == refusedQuietly || code == noMorePay;
+    }
+    void bookSettlement(const Reply& reply) override {
+        if (reply.data().isObject()) gameTime_ = reply.data()["gameTime"].number();
+        if (!reply.ok()) return;
+        data_ = reply.data();
+        AM::showCommonAward(data_, {.hidden = true});
+    }
+    void settled(const Reply& reply) override {
+        const int64_t code = reply["code"].integer();
+        if (code == refusedAloud) TipMg::showTip(reply.message());
+        updateView(code == noMorePay ? LG::SurviveData::FinishTips2 : "");
+    }
+    void unsettled() override { updateView(""); }
+
+    // --- The results
+
+    void updateView(const std::string& tip) {
+        showReward();  // which may come later than the rest
+        if (std::exchange(shown_, true)) return;
+        setVisible("intro", false);
+        setVisible("results", true);
+        setVisible("btn_close", true);
+        if (won_) setPicture("title", kFolder + "img_js_shengli.png");
+        setVisible("losers", won_);
+        seatSnake(node("hero"), PD::user.skinID, kHero);
+        setText("text_time", clock(gameTime_));
+        setText("text_kill", finish_["kill"].text("0"));
+        setText("text_unlock", "");
+        setText("text_tip", "");
+        if (Skeleton* glow = AM::addSpine(node("btn_double"), "spine/fight/jiesuan/guanggaoanniu")) glow->setOrder(-1);
+        AM::checkAdState(node("btn_double/line/icon"));
+        reveal("kills", 0);
+        reveal("time", kTimeAt);
+        showStreaks();
+        stamp();
+        fadeIn("list", kListAt);
+        fadeIn("buttons", kButtonsAt);
+        after(kListAt, [this, tip] {
+            if (won_) findNewDifficulty();
+            if (data_.exists()) lightUp();
+            setText("text_tip", tip);
+        });
+    }
+
+    void showReward() {
+        const bool rewarded = data_.exists();
+        const auto known = PD::big_fight.find(int(gear_));
+        const auto extra = known == PD::big_fight.end() ? std::vector<AM::ItemCount>{}
+                                                        : AM::ParseItemByStr(known->second.adExtraReward.text());
+        setVisible("btn_double", rewarded);
+        setVisible("btn_again", rewarded);
+        setVisible("btn_again2", !rewarded);
+        setVisible("bubble", rewarded && !extra.empty());
+        if (!extra.empty()) AM::setItemDataSimple(node("bubble/item"), extra[0].id, extra[0].num);
+        showRewards(data_, false);
+    }
+
+    void fadeIn(const char* name, double at) {
+        auto part = node(name);
+        part->setOpacity(0);
+        part->run(Act::sequence({Act::wait(at), Act::fadeIn(kFades)}));
+    }
+    void light(Node* on) {
+        AM::addSpine(on, "spine/dld/dld_jiesuan1", {.loop = false, .autoRemove = true});
+        AM::playSound("sound/dld/dld_guang.mp3");
+    }
+    void reveal(const char* name, double at) {
+        fadeIn(name, at);
+        after(at, [this, name] { light(node(name)); });
+    }
+
+    // The longest streaks first.
+    void showStreaks() {
+        std::vector<std::pair<int, int64_t>> found;  // how many in a row, how often
+        for (int length = int(std::size(kStreaks)) + 1; length >= 2; --length) {
+            if (const int64_t times = finish_["sustain"][length - 1].integer(); times > 0)
+                found.push_back({length, times});
+        }
+        setVisible("text_none", found.empty());
+        auto row = node("streaks");
+        row->setScale(std::min(1.0, row->width() / (kStreakWide * double(std::max<size_t>(1, found.size())))));
+        for (size_t i = 0; i < found.size(); ++i) {
+            Ref<Node> item = streak_->clone();
+            const ByName in(item);
+            in.setPicture("word", kFolder + kStreaks[found[i].first - 2] + ".png");
+            in.setText("times", std::to_string(found[i].second) + "次");
+            item->setPosition(
+                {row->width() / 2 + (double(i) - double(found.size() - 1) / 2) * kStreakWide, row->height() / 2});
+            item->setVisible(false);
+            row->addChild(item);
+            after(kStreakEach * double(i), [this, item] {
+                item->setVisible(true);
+                item->setScale(0.8);
+                item->run(Act::sequence({Act::scaleTo(0.1, 1.2), Act::scaleTo(0.2, 1)}));
+                light(item.get());
+            });
+        }
+    }
+
+    void stamp() {
+        auto mark = node("stamp");
+        mark->setVisible(false);
+        after(kStampAt, [this] {
+            auto mark = node("stamp");
+            mark->setVisible(true);
+            mark->setScale(3);
+            mark->run(Act::scaleTo(0.1, 1));
+            AM::playSound("sound/dld/dld_score.mp3");
+        });
+    }
+
+    void findNewDifficulty() {
+        for (const Json& gear : PD::big_fight_Difficultys) {
+            if (gear["gear"].integer() != gear_ + 1 || gear["unlock"].flag()) continue;
+            const PlainRow* next = GD::dld_difficulty[gear_ + 1];
+            if (!next) return;
+            PD::IsDldNewDifficulty = true;
+            return setText("text_unlock",
+                           LG::SurviveData::unlockTips1 + (*next)["title"].text() + LG::SurviveData::unlockTips2);
+        }
+    }
+
+    void lightUp() {
+        AM::addSpine(node("list"), "spine/dld/dld_jiesuan2",
+                     {.pos = Vec2{node("list")->width() / 2, node("list")->height() / 2 + kLightUp},
+                      .loop = false,
+                      .autoRemove = true});
+        AM::playSound("sound/dld/dld_guang.mp3");
+    }
+
+    // Doubled to look at: diamonds are not.
+    void showRewards(const Json& data, bool twice) {
+        auto list = node<ScrollView>("list");
+        list->removeChildren();
+        const std::vector<AM::Goods> goods = AM::goodsOf(data);
+        const double step = cell_->width() + kCellGap, wide = step * double(goods.size());
+        const bool fits = wide <= list->width();
+        list->setDraggable(!fits);
+        list->setInnerSize({fits ? list->width() : wide + 10, list->height()});
+        const double from = fits ? (list->width() - wide) / 2 : 0;
+        for (size_t i = 0; i < goods.size(); ++i) {
+            Ref<Node> cell = cell_->clone();
+            cell->setVisible(true);
+            cell->setPosition({from + (double(i) + 0.5) * step, list->height() / 2 + kAboveName});
+            list->addChild(cell);
+            const double times = twice && goods[i].id != TM::ID_DIAMOND ? 2 : 1;
+            AM::showGoods(cell, goods[i].id, goods[i].num.number() * times, this);
+            const Item* item = GD::items[goods[i].id];
+            ByName(cell).setText("name", item ? AM::plainName(item->itemName) : "");
+        }
+    }
+
+    // --- The claim
+
+    Json claim() const override { return {{"gear", finish_["difficulty"]}}; }
+    void bookClaim(const Reply& reply) override {
+        Json more = reply.data();
+        more.set("showDouble", true).set("filterDouble", Json::list({int(TM::HEART_DIAMOND)}));
+        AM::showCommonAward(more, {.callback = alive(this, [this] { lightUp(); }), .hidden = !there()});
+    }
+    void claimed(const Reply& reply) override {
+        setVisible("btn_double", false);
+        swapAgain();
+        showRewards(reply.data(), true);
+    }
+
+    void dot(Moment moment, ClaimKind) const override {
+        const int64_t base = (PD::dldChangedData["difficulty"].integer() + 1) * 10000 + (won_ ? 100 : 200);
+        const int what = moment == Moment::again         ? 1
+                         : moment == Moment::closed      ? 2
+                         : moment == Moment::claimTapped ? 3
+                                                         : 0;
+        if (what) Machine::pageDot(row_.page, GPD::TYPE_CLICK, std::to_string(base + what));
+    }
+
+    const bool won_;
+    const int64_t gear_;
+    double gameTime_;
+    Json data_;
+    Ref<Node> cell_, streak_;
+    bool shown_ = false, told_ = false;
+};
+
+Panels::Entry entry("FinishPanel6", [](const Json& finish) { return make<FinishPanel6>(finish); });
+}  // namespace

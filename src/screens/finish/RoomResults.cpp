@@ -1,0 +1,77 @@
+#include "src/screens/finish/RoomResults.h"
+
+#include "engine/scene/Action.h"
+#include "native/Messages.h"
+#include "native/NativeLayer.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/Team.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/finish/Texts.h"
+
+namespace {
+constexpr double kMayGoOn = 0.5, kPatience = 15;  // seconds
+constexpr size_t kPlaces = 3;
+constexpr double kHead = 60, kSnake = 1.8, kSmallSnake = 1.5, kSnakeDown = -16;
+constexpr Vec2 kFrom[] = {{}, {460, 380}, {874, 380}};  // where the second and the third come down
+}  // namespace
+
+Winner::Winner(const Json& result, const Json& looks)
+    : accid(result["accid"].text()),
+      nickname(result["nickname"].text()),
+      headUrl(result["headUrl"].text()),
+      frame(looks["picFrameId"].integer(PM.defaultPicFrameId)),
+      pendant(looks["pendant_id"].integer()) {
+    if (accid == kComputerAccount) accid.clear();  // has no profile
+}
+
+void RoomResults::showPodium(const char* layout, const std::vector<Winner>& best, std::function<void()> next) {
+    load(layout);
+    AM::fitBg(node("night"));
+    for (size_t i = 0; i < kPlaces; ++i) {
+        auto place = node("place_" + std::to_string(i + 1));
+        if (!place) continue;
+        place->setVisible(i < best.size());
+        if (i >= best.size()) continue;
+        const Winner& one = best[i];
+        const ByName column(place);
+        column.setText("text_name", AM::fmtStrByte(one.nickname, kResultName));
+        column.setText("text_line", one.line);
+        AM::addHead(column.node("head"), one.headUrl, {.isClip = true, .clipSize = kHead, .accid = one.accid});
+        AM::addHeadBox(column.node("head"), one.frame, kHead);
+        AM::showSnake({.parent = column.node("snake"),
+                       .skinID = one.skin,
+                       .pos = {0, kSnakeDown},
+                       .scale = i == 0 ? kSnake : kSmallSnake,
+                       .pendantID = one.pendant});
+        if (i == 0) {
+            place->setScale(0);
+            place->run(Act::sequence({Act::wait(0.6), Act::scaleTo(0.2, 1.2), Act::scaleTo(0.1, 1)}));
+            continue;
+        }
+        const Vec2 home = place->position();
+        place->setPosition(kFrom[i]);
+        place->setScale(1.6);
+        place->setOpacity(0);
+        place->run(Act::together({Act::fadeIn(0.2), Act::sequence({Act::scaleTo(0.3, 1), Act::moveTo(0.2, home)})}));
+    }
+    after(kMayGoOn, [this, next = std::move(next)] { onTap("touch", next); });
+}
+
+void RoomResults::leaveTeamLater() {
+    after(kPatience, [this] {
+        if (PD::teamInfo.isInTeam) TipMg::showTip(LG::finishData::exitTeamTip);
+        leaveTeam();
+    });
+}
+
+Json RoomResults::leaving() const { return {{"accid", PD::user.accid}}; }
+
+void RoomResults::leaveTeam() const {
+    SocketClient::sendData({.key = Messages::LeaveTeam, .value = leaving(), .noLoad = true});
+}

@@ -1,0 +1,25 @@
+// The winner of a screen domination or pipe match, for two seconds before the results.
+
+#include "src/parts/players/Avatar.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr double kStays = 2, kHead = 120;
+
+class SuccessBapingPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("finish/finish8/success.csb");
+        AM::nodeAction(node("bg"));
+        setText("text_name", PD::user.nick);
+        AM::addHead(node("head"), PD::user.headUrl, {.isClip = true, .clipSize = kHead});
+        AM::addHeadBox(node("head"), PD::user.picFrameId, kHead);
+        after(kStays, [this] { close(); });
+    }
+};
+
+Panels::Entry entry("SuccessBapingPanel", [](const Json&) { return make<SuccessBapingPanel>(); });
+}  // namespace

@@ -1,0 +1,66 @@
+// What all ten stages of a chapter bring together, once.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/four/Shared.h"
+#include "src/screens/four/Texts.h"
+
+namespace {
+constexpr int kPage = 1604001, kTapped = 20001, kClaimed = 20002, kChapter = 1000;
+constexpr size_t kBadges = 10;
+constexpr int kPale = 110;
+using Reward = FourPlayer::ChapterReward;
+
+class FourChapterRewardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDZJJL);
+        load("four/reward/FourReward.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        const auto& stages = FourPlayer::known.stages;  // a badge for each that was passed
+        for (size_t i = 0; i < kBadges; ++i) {
+            const bool passed = i < stages.size() && stages[i].firstPass;
+            auto badge = node("step_" + std::to_string(i + 1));
+            badge->setGrey(!passed);
+            badge->setOpacity(passed ? 255 : kPale);
+        }
+        Four::showRewards(this, reward_.reward);
+        setVisible("btn_qd", reward_.status != Reward::ahead);
+        setVisible("ahead", reward_.status == Reward::ahead);
+        setVisible("btn_qd/red", reward_.status == Reward::claimable);
+        setVisible("btn_qd/ad", reward_.status == Reward::claimable && reward_.video);
+        if (reward_.status == Reward::claimed) setText("btn_qd/msg", LG::four::claimed);
+        node("btn_qd")->onClick([this] {
+            if (reward_.status == Reward::claimable) return claim();
+            AM::playSound(TM::CLICK_BUT);
+            close();
+        });
+    }
+
+private:
+    void claim() {
+        Four::dot(kPage, kTapped + kChapter * chapter_);
+        auto booked = [chapter = chapter_](const Json&) {
+            if (FourPlayer::known.id == chapter) FourPlayer::known.reward.status = Reward::claimed;
+            Four::dot(kPage, kClaimed + kChapter * chapter);
+        };
+        auto seen = [this] {
+            close();
+            Events::dispatch(TM::UPDATE_CHAPTERREWARD);
+        };
+        AM::claimAward(node("btn_qd"), "classic_chapter_reward", {{"chapter", chapter_}},
+                       {.booked = booked, .lookedAt = seen, .ad = reward_.video ? TM::AD_VIDZJJL : ""});
+    }
+
+    const Reward reward_ = FourPlayer::known.reward;
+    const int chapter_ = FourPlayer::known.id;  // the one that is shown: a switch to another may have failed
+};
+Panels::Entry entry("FourChapterRewardPanel", [](const Json&) { return make<FourChapterRewardPanel>(); });
+}  // namespace

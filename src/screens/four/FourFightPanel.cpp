@@ -1,0 +1,425 @@
+// A run of the classic mode: the snake on the television's board (FourBoard.h), the pad that steers it, the score, and
+// what a run leads to. A run ends once; then its end's own screen reports it to the server.
+
+#include <algorithm>
+
+#include "engine/input/Touch.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/four/FourData.h"
+#include "src/screens/four/MiniPanel.h"
+#include "src/screens/four/Shared.h"
+#include "src/screens/four/Texts.h"
+
+namespace {
+using Dir = FourMap::Dir;
+constexpr int kPage = 1604002;
+constexpr double kRoundMap = 100;  // the map's node is so much larger than the board
+constexpr double kRewardGap = 120, kConditionGap = 5;
+constexpr double kFoodSize = 1.2, kBeat = 0.2;
+constexpr double kSlide = 0.08;  // less than the shortest step
+constexpr double kSwitchOn = 0.3, kHop = 16, kHopTime = 0.12;
+constexpr double kGulp = 1.25, kGulpTime = 0.09, kGulpGap = 0.03;  // an apple on its way through the body
+constexpr int kGulps = 16;
+constexpr const char* kLayers[] = {"road", "obstacle", "snake", "food"};
+constexpr const char* kFriends[] = {"friend_1", "friend_2"};
+
+struct Way {
+    const char* node;  // its light on the pad
+    double angle;      // of the head, clockwise
+};
+constexpr Way kWays[] = {{}, {"left", 180}, {"right", 0}, {"up", 270}, {"down", 90}};
+
+class FourFightPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("four/fight/FourFight.csb");
+        AM::fitBg(node("bgImg"));
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("scoreNode"), {-1, 1});
+        AM::setPos(node("btn_set"), {1, 1});
+        auto cable = node("cable");  // reaches from the television to the pad on any screen
+        cable->setSize({cable->width() + AM::getGapSize().width, cable->height()});
+        for (const char* name : kMirrored) authored_.push_back(node(name)->x());
+        onTap("btn_set", [this] { clickPause(); });
+        listen(TM::UPDATE_FOURHAND, [this] { setLeftPos(); });
+        listen("APP_CLOSE_EVENT", [this] {  // it counts as far as it went
+            if (board_) gameFinish();
+        });
+        setLeftPos();
+        listenTouch({.began = [this](const Touch& touch) { return clickPos(touch, false), true; },
+                     .moved = [this](const Touch& touch) { clickPos(touch, false); },
+                     .ended = [this](const Touch& touch) { clickPos(touch, true); },
+                     .cancelled = [this](const Touch&) { letGo(); }});
+        add<Node>()->onKey([this](int key, bool down) {
+            constexpr int kKeys[] = {0, keyLeft, keyRight, keyUp, keyDown};
+            const auto pressed = std::ranges::find(kKeys, key);
+            if (down && pressed != std::end(kKeys)) clickDir(Dir(pressed - std::begin(kKeys)));
+        });
+        resetData();
+        onTick([this](double seconds) { update(seconds); });
+    }
+
+private:
+    enum Status { prepare = 1, normal, pause, fail, success, fuhuo, jxtz, gxtg };
+    bool ended() const { return status_ == fail || status_ == success || status_ == jxtz || status_ == gxtg; }
+
+    // --- A run begins
+
+    void resetData() {
+        status_ = prepare;
+        FourPlayer::run = {.isJXTZ = FourPlayer::stage.firstPass};
+        Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(FourPlayer::layer));
+        const ClassicStage* row = FourData::classicStage[FourPlayer::layer];
+        FourMap map = FourData::map(FourPlayer::layer);
+        if (!row || !map) {  // it was there when the run was asked for
+            TipMg::showTip(LG::four::noStage);
+            after(0, [] { MiniPanel::gotoScene(MiniPanel::hall); });
+            return;
+        }
+        FourBoard::Rules rules = row->rules;
+        rules.step = FourPlayer::stage.stepTime;
+        rules.length = FourPlayer::stage.length;
+        passPoint_ = row->passPoint;
+        board_.emplace(std::move(map), rules);
+        cancel(clock_);
+        clock_ = every(1, [this](double) { FourPlayer::run.gameTimeIndex += status_ == normal; });
+        updateUI();
+        setMap();
+        showPrepare();
+    }
+
+    // --- The board
+
+    void setMap() {
+        const FourMap& map = board_->map();
+        auto host = node("map");
+        host->setSize({map.size.width + kRoundMap, map.size.height + kRoundMap});
+        Layouts::refresh(*host);
+        for (const char* layer : kLayers) {
+            node(layer)->removeChildren();
+            node(layer)->setScale(1, 0.01);  // the picture opens from a line
+            node(layer)->run(Act::ease(Ease::out4, Act::scaleTo(kSwitchOn, 1, 1)));
+        }
+        segments_.clear();
+        food_ = nullptr;
+        for (int cell = 1; cell <= map.cells(); ++cell) {
+            const int diagonal = (cell - 1) % map.columns + (cell - 1) / map.columns;
+            if (map.road[size_t(cell) - 1]) put("road", cell, diagonal % 2 ? "fourmap_map2.png" : "fourmap_map1.png");
+            if (map.stone(cell)) put("obstacle", cell, "fourmap_obstacle.png");
+        }
+        skin_ = "fourmap_snake" + std::to_string(FourPlayer::skin) + "_";
+        if (!Pictures::find(skin_ + "1.png")) skin_ = "fourmap_snake" + std::to_string(FourPlayer::defaultSkin) + "_";
+        showSnake();
+        showFood();
+    }
+
+    Image* put(const char* layer, int cell, const std::string& picture) {
+        auto image = make<Image>(picture);
+        image->setSize(board_->map().cell);
+        image->setPosition(board_->map().centre(cell));
+        node(layer)->addChild(image);
+        return image.get();
+    }
+
+    void showSnake() {
+        const auto& cells = board_->snake();
+        while (segments_.size() > cells.size()) {
+            segments_.back()->remove();
+            segments_.pop_back();
+        }
+        while (segments_.size() < cells.size())
+            segments_.push_back(put("snake", cells[segments_.size()], skin_ + "2.png"));
+        for (size_t i = 0; i < cells.size(); ++i) {
+            segments_[i]->setPosition(board_->map().centre(cells[i]));
+            const auto [frame, angle] = lookOf(i);
+            segments_[i]->setPicture(skin_ + std::to_string(frame) + ".png");
+            segments_[i]->setRotation(angle);
+        }
+        segments_.front()->setOrder(1);                                   // the head lies on what follows
+        segments_.front()->setFlip(board_->heading() == Dir::up, false);  // and its face is never upside down
+    }
+
+    // The frame of a segment, and how it is turned.
+    std::pair<int, double> lookOf(size_t index) const {
+        enum { head = 1, straight, corner, tail };
+        const auto& cells = board_->snake();
+        if (index == 0) return {head, kWays[board_->heading()].angle};
+        if (index + 1 == cells.size()) return {tail, kWays[wayTo(cells[index - 1], cells[index])].angle};
+        const Dir ahead = wayTo(cells[index], cells[index - 1]);
+        const Dir behind = wayTo(cells[index], cells[index + 1]);
+        auto joins = [&](Dir one, Dir other) {
+            return (ahead == one && behind == other) || (ahead == other && behind == one);
+        };
+        if (joins(Dir::left, Dir::right)) return {straight, 0};
+        if (joins(Dir::up, Dir::down)) return {straight, 90};
+        return {corner, joins(Dir::right, Dir::down)  ? 0
+                        : joins(Dir::left, Dir::down) ? 90
+                        : joins(Dir::left, Dir::up)   ? 180
+                                                      : 270};
+    }
+    Dir wayTo(int from, int to) const {
+        for (Dir dir : {Dir::left, Dir::right, Dir::up})
+            if (board_->map().next(from, dir) == to) return dir;
+        return Dir::down;
+    }
+
+    // An apple whose heart beats.
+    void showFood() {
+        if (board_->food() == 0) return;
+        if (food_) return food_->setPosition(board_->map().centre(board_->food()));
+        food_ = put("food", board_->food(), "fourmap_food.png");
+        food_->setScale(kFoodSize);
+        std::vector<Ref<Action>> beats;
+        for (double size : {1.1, 1.0, 0.9, 1.0}) beats.push_back(Act::scaleTo(kBeat, kFoodSize * size));
+        food_->run(Act::forever(Act::sequence(beats)));
+        auto glow = make<Image>("four/glow");
+        glow->setSize({food_->width() * 2.6, food_->height() * 2.6});
+        glow->setPosition({food_->width() / 2, food_->height() / 2});
+        food_->addChild(glow, -1);
+    }
+
+    void update(double seconds) {
+        if (!board_) return;
+        using Tick = FourBoard::Tick;
+        const int before = board_->snake().front();
+        const Tick event = board_->tick(seconds, status_ == normal);
+        if (event == Tick::died) return die();
+        if (event == Tick::blocked)
+            segments_.front()->run(Act::sequence({Act::scaleTo(0.05, 0.8, 1.1), Act::scaleTo(0.1, 1, 1)}));
+        if (event != Tick::moved && event != Tick::ate) return;
+        showSnake();
+        slide(before);
+        if (event == Tick::moved) return;
+        showFood();
+        addScore();
+        AM::playSound("four/sound/eat.mp3");
+        swallow();
+    }
+
+    // The head is where it is, but the eye may follow it there.
+    void slide(int from) {
+        Image* head = segments_.front();
+        const Vec2 to = head->position();
+        head->setPosition(board_->map().centre(from));
+        head->run(Act::ease(Ease::out2, Act::moveTo(kSlide, to)));
+    }
+
+    // The apple slides through the snake, and the friends hop for joy.
+    void swallow() {
+        for (int i = 0; i < std::min(kGulps, int(segments_.size())); ++i) {
+            segments_[size_t(i)]->run(
+                Act::sequence({Act::wait(i * kGulpGap), Act::scaleTo(kGulpTime, kGulp), Act::scaleTo(kGulpTime, 1)}));
+        }
+        for (const char* name : kFriends) {
+            if (node(name)->acting()) continue;
+            node(name)->run(Act::sequence({Act::ease(Ease::out2, Act::moveBy(kHopTime, {0, kHop})),
+                                           Act::ease(Ease::in2, Act::moveBy(kHopTime, {0, -kHop}))}));
+        }
+    }
+
+    // --- What the run leads to
+
+    void addScore() {
+        FourPlayer::Run& run = FourPlayer::run;
+        ++run.score;
+        showScore();
+        if (run.score >= passPoint_) end(gxtg, "FourGxtgPanel", "four/sound/success.mp3");
+        else if (run.score >= FourPlayer::stage.passCondition && !run.isJXTZ) gameSuccess();
+    }
+
+    // Once a run.
+    void end(Status how, const char* panel, const char* sound = nullptr,
+             std::function<void(const Json&)> decided = {}) {
+        if (ended()) return;
+        status_ = how;
+        board_->forgetDeath();
+        if (sound) AM::playSound(sound);
+        BaseGame* screen = Panels::open(panel, {}, this);
+        if (screen && decided) screen->whenDecided(std::move(decided));
+    }
+
+    void gameSuccess() {
+        end(success, "FourSuccessPanel", "four/sound/success.mp3", [this](const Json& decision) {
+            if (decision.text() == "next") return resetData();
+            TipMg::showTip(LG::four::limitBegins);
+            FourPlayer::run.isJXTZ = true;
+            showPrepare();
+            updateUI();
+        });
+    }
+
+    void gameFinish() {
+        if (FourPlayer::run.isJXTZ) end(jxtz, "FourJxtzPanel");
+        else end(fail, "FourFailPanel", nullptr, [this](const Json&) { resetData(); });
+    }
+
+    // Also behind the pause, which goes then.
+    void die() {
+        AM::playSound("four/sound/dead.mp3");
+        if (::there(pausePanel_)) pausePanel_->remove();
+        removePrepare();
+        openPause_ = false;
+        if (FourPlayer::run.fuhuoCount >= FourPlayer::reviveInfo.total) return gameFinish();
+        status_ = fuhuo;
+        BaseGame* offer = Panels::open("FourFuhuoPanel", {}, this);
+        if (!offer) return gameFinish();
+        offer->whenDecided([this](const Json& revived) {
+            if (!revived.flag()) return gameFinish();
+            ++FourPlayer::run.fuhuoCount;
+            board_->revive();
+            showSnake();
+            showPrepare();
+        });
+    }
+
+    // --- What stands around the board
+
+    void updateUI() {
+        const FourPlayer::Stage& stage = FourPlayer::stage;
+        const bool limit = FourPlayer::run.isJXTZ;
+        showScore();
+        setText("layer", Four::stageName(FourPlayer::layer));
+        for (const char* name : {"conditionNode", "rewardNode"}) setVisible(name, !limit);
+        for (const char* name : {"headNode", "rankNode"}) setVisible(name, limit);
+        setText("condition/value", std::to_string(stage.passCondition));
+        AM::sortChildren(node("condition"), {.gap = kConditionGap});
+        Four::showRewards(node("rewardNode"), stage.reward, {.gap = kRewardGap, .tells = false});
+        setVisible("headNode/have", stage.first.has_value());
+        setVisible("headNode/no", !stage.first);
+        if (stage.first) {
+            AM::PlayerCard first = stage.first->card;
+            first.accid.clear();  // a finger here steers
+            AM::showPlayer(ByName(node("headNode/have")), first);
+            setText("have/score", Four::ranked(1, stage.first->score));
+        }
+        setText("rankNode/v", Four::ranked(stage.rank, stage.score));
+    }
+
+    void showScore() {
+        const int score = FourPlayer::run.score, pass = std::max(1, FourPlayer::stage.passCondition);
+        setText("scoreNode/score", "p" + std::to_string(score));
+        node<Bar>("ring")->setPercent(std::min(100.0, score * 100.0 / pass));
+    }
+
+    // Drawn for the left hand, mirrored for the right one.
+    void setLeftPos() {
+        const bool isLeft = FourUtils::isLeftHand();
+        for (size_t i = 0; i < authored_.size(); ++i) {
+            auto piece = node(kMirrored[i]);
+            piece->setX(isLeft ? authored_[i] : piece->parent()->width() - authored_[i]);
+        }
+        for (const char* art : {"bgImg", "frame", "scenery", "cord"})
+            node(art)->setScale(std::abs(node(art)->scaleY()) * (isLeft ? -1 : 1), node(art)->scaleY());
+        layOutPrepare();
+    }
+
+    // --- The overlay before play begins or goes on
+
+    void showPrepare() {
+        status_ = prepare;
+        if (std::exchange(openPause_, false)) return;  // it is still there
+        removePrepare();
+        Ref<Node> overlay = Layouts::load("four/fight/prepare.csb");
+        if (!overlay) return;
+        AM::setScreen(overlay);
+        addChild(overlay);
+        prepare_ = overlay;
+        const ByName view(overlay);
+        AM::setPos(view.node("btn_click"), {-1, 0});      // with the pad
+        AM::setPos(view.node("btn_setprepare"), {1, 1});  // with btn_set
+        preparedAt_.clear();
+        for (const char* name : kPrepare) preparedAt_.push_back(view.node(name)->x());
+        layOutPrepare();
+        view.onTap("btn_click", [this] {
+            removePrepare();
+            status_ = normal;
+        });
+        view.onTap("btn_setprepare", [this] { clickPause(); });
+    }
+
+    void removePrepare() {
+        if (::there(prepare_)) prepare_->remove();
+        prepare_ = nullptr;
+    }
+
+    void layOutPrepare() {
+        if (!::there(prepare_)) return;
+        const bool isLeft = FourUtils::isLeftHand();
+        const ByName view(prepare_.get());
+        for (size_t i = 0; i < preparedAt_.size(); ++i)
+            view.node(kPrepare[i])->setX(isLeft ? preparedAt_[i] : prepare_->width() - preparedAt_[i]);
+    }
+
+    void clickPause() {
+        if (::there(pausePanel_) || (status_ != prepare && status_ != normal)) return;
+        openPause_ = ::there(prepare_);
+        status_ = pause;
+        BaseGame* panel = Panels::open("FourPausePanel", {}, this);
+        pausePanel_ = panel;
+        if (!panel) return showPrepare();
+        panel->whenDecided([this](const Json& ends) {
+            if (!ends.flag()) return showPrepare();
+            openPause_ = false;
+            removePrepare();
+            gameFinish();
+        });
+    }
+
+    // --- Steering
+
+    // A touch anywhere steers once, by its angle from the pad's middle.
+    void clickPos(const Touch& touch, bool ends) {
+        if (status_ == normal && !pressed_) {
+            pressed_ = true;
+            auto pad = node("rocker");
+            const Vec2 middle = pad->worldPoint({pad->width() / 2, pad->height() / 2});
+            constexpr Dir kSectors[] = {Dir::down, Dir::left, Dir::up, Dir::right};  // from 45 degrees on
+            constexpr double kHair = 1e-6;  // a sector begins with its own first angle
+            const double angle = AM::getRAngle(AM::getPointAngle(middle, touch.point) - 45 + kHair);
+            const Dir dir = kSectors[std::min(3, int(angle / 90))];
+            clickDir(dir);
+            light(dir);
+        }
+        if (ends) letGo();
+    }
+
+    void letGo() {
+        pressed_ = false;
+        light(Dir::none);
+    }
+
+    void light(Dir dir) {
+        for (int each = Dir::left; each <= Dir::down; ++each)
+            setVisible(std::string("rocker/") + kWays[each].node, each == dir);
+    }
+
+    void clickDir(Dir dir) {
+        if (!board_ || board_->press(dir) == FourBoard::Press::ignored) return;
+        AM::playSound("four/sound/dir_" + std::to_string(dir) + ".mp3");
+    }
+
+    static constexpr const char* kMirrored[] = {"btn_set", "left", "scoreNode", "map", "rocker"};
+    static constexpr const char* kPrepare[] = {"bg", "btn_click", "btn_setprepare"};
+
+    std::optional<FourBoard> board_;
+    Status status_ = prepare;
+    int passPoint_ = 0, clock_ = 0;
+    std::string skin_;              // the beginning of its frames' names
+    std::vector<Image*> segments_;  // the head first
+    Image* food_ = nullptr;
+    std::vector<double> authored_, preparedAt_;
+    Weak<Node> prepare_, pausePanel_;
+    bool openPause_ = false;  // the pause was opened from the overlay, which waits below it
+    bool pressed_ = false;    // this touch has given its way
+};
+
+Panels::Entry entry("FourFightPanel", [](const Json&) { return make<FourFightPanel>(); });
+}  // namespace

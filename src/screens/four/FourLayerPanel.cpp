@@ -1,0 +1,72 @@
+// A stage before it is played: the cartridge over the console, what its first pass brings, who leads it, and the start.
+
+#include <algorithm>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/four/FourData.h"
+#include "src/screens/four/MiniPanel.h"
+#include "src/screens/four/Shared.h"
+#include "src/screens/four/Texts.h"
+
+namespace {
+constexpr double kDrops = 0.1, kDeep = 36;
+
+class FourLayerPanel : public BaseGame {
+public:
+    explicit FourLayerPanel(int64_t id) {
+        const auto& stages = FourPlayer::known.stages;
+        const auto found = std::ranges::find(stages, id, &FourPlayer::Stage::id);
+        if (found != stages.end()) stage_ = *found;
+    }
+
+    void onEnter() override {
+        load("four/layer/FourLayer.csb");
+        AM::fitBg(node("bgimg"));
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        onTap("btn_rank", [this] { Panels::open("FourRankPanel", {{"stage", stage_.id}}, this); });
+        onTap("btn_start", [this] { start(); });
+        showFirst();
+        if (const ClassicStage* row = FourData::classicStage[stage_.id])
+            setPicture("picture", "fourstage/" + row->picture.substr(row->picture.find_last_of('_') + 1));
+        setText("title", Four::stageName(stage_.id));
+        setText("condition", LG::four::toReach + std::to_string(stage_.passCondition));
+        Four::showRewards(this, stage_.reward, {.claimed = stage_.firstPass});
+        setText("rank", stage_.rank < 0 ? LG::four::unranked : LG::four::ownRank + std::to_string(stage_.rank));
+        setVisible("btn_start/cost", stage_.startCost() > 0);
+        setText("cost/count", std::to_string(stage_.startCost()));
+    }
+
+private:
+    void showFirst() {
+        setVisible("first", stage_.first.has_value());
+        setVisible("nobody", !stage_.first);
+        if (!stage_.first) return;
+        AM::showPlayer(ByName(node("first")), stage_.first->card);
+        setText("first/score", LG::four::score + std::to_string(stage_.first->score));
+    }
+
+    void start() {
+        if (stage_.startCost() > FourPlayer::power)  // it may have grown meanwhile
+            return FourPlayer::requestChapter(
+                FourPlayer::known.id, alive(this, [this](bool) {
+                    stage_.startCost() > FourPlayer::power ? void(Panels::open("FourPowerPanel", {}, this)) : begin();
+                }));
+        begin();
+    }
+
+    void begin() {
+        node("bg")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kDeep})),  // into the slot
+                                       Act::ease(Ease::out2, Act::moveBy(2 * kDrops, {0, kDeep}))}));
+        FourUtils::requestStart(node("btn_start"), stage_.id, [] { MiniPanel::gotoScene(MiniPanel::fight); });
+    }
+
+    FourPlayer::Stage stage_;
+};
+
+Panels::Entry entry("FourLayerPanel", [](const Json& para) { return make<FourLayerPanel>(para["stage"].integer(1)); });
+}  // namespace

@@ -1,0 +1,104 @@
+// More stamina for classic runs: some for free at a certain hour, some for diamonds.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+#include "src/screens/four/Shared.h"
+#include "src/screens/four/Texts.h"
+
+namespace {
+constexpr int kPage = 1604001;
+enum Dot { claimed = 10000, buys, bought };
+
+class FourPowerPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("four/power/FourPower.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        node("btn_free")->onClick([this] { claim(); });
+        node("btn_buy")->onClick([this] { buy(); });
+        listen(TM::UPDATE_POWER, [this] { updateUI(); });
+        onNewDay([] { FourPlayer::requestChapter(FourPlayer::known.id); });
+        updateUI();
+    }
+
+private:
+    void updateUI() {
+        const FourPlayer::PowerInfo& info = FourPlayer::powerDes;
+        const bool some = info.nextFree.has_value(), now = some && info.nextFree->claimable;
+        if (some) {
+            setText("free/power", std::to_string(info.nextFree->power) + LG::four::power);
+            const LocalTime at = PD::atGameHour(info.nextFree->hour);
+            setText("free/time",
+                    AM::fill(LG::four::powerAt, {at.hour, (at.minute < 10 ? "0" : "") + std::to_string(at.minute)}));
+        }
+        setVisible("free/time", some && !now);
+        look("btn_free", now);
+        setVisible("btn_free", now || !some);
+
+        const int left = info.times - info.buyTimes;
+        setText("buy/left", LG::four::buysLeft[0] + std::to_string(std::max(0, left)) + LG::four::buysLeft[1]);
+        setText("buy/power", std::to_string(info.buyPower) + LG::four::power);
+        setText("btn_buy/have/price", std::to_string(info.price));
+        look("btn_buy", left > 0);
+    }
+    void look(const std::string& button, bool on) {
+        setVisible(button + "/have", on);
+        setVisible(button + "/no", !on);
+        node(button)->setTouchEnabled(on);
+        node<Button>(button)->setBright(on);
+    }
+
+    void claim() {
+        ask("btn_free", "classic_free_power", {}, LG::four::powerClaimed, [](const Json& data) {
+            Four::dot(kPage, claimed);
+            FourPlayer::powerDes.nextFree.reset();
+            if (data["nextFree"].has("power")) FourPlayer::powerDes.nextFree.emplace(data["nextFree"]);
+        });
+    }
+
+    void buy() {
+        const int64_t price = FourPlayer::powerDes.price;
+        if (double(price) > PD::user.diamond) {
+            Panels::open("ShopPanel", {}, this);
+            return;
+        }
+        Four::dot(kPage, buys);
+        ask("btn_buy", "classic_buy_power", price, LG::four::powerBought, [price](const Json& data) {
+            Four::dot(kPage, bought);
+            PD::setDiamond(-data["spend"].number(double(price)), true);
+            FourPlayer::PowerInfo& info = FourPlayer::powerDes;
+            info.buyPower = data["next"]["power"].integer();
+            info.price = data["next"]["price"].integer();
+            info.buyTimes = int(data["next"]["buyTimes"].integer());
+        });
+    }
+
+    // What came is kept for all who show it, also when this window has gone.
+    void ask(const char* button, const char* link, const Json& price, const char* done,
+             std::function<void(const Json&)> book) {
+        Machine::claim(node(button), link, {{"chapter", FourPlayer::chapter}, {"price", price}},
+                       {.book =
+                            [book](const Reply& reply) {
+                                // What was shown is no longer so, or nobody knows: the server tells how things stand.
+                                if (!reply.ok()) return FourPlayer::requestChapter(FourPlayer::known.id);
+                                book(reply.data());
+                                FourPlayer::setPower(reply.data()["power"].integer());
+                            },
+                        .show =
+                            [this, done](const Reply& reply) {
+                                updateUI();
+                                TipMg::showTip(reply.ok() ? done : reply.message());
+                            },
+                        .others = node("bg")});
+    }
+};
+Panels::Entry entry("FourPowerPanel", [](const Json&) { return make<FourPowerPanel>(); });
+}  // namespace

@@ -1,0 +1,45 @@
+#include "src/screens/four/MiniPanel.h"
+
+#include "src/base/hub/MainScene.h"
+#include "src/features/modes/Farewell.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/four/FourPlayer.h"
+
+MiniPanel::MiniPanel() { setName("MiniPanel"); }
+
+void MiniPanel::onEnter() {
+    FourPlayer::init();
+    FourUtils::saveHand(FourUtils::asItWas);
+    AM::placeMusic(this, "classic");
+    show(hall);
+}
+
+void MiniPanel::gotoScene(State to) {
+    if (auto* mode = dynamic_cast<MiniPanel*>(MainScene::panel(MainScene::mini))) mode->show(to);
+}
+
+void MiniPanel::show(State to) {
+    if (to == status_) return;
+    if (shown_) Farewell::say();
+    status_ = to;
+    if (Ref<BaseGame> old = std::exchange(shown_, nullptr)) old->remove();
+    shown_ = to == hall    ? Panels::create("FourHallPanel")
+             : to == fight ? Panels::create("FourFightPanel")
+                           : make<BaseGame>();
+    addChild(shown_);
+}
+
+namespace {
+MainScene::StatePanel state(MainScene::mini, [] { return Ref<Node>(make<MiniPanel>()); });
+
+// `open Classic` leads there from anywhere.
+class Way : public BaseGame {
+public:
+    void onEnter() override {
+        MainScene::switchLater(MainScene::mini);
+        close();
+    }
+};
+Panels::Entry way("Classic", [](const Json&) { return make<Way>(); });
+}  // namespace

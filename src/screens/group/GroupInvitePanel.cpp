@@ -1,0 +1,113 @@
+// Somebody invites the player into a team: fifteen seconds to say yes or no. Invitations lie one above the other, each
+// with its own clock.
+
+#include "engine/base/Clock.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/Team.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/group/Rooms.h"
+#include "src/screens/group/Texts.h"
+
+namespace {
+constexpr int kPage = 1130013, kAnswerSeconds = 15, kShieldSeconds = 300;
+constexpr double kHead = 94;
+
+class GroupInvitePanel : public BaseGame {
+public:
+    explicit GroupInvitePanel(const Json& invitation)
+        : inviter_(invitation["invitationUser"]),
+          teamId_(invitation["teamId"]),
+          model_(Rooms::modelOf(invitation["gameModel"].text())),
+          self_(Rooms::ownRecord(model_)) {
+        onForeground([this](int64_t away) {
+            left_ = std::max<int64_t>(0, left_ - away);
+            showLeft();
+        });
+    }
+
+    void onEnter() override {
+        load("group/csb/groupInvite.csb");
+        AM::nodeAction(node("bg"));
+        AM::addHead(node("head"), inviter_.headUrl, {.isClip = true, .clipSize = kHead, .accid = inviter_.accid});
+        AM::addHeadBox(node("head"), inviter_.picFrameId, kHead);
+        if (const AM::Tier tier = Rooms::tier(model_, inviter_.rankId); tier.icon) {
+            AM::showTier(*this, tier);
+            setText("tier", tier.name);
+        }
+        setText("txt_nickname", inviter_.nickname);
+        setText("txt_mode", model_.blackHole ? LG::GroupInvite::devour : LG::GroupInvite::team);
+        showBox(false);
+        onTap("btn_accept", [this] { accept(); });
+        onTap("btn_refuse", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, ticked_ ? "3" : "2");
+            refuse(ticked_ ? kShieldSeconds : 0);
+        });
+        tellPage(kPage);
+        onTap("btn_shield", [this] { showBox(!ticked_); });
+        listen(TM::SCENE_LEFT, [this] {
+            if (MainScene::status == MainScene::login) close();
+            if (MainScene::status > MainScene::hall) refuse(0);  // a match begins, and the inviter waits for an answer
+        });
+        listen(TM::UPDATE_TEAM_INFO, [this] {  // a mate's invitation has led aboard
+            if (PD::teamInfo.isInTeam && PD::teamInfo.teamId == teamId_) close();
+        });
+        every(1, [this](double) {
+            if (left_ <= 0) return refuse(0);
+            --left_;
+            showLeft();
+        });
+    }
+
+    bool outlivesPlace() const override { return true; }  // each waits for its own answer
+
+private:
+    // Who wants no more invitations for a while does not accept this one.
+    void showBox(bool ticked) {
+        ticked_ = ticked;
+        setVisible("btn_shield/tick", ticked);
+        auto accept = node<Button>("btn_accept");
+        accept->setEnabled(!ticked);
+        accept->setGrey(ticked);
+    }
+    void showLeft() {
+        setText("txt_tip", AM::fill(LG::willNotRecept, {left_}));
+        setText("txt_left", std::to_string(left_));
+    }
+
+    void accept() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        Rooms::send(Messages::InvitedOperation,
+                    {{"isAgree", true}, {"teamId", teamId_}, {"beInvitiedUser", self_}, {"gameModel", model_.name}},
+                    "同意");
+        close();
+    }
+    void refuse(int seconds) {
+        Rooms::send(Messages::InvitedOperation,
+                    {{"isAgree", false},
+                     {"teamId", teamId_},
+                     {"beInvitiedUser", self_},
+                     {"seconds", seconds},
+                     {"invitationAccid", inviter_.accid},
+                     {"gameModel", model_.name}},
+                    "不同意");
+        close();
+    }
+
+    const TeamUser inviter_;
+    const Json teamId_;
+    const Rooms::Model& model_;
+    const Json self_;
+    int64_t left_ = kAnswerSeconds;
+    bool ticked_ = false;
+};
+
+Panels::Entry entry("GroupInvitePanel", [](const Json& invitation) { return make<GroupInvitePanel>(invitation); });
+}  // namespace

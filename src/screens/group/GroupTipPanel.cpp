@@ -1,0 +1,34 @@
+#include "src/screens/group/GroupTipPanel.h"
+
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/parts/windows/WayOut.h"
+
+namespace {
+enum Kind { line = 1, refusal, sentAway };
+constexpr double kStays = 3, kFadesAfter = 1.4;
+
+Panels::Entry entry("GroupTipPanel", [](const Json& notice) { return make<GroupTipPanel>(notice); });
+}  // namespace
+
+void GroupTipPanel::onEnter() {
+    load("group/csb/groupTipPanel.csb");
+    const int kind = std::clamp(int(notice_["type"].integer()), int(line), int(sentAway));
+    for (int other : {line, refusal, sentAway}) {
+        if (other != kind) node("tip_" + std::to_string(other))->remove();
+    }
+    if (kind == sentAway) {
+        AM::nodeAction(node("tip_3"));
+        node("Button_know")->setTag(WayOut::plainButton);
+        return onTap("Button_know", [this] { close(); });
+    }
+    node("touch")->remove();
+    const std::string said =
+        kind == line ? notice_["tip"].text() : notice_["nickName"].text() + LG::cancelInviteWithTip;
+    AM::setGlobalOrder(this, TM::tier::tip);  // over an open invitation, as other toasts
+    TipMg::floatAway(this, node("tip_" + std::to_string(kind)), said, kStays, kFadesAfter);
+}

@@ -1,0 +1,37 @@
+#include "src/screens/group/MatchingBar.h"
+
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/requests/Machine.h"
+
+namespace {
+std::string clock(int seconds) {
+    char text[8];
+    std::snprintf(text, sizeof text, "%02d:%02d", seconds / 60 % 60, seconds % 60);
+    return text;
+}
+}  // namespace
+
+void MatchingBar::build(Node* bar, int page, std::function<void()> cancel) {
+    page_ = page;
+    if (!(bar_ = bar)) return;
+    bar_->setVisible(false);
+    ByName(bar_).node("btn_stop")->onClick(std::move(cancel));
+}
+
+void MatchingBar::open() {
+    if (!bar_) return;
+    bar_->setVisible(true);
+    if (!running() && page_) Machine::pageDot(page_, GPD::TYPE_SHOW);
+    bar_->cancel(timer_);
+    seconds_ = 0;
+    const ByName in(bar_);
+    in.setText("time", clock(0));
+    timer_ = bar_->every(1, [this, in](double) { in.setText("time", clock(++seconds_)); });
+}
+
+void MatchingBar::stop() {
+    if (!running()) return;
+    bar_->cancel(std::exchange(timer_, 0));
+    bar_->setVisible(false);
+    if (page_) Machine::pageDot(page_, GPD::TYPE_CLOSE);
+}

@@ -1,0 +1,121 @@
+#include "src/screens/group/Rooms.h"
+
+#include "engine/scene/Events.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/tables/GameData.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/Team.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/Reports.h"
+#include "src/player/Honor.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kIdle = 1, kMatching = 2, kPlaying = 3;  // the player's match state
+
+// The room that the player waited in may have gone meanwhile. The match is there all the same.
+std::string lastMatched;  // the model; empty: nobody waits for a match
+}  // namespace
+
+namespace Rooms {
+const Model ranked{PD::form_team_model::rank, fightMode_team, false},
+    blackHole{PD::form_team_model::devour, fightMode_devour, true};
+
+const Model& modelOf(std::string_view name) { return name == blackHole.name ? blackHole : ranked; }
+
+int ownTier(const Model& model) { return model.blackHole ? int(PD::getDevourRankId()) : PD::getRankId(); }
+
+AM::Tier tier(const Model& model, int64_t id) {
+    AM::Tier found;
+    if (model.blackHole) {
+        if (const PlainRow* row = GD::hd_rank[id]) {
+            found.icon = int((*row)["icon"].integer());
+            found.name = (*row)["name"].text();
+        }
+    } else if (const HonorTier& row = PD::getHonorInfoById(int(id)); row.id == id) {
+        found.icon = row.icon;
+        found.name = row.name;
+    }
+    return found;
+}
+
+Json ownRecord(const Model& model) {
+    return {{"accid", PD::user.accid},
+            {"skinId", PD::user.skinID},
+            {"killSkinId", PD::user.fightSkin},
+            {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},
+            {"rankId", ownTier(model)},
+            {"extraInfo", PD::getSelfExtraInfo()}};
+}
+
+void joinOwnTeam(const Model& model) { PD::addTeamUser(TeamUser(ownRecord(model)), true); }
+
+void send(int message, const Json& body, const char* tip) {
+    SocketClient::sendData({.key = message, .value = body, .tip = tip, .noLoad = true});
+}
+
+Json startFields(const Model& model) {
+    Json fields{{"skinId", PD::user.skinID}, {"killSkinId", PD::user.fightSkin}, {"rankId", ownTier(model)}};
+    if (model.blackHole) fields.set("gameModel", model.name);
+    return fields;
+}
+
+void store(const Json& created, FightMode mode, From from) {
+    PD::setRoomID(created["roomId"].integer());
+    if (created["mapId"].exists()) PD::setMap(created["mapId"].integer());
+    PD::setVer(int(created["ver"].integer()));
+    if (created["battle"].exists()) PD::setUserList(created["battle"]);
+    PD::setMatchState(kPlaying);
+    PM.fightMode = mode;
+    PM.serverPortFight = {created["fightroomip"].text(), int(created["fightroomport"].integer())};
+    AM::reportConnectSocketInfo(
+        AM::ConnectReport::fight,
+        {{"ip", PM.serverPortFight.ip}, {"port", PM.serverPortFight.port}, {"record", int(from)}}, false);
+}
+
+void enter(const Json& created, FightMode mode) {
+    store(created, mode, From::room);
+    MainScene::switchLater(MainScene::skip);
+}
+
+void expectNone() { lastMatched.clear(); }
+
+void forgetConfiguration() {
+    for (auto& [type, arrived] : PM.fight_DevConf) arrived = false;
+}
+
+bool isIdle(const Event& login) { return read(login)["state"].integer() == 1; }
+
+Json read(const Event& event) { return event.value.isText() ? Json::parse(event.value.text()) : event.value; }
+}  // namespace Rooms
+
+namespace {
+void created(const Json& room) {
+    const std::string awaited = std::exchange(lastMatched, "");
+    if (awaited.empty()) return;
+    MainScene::root()->after(0, [room, awaited] {
+        if (MainScene::status != MainScene::hall || PD::user.matchstate == kPlaying) return;
+        const Rooms::Model& model = Rooms::modelOf(awaited);
+        PM.intoGroup = true;
+        if (model.blackHole) Rooms::forgetConfiguration();
+        Rooms::enter(room, model.fight);
+    });
+}
+
+MainAssist::Service service("Rooms", [] {
+    hear({{Messages::Matching,
+           [](const Json& message) {
+               if (!message["isMatching"].flag()) return;
+               PD::setMatchState(kMatching);
+               lastMatched = message["gameModel"].text(PD::form_team_model::rank);
+           }},
+          {Messages::CancleMatching,
+           [](const Json&) {
+               if (PD::user.matchstate == kMatching) PD::setMatchState(kIdle);
+           }},
+          {Messages::CreateRoom, created}});
+});
+}  // namespace

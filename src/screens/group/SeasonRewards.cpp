@@ -1,0 +1,177 @@
+// What each tier earns when the running season ends, with the player's own one marked and in view: of the ranked teams
+// (opened with their room's season, `rank` and `endTime`) and of the black hole (with its lobby's season).
+
+#include <cstdlib>
+
+#include "engine/base/Clock.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Honor.h"
+#include "src/player/User.h"
+#include "src/screens/group/SeasonTier.h"
+
+namespace {
+constexpr int kPage = 1130004;
+constexpr int64_t kDay = 24 * 3600;
+constexpr double kRow = 136, kLead = 2;  // how far the list goes on for each row before the player's
+constexpr const char* kShine = "spine/xunzhang/duanweijiangli";
+
+struct TierReward {
+    int64_t id;
+    SeasonTier tier;
+    std::vector<AM::Goods> goods;
+};
+
+struct Season {
+    int64_t number = 0, daysLeft = 0;
+    int64_t marked = 0, inView = 0;  // tiers: the player's own one, and as the season knew it when its room opened
+    SeasonTier own, next;
+    std::vector<TierReward> rewards;
+    // Where the goods of a row stand, from right to left.
+    double first = 660, pitch = 140, height = 0.9, scale = 1;
+};
+
+std::vector<AM::Goods> money(const Json& row) {
+    std::vector<AM::Goods> goods;
+    if (row["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, row["diamonds"].number()});
+    if (row["gold"].number() > 0) goods.push_back({TM::ID_GOLD, row["gold"].number()});
+    return goods;
+}
+
+Season ofRankedTeams(const Json& data) {
+    const int64_t own = data["rank"]["id"].integer();
+    Season season{.number = PD::matchStage, .own = SeasonTier::ofRankedTeams(own)};
+    season.daysLeft = std::max<int64_t>(1, std::abs(data["endTime"].integer() - Clock::seconds()) / kDay);
+    season.next = SeasonTier::ofRankedTeams(season.own.next);
+    season.marked = PD::getRankId();
+    season.inView = own ? own : PD::kFirstTier;
+    for (const Json& row : PD::HonorReward) {
+        const int64_t tier = row["rankId"].integer();
+        TierReward reward{tier, SeasonTier::ofRankedTeams(tier), money(row)};
+        for (const Json& prop : row["prop"]) reward.goods.push_back({prop["id"].integer(), prop["num"]});
+        season.rewards.push_back(std::move(reward));
+    }
+    return season;
+}
+
+Season ofBlackHole(const Json& data) {
+    const int64_t own = data["seasonInfo"]["id"].integer();
+    Season season{.number = data["seasonId"].integer(), .own = SeasonTier::ofBlackHole(own)};
+    season.next = SeasonTier::ofBlackHole(season.own.next);
+    season.marked = season.inView = own;
+    season.own.name = data["seasonInfo"]["name"].text();
+    season.first = 680, season.pitch = 85, season.height = 0.95, season.scale = 0.7;
+    for (const Json& cycle : data["activityInfo"]["conf"]["cycle"]) {
+        if (cycle["id"].integer() != season.number) continue;
+        season.daysLeft = cycle["remainingDays"].integer();
+        for (const Json& row : cycle["rankAward"]) {
+            const int64_t tier = row["rank"].integer();
+            TierReward reward{tier, SeasonTier::ofBlackHole(tier), money(row)};
+            for (const std::string& pair : AM::splitStr(row["propStr"].text())) {  // "45001-2,45002-1"
+                const size_t dash = pair.find('-');
+                if (dash == pair.npos) continue;
+                reward.goods.push_back({Json(pair.substr(0, dash)).integer(), Json(pair.substr(dash + 1)).integer()});
+            }
+            season.rewards.push_back(std::move(reward));
+        }
+        break;
+    }
+    return season;
+}
+
+class SeasonRewards : public BaseGame {
+public:
+    explicit SeasonRewards(Season season) : season_(std::move(season)) {}
+
+    void onEnter() override {
+        load("group/csb/seasonRewards.csb");
+        AM::nodeAction(node("bg"), 4);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        listen(TM::NEW_DAY, [this] { close(); });  // the room behind knows how the season stands now
+        showOwnTier();
+        showList();
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    }
+
+private:
+    void row(const std::vector<const char*>& names, double gap) {
+        std::vector<Node*> nodes;
+        for (const char* name : names) nodes.push_back(node(name).get());
+        AM::adaptiveLabel(nodes, {.offset = gap});
+    }
+
+    void showOwnTier() {
+        const SeasonTier& own = season_.own;
+        setText("tier", own.name);
+        setVisible("medal", !own.medal.empty());
+        if (!own.medal.empty()) setPicture("medal", own.medal);
+        if (own.stars > 0) showTierStars(*this, own.stars, PD::user.star);
+        setText("number", AM::fill("第%d赛季", {season_.number}));
+        setText("days", std::to_string(season_.daysLeft));
+        row({"number", "still", "days", "day"}, 5);
+        setText("reached", own.name);
+        setText("next", season_.next.name);
+        row({"by", "reached", "earns", "next", "begins"}, 2);
+    }
+
+    void showList() {
+        auto list = node<ListView>("rewards");
+        const Ref<Node> row = node("row").get(), item = node("item").get();  // the list's own have the same names
+        int own = 1;
+        for (const TierReward& reward : season_.rewards) {
+            list->push(filled(reward, *row, *item));
+            if (reward.id == season_.inView && own == 1) own = list->count();
+        }
+        list->arrange();
+        const double raised = list->minOffset().y + (own - 1) * kRow + (own + 1) * kLead;
+        list->setOffset({0, std::min(raised, list->maxOffset().y)});
+    }
+
+    Ref<Node> filled(const TierReward& reward, const Node& row, const Node& sample) const {
+        Ref<Node> made = row.clone();
+        made->setVisible(true);
+        const ByName cell(made.get());
+        cell.setText("name", reward.tier.name);
+        if (!reward.tier.medal.empty()) cell.setPicture("badge", reward.tier.medal);
+        const bool own = reward.id == season_.marked;
+        if (own) {
+            if (auto* ground = dynamic_cast<Image*>(made.get())) ground->setPicture("group/help/cellbg_current.png");
+            AM::addSpine(made.get(), kShine, {.playName = "animation1"});
+        }
+        double x = season_.first;
+        for (const AM::Goods& goods : reward.goods) {
+            Ref<Node> item = sample.clone();
+            item->setVisible(true);
+            item->setScale(season_.scale);
+            item->setPosition({x, season_.height * made->height() / 2});
+            x -= season_.pitch;
+            AM::setItemDataSimple(item.get(), goods.id, goods.num);
+            const auto icon = AM::getItemIcon(goods.id);
+            auto* frame = dynamic_cast<Image*>(item.get());
+            if (icon && frame) frame->setPicture(icon->itemBg);
+            made->addChild(item);
+            if (own) AM::addSpine(item.get(), kShine);
+        }
+        return made;
+    }
+
+    Season season_;
+};
+
+Panels::Entry entries[] = {
+    {"MatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(ofRankedTeams(season)); }},
+    {"DevourMatchAwardPanel", [](const Json& season) { return make<SeasonRewards>(ofBlackHole(season)); }}};
+}  // namespace

@@ -1,0 +1,122 @@
+#include "src/screens/group/Seats.h"
+
+#include "engine/input/Touch.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/Team.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr double kFace = 126, kBelly = 1.05, kBelow = 44;
+
+// Its head and belly; the boat hides the rest.
+void seatCrewman(Node* seat, int64_t skinID) {
+    AM::showFace(seat, skinID, kFace);
+    for (int i : {1, 2}) {
+        Ref<Node> belly = AM::skinSegment(skinID, i + 1);
+        belly->setPosition({0, -kBelow * i});
+        belly->setRotation(-90);
+        belly->setScale(kBelly);
+        seat->addChild(belly, -i);
+    }
+}
+}  // namespace
+
+bool mayStart() { return !PD::teamInfo.isInTeam || PD::teamInfo.teamOwner == PD::user.accid; }
+
+bool everybodyIsBack() {
+    const auto& users = PD::teamInfo.users;
+    if (!PD::teamInfo.isInTeam || std::ranges::all_of(users, &TeamUser::ready)) return true;
+    TipMg::showGroupTip({{"type", 1}, {"tip", LG::otherInSettle}});
+    return false;
+}
+
+void showSeats(Node* screen, const Rooms::Model& model, int seats) {
+    const auto& users = PD::teamInfo.users;
+    const bool owner = PD::teamInfo.isInTeam && mayStart();
+    const ByName room(screen);
+    for (int i = 0; i < seats; ++i) {
+        auto seat = room.node("seat_" + std::to_string(i + 1));
+        const ByName in(seat);
+        const bool taken = i < int(users.size());
+        in.setVisible("member", taken);
+        in.setVisible("free", !taken);
+        Node* crewman = room.maybe("crew_" + std::to_string(i + 1)).get();
+        if (crewman) {
+            ByName(crewman).setVisible("free", !taken);
+            ByName(crewman).setVisible("skin", taken);
+        }
+        if (!taken) continue;
+        const TeamUser& user = users[size_t(i)];
+        AM::PlayerCard card;
+        card.accid = user.accid;
+        card.nickname = user.nickname;
+        card.headUrl = user.headUrl;
+        card.picFrameId = user.picFrameId;
+        card.tier = Rooms::tier(model, user.rankId);
+        AM::showPlayer(in, card);
+        in.node("head")->setGrey(!user.ready);
+        in.setText("tier", card.tier.name);
+        if (crewman) {
+            seatCrewman(ByName(crewman).node("skin"), user.skinId);
+            crewman->setGrey(!user.ready);
+        }
+        in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
+        in.onTap("btn_kick", [accid = user.accid] {
+            Input::bought();  // the next one moves up under the finger
+            Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
+        });
+    }
+}
+
+void askToLeave(Node* room, std::function<void()> leave) {
+    BaseGame* question = Panels::open("GroupExitPanel", {}, room);
+    if (!question) return;
+    question->whenDecided([leave = std::move(leave)](const Json& leaves) {
+        if (leaves.flag()) leave();
+    });
+}
+
+std::string whoCanceled(const Json& message) {
+    const std::string who = message["accid"].text();
+    const auto& users = PD::teamInfo.users;
+    const auto mate = std::ranges::find(users, who, &TeamUser::accid);
+    return !PD::teamInfo.isInTeam  ? std::string(LG::matchCanceledTip)
+           : who == PD::user.accid ? LG::selfCancelMatchTip
+           : mate != users.end()   ? mate->nickname + LG::somebodyCancelMatchTip
+                                   : LG::otherCancelMatchTip;
+}
+
+void holeShieldDot(bool all, bool was) {
+    constexpr int kPage = 1650012;
+    if (was) Machine::pageDot(kPage, GPD::TYPE_CLICK, all ? "1" : "2");
+}
+
+void wireShields(Node* screen, void (*dot)(bool all, bool was)) {
+    const ByName room(screen);
+    auto show = [room] {
+        room.setVisible("btn_shield_all/tick", PD::user.unReceiveInvited);
+        room.setVisible("btn_shield_strangers/tick", PD::user.unReceiveUnFriendInvited);
+    };
+    show();
+    auto wire = [screen, room, show, dot](const char* button, bool all) {
+        room.onTap(button, [screen, show, dot, all] {
+            const bool was = all ? PD::user.unReceiveInvited : PD::user.unReceiveUnFriendInvited;
+            dot(all, was);
+            const Json wanted{{"all", int(all ? !was : PD::user.unReceiveInvited)},
+                              {"no_friend", int(all ? PD::user.unReceiveUnFriendInvited : !was)}};
+            Machine::requestMsg("match_set_match_shield", wanted,
+                                [wanted, show = alive(screen, show)](const Reply& reply) mutable {
+                                    if (!reply.ok()) return TipMg::showTip(LG::saijiInfoGetFailed);
+                                    PD::updateInviteData(wanted);
+                                    show();
+                                });
+        });
+    };
+    wire("btn_shield_all", true);
+    wire("btn_shield_strangers", false);
+}

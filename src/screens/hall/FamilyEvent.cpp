@@ -1,0 +1,83 @@
+#include "src/screens/hall/FamilyEvent.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/TextUtils.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/hall/HallPanel.h"
+
+namespace {
+using FM::FamilyModel;
+constexpr const char *kButton = "btn_family_zdy", *kTask = "Image_zdy_task", *kOverlay = "FirstInGuidePanel";
+constexpr int kGuidePage = 1630038, kGuideText = 10060;
+constexpr double kSettles = 0.1, kBesideText = 70, kTaskHigh = 49, kTipLeft = 10;
+}  // namespace
+
+void FamilyEventEntrance::build() {
+    for (const std::string& event : {FM::ZDY_GET_ACTIVITY_BASE_INFO, FM::ZDY_GET_ACTIVITY_INFO})
+        Events::listen(&hall_, event, [this](const Event&) { show(); });
+    show();
+    FamilyModel.showTaskFinished();
+    FamilyModel.showApplySuccess();
+    FamilyService::c2sFamilyActivityInfo();
+}
+
+void FamilyEventEntrance::show() {
+    const bool open = FamilyModel.zdyActivityInfo.showEnter();
+    const bool changed = hall_.bg.node(kButton)->visible() != open;
+    hall_.bg.setVisible(kButton, open);
+    if (changed) hall_.sortBtns();
+    else sorted();
+    const auto& info = FamilyModel.zdyActivityInfo.data;
+    const bool busy = info && info->recTask;
+    hall_.bg.setVisible(kTask, busy);
+    if (busy) {
+        const ByName strip(hall_.bg.node(kTask));
+        strip.setPicture("taskIcon", info->recTask->taskIcon + ".png");
+        auto text = strip.node<Text>("Text_task_prog");
+        text->setText(TextUtils::getAmountText(double(info->recTask->current)) + "/" +
+                      TextUtils::getAmountText(double(info->recTask->target)));
+        hall_.bg.node(kTask)->setSize({text->width() + kBesideText, kTaskHigh});
+        text->setX(hall_.bg.node(kTask)->width() / 2 + kBesideText / 4);
+    }
+}
+
+void FamilyEventEntrance::sorted() {
+    hall_.after(kSettles, [this] { checkGuide(); });
+}
+
+// It is made anew wherever the entrance has gone, and speaks only the first time.
+void FamilyEventEntrance::checkGuide() {
+    const std::string key = "familyDzyGuide_" + PD::user.accid + "1";
+    if (!FamilyModel.zdyActivityInfo.showEnter_guide() || !familyGuideDue(key, true)) return;
+    if (PD::getFuncState(PD::funcEnums::FAMILY) < PD::funcLockStateEnums::FirstIn) return;  // it would lead nowhere yet
+    auto button = hall_.bg.node(kButton);
+    if (!button->shown()) return;
+    const bool again = hall_.child(kOverlay).get();
+    if (!again && !hall_.locks.calm()) {
+        hall_.cancel(looks_);
+        looks_ = hall_.after(Panels::kLooksAgain, [this] { checkGuide(); });
+        return;
+    }
+    GuidePara para = pointingAt(button, false, {-kTipLeft, 0});
+    para.alphaBgNum = 0;
+    showFamilyGuide(&hall_,
+                    {.key = key,
+                     .text = AM::setLanguage(kGuideText),
+                     .voice = again ? "" : "mobilize_1",
+                     .ended = [] { Machine::pageDot(kGuidePage, GPD::TYPE_CLICK, "1"); },
+                     .wholeKey = true},
+                    std::move(para));
+}
+
+void FamilyEventEntrance::enter(HallPanel&) {
+    if (PD::ownFamily() && FamilyModel.zdyActivityInfo.hasQualification) FM::enterZdy();
+    else Panels::open("FamilyZdyEnterPanel");
+}

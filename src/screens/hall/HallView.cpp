@@ -1,0 +1,374 @@
+// HallPanel: how the hall is built, from the background to the windows that are due.
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatCards.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Hall.h"
+#include "src/features/shop/Catalogues.h"
+#include "src/features/shop/SeasonPass.h"
+#include "src/features/shop/Vip.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/HallState.h"
+#include "src/player/Honor.h"
+#include "src/player/User.h"
+#include "src/screens/hall/Entrances.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/hall/Modes.h"
+#include "src/screens/hall/Texts.h"
+#include "src/screens/red/RedMgr.h"
+#include "src/screens/sign/SignDataMg.h"
+
+namespace {
+constexpr int kPopLayer = 100;
+constexpr double kHeadSize = 74, kFadesIn = 0.5, kGuard = 0.5;
+constexpr int kOldPlayersFirst = 2;  // the identity check does not meet a new player before the first match
+
+// Groups and the edges that they keep to.
+constexpr struct {
+    const char* node;
+    Vec2 edge;
+} kGroups[] = {{"funcUp", {1, 1}},
+               {"head", {-1, 1}},
+               {"skin", {-0.5, 0}},
+               {"moon", {-0.5, 0}},
+               {"clouds", {-0.5, 0}},
+               {"Panel_right", {1, 0}},
+               {"columns", {1, 0}},
+               {"lenGlass", {-1, 0}},
+               {"funcUp/btn_gzyl", {-2, -1}},
+               {"funcUp/btn_vipPrivilege", {-2, -1}},
+               {"rightBottom", {1, -1}},
+               {"leftBottom", {-1, -1}},
+               {"btn_lenBox", {-1, 0}},
+               {"possPortNode", {-1, 0}},
+               {"Image_zdy_task", {-1, -1}}};
+
+// Columns of five, from the upper right.
+constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
+constexpr int kColumn = 5;
+constexpr double kGlassEdge = 48;   // beyond the middles of the first and the last
+constexpr double kModesEnd = 1084;  // beside two columns; the first of the third one stands above them
+constexpr double kSkinEnds = 440;   // where the snake and its house have their place
+
+constexpr Vec2 kMoonRose{327, 30};  // from its place here
+constexpr double kMoonGlides = 1.4;
+
+// One after the other, at each opening.
+constexpr double kAppears = 0.28, kNextAppears = 0.025;
+}  // namespace
+
+void HallPanel::showHall() {
+    pops.checkMoneyPoster();
+    load("hall/hall.csb");
+    auto* popPanel = add<Node>();
+    popPanel->setName("popPanel");
+    popPanel->setAnchor({0, 0});
+    popPanel->setSize(Stage::size());
+    popPanel->setOrder(kPopLayer);
+    bg = ByName(view()->child("bg"));
+    fitScreen();
+    showHeader();
+    skin.updateSkin();
+    showModes();
+    showEntrances();
+    showBar();
+    appear();
+
+    const bool checksIdentity =
+        PD::user.realName_popup != kOldPlayersFirst || PM.isFinishPanelToHall || PD::user.oldPlayer;
+    if (checksIdentity) refresh.requestReadName();
+    SignDataMg::requestData();
+    refushHall();
+    sortBtns();
+    if (!std::exchange(PD::user.fromLogin, false)) AM::checkHaveNewMail();
+    else if (std::exchange(PD::user.mailTip, false)) Events::dispatch(TM::UPDATE_MAIL_RED_POINT, true);
+    if (Ref<BaseGame> news = Panels::create("PushUserMesPanel")) addChild(news);
+    AM::getBagGiftList();
+    locks.addButtonLock();
+    after(0, PD::notifyFuncState);
+    queuePosters();
+    reviveCards.initReviveCard();
+    familyEvent.build();
+}
+
+void HallPanel::fitScreen() {
+    if (Node* cover = view()->child("swallowTouch")) AM::setSize(cover);
+    for (const char* background : {"bgImg", "bgxia"}) AM::fitBg(bg.node(background));
+    for (const auto& group : kGroups) AM::setPos(bg.node(group.node), group.edge);
+    for (auto [place, file] : {std::pair{"ani_bg", "spine/hall/bg"}, {"ani_tower", "spine/hall/tower"}}) {
+        if (Skeleton* scenery = AM::addSpine(bg.node(place), file, {.pos = Vec2{}})) {
+            scenery->setOpacity(0);
+            scenery->run(Act::fadeIn(kFadesIn));
+        }
+    }
+}
+
+void HallPanel::showHeader() {
+    bg.setText("head/name", AM::fmtStrByte(PD::user.nick));
+    bg.setText("funcUp/coin/num", PD::user.coin_str);
+    bg.setText("funcUp/diamond/num", PD::user.diamond_str);
+    showHead();
+    showHeadBox();
+    bg.onTap("head/head", [] { AM::openUserInfoPanel(""); });
+    showFriendDot();
+    showBagDot();
+    for (const Entrance& corner : kCorners) wire(corner, corner.node, corner.guarded ? kGuard : 0);
+}
+
+void HallPanel::showHead() {
+    AM::addHead(bg.node("head/head"), PD::user.headUrl, {.isClip = true, .clipSize = kHeadSize});
+}
+
+void HallPanel::showHeadBox() { AM::addHeadBox(bg.node("head/head"), PD::user.picFrameId, kHeadSize); }
+
+void HallPanel::showFriendDot() { showDot("btn_friend", PD::user.hasNewFans || PD::user.hasShareReward); }
+
+void HallPanel::showBagDot() { showDot("btn_bag", !bagSeen && BD::GetBackPackItemLimit()); }
+
+// --- Modes
+const ModeButton* HallPanel::mode(int function) const {
+    const ModeButton* found = nullptr;
+    for (const ModeButton& mode : kModes) {
+        if (mode.function != function) continue;
+        found = &mode;
+        if (Node* button = bg.node(mode.button); button && button->visible()) break;
+    }
+    return found;
+}
+
+Skeleton* HallPanel::art(const ModeButton& mode) const {
+    auto place = button(mode.button).node(mode.art);
+    return place && !place->children().empty() ? dynamic_cast<Skeleton*>(place->children().front().get()) : nullptr;
+}
+
+void HallPanel::showModes() {
+    for (const ModeButton& mode : kModes) {
+        auto button = bg.node(mode.button);
+        if (!button) continue;
+        AM::addSpine(button->child(mode.art), mode.spine, {.playName = mode.clip, .pos = Vec2{}});
+        button->onClick([&mode] {
+            if (mode.silentWhileLocked && Hall::isButtonLock(mode.function)) return;
+            AM::playSound(TM::CLICK_BUT);
+            if (mode.dot) Machine::pageDot(mode.dot, GPD::TYPE_CLICK, mode.material);
+            mode.enter();
+        });
+    }
+    if (Node* more = bg.maybe("modeMore")) more->onClick([] { Panels::open("MorePanel"); });
+
+    showSeason();
+    AM::reqDevourInfo(this, [this](const Reply& reply) {
+        if (reply.ok()) showBlackHoleSeason(reply.data()["seasonId"]);
+    });
+    showLenBox();
+}
+
+void HallPanel::showSeason() {
+    const std::string season = LG::hallTip::di + std::to_string(PD::matchStage) + LG::hallTip::saiji;
+    for (const char* team : {"modeZd", "modeZd_big"}) button(team).setText("saiji_num", season);
+}
+void HallPanel::showBlackHoleSeason(const Json& id) {
+    if (id.given()) bg.setText("devour_saiji_num", AM::fill(LG::devourSeason, {id}));
+}
+
+void HallPanel::showLenBox() {
+    auto box = bg.node("btn_lenBox");
+    if (!box) return;
+    box->run(
+        Act::forever(Act::sequence({Act::moveBy(0.5, {0, 20}), Act::moveBy(1, {0, -40}), Act::moveBy(0.5, {0, 20})})));
+    if (Skeleton* chest = AM::addSpine(box, "spine/hall/lenBox")) {
+        chest->setName("lenBoxEff");
+        chest->setOrder(-1);
+        chest->setOpacity(0);
+        chest->run(Act::fadeIn(kFadesIn));
+    }
+    bg.onTap(
+        "btn_lenBox",
+        [this] {
+            Panels::open("LenRewardPanel", {{"endlessState", endlessDailyReward_}, {"surviveState", liveDailyReward_}});
+        },
+        kGuard);
+}
+
+void HallPanel::setDailyRewards(int endless, int live) {
+    endlessDailyReward_ = endless;
+    liveDailyReward_ = live;
+    AM::playSpine(button("btn_lenBox").node<Skeleton>("lenBoxEff"),
+                  {.playName = endless == 1 || live == 1 ? "animation1" : "animation0"});
+}
+
+// --- Entrances
+// Where there is no screen yet, no mark calls the player.
+void HallPanel::wire(const Entrance& entrance, const char* button, double guard) {
+    bg.onTap(
+        button, [this, &entrance] { openEntrance(entrance); }, guard);
+    if (!entrance.panel || Panels::has(entrance.panel)) return;
+    for (const char* mark : {"redpoint", "Image_newState", "Image_new"})
+        if (Node* vain = this->button(button).maybe(mark)) vain->remove();
+}
+
+void HallPanel::showDot(const char* button, bool on) {
+    for (const char* mark : {"redpoint", "Image_newState"})
+        if (Node* dot = this->button(button).maybe(mark)) dot->setVisible(on);
+}
+
+void HallPanel::openEntrance(const Entrance& entrance) {
+    if (entrance.lock && Hall::isButtonLock(entrance.lock)) return;
+    if (entrance.dot) Machine::pageDot(entrance.dot, GPD::TYPE_CLICK);
+    if (entrance.open) entrance.open(*this);
+    else Panels::open(entrance.panel, entrance.para ? entrance.para() : Json());
+}
+
+void HallPanel::showEntrances() {
+    constexpr int kVipPage = 1600000;
+    for (const Entrance& entrance : kEntrances) {
+        if (entrance.shown) bg.setVisible(entrance.node, entrance.shown());
+        wire(entrance, entrance.node, entrance.guarded ? kGuard : 0);
+    }
+    if (bg.node("btn_vipFreeAd")->visible()) Machine::pageDot(kVipPage, GPD::TYPE_SHOW);
+    showDot("btn_newPeopleReward", newPeopleRedPoint());
+    if (const int look = day7Variant(); look > 1) {
+        auto button = bg.node("btn_7day");
+        if (Node* usual = button->child("spineEff")) usual->remove();
+        if (Skeleton* icon = AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look))) {
+            icon->setName("spineEff");
+            icon->setOrder(-1);
+        }
+    }
+    updateMoreBtnShow();
+}
+
+void HallPanel::showBar() {
+    bar.build(bg.node("rightBottom/Image_bg"));
+    for (const BarEntrance& one : kBarEntrances) {
+        Node* button = bar.addRBBtn(one.tag);
+        if (!button) continue;
+        button->setName(one.name);
+        const ByName parts(button);
+        parts.setText("text", one.text);
+        if (Skeleton* icon = AM::addSpine(button, one.icon, {.pos = parts.node("Node_lock")->position()})) {
+            icon->setName("spineEff");
+            icon->setOrder(-1);
+        }
+        wire(one.way, one.name, kGuard);
+    }
+    if (Node* family = bar.getRBBtnBytag(ButtonBar::family))
+        familyDot_ = RedMgr::Register(RedMgr::ID_100301, family->find("redpoint"));
+
+    bg.setVisible("leftBottom", PM.openChat);
+    if (Ref<BaseGame> chat = Panels::create("ChatEntrance")) bg.node("leftBottom")->addChild(chat);
+    auto pass = bg.node("possPortNode");
+    pass->setX(pass->x() + Stage::safeArea().x);
+    if (!PD::passCheckConfig.onoff) return;
+    if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
+}
+
+// Each column has its glass. The modes stand beside them, however many there are, and never over the snake.
+void HallPanel::sortBtns() {
+    int place = 0;
+    for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
+        if (!button->visible()) continue;
+        button->setPosition({kColumnX - kAcross * (place / kColumn), kColumnY - kDown * (place % kColumn)});
+        ++place;
+    }
+    int first = 0;  // of the column
+    for (const Ref<Node>& glass : bg.node("columns")->children()) {
+        const int here = std::min(place - first, kColumn);
+        glass->setVisible(here > 0);
+        glass->setSize({glass->width(), 2 * kGlassEdge + kDown * (here - 1)});
+        glass->setPosition({kColumnX - kAcross * (first / kColumn), kColumnY + kGlassEdge});
+        first += kColumn;
+    }
+    const int inTheWay =
+        std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
+    auto modes = bg.node("modes");
+    modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
+    modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
+    familyEvent.sorted();
+}
+
+void HallPanel::setEntrance(const char* name, bool shown, bool dot) {
+    HallPanel* hall = current();
+    if (!hall) return;
+    hall->bg.setVisible(name, shown);
+    hall->button(name).setVisible("redpoint", dot);
+    hall->sortBtns();
+}
+
+void HallPanel::updateMoreBtnShow() {
+    bg.setVisible("btn_moreGame",
+                  PD::moreGameData["show_status"].integer() == 1 && PD::moreGameData["games"].size() > 0);
+    sortBtns();
+}
+
+void HallPanel::showDay7() {
+    constexpr int kDay7Page = 1510001;
+    bg.setVisible("btn_7day", PD::day7Icon.onoff);
+    showDot("btn_7day", PD::day7Icon.tips);
+    sortBtns();
+    if (PD::day7Icon.onoff && !std::exchange(day7Told_, true)) Machine::pageDot(kDay7Page, GPD::TYPE_SHOW);
+}
+
+void HallPanel::countOneYuan(std::optional<int64_t> ends) {
+    const ByName offer = button("btn_oneYuan");
+    offer.setVisible("timeBg", ends.has_value());
+    auto* time = offer.node<Text>("timeText").get();
+    if (!ends) return stopCountDown(time);
+    startCountDown(time, *ends,
+                   {.callback = [offer] { offer.setVisible("timeBg", false); },
+                    .words = [](int64_t left) { return AM::fmTime2(double(left)); }});
+}
+
+void HallPanel::showVipPrivilege() {
+    const Json& level = PD::VIPConfigInfo;
+    const bool there = level.isObject() && level.size() > 0;
+    bg.setVisible("funcUp/btn_vipPrivilege", there);
+    if (!there) return;
+    PD::setVIPIcon(bg.node("funcUp/btn_vipPrivilege/icon"), int(level["lv"].integer()));
+    showDot("btn_vipPrivilege", level["tips"].flag());
+    ChatHistory::updateSelfInfo();  // others see the level in the chat
+}
+
+// Of the activities that have one, so often a day, at the first opening after the login.
+void HallPanel::queuePosters() {
+    if (std::exchange(PD::actShow_propRegister, true)) return;
+    static const std::map<int, int> kPosters{
+        {16, Pop::NishangTurntable}, {17, Pop::NishangLCLX}, {24, Pop::NewYear}};  // by the kind of activity
+    for (const auto& [actType, poster] : PD::actShow_propList) {
+        auto pop = kPosters.find(actType);
+        if (pop != kPosters.end() && poster.popupCur < poster.popupMax) pops.addPopQueueLayer(pop->second);
+    }
+}
+
+void HallPanel::appear() {
+    if (auto moon = bg.node("moon"); moon && PM.isFirstToHall) {  // it comes from the login, where it has just risen
+        const Vec2 here = moon->position();
+        moon->setPosition(here + kMoonRose);
+        moon->run(Act::ease(Ease::sineInOut, Act::moveTo(kMoonGlides, here)));
+    }
+    double delay = 0;
+    auto pop = [&delay](Node* node) {
+        if (!node || !node->visible()) return;
+        node->setScale(0);
+        node->run(Act::sequence({Act::wait(delay), Act::ease(Ease::backOut, Act::scaleTo(kAppears, 1))}));
+        delay += kNextAppears;
+    };
+    for (const char* group : {"modes", "Panel_right", "rightBottom/Image_bg"}) {
+        for (const Ref<Node>& button : bg.node(group)->children()) pop(button);
+    }
+}

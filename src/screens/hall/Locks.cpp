@@ -1,0 +1,198 @@
+#include "src/screens/hall/Locks.h"
+
+#include "engine/scene/Action.h"
+#include "engine/text/Text.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Hall.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/HallState.h"
+#include "src/screens/hall/Entrances.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/hall/Modes.h"
+#include "src/screens/hall/Texts.h"
+
+namespace {
+using Func = PD::funcEnums;
+using State = PD::funcLockStateEnums;
+constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
+constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
+// On a card whose name stands at its foot: beside the name, and the condition at the top. From the card's middle.
+constexpr double kLowCardsPadlock = 0.3;
+constexpr Vec2 kLowPadlockAt{-83, -24}, kLowTipAt{0, 33};
+constexpr double kCardStands = 0.4, kSnaps = 0.2;
+constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
+constexpr double kTipAbove = 40;
+constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
+constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
+
+Vec2 middle(const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); }
+
+bool foodRuns() { return PD::pigOpenState.status == PD::PigOpenState::running && PM.advOpen; }
+
+void introduced(int function) {
+    if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
+}
+
+void setShown(const Node& button, const char* part, bool on) {
+    if (Node* found = button.find(part)) found->setVisible(on);
+}
+}  // namespace
+
+void Locks::addButtonLock() {
+    for (const Entrance& one : kEntrances) {
+        if (one.lock) lockBtnEnums_[one.lock] = hall_.bg.node(one.node);
+    }
+    for (const BarEntrance& one : kBarEntrances) {
+        if (one.way.lock) lockBtnEnums_[one.way.lock] = hall_.bar.getRBBtnBytag(one.tag);
+    }
+    lockBtnEnums_[Func::FAMILY] = hall_.bar.getRBBtnBytag(ButtonBar::family);
+    lockBtnEnums_[Func::ActSkinHouse] = hall_.bg.node("btn_change_skin");
+}
+
+void Locks::updateLockState(int id) {
+    const int state = PD::getFuncState(id);
+    if (id == Func::GameEndless && state == State::Locked) return PD::setFuncState(id, State::Guide);
+    if (const ModeButton* mode = hall_.mode(id)) return updateMode(*mode, state);
+    auto button = lockBtnEnums_.find(id);
+    if (button != lockBtnEnums_.end() && button->second) updateEntrance(id, *button->second, state);
+}
+
+// --- Modes
+void Locks::updateMode(const ModeButton& mode, int state) {
+    if (mode.function == Func::ActFood && !foodRuns()) return;
+    if (state == State::Locked) return lock(mode);
+    if (state != State::Guide || !mode.pop) return unlockWhenCalm(mode);
+    lock(mode);
+    hall_.pops.addPopQueueLayer(mode.pop);
+}
+
+void Locks::unlockWhenCalm(const ModeButton& mode) {
+    const bool locked = hall_.bg.node(mode.button)->parent()->child(mode.padlock);
+    if (locked && !calm()) return void(hall_.after(Panels::kLooksAgain, [this, &mode] { unlockWhenCalm(mode); }));
+    if (!unlock(mode.function)) brighten(mode);
+}
+
+bool Locks::calm() const { return !springing_ && Panels::calm(); }
+
+void Locks::lock(const ModeButton& mode) {
+    auto button = hall_.bg.node(mode.button);
+    button->setTint(kDark);
+    AM::stopSpineFrame(hall_.art(mode), 0, mode.clip);
+    const std::string condition = PD::getFuncLockTip(mode.function);
+    auto padlock = button->parent()->child(mode.padlock);
+    if (padlock) {
+        if (auto tip = padlock->find<Text>(kTip)) tip->setText(condition);
+        return;
+    }
+    auto title = button->find("title");
+    const bool low = title && title->y() < button->height() / 2;
+    const double scale = low ? kLowCardsPadlock : kPadlockScale;
+    padlock = AM::addSpine(
+        button->parent(), kPadlock,
+        {.pos = button->position() + (low ? kLowPadlockAt : Vec2{0, kPadlockUp}), .loop = false, .donotPlay = true});
+    if (!padlock) return;
+    padlock->setName(mode.padlock);
+    padlock->setScale(scale);
+    if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
+        padlock->setScale(0);
+        padlock->run(Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, scale))}));
+    }
+    auto* tip = padlock->add<Text>(condition, kTipFont * kPadlockScale / scale, kCondition);
+    tip->setName(kTip);
+    tip->setOutline(kTipEdge, 2);
+    tip->setAlign(Align::centre);
+    tip->setBox({(button->width() - kTipMargins) / scale, 0});
+    tip->setPosition(low ? (kLowTipAt - kLowPadlockAt) * (1 / scale) : Vec2{0, -kTipDown});
+}
+
+void Locks::brighten(const ModeButton& mode) {
+    hall_.bg.node(mode.button)->setTint(kBright);
+    AM::playSpine(hall_.art(mode), {.playName = mode.clip});
+}
+
+bool Locks::unlock(int id) {
+    const ModeButton& mode = *hall_.mode(id);
+    auto button = hall_.bg.node(mode.button);
+    auto padlock = button->parent()->child<Skeleton>(mode.padlock);
+    if (!padlock) return false;
+    padlock->setName("");  // it springs once
+    if (Node* tip = padlock->child(kTip)) tip->remove();
+    hall_.shield(springing_ = true);
+    hall_.after(kLightComesBack, [this, &mode] { brighten(mode); });
+    AM::playSpine(padlock,
+                  {.loop = false, .autoRemove = true, .func = [this, &mode] {
+                       hall_.shield(springing_ = false);
+                       if (!mode.pop) return AM::showNextPop();
+                       Panels::whenCalm([this, &mode] { showGuide(mode); });  // a window may have come meanwhile
+                   }});
+    return true;
+}
+
+// The endless mode is everybody's first: its guide leaves no other way.
+void Locks::showGuide(const ModeButton& mode) {
+    auto button = hall_.bg.node(mode.button);
+    const bool forced = mode.function == Func::GameEndless;
+    GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
+    guide.createWidget = [button, forced, function = mode.function] {
+        Ref<Node> copy = button->clone(forced);
+        copy->setAnchor({0.5, 0.5});
+        copy->setScale(button->parent()->scaleX());
+        // A short tap is over, and the card below has heard it, before the guide closes.
+        if (!forced) copy->onTouch([function](TouchPhase, const Touch&) { introduced(function); });
+        return copy;
+    };
+    guide.closeCallback = [this, &mode](bool inWidget) { guided(mode, inWidget); };
+    GameGuidePanel* shown = AM::createGuide(std::move(guide));
+    if (!shown) return;
+    shown->setName(mode.guide);
+    if (forced) button->setVisible(false);
+    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_SHOW);
+}
+
+void Locks::guided(const ModeButton& mode, bool inWidget) {
+    hall_.bg.setVisible(mode.button, true);
+    introduced(mode.function);
+    if (!inWidget) return AM::showNextPop();
+    if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_CLICK);
+}
+
+// --- Other entrances
+void Locks::updateEntrance(int id, Node& button, int state) {
+    if (id == Func::ActSkinHouse && state <= State::Guide)
+        return;  // it has no lock, and its guide waits for its moment
+    const bool locked = state == State::Locked;
+    setShown(button, "Image_new", state == State::FirstIn);
+    setShown(button, "lock", locked);
+    setShown(button, "Panel_redp", state > State::Guide);
+    if (auto icon = button.find<Skeleton>("spineEff")) {
+        icon->setTint(locked ? kDark : kBright);
+        locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
+    }
+    if (state != State::Guide) return;
+    AM::addSpine(button.find("Node_lock"), kSprings,
+                 {.playName = "suo", .loop = false, .autoRemove = true, .func = [id] {
+                      if (PD::getFuncState(id) == State::Guide) PD::setFuncState(id, State::FirstIn);
+                  }});
+}
+
+void Locks::checkSkinHouseGuide() {
+    if (hall_.pops.empty() && calm() && PD::getFuncState(Func::ActSkinHouse) == State::Guide) lockGuide();
+}
+
+void Locks::lockGuide() {
+    Node* button = lockBtnEnums_[Func::ActSkinHouse];
+    const Vec2 at = middle(*button);
+    GameGuidePanel* guide = AM::createGuide({.parent = Panels::layer(),
+                                             .pos = at,
+                                             .createWidget = [button] { return button->clone(); },
+                                             .closeCallback = [](bool) { introduced(Func::ActSkinHouse); },
+                                             .tipStr = LG::hallData::tip,
+                                             .tipPos = at + Vec2{0, kTipAbove}});
+    if (guide) guide->setName(kSkinGuide);
+}

@@ -1,0 +1,70 @@
+#include "src/screens/hall/Modes.h"
+
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Hall.h"
+#include "src/screens/hall/PopQueue.h"
+
+namespace {
+using Func = PD::funcEnums;
+
+void enterTeam() {
+    if (Hall::mayEnter(Func::GameTeam)) Hall::openGroupPanel();
+}
+
+// The card comes in two widths; the layout shows one.
+ModeButton team(const char* button, const char* clip) {
+    return {.function = Func::GameTeam,
+            .button = button,
+            .art = "zd_action",
+            .spine = "spine/hall/qlv_zuduimoshi",
+            .clip = clip,
+            .padlock = "lockAnimi_team",
+            .pop = Pop::ZuiduiOpen,
+            .guide = "TeamGuidePanel",
+            .guideDot = 1200619,
+            .dot = 1130001,
+            .enter = enterTeam};
+}
+}  // namespace
+
+const std::vector<ModeButton> kModes{
+    {.function = Func::GameEndless,
+     .button = "modeWj",
+     .art = "wj_action",
+     .spine = "spine/hall/qlv_wujinmoshi",
+     .padlock = "lockAnimi_endless",
+     .pop = Pop::WujinOpen,
+     .guide = "EndlessGuidePanel",
+     .guideDot = 1200608,
+     .dot = 1110001,
+     .material = "2",
+     .enter = Hall::enterEndlessGame},
+    team("modeZd", "animation_duan"),
+    team("modeZd_big", "animation_chang"),
+    {.function = Func::DEVOUR,
+     .button = "modeSc",
+     .art = "sc_action",
+     .spine = "spine/fight/devour/hd_mxrk",
+     .padlock = "lockAnimi_survive",
+     .pop = Pop::SurviveOpen,
+     .guide = "SurviveGuidePanel",
+     .dot = 1150006,
+     .material = "1",
+     .silentWhileLocked = true,
+     .enter = [] { Hall::openDevourPanel(); }},
+    {.function = Func::GameDld,
+     .button = "modeDld",
+     .art = "dld_action",
+     .spine = "spine/hall/qlv_daluandoumoshi",
+     .padlock = "lockAnimi_dld",
+     .dot = 1608001,
+     .enter = Hall::enterScuffleGame},
+    {.function = Func::ActFood,
+     .button = "modeFood",
+     .art = "ms_action",
+     .spine = "spine/hall/qlv_zhonghuameishi",
+     .padlock = "lockAnimi_food",
+     .pop = Pop::FoodOpen,
+     .guide = "FoodGuidePanel",
+     .enter = Hall::enterFoodActivity},
+};

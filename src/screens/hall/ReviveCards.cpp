@@ -1,0 +1,66 @@
+#include "src/screens/hall/ReviveCards.h"
+
+#include <algorithm>
+
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/GameDay.h"
+#include "src/screens/hall/HallPanel.h"
+
+namespace {
+constexpr int kForAdvert = 1;
+constexpr double kAsksAgain = 3;
+constexpr int64_t kUnlimited = -1;
+
+bool claimsLeft(const Json& offer) {
+    const int64_t limit = offer["limit"].integer();
+    return limit == kUnlimited || limit > offer["exchangeNum"].integer();
+}
+}  // namespace
+
+void ReviveCards::initReviveCard() {
+    AM::addSpine(hall_.button("btn_reviveCard").node("eff"), "spine/revive/icon_zhulidali", {.pos = Vec2{}});
+    getReviveConf();
+    Events::listen(&hall_, TM::UPDATE_REVIVE_CARD, [this](const Event&) { getReviveConf(); });
+}
+
+void ReviveCards::getReviveConf(bool again) {
+    auto answered = [this, again](const Reply& reply) {
+        if (reply.ok()) return show(reply.data());
+        if (!again) TipMg::showTip(reply.message());
+        hall_.cancel(next_);
+        next_ = hall_.after(kAsksAgain, [this] { getReviveConf(true); });
+    };
+    Machine::requestMsg("getConf", {}, alive(&hall_, answered), {.withAnimi = !again});
+}
+
+void ReviveCards::show(const Json& offers) {
+    bool open = false, free = false;
+    int64_t next = 0;
+    for (const Json& offer : offers) {
+        if (offer["isOpen"].text() != "1") continue;
+        open = true;
+        if (!offer["exchangeTime"].given() || !claimsLeft(offer)) continue;
+        const int64_t again = PD::momentIn(offer["exchangeTime"].integer());
+        if (again > 0) next = next ? std::min(next, again) : again;
+        else if (offer["type"].integer() == kForAdvert) free = true;
+    }
+    hall_.showDot("btn_reviveCard", free && PM.advOpen);
+    awaitNext(next);
+    hall_.bg.setVisible("btn_reviveCard", open && PD::isReviveCard);
+    hall_.sortBtns();
+}
+
+void ReviveCards::awaitNext(int64_t moment) {
+    hall_.cancel(std::exchange(timer_, 0));
+    if (!moment) return;
+    timer_ = hall_.every(1, [this, moment](double) {
+        if (PD::secondsTo(moment) > 0) return;
+        hall_.cancel(std::exchange(timer_, 0));
+        getReviveConf();
+    });
+}

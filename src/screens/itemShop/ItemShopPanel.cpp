@@ -1,0 +1,186 @@
+// The shop on the ground floor of the family's house. One tap buys; the keeper's snake wakes when new goods come.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/base/texts/TextUtils.h"
+#include "src/features/family/FamilyModel.h"
+#include "src/features/family/FamilyService.h"
+#include "src/parts/connection/SystemService.h"
+#include "src/parts/goods/Bag.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/TabButtonsHelper.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/itemShop/ItemShopService.h"
+
+namespace {
+using namespace ItemShopService;
+constexpr int kPage = 1630026, kColumns = 4, kGuideText = 10056, kGuideStep = 3;
+constexpr double kGuideAfter = 0.5, kAskAgain = 30, kCoinScale = 0.34;
+constexpr Vec2 kProgressAt{46, 118};
+constexpr int64_t kGrace = 3;  // seconds after which the new goods are surely there
+constexpr Color kInk{107, 58, 34}, kLamplight{255, 199, 154};
+constexpr const char *kGuide = "familyGuide_3_", *kFrame = "item_frame";  // of AM::updateCommonItem
+
+class ItemShopPanel : public BaseGame {
+public:
+    void onEnter() override {
+        if (PM.isOpenItemShopPanel) return remove();
+        PM.isOpenItemShopPanel = open_ = true;
+        load("itemShop/ItemShopPanel.csb");
+        AM::placeMusic(this, "shop");
+        AM::setPos(node("btn_close"), {1, 1});
+        tellPage(kPage);
+        AM::setSize(node("list"), 3, {0, 1});  // down to the lower edge
+        AM::setPos(node("list"), {0, -0.5});
+        goods_.build({.host = node("list"),
+                      .layout = "itemShop/ItemShopCell.csb",
+                      .columns = kColumns,
+                      .widens = true,
+                      .gap = {8, 14},
+                      .first = 12,
+                      .last = 20,
+                      .silent = true},
+                     [](ListCell& cell, const Commodity& one) { showGoods(cell, one); });
+        listen(GET_ITEM_SHOP_LIST, [this] { show(); });
+        listen(BD::KEY::BAG_ITEM_REFRESH_COUNT, [this] { show(); });
+        listen(FM::CONNECTED, [this] {
+            if (shopType_.exists()) ask();
+        });
+        onNewDay([this] { ask(); });
+        showCoins();
+        TabPara tabs{.rootPanel = node("tabs"),
+                     .tabCellCsb = "itemShop/ItemShopTab.csb",
+                     .cellSize = {196, 74},
+                     .scrollEnable = false,
+                     .select = {.textColor = kInk},
+                     .normal = {.textColor = kLamplight}};
+        for (const ItemShopTab& tab : SystemService::model.getTabList())
+            tabs.cellDataList.push_back({.title = tab.tagName});
+        tabs.onChangeTab = [this](int index, bool) { choose(SystemService::model.getTabList()[size_t(index)]); };
+        if (!tabs.cellDataList.empty()) tabs_ = TabButtonsHelper::createTabButtons(std::move(tabs));
+        after(kGuideAfter, [this] { guide(); });
+    }
+    void onExit() override {
+        if (!open_) return;
+        PM.isOpenItemShopPanel = false;
+        Events::dispatch(FM::CHECK_FAMILY_GUIDE);
+    }
+
+private:
+    void choose(const ItemShopTab& tab) {
+        shopType_ = tab.shopType;
+        if (!tab.coinTypes.empty()) coin_ = tab.coinTypes.front();
+        ask();
+    }
+    void ask() {
+        firstLoad(
+            this, [shop = shopType_] { c2sItemShopList(shop); }, "list#" + shopType_.text());
+    }
+
+    void show() {
+        goods_.show(shop.commodities, {.withAnimation = true, .jumpTo = 0});
+        showCoins();
+        auto time = node<Text>("time");
+        stopCountDown(time);
+        if (!shop.refreshTime) return;
+        const int64_t ends = shop.refreshTime + kGrace;
+        cancel(again_);
+        if (ends > PD::getServerTime_Sec()) return startCountDown(time, ends, {.callback = [this] { askAgain(); }});
+        time->setText("00:00");
+        again_ = after(kAskAgain, [this] { askAgain(); });
+    }
+    void askAgain() {
+        ask();
+        auto snake = node("snake");  // it wakes, and looks what has come
+        snake->run(Act::sequence({Act::moveBy(0.15, {0, 14}), Act::moveBy(0.15, {0, -14})}));
+    }
+
+    void showCoins() {
+        const auto icon = AM::getItemIcon(coin_);
+        setVisible("coins", icon.has_value());
+        if (!icon) return;
+        AM::showItemIcon(node<Image>("coinIcon"), *icon, 0.6);
+        setText("coinName", AM::plainName(icon->item->itemName));
+        setText("coinCount", std::to_string(BD::GetBackpackCountByItemId(coin_)));
+    }
+
+    static void showGoods(ListCell& cell, const Commodity& one) {
+        const Commodity::Amount& item = one.item;
+        AM::updateCommonItem(cell.node("item"),
+                             {.itemId = item.itemId,
+                              .num = item.itemNum > 1 ? Json(item.itemNum) : Json(),
+                              .afterNum = double(BD::GetBackpackCountByItemId(item.itemId)),
+                              .comDebrisNeed = item.debrisNeed,
+                              .callback = [id = item.itemId] { AM::awardDetails(MainScene::root(), id); }});
+        const auto icon = AM::getItemIcon(item.itemId);
+        if (!icon) return;
+        // The niche has a round plate in place of the frame, and a fragment's progress stands inside.
+        if (Node* frame = cell.node("item")->find(kFrame)) frame->setVisible(false);
+        if (Node* progress = cell.node("item")->find("progressBg")) progress->setPosition(kProgressAt);
+        cell.setText("name", AM::plainName(icon->item->itemName));
+        const bool labelled = item.itemType == BD::SKIN_FIGHT || item.itemType == BD::SKIN_KILL;
+        cell.setVisible("kind", labelled);
+        cell.setText("kindText", item.itemType == BD::SKIN_FIGHT ? "皮肤" : "击杀");
+        const bool usedUp = one.limited && one.left <= 0, gone = one.status != Commodity::normal || usedUp;
+        cell.setVisible("limit", one.limited && !gone);
+        cell.setText("limit", "可购" + std::to_string(one.left) + "次");
+        cell.setText("gotText", labelled || usedUp ? "售罄" : "已获得");
+        cell.setVisible("got", gone);
+        cell.setPicture("niche", gone ? "familyshop/niche-off" : "familyshop/niche");
+        cell.node<Text>("name")->setColor(gone ? Color{255, 255, 255} : kInk);
+
+        const bool reduced = one.discount < 100;
+        cell.setVisible("discount", reduced);
+        cell.setText("discountText", std::to_string(one.discount / 10) + "折");
+        cell.setVisible("btn_buy", !gone);
+        cell.node<Button>("btn_buy")->setPicture(reduced ? "familyshop/price-best" : "familyshop/price");
+        cell.setVisible("full", reduced);
+        const auto coin = AM::getItemIcon(one.cost.itemId);
+        cell.setVisible("coin", coin.has_value());
+        if (coin) AM::showItemIcon(cell.node<Image>("coin"), *coin, kCoinScale);
+        cell.setText("paid", coin ? TextUtils::getAmountText(double(one.discountCost.itemNum)) : "");
+        cell.setText("full", TextUtils::getAmountText(double(one.cost.itemNum)));
+        cell.onTap("btn_buy", [one, affordable = !coin || BD::GetBackpackCountByItemId(one.cost.itemId) >=
+                                                              one.discountCost.itemNum] {
+            if (!affordable) return TipMg::showTip("道具不足");
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "100000_" + one.index.text());
+            c2sItemShopBuy(one);
+        });
+    }
+
+    void guide() {
+        if (!FM::Model::hasFirstJoinRewards() || !familyGuideDue(kGuide)) return;
+        showFamilyGuide(this,
+                        {.key = kGuide,
+                         .text = AM::setLanguage(kGuideText),
+                         .voice = "family_join_guide3",
+                         .ended = [] { FamilyService::finishGuide(kGuideStep); }},
+                        {.alphaBg = true});
+    }
+
+    ListOf<Commodity> goods_;
+    Ref<TabButtons> tabs_;
+    Json shopType_;
+    int64_t coin_ = TM::ID_FAMILY_COIN;
+    int again_ = 0;
+    bool open_ = false;  // false: another shop was open already
+};
+
+Panels::Entry entry("ItemShopPanel", [](const Json&) { return make<ItemShopPanel>(); });
+}  // namespace

@@ -1,0 +1,60 @@
+#include "src/screens/lengthReward/LengthAct.h"
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/snakes/SnakeLine.h"
+
+namespace {
+constexpr double kIcon = 1.3;
+}
+
+std::string LengthReward::title() const {
+    const Item* item = GD::items[propId];
+    return (item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "") + (num > 1 ? "*" + Json(num).text() : "");
+}
+
+void LengthReward::show(Node* icon, Node* skin, double size, bool moving) const {
+    const Item* item = GD::items[propId];
+    const bool snake = item && item->itemTpye == BD::SKIN_FIGHT;
+    const auto look = AM::getItemIcon(propId);
+    icon->setVisible(!snake && look);
+    skin->setVisible(snake);
+    if (snake) seatSnake(skin, propId, size, !moving);
+    else if (look) AM::showItemIcon(dynamic_cast<Image*>(icon), *look, kIcon);
+}
+
+namespace LengthAct {
+std::vector<LengthReward> rewards(const Json& act) {
+    std::vector<LengthReward> all;
+    int wave = 0;
+    for (const Json& day : act["rewards"]) {
+        ++wave;
+        for (const Json& one : day["list"])
+            all.push_back({.id = one["id"],
+                           .wave = wave,
+                           .propId = one["propId"].integer(),
+                           .num = one["num"].number(),
+                           .length = one["length"].number(),
+                           .dressNum = one["dressNum"].number(),
+                           .status = int(one["status"].integer()),
+                           .adNeed = int(one["adNeed"].integer()),
+                           .adNum = int(one["adNum"].integer())});
+    }
+    return all;
+}
+
+void keep(Json& act, const LengthReward& reward) {
+    if (act["rewards"].size() == 0) return;
+    Json& days = act.put("rewards");
+    for (int day = 0; day < int(days.size()); ++day) {
+        Json& list = days.item(day).put("list");
+        for (int i = 0; i < int(list.size()); ++i) {
+            if (list[i]["id"] == reward.id) list.item(i).set("status", reward.status).set("adNum", reward.adNum);
+        }
+    }
+}
+}  // namespace LengthAct

@@ -1,0 +1,269 @@
+// The length event: its waves as a row of buttons, and below them all rewards in one long strip, with a bar that shows
+// how far the player has come. What was reached is claimed in a window of its own.
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/lengthReward/LengthAct.h"
+#include "src/screens/lengthReward/Texts.h"
+
+namespace {
+constexpr int kPage = 1602800;
+constexpr Color kLocked{191, 191, 191}, kAhead{44, 56, 88};
+
+// Measures of the two strips
+constexpr double kBesideStrips = 204, kNotch = 40, kNarrow = 1280;
+constexpr double kStage = 162, kCell = 278.5, kCellMiddle = 143.5;
+constexpr double kMark = 165.5, kBarShorter = 44, kFillShorter = 54;
+constexpr double kSnake = 0.7;
+
+// The snake on the walkway
+constexpr double kSnakeStarts = 22, kSnakeSize = 0.88, kSnakeHead = 0.65;
+constexpr double kWaveMiddle = 17, kWaveHeight = 7, kWaveLength = 30;
+
+// Scrolling: a wave is taken to be five rewards wide.
+constexpr int kRewardsAWave = 5;
+constexpr double kMoves = 0.2, kMoved = 0.21, kDragged = 200, kHidden = 100;
+
+class LengthRewardPanel : public BaseGame {
+public:
+    explicit LengthRewardPanel(Json act) : act_(std::move(act)), loginDays_(int(act_["loginDays"].integer())) {}
+
+    void onEnter() override {
+        load("lengthReward/lengthReward.csb");
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        rewards_ = node<ScrollView>("rewards").get();
+        stages_ = node<ScrollView>("stages").get();
+        if (!rewards_ || !stages_) return;
+        fitScreen();
+        onTap("tipBtn", [this] { showRules(this, LG::LengthReward::tip[0], LG::LengthReward::tip[1]); });
+        onTap("btn_left", [this] { moveTo(selectDay_ - 1); });
+        onTap("btn_right", [this] { moveTo(selectDay_ + 1); });
+        rewards_->onScroll([this](ScrollView::Event event) { scrolled(event); });
+        listen(TM::UPDATE_LENGTH_ACT, [this] {  // the hall has heard of a new day
+            act_ = PD::lengthActData;
+            loginDays_ = int(act_["loginDays"].integer());
+            act_["status"].integer() == 1 ? build() : close();
+        });
+        build();
+        moveTo(firstWave());
+    }
+
+private:
+    void fitScreen() {
+        const double inset = Stage::safeArea().x, offset = inset > 0 ? std::max(0.0, inset - kNotch) : 0;
+        const Size screen = Stage::size();
+        for (Node* strip : {static_cast<Node*>(rewards_), static_cast<Node*>(stages_)}) {
+            AM::setPos(strip, {-1, 0}, {offset, 0});
+            strip->setSize({screen.width - kBesideStrips - offset, strip->height()});
+        }
+        AM::setPos(node("btn_left"), {-1, 0}, {offset, 0});
+        AM::setPos(node("btn_right"), {1, 0});
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::setPos(node("heading"), {-1, 1});
+        AM::setPos(node("pine_left"), {-1, 0});
+        AM::setPos(node("pine_right"), {1, 0});
+        rewards_->setScale(std::min(1.0, screen.width / kNarrow));
+    }
+
+    int waves() const { return int(act_["rewards"].size()); }
+    bool unlocked(int wave) const { return loginDays_ >= wave; }
+    bool claimable(const LengthReward& reward) const {
+        return unlocked(reward.wave) && reward.status == LengthReward::claimable;
+    }
+
+    // In the hall the latest day. After a match it is where the furthest gift waits, which has just been reached.
+    int firstWave() const {
+        if (!HallPanel::current())
+            for (auto reward = all_.rbegin(); reward != all_.rend(); ++reward)
+                if (claimable(*reward)) return reward->wave;
+        return std::min(loginDays_, waves());
+    }
+
+    void build() {
+        all_ = LengthAct::rewards(act_);
+        buildStages();
+        buildRewards();
+    }
+
+    void buildStages() {
+        stages_->content()->removeChildren();
+        const int count = waves();
+        stages_->setInnerSize({std::max(stages_->width(), count * kStage), stages_->height()});
+        for (int wave = 1; wave <= count; ++wave) {
+            Ref<Node> button = node(wave == 1 ? "stage_1" : wave == count ? "stage_3" : "stage_2")->clone();
+            button->setName("wave_" + std::to_string(wave));
+            button->setVisible(true);
+            button->setPosition({wave * kStage - kStage / 2, stages_->height() / 2});
+            stages_->addChild(button);
+            const ByName view(button);
+            view.setText("text", AM::fill(LG::LengthReward::wave, {wave}));
+            view.setVisible("lock", !unlocked(wave));
+            view.setVisible("shut", !unlocked(wave));
+            view.setVisible("open", unlocked(wave));
+            if (!unlocked(wave)) view.node<Text>("text")->setColor(kLocked);
+            view.setVisible("dot", std::ranges::any_of(all_, [this, wave](const LengthReward& reward) {
+                                return reward.wave == wave && claimable(reward);
+                            }));
+            button->onClick([this, wave] { moveTo(wave); });
+        }
+        markWave();
+    }
+    void markWave() {
+        for (const Ref<Node>& button : stages_->content()->children())
+            ByName(button).setVisible("on", button->name() == "wave_" + std::to_string(selectDay_));
+    }
+
+    void buildRewards() {
+        const double offset = rewards_->offset().x;
+        rewards_->content()->removeChildren();
+        const double length = double(all_.size()) * kCell;
+        rewards_->setInnerSize({std::max(rewards_->width(), length), rewards_->height()});
+        rewards_->setOffset({offset, 0});
+        int reached = 0;
+        for (size_t i = 0; i < all_.size(); ++i) {
+            if (all_[i].status > LengthReward::notYet && unlocked(all_[i].wave)) reached = int(i) + 1;
+        }
+        addBar("bar", length - kBarShorter);
+        if (Node* way = addBar("fill", reached * kCell - kFillShorter)) {
+            AM::showCrawl({.parent = way,
+                           .line = [](double x) { return kWaveMiddle + kWaveHeight * std::sin(x / kWaveLength); },
+                           .from = kSnakeStarts,
+                           .to = way->width(),
+                           .size = kSnakeSize,
+                           .head = kSnakeHead});
+        }
+        for (size_t i = 0; i < all_.size(); ++i) addReward(int(i) + 1, all_[i]);
+    }
+
+    Node* addBar(const char* sample, double width) {
+        if (width <= 0) return nullptr;
+        Ref<Node> bar = node(sample)->clone();
+        bar->setVisible(true);
+        bar->setSize({width, bar->height()});
+        rewards_->addChild(bar);
+        return bar;
+    }
+
+    void addReward(int place, const LengthReward& reward) {
+        Ref<Node> cell = node("reward")->clone();
+        cell->setName("reward_" + std::to_string(place));
+        cell->setVisible(true);
+        cell->setX(place * kCell - kCellMiddle);
+        rewards_->addChild(cell);
+        const ByName view(cell);
+        view.setText("name", reward.title());
+        view.setVisible("dark", reward.status <= LengthReward::notYet);
+        reward.show(view.node("icon"), view.node("skin"), kSnake, reward.status > LengthReward::notYet);
+        view.setVisible("claimed", reward.status == LengthReward::claimed);
+        view.setVisible("btn_get", claimable(reward));
+        view.onTap("btn_get", [this, reward] {
+            addChild(LengthAct::claimPanel(reward,
+                                           alive(this, [this](const LengthReward& now) { updateRewardState(now); })));
+        });
+        cell->onClick([this, id = reward.propId] {
+            if (isCanClick_) AM::awardDetails(this, id);
+        });
+
+        Ref<Node> mark = node("mark")->clone();
+        mark->setVisible(true);
+        mark->setX(place * kCell - kMark);
+        ByName(mark).setText("length", Json(reward.length).text());
+        if (reward.status <= LengthReward::notYet) {
+            ByName(mark).setPicture("stone", "wall/stone-grey");
+            ByName(mark).node<Text>("length")->setColor(kAhead);
+        }
+        rewards_->addChild(mark);
+    }
+
+    void updateRewardState(const LengthReward& reward) {
+        LengthAct::keep(act_, reward);
+        build();
+        if (reward.status != LengthReward::claimed) return;  // an advert was counted
+        const bool done =
+            std::ranges::all_of(all_, [](const auto& reward) { return reward.status == LengthReward::claimed; });
+        if (HallPanel* hall = HallPanel::current(); hall && done) {
+            if (Node* button = hall->bg.maybe("btn_lenghtAct")) button->setVisible(false);
+        }
+        moveTo(selectDay_);
+    }
+
+    // --- The selected wave
+
+    void moveTo(int wave) {
+        selectDay_ = std::clamp(wave, 1, std::max(1, waves()));
+        const double range = rewards_->innerSize().width - rewards_->width();
+        const double percent = range > 0 ? startOf(selectDay_) / range * 100 : 0;
+        rewards_->scrollToPercent({std::min(100.0, percent), 0}, kMoves);
+        if (selectDay_ > loginDays_) TipMg::showTip(AM::fill(LG::LengthReward::mtjs, {selectDay_}));
+        markWave();
+        for (const LengthReward& reward : all_) {
+            if (reward.wave == selectDay_ && reward.status == LengthReward::claimable)
+                Machine::pageDot(kPage, GPD::TYPE_SHOW, std::to_string(reward.propId));
+        }
+        after(kMoved, [this] { showArrows(); });
+    }
+
+    // Five rewards are wider than many screens: the last one is brought into view when it waits, and the first doesn't.
+    double startOf(int wave) const {
+        const double start = kRewardsAWave * (wave - 1) * kCell;
+        double first = double(all_.size()) * kCell, last = 0;
+        for (size_t i = 0; i < all_.size(); ++i) {
+            if (all_[i].wave != wave || !claimable(all_[i])) continue;
+            first = std::min(first, double(i) * kCell);
+            last = double(i + 1) * kCell;
+        }
+        return std::max(start, std::min(first, last - rewards_->width()));
+    }
+
+    void showArrows() {
+        const double gone = -rewards_->offset().x;
+        setVisible("btn_left", selectDay_ > 1 && gone > kHidden);  // to the wave before
+        setVisible("btn_right", rewards_->innerSize().width - rewards_->width() - gone > kHidden);
+    }
+
+    void scrolled(ScrollView::Event event) {
+        const double now = rewards_->offset().x;
+        switch (event) {
+            case ScrollView::Event::moved:
+                isCanClick_ = false;
+                break;
+            case ScrollView::Event::dragBegan:
+                dragFrom_ = now;
+                break;
+            case ScrollView::Event::dragEnded: {
+                const double moved = now - dragFrom_;
+                moveTo(selectDay_ + (moved < -kDragged ? 1 : moved > kDragged ? -1 : 0));
+                break;
+            }
+            case ScrollView::Event::atRest:
+                isCanClick_ = true;
+                showArrows();
+        }
+    }
+
+    Json act_;
+    int loginDays_;
+    ScrollView *rewards_ = nullptr, *stages_ = nullptr;
+    std::vector<LengthReward> all_;
+    int selectDay_ = 1;
+    bool isCanClick_ = true;
+    double dragFrom_ = 0;
+};
+
+Panels::Entry entry("LengthRewardPanel", [](const Json& act) { return make<LengthRewardPanel>(act); });
+}  // namespace

@@ -1,0 +1,223 @@
+// A streamer's gift: who hands it out, what is in it, and a prize that no other code has. It can be claimed when the account
+// may use a code again; the page counts down to that and to the code's own end.
+
+#include <algorithm>
+
+#include "engine/text/LetterText.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/Evaluate.h"
+#include "src/features/rewards/Rating.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ScrollGrid.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Phone.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/exchangeCode/GiftCode.h"
+
+namespace {
+constexpr int kPage = 1616004, kAlreadyHis = -4001;
+constexpr int64_t kDay = 86400, kHour = 3600, kMinute = 60, kDayMinutes = 1440;
+constexpr double kCodeWidth = 300, kCodeSize = 30, kCodeLower = -25, kCopyBeside = 10, kApart = 10, kOnStage = 1.5;
+constexpr int kTitles = 5;  // the last one says that the code is over
+constexpr Color kCodeColor{255, 127, 2};
+
+int64_t rounded(int64_t amount, int64_t unit) { return (amount + unit - 1) / unit; }
+
+std::string cooldownText(int64_t seconds) {
+    auto [number, unit] = seconds >= kDay      ? std::pair(rounded(seconds, kDay), "天")
+                          : seconds >= kHour   ? std::pair(rounded(seconds, kHour), "小时")
+                          : seconds >= kMinute ? std::pair(rounded(seconds, kMinute), "分钟")
+                                               : std::pair(seconds, "秒");
+    return "因您之前已兑换的礼包码使得账号处在冷却期，" + std::to_string(number) + unit + "后才可兑换本页礼包码";
+}
+
+class NewLiveGiftPanel : public BaseGame {
+public:
+    explicit NewLiveGiftPanel(const Json& para)
+        : code_(para["exchangeCode"].text()), record_(para["data"]), gift_(record_) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_ZBYQMDH);
+        onForeground([this](int64_t) {
+            if (PD::evaluate_from_code) Panels::open("EvaluateSaveSurprisesGiftTips", {}, this);
+        });
+        load("LiveGift/newLiveGift.csb");
+        tellPage(kPage, "Button_close");
+        AM::nodeAction(node("bg"));
+        showStreamer();
+        showCode();
+        showButton();
+        showExclusive();
+        showGoods();
+        showState();
+        every(1, [this](double) { showState(); });
+    }
+
+private:
+    bool official() const { return record_["platform"].integer() == 4 || record_["platform"].integer() == 5; }
+    std::string streamer() const { return record_["anchorName"].text(); }
+
+    void showStreamer() {
+        const std::string id = record_["anchorCode"].text();
+        setVisible("liveNode", !id.empty());
+        setText("liveNode/liveName", official() ? "" : "[主播]" + streamer());
+        setText("liveNode/liveId", official() ? "【Morvane官方】" : "[ID]" + id);
+        auto copy = node("liveNode/btn_copy"), label = node("liveNode/liveId");
+        if (official()) label->setX(node("liveNode/liveName")->x());
+        copy->setVisible(!official());
+        copy->setX(label->x() + label->width() + kCopyBeside);
+        onTap("liveNode/btn_copy", [id] { AM::copyToClipBoard(id); });
+    }
+
+    void showCode() {
+        setText("giftNode/giftId", "");
+        line_ = AM::addRichText(node("giftNode/giftId"),
+                                {.width = kCodeWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        if (!line_) return;
+        line_->setOnPaper();
+        line_->push({.color = kCodeColor, .text = "礼包码  " + code_, .size = kCodeSize});
+    }
+
+    void showButton() {
+        const bool ad = gift_.needsAd, vip = PD::user.isVip;
+        setVisible("Button_double/plain", !ad);
+        setVisible("Button_double/forAd", ad);
+        setVisible("Button_double/ad", ad && !vip);
+        setVisible("Button_double/vip", ad && vip);
+        AM::setNodeBubbling(node("Button_double"));
+        onTap("Button_double", [this] { claim(); });
+    }
+
+    // --- What is in it
+
+    // The first skin is there in person; the first thing of all is the prize that counts.
+    void showExclusive() {
+        setText("zxTxt", "");
+        const std::vector<AM::ItemCount> prizes = AM::ParseItemByStr2(record_["advancedprops"].text());
+        for (const AM::ItemCount& prize : prizes) {
+            const auto skin = AM::GetSkinById(prize.id);
+            if (!skin) continue;
+            AM::showSnake(
+                {.parent = node("skin"), .skinID = skin->skinId, .pos = {0, 10}, .scale = 1.6, .swingStateLoop = true});
+            setText("zxTxt", AM::plainName(GD::items[prize.id]->itemName));
+            break;
+        }
+        setVisible("gift", prizes.empty());
+        setVisible("only", !prizes.empty());
+        if (prizes.empty()) return;
+        exclusive_ = prizes.front().id;
+        auto slot = node("Item_Zx");
+        slot->setVisible(true);
+        fill(slot, prizes.front(), false);
+        if (node("skin")->children().empty()) {  // the stage is its own
+            slot->setPosition(node("skin")->position());
+            slot->setScale(kOnStage);
+        }
+        if (Skeleton* light = AM::addSpine(slot.get(), "spine/liveGift/jiemian_zhunxiangdali")) light->setOrder(-1);
+    }
+
+    void showGoods() {
+        const std::vector<AM::ItemCount> goods = AM::ParseItemByStr2(gift_.props);
+        auto sample = node("Item_Base");
+        fillRow(node<ScrollView>("ListView_1"), sample.get(), int(goods.size()), sample->width() + kApart,
+                [&](Node* cell, int index) { fill(cell, goods[size_t(index)], true); });
+    }
+
+    void fill(Node* cell, const AM::ItemCount& goods, bool framed) {
+        const ByName view(cell);
+        if (const auto icon = AM::getItemIcon(goods.id)) {
+            if (framed) view.setPicture("Image_bg", icon->itemBg);
+            AM::showItemIcon(view.node<Image>("Image_icon"), *icon);
+            const auto skin = AM::GetSkinById(goods.id);
+            const int64_t minutes = skin ? skin->validtime : 0;
+            view.setVisible("time", minutes > 0);
+            view.setText("time/timeTxt", minutes >= kDayMinutes ? std::to_string(rounded(minutes, kDayMinutes)) + "天"
+                                                                : std::to_string(rounded(minutes, kMinute)) + "小时");
+            cell->onClick([this, id = goods.id] {
+                AM::playSound(TM::CLICK_BUT);
+                AM::awardDetails(this, id);
+            });
+        }
+        view.setText("count", "x" + std::to_string(goods.num));
+    }
+
+    // --- Whether it can be claimed now
+
+    void showState() {
+        const std::string who = official() ? "官方" : "主播";
+        const int64_t wait = PD::secondsTo(gift_.again);
+        const bool over = PD::secondsTo(gift_.ends) == 0, gone = gift_.remain == 0, waits = wait > 0;
+        for (int i = 1; i <= kTitles; ++i)
+            setVisible("giftNode/giftTimeTitle" + std::to_string(i), over && i == kTitles);
+        setVisible("giftNode/giftTime", false);
+        if (line_) line_->setY(over ? 0 : kCodeLower);
+
+        std::string why;
+        if (over) why = "该礼包码已失效！\n请联系" + who + "以获得更多奖励！";
+        else if (gone)
+            why = "当前" + record_["allremain"].text("0") + "个礼包码已全部领完，\n请联系" + who + "以获得更多的奖励！";
+        else if (waits && !hideCd_) why = cooldownText(wait);
+        const bool ready = !over && !gone && !waits;
+        setVisible("Button_double", ready);
+        setVisible("img_State", !why.empty());
+        setVisible("claimed", why.empty() && !ready);
+        setText("img_State/giftState", why);
+        setText("giftNum",
+                ready && !official() && gift_.remain > 0 ? "当前礼包码库存 " + std::to_string(gift_.remain) : "");
+    }
+
+    // --- The claim
+
+    void claim() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, streamer());
+        auto booked = [who = streamer()](const Json&) {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, who + "[成功]");
+            Events::dispatch(TM::UPDATE_THEMELIST, "");
+            Events::dispatch(TM::UPDATE_NICHANGLIST, "");
+        };
+        auto seen = [this] {
+            AM::checkEvaluateSave(PD::evaluateType::code, exclusive_ ? Json(exclusive_) : Json(), this);
+        };
+        AM::claimAward(node("Button_double"), "wx_gift_bag", GiftCodes::claimOf(code_, gift_),
+                       {.booked = booked,
+                        .afresh = [this] { refresh(); },
+                        .lookedAt = seen,
+                        .ad = gift_.needsAd ? TM::AD_ZBYQMDH : ""});
+    }
+
+    void refresh() {
+        GiftCodes::preview(code_, alive(this, [this](const Reply& reply) {
+                               hideCd_ = false;
+                               if (reply.ok()) {
+                                   record_ = reply.data();
+                                   gift_ = GiftCode(record_);
+                                   return;
+                               }
+                               gift_.again = PD::momentIn(kDay);
+                               hideCd_ = reply["code"].integer() == kAlreadyHis;
+                               if (!hideCd_) TipMg::showTip(reply.message());
+                           }));
+    }
+
+    std::string code_;
+    Json record_;
+    GiftCode gift_;
+    Found<RichText> line_{nullptr};  // with the code
+    int64_t exclusive_ = 0;
+    bool hideCd_ = false;  // the player has it already, and reads of no waiting
+};
+
+Panels::Entry entry("NewLiveGiftPanel", [](const Json& para) { return make<NewLiveGiftPanel>(para); });
+}  // namespace

@@ -1,0 +1,309 @@
+#include "src/screens/login/LoginPanel.h"
+
+#include "engine/base/Log.h"
+#include "engine/draw/Pictures.h"
+#include "engine/io/Files.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "native/NativeLayer.h"
+#include "shell/PhoneShell.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/io/Download.h"
+#include "src/base/io/FightLog.h"
+#include "src/base/io/Log.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/settings/Version.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/features/rewards/Tracking.h"
+#include "src/features/shop/PayManage.h"
+#include "src/features/start/CommonFunc.h"
+#include "src/features/start/MainConfig.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/CloudConfig.h"
+#include "src/parts/requests/FightConfig.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Reports.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/AgePanel.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/LoadPanel.h"
+#include "src/parts/windows/ModuleMgr.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Login.h"
+#include "src/player/User.h"
+#include "src/screens/login/FoodBar.h"
+#include "src/screens/login/Phone.h"
+#include "src/screens/login/Texts.h"
+#include "src/screens/samples/TestLog.h"
+
+namespace {
+constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
+constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+constexpr int kNoAnswer = -1;     // the phone's own code: the server was not reached
+constexpr double kBite = 0.3;
+constexpr int kEaten[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
+constexpr int kPage = 1000009;
+constexpr int kGiftBanner = 10001, kOnlineBanner = 10002;
+constexpr const char* kSheetHolder = "foreverImageNode";
+
+MainScene::StatePanel login(MainScene::login, [] {
+    MainAssist::loginSpine();
+    return Ref<Node>(make<LoginPanel>());
+});
+
+// The road goes on in the middle of what the login brings.
+PD::LoginPart config("requestConfig", [](const Json&) {
+    if (LoginPanel* panel = LoginPanel::open()) panel->requestConfig();
+    Machine::uploadDot(GPD::ID(1000011), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+});
+
+// The phone lets the player choose an account, and then tells to log in.
+void logOut() { Machine::requestMsg("logout", {}, {}, {.withAnimi = false}); }
+
+void removeBanners() {
+    for (int banner : {kGiftBanner, kOnlineBanner}) {
+        while (Node* shown = MainScene::root()->child(banner)) shown->remove();
+    }
+}
+
+// What they ask is about the last login, and their answers would act on this one.
+void removeDialogs() {
+    for (const char* name : {"DialogPanel", "GroupTipPanel"})
+        while (Node* dialog = MainScene::root()->child(name)) dialog->remove();
+}
+
+const std::string& getUrl() {
+    constexpr int kNewestGateway = 171;
+    const size_t pair = MainConfig::gameVersionServer >= kNewestGateway ? 2 : MainConfig::gameVersionNew ? 1 : 0;
+    return SET::gateway[pair * 2 + (PM.userReleaseLink ? 1 : 0)];
+}
+
+std::string gatewayFault(const Json& reply) {
+    if (reply["code"].integer() == 1) return LG::loginTip::fwqycSB;
+    if (reply["code"].integer() == 2) return LG::loginTip::fwqycLJFM;
+    if (reply.has("status")) return LG::loginTip::fwqycCWM + reply["status"].text();
+    return LG::loginTip::fwqyc;
+}
+
+ServerPort portOf(const Json& server) { return {server["ip"].text(), int(server["port"].integer())}; }
+
+void reportServer(AM::ConnectReport which, const ServerPort& server, const std::string& gateway) {
+    AM::reportConnectSocketInfo(which, {{"ip", server.ip}, {"port", server.port}, {"gateway", gateway}}, false);
+}
+}  // namespace
+
+LoginPanel* LoginPanel::open() { return dynamic_cast<LoginPanel*>(MainScene::panel(MainScene::login)); }
+
+void LoginPanel::onEnter() {
+    readTestAccount();
+    listen(TM::UPDATE_USERINFO, [this](const Event& reply) { takeUser(reply.value.text()); });
+    listen(TM::UPDATE_ResetconnectGame, [this] {
+        if (wait_ == Wait::gateway) return;  // both connections may ask at once
+        AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
+                                    {{"userReleaseLink", PM.userReleaseLink}, {"status", "end"}});
+        connectGame();
+    });
+    listen(TM::LOGIN_AGAIN, [this] {
+        ++tries_;
+        initLogin();
+        requestLogin();
+    });
+    initLogin();
+    showLogin();
+}
+
+// Nothing of the last account is left.
+void LoginPanel::initLogin() {
+    removeDialogs();  // before the connections, which one of them would open again
+    SocketClient::disConnect();
+    SocketChatClient::disConnect();
+    PM.init();
+    PD::init();
+    PMG::init();
+    ModuleMgr::init();
+    AM::clearTestLog();
+    Machine::uploadDot(GPD::ID(kPage), GPD::ENTRYTYPE_PAGE, {}, {}, {}, GPD::TYPE_SHOW);
+    removeBanners();
+}
+
+void LoginPanel::showLogin() {
+    load("login/login.csb");
+    setVisible("bg/logo", !MainConfig::IsHideLogo);
+    AM::setSizeRefresh(node("imgbg"), 4);
+    AM::addSpine(node("node_ani"), "spine/login/login", {.pos = Vec2{}});
+    AM::addAgePanel(this);
+    if (MainScene::root()->child(kSheetHolder)) return requestLogin();
+    Node* holder = MainScene::root()->add<Node>();
+    holder->setName(kSheetHolder);
+    holder->setVisible(false);
+    loadForeverImage(0);
+}
+
+// One after the other, so that the screen keeps moving. They stay for the whole run.
+void LoginPanel::loadForeverImage(size_t from) {
+    if (from >= SET::loadForeverImage.size()) return requestLogin();
+    const std::string& sheet = SET::loadForeverImage[from];
+    AM::printLog("load image " + sheet);
+    if (Pictures::exists(sheet + ".plist")) Pictures::loadSheet(sheet);
+    after(0, [this, from] { loadForeverImage(from + 1); });
+}
+
+// --- Who plays
+
+void LoginPanel::requestLogin() {
+    waitFor(Wait::release, LG::loginStatus::account, &LoginPanel::requestLogin);
+    cancel(start_);
+    start_ = after(kBegins, [this] { checkIsRelease(); });
+}
+
+void LoginPanel::checkIsRelease() {
+    AM::getCloudControlSwitchData();
+    AM::getTrackAuthorizedStatus();
+    Machine::requestMsg("checkIsRelease", {}, ofThisTry([this](const Reply& release) { takeRelease(release); }),
+                        {.withAnimi = false});
+}
+
+void LoginPanel::takeRelease(const Reply& release) {
+    if (wait_ != Wait::release) return;
+    PD::setPublicParam(native().reSaveJsonData(release.text));
+    const Json& known = release.json;
+    PD::setAppcqid(known["appcqid"].text());
+    const std::string accid = testAccount() ? SET::testUserData.accid : known["ttaccid"].text();
+    if (testAccount()) AM::getBigFightBasicConfData();
+    if (!accid.empty()) PD::setAccid(accid);
+    takePhoneSettings(known);
+    AM::getBigFightBasicConfData();
+    takeSalesChannel(known);
+    AM::regCommonFunc();
+    if (accid.empty()) return nobodyPlays();
+    PD::isVisitor = known["isVisitor"].flag();
+    AM::setNewAI();
+    FightLog::recordFilePath(onDesktop() ? Files::writablePath() + "logs/" : known["externalFilesDirectory"].text());
+    waitFor(Wait::user, LG::loginStatus::player, &LoginPanel::requestLogin);
+    if (onDesktop()) after(kUserOnDesktop, ofThisTry([this] { requestUser(); }));
+    else requestUser();
+}
+
+// The phone tells when somebody has logged in.
+void LoginPanel::nobodyPlays() {
+    Log::info("accid为空");
+    waitFor(Wait::nothing, LG::loginStatus::nobody, nullptr);
+    onClick(logOut);
+    setTouchEnabled(true);
+    if (shell().platform() != Platform::ios) return;
+    TipMg::showTip(LG::loginStatus::noAccid);
+    logOut();
+}
+
+void LoginPanel::requestUser() {
+    Machine::requestMsg("userInfo", {},
+                        ofThisTry([](const Reply& reply) { Events::dispatch(TM::UPDATE_USERINFO, reply.text); }),
+                        {.withAnimi = false});
+}
+
+void LoginPanel::takeUser(const std::string& text) {
+    if (wait_ != Wait::user) return;
+    const Reply reply(text);
+    const int64_t code = reply["code"].integer(kNoAnswer);
+    if (code == 0 && reply.data().size() > 0) return PD::takeLogin(reply.data());
+    if (code == 0 || code == kNoAnswer) return tryAgain(reply["message"].text(), &LoginPanel::requestLogin);
+    refused(reply.message());
+}
+
+// The server does not want this account: the player may choose another.
+void LoginPanel::refused(const std::string& message) {
+    PM.autoConnect = false;
+    SocketClient::disConnect();
+    SocketChatClient::disConnect();
+    waitFor(Wait::nothing, LG::loginStatus::refused, nullptr);
+    ask(message, [this] {
+        waitFor(Wait::nothing, LG::loginStatus::logout, &LoginPanel::requestLogin);
+        after(kLogoutFollows, ofThisTry(logOut));
+    });
+}
+
+// --- The servers
+
+void LoginPanel::requestConfig() {
+    if (!PM.fight["fight_aiData_dj_old"].empty()) return connectGame();  // since an earlier login
+    waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestConfig);
+    AM::reqAiConfig(ofThisTry([this] { requestMeleeConfig(); }),
+                    ofThisTry([this](const std::string& why) { tryAgain(why, &LoginPanel::requestConfig); }));
+}
+
+void LoginPanel::requestMeleeConfig() {
+    waitFor(Wait::config, LG::loginStatus::config, &LoginPanel::requestMeleeConfig);
+    AM::reqBigFight_config("", ofThisTry([this] { connectGame(); }), ofThisTry([this](const std::string& why) {
+                               tryAgain(why, &LoginPanel::requestMeleeConfig);
+                           }));
+}
+
+void LoginPanel::connectGame() {
+    PM.autoConnect = true;
+    waitFor(Wait::gateway, LG::loginStatus::gateway, &LoginPanel::connectGame);
+    const std::string url = getUrl();
+    Log::info("serverUrl = " + url);
+    AM::requestHttp(url, ofThisTry([this, url](const std::string& text) { takeServers(url, text); }), "POST",
+                    "accid=" + PD::user.accid + "&publicParams=" + PD::publicParam);
+}
+
+void LoginPanel::takeServers(const std::string& url, const std::string& text) {
+    if (wait_ != Wait::gateway) return;
+    const Json reply = Json::parse(text);
+    AM::printLog(reply, "gateway");
+    const ServerPort game = portOf(reply["data"]), chat = portOf(reply["data"]["chat"]);
+    const bool found = reply["code"].integer(kNoAnswer) == 0 && game.known() && chat.known();
+    if (!found) return tryAgain(gatewayFault(reply), &LoginPanel::connectGame);
+    PM.serverPort = game;
+    PM.serverPortChat = chat;
+    reportServer(AM::ConnectReport::game, game, url);
+    reportServer(AM::ConnectReport::chat, chat, url);
+    waitForServers();
+    SocketClient::connect();
+    SocketChatClient::connect();
+}
+
+// The connection comes back by itself after a loss, and asks the player about it. What is left is a server that is
+// connected and does not answer.
+void LoginPanel::waitForServers() {
+    waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
+    limit_ = after(kPatience, [this] {
+        if (!SocketClient::checkSocket()) return waitForServers();
+        SocketClient::disConnect();
+        SocketChatClient::disConnect();
+        tryAgain("", &LoginPanel::connectGame);
+    });
+}
+
+// --- Waiting, and what follows when it was in vain
+
+void LoginPanel::waitFor(Wait what, const char* status, Step again) {
+    wait_ = what;
+    setTouchEnabled(false);
+    if (::there(question_)) question_->remove();
+    if (Text* line = maybe<Text>("status")) line->setText(status);
+    eatUpTo(maybe<Bar>("load2"), kEaten[int(what)], kBite);
+    cancel(limit_);
+    limit_ = again ? after(kPatience, [this, again] { tryAgain("", again); }) : 0;
+}
+
+void LoginPanel::tryAgain(const std::string& why, Step again) {
+    ask(why.empty() ? LG::loginTip::fwqyc : why, [this, again] {
+        ++tries_;  // what an earlier one still brings is late
+        after(0, [this, again] { (this->*again)(); });
+    });
+}
+
+void LoginPanel::ask(const std::string& what, std::function<void()> confirmed) {
+    cancel(limit_);
+    LoadMg::removeLoad(true);  // it would lie over the question
+    if (::there(question_)) question_->remove();
+    question_ = Weak<Node>(
+        DialogMg::showDialog(what, {.showType = DialogMg::okOnly, .func = alive(this, confirmed), .trouble = true}));
+}

@@ -1,0 +1,83 @@
+#include "src/screens/login/WelcomePanel.h"
+
+#include "engine/io/Files.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/io/Log.h"
+#include "src/base/io/ReqMg.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/settings/Setting.h"
+#include "src/base/tables/GameData.h"
+#include "src/features/start/MainConfig.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/AgePanel.h"
+#include "src/screens/login/FoodBar.h"
+
+namespace {
+constexpr double kNextScreen = 0.01;
+constexpr double kPatience = 20;  // until the phone is asked again
+
+MainScene::StatePanel welcome(MainScene::welcome, [] { return Ref<Node>(make<WelcomePanel>()); });
+}  // namespace
+
+void WelcomePanel::onEnter() {
+    listen(MainConfig::downloadNoticeFail, [this] { downloadSuccess(); });  // the packs that are here will do
+    listen(MainConfig::downloadNoticeSuccess, [this] { downloadSuccess(); });
+    listen(MainConfig::downloadNoticeProcess, [this](const Event& notice) { showProgress(notice); });
+    listen(MainConfig::downloadNoticeNext, [this] {
+        const MainConfig::Update& update = MainConfig::dlVer;
+        setText("bg/tip2", std::to_string(update.oneCountCur) + "/" + std::to_string(update.oneCount));
+    });
+    white_ = add<Panel>(size(), Color{255, 255, 255});
+    white_->setPosition({width() / 2, height() / 2});
+    askPhone();
+}
+
+void WelcomePanel::askPhone() {
+    Machine::requestMsg("checkIsRelease", {}, alive(this, [this](const Reply& release) { show(release); }),
+                        {.withAnimi = false});
+    after(kPatience, [this] {
+        if (!shown_) askPhone();
+    });
+}
+
+void WelcomePanel::show(const Reply& release) {
+    if (std::exchange(shown_, true)) return;
+    MainConfig::userReleaseLink = !release["isDebug"].flag();
+    MainConfig::addZipPath(MainConfig::gamezip);
+    white_->remove();  // it would flash until the night sky has been read
+    load("welcome/welcome.csb");
+    AM::setSizeRefresh(node("imgbg"), 4);
+    AM::addAgePanel(this);
+    AM::addSpine(node("node_ani"), "spine/login/login", {.pos = Vec2{}});
+    if (Node* logo = maybe("bg/logo")) {
+        MainConfig::IsHideLogo = release["pkgname"].text() == Parameters::package("youyi");
+        logo->setVisible(!MainConfig::IsHideLogo);
+    }
+    MainConfig::dlVer = {};
+    MainConfig::downloadIni(MainConfig::gamezip);
+}
+
+void WelcomePanel::showProgress(const Event& notice) {
+    const int percent = int(Json::parse(notice.value.text())["percent"].integer());
+    setText("bg/tip3", std::to_string(percent) + "%");
+    eatUpTo(node<Bar>("load2"), percent);
+}
+
+// However the update ended, the game goes on with the packs that are here.
+void WelcomePanel::downloadSuccess() {
+    if (MainConfig::getNumber() > 0) {  // they may bring tables of their own
+        GD::load();
+        ReqMg::load();
+    }
+    for (const char* folder : {"head/", "photo/"}) Files::makeFolder(Files::writablePath() + folder);
+    for (const std::string& folder : SET::folders) Files::makeFolder(Files::writablePath() + folder);
+    AM::printSearch();
+    MainAssist::listenMsg();
+    // Later: without a phone all this happens while this panel is still being added.
+    run(Act::sequence({Act::wait(kNextScreen), Act::call([] { MainScene::gotoScene(MainScene::login); })}));
+}

@@ -1,0 +1,105 @@
+// What the divination house gives, one thing after the other. It only shows: the player has it already. A skin gets its own
+// showcase in between.
+
+#include <algorithm>
+#include <vector>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/RewardSnake.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/WayOut.h"
+
+namespace {
+constexpr double kEach = 0.35, kApart = 200, kRow = 100;
+constexpr int kInRow = 5;
+
+class LHAwardPanel : public BaseGame {
+public:
+    explicit LHAwardPanel(const Json& para) : prizes_(para["list"]), dress_(UpDressMg::afterwards(para["dressInfo"])) {}
+
+    void onEnter() override {
+        load("luckyHouse/lhAward.csb");
+        AM::nodeAction(node("Image_1"));
+        setVisible("Image_item", false);
+        setVisible("Button_confirm", false);
+        node("Button_confirm")->setTag(WayOut::plainButton);
+        onTap("Button_confirm", [this] { decide(); });
+        if (FewPrizes::are(prizes_.size()))
+            FewPrizes::bring(node("stage"), {view()->width() / 2, view()->height() / 2}, int(prizes_.size()));
+        timer_ = every(kEach, [this](double) {
+            if (!paused_) showNext();
+        });
+    }
+
+private:
+    // One centred row, or two that begin at the left.
+    Vec2 placeOf(int index) const {
+        const int count = int(prizes_.size());
+        const Vec2 middle{view()->width() / 2, view()->height() / 2};
+        if (count <= kInRow) {
+            const double apart = FewPrizes::are(prizes_.size()) ? FewPrizes::pitch : kApart;
+            return middle + Vec2{apart * (index - (count - 1) / 2.0), 0};
+        }
+        return middle + Vec2{kApart * (index % kInRow - (kInRow - 1) / 2.0), index < kInRow ? kRow : -kRow};
+    }
+
+    void showNext() {
+        if (shown_ >= int(prizes_.size())) return finish();
+        const Json prize = prizes_[shown_];
+        Skeleton* light =
+            AM::addSpine(view(), "spine/manghe/qlv_jiesuan_jiangpin", {.pos = placeOf(shown_), .loop = false});
+        ++shown_;
+        if (!light) return;
+        if (FewPrizes::are(prizes_.size())) light->setScale(FewPrizes::size);
+        Ref<Node> cell = node("Image_item")->clone();
+        cell->setVisible(true);
+        cell->setName("prize_" + std::to_string(shown_));
+        cell->setPosition({});
+        light->addChild(cell, -1);
+        const Item* item = GD::items[prize["id"].integer()];
+        if (!item) return;
+        AM::setItemIcon(
+            {.imageView = ByName(cell).node<Image>("Image_icon"),
+             .itemId = item->id,
+             .showName = true,
+             .count = prize["num"],
+             .changeId = prize["changeId"].integer(),
+             .changeNum = prize["changeNum"],
+             .ownSkin = prize["ownSkin"].flag(),
+             .afterNum = prize["afterNum"].exists() ? std::optional(prize["afterNum"].number()) : std::nullopt,
+             .comDebrisNeed = prize["comDebrisNeed"].number(1)});
+        if (auto bar = cell->find("progressBg")) {
+            bar->setVisible(false);
+            bars_.push_back(bar);
+        }
+        if (item->itemTpye != BD::SKIN_FIGHT) return;
+        paused_ = true;
+        AM::showSkinThemeInfo(this, item->id,
+                              {.callback = alive(this, [this] { paused_ = false; }),
+                               .changeId = prize["changeId"].integer(),
+                               .changeNum = prize["changeNum"].integer()});
+    }
+
+    void finish() {
+        cancel(timer_);
+        setVisible("Button_confirm", true);
+        for (Node* bar : bars_) bar->setVisible(true);
+        dress_();
+    }
+
+    Json prizes_;
+    std::function<void()> dress_;
+    std::vector<Node*> bars_;
+    int shown_ = 0, timer_ = 0;
+    bool paused_ = false;
+};
+
+Panels::Entry entry("LHAwardPanel", [](const Json& para) { return make<LHAwardPanel>(para); });
+}  // namespace

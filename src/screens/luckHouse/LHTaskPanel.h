@@ -1,0 +1,27 @@
+#pragma once
+// The tasks that earn coins for the divination house. What can be claimed stands first; a task that is still to be done leads
+// into its mode.
+
+#include <functional>
+#include <vector>
+
+#include "src/parts/lists/OneByOne.h"
+#include "src/parts/windows/BaseGame.h"
+
+class LHTaskPanel : public BaseGame {
+public:
+    explicit LHTaskPanel(std::function<void()> refreshed) : refreshed_(std::move(refreshed)) { setName("LHTaskPanel"); }
+    void onEnter() override;
+
+private:
+    void build(int count);
+    void ask();
+    void reloaded();
+    void refreshAll();
+    void show(int index);
+    void tapped(int index, const Json& task);
+
+    std::function<void()> refreshed_;  // the list has changed, or its order
+    OneByOne building_;
+    std::vector<Node*> cells_;
+};

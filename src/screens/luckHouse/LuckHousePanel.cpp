@@ -1,0 +1,524 @@
+// The divination house. On its home page a run is started, for coins or an advert. The run climbs a ladder, on each level of
+// which one of four cards is turned; the moon wakes up on the way, and on each fifth level it is full. What a card brings, and
+// when the imp comes, is the server's to say; what the other three cards would have given is made up here.
+
+#include <algorithm>
+#include <memory>
+
+#include "engine/base/Clock.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/shop/Draws.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/luckHouse/Ladder.h"
+#include "src/screens/luckHouse/LHTaskPanel.h"
+#include "src/screens/luckHouse/Prizes.h"
+#include "src/screens/luckHouse/Texts.h"
+
+namespace {
+constexpr int kPage = 1530002;
+constexpr int kMaxLevels = 30, kCostCoin = 5, kFullMoon = 5, kBand = 10;
+constexpr int kCoin = 45005, kImp = 0, kCards = 4;
+constexpr int kPool[kCards] = {45006, 45007, 45008, kImp};
+constexpr int kOthers[3][3] = {
+    {1, 1, 1}, {3, 2, 2}, {5, 3, 3}};  // what a card holds that was not turned, by band and medal
+
+constexpr double kOthersTurn = 0.5, kThenOutcome = 0.5, kFlies = 0.2, kIcon = 150, kIconInList = 86;
+constexpr double kFirstPrize = 150, kPrizesApart = 170, kLeastPlate = 119, kPlateMargin = 40;
+constexpr int kFlyingOrder = 99, kPopupOrder = 100, kRewardOrder = 101;
+constexpr double kFrame = 1. / 60, kShakes = 10, kShakePause = 1.5, kTasksOpen = 1;
+constexpr double kGlides = 0.5;
+constexpr Vec2 kMoonInGame{119, 22}, kHouseInGame{172, 0};  // beside the ladder
+constexpr double kRings[] = {15, -30, 45, -60};  // seconds for a turn of each orbit; negative: against the clock
+
+class LuckHousePanel : public BaseGame {
+public:
+    LuckHousePanel() {
+        using Lock = PD::funcLockStateEnums;
+        if (PD::getFuncState(PD::funcEnums::ActLockHouse) < Lock::End)
+            PD::setFuncState(PD::funcEnums::ActLockHouse, Lock::End);
+    }
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDZBHD);
+        load("luckyHouse/luckyHouse.csb");
+        popups_ = add<Node>();
+        popups_->setOrder(kPopupOrder);
+        AM::placeMusic(this, "evening");
+        listen(TM::UPDATE_DIVINATION_MAIN_COIN_UPDATE, [this](const Event& event) {
+            setMoney(event.value.integer(), true);
+            updateZhanbuBtnState();
+        });
+        listen(TM::UPDATE_DIVINATION_WILL_CHANGE_SCENE, [this](const Event& event) { leaveForMatch(event.value); });
+        decorate();
+        wire();
+        changePage(false);
+        loadProps();
+        updateZhanbuBtnState();
+        after(2 * kFrame, [this] { shakeButton(); });
+        onNewDay([this] { updateMainData(); });
+        updateMainData();
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    }
+
+private:
+    // --- The place
+
+    void decorate() {
+        const Size gap = AM::getGapSize();
+        for (const char* name : {"Button_close", "heading"}) AM::setPos(node(name), {-1, 1});
+        for (const char* name : {"Image_coinBg", "Button_exchange"}) AM::setPos(node(name), {1, 1});
+        AM::setPos(node("Button_help"), {1, -1});
+        const double half = node("sky")->width() / 2;
+        for (int side : {-1, 1}) {
+            Skeleton* stars = AM::addSpine(node("sky"), "spine/luckyHouse/zhanbuwu_bj",
+                                           {.pos = Vec2{half + side * (half + gap.width - 550), 640}});
+            if (stars && side < 0) stars->setScale(-1, 1);
+        }
+        AM::addSpine(node("sky"), "spine/luckyHouse/zhanbuwu_bjg");
+        for (int i = 0; i < int(std::size(kRings)); ++i)
+            node("Image_circle_" + std::to_string(i + 1))
+                ->run(Act::forever(Act::rotateBy(std::abs(kRings[i]), kRings[i] > 0 ? 360 : -360)));
+        if (Skeleton* lamp = AM::addSpine(node("Button_help"), "spine/luckyHouse/zhanbuwu_taideng")) lamp->setOrder(-1);
+        if (Skeleton* light = AM::addSpine(node("Button_zhanbu"), "spine/luckyHouse/zhanbuwu_anniu")) {
+            light->setName("light");
+            light->setOrder(-1);
+        }
+        const char* balls[] = {"da_liang", "da_liang", "xiao_an"};
+        const char* names[] = {LG::wzrySkin, LG::legendSkin, LG::jdCard};
+        constexpr double kDelays[] = {0, 1, 0.5};
+        for (int i = 0; i < 3; ++i) {
+            auto ball = node("FileNode_" + std::to_string(i + 1));
+            ByName(ball).setText("name", names[i]);
+            after(kDelays[i], [ball = ball.get(), clip = balls[i]] {
+                AM::playAction(ball, std::string("luckyHouse/qlvqiu/") + clip + ".csb", {.loop = true});
+            });
+        }
+    }
+
+    void wire() {
+        onTap("Button_close", [this] {
+            if (!canClickBtn()) return;
+            node("Panel_1")->visible() ? close() : askToLeave();
+        });
+        onTap("Button_exit", [this] {
+            if (!impComes_) awardData_.exists() ? askToLeave() : changePage(false);
+        });
+        onTap("Image_coinBg", [this] {
+            if (canClickBtn()) openTasks();
+        });
+        onTap("Button_exchange", [this] {
+            if (!canClickBtn()) return;
+            updateMainData();
+            Panels::open("LHExchangePanel", {}, popups_);
+        });
+        onTap("Button_help", [this] {
+            if (canClickBtn()) Panels::open("LHHelpPanel", {}, popups_);
+        });
+        onTap("Button_zhanbu", [this] { startRun(); });
+        for (int card = 1; card <= kCards; ++card)
+            onTap("touch_" + std::to_string(card), [this, card] { touchCard(card); });
+    }
+
+    bool canClickBtn() const { return canTouchCard_ || node("Panel_1")->visible(); }
+
+    void openTasks() {
+        if (popups_->child("LHTaskPanel")) return;
+        popups_->addChild(make<LHTaskPanel>(alive(this, [this] { checkRedPoint(); })));
+    }
+
+    void shakeButton() {
+        auto button = node("Button_zhanbu");
+        auto by = [](double x, int frames) { return Act::moveBy(frames * kFrame, {x, 0}); };
+        button->run(Act::forever(Act::sequence(
+            {by(-kShakes, 4), by(2 * kShakes, 4), by(-2 * kShakes, 4), by(kShakes, 2), Act::wait(kShakePause)})));
+    }
+
+    // --- Coins, runs left, and the period
+
+    void updateMainData() {
+        if (PD::divinationData.exists()) surTimes_ = PD::divinationData["surTimes"].integer();
+        auto came = [this] {
+            loadProps();
+            updateZhanbuBtnState();
+            Events::dispatch(TM::UPDATE_DIVINATION_MAIN_UPDATE);
+            AM::getDivinationTaskData(alive(this, [this] {
+                surTimes_ = PD::divinationData["surTimes"].integer();
+                checkRedPoint();
+            }));
+        };
+        auto ask = [this, came] { AM::getDivinationMainData(alive(this, came)); };
+        firstLoad(this, ask, {}, [known = PD::divinationData.exists()] { return known; });
+    }
+
+    void loadProps() {
+        setText("Text_qi", PD::divinationStage.text("1") + LG::lhData::qi);
+        const Json& data = PD::divinationData;
+        if (!data.exists()) return;
+        for (const Json& prop : data["prop"])
+            if (prop["id"].integer() == kCoin) setMoney(prop["num"].integer(), false);
+        setText("Text_time", data["start_date"].text() + "-" + data["end_date"].text());
+    }
+
+    void setMoney(int64_t value, bool more) {
+        divinationCoin_ = more ? divinationCoin_ + value : value;
+        setText("Text_coin", std::to_string(divinationCoin_));
+    }
+
+    static int64_t adRuns() { return PD::divinationData["advSurTimes"].integer(); }
+
+    void updateZhanbuBtnState() {
+        const bool ad = divinationCoin_ < kCostCoin && adRuns() > 0;
+        const ByName button(node("Button_zhanbu"));
+        for (const char* name : {"Image_ad", "Image_free", "Image_timesBg"}) button.setVisible(name, ad);
+        for (const char* name : {"Image_cost", "Image_coin", "Image_start"}) button.setVisible(name, !ad);
+        button.setText("Text_times", std::to_string(adRuns()));
+        if (ad) AM::checkAdState(button.node("Image_ad"));
+        AM::sortChildren(node("Button_zhanbu"), {.exceptNodes = {"Image_timesBg", "light"}});
+    }
+
+    void checkRedPoint() const {
+        if (!PD::divinationData.exists()) return;
+        const bool pays =
+            std::ranges::any_of(PD::divinationTaskList, [](const Json& task) { return task["state"].integer() == 2; });
+        setVisible("Image_coinBg/dot", pays);
+        Events::dispatch(TM::UPDATE_DIVINATION_RED_POINT,
+                         divinationCoin_ >= kCostCoin || (PM.advOpen && adRuns() > 0) || pays);
+    }
+
+    // --- A run begins
+
+    void startRun() {
+        if (surTimes_ <= 0) return TipMg::showTip(LG::toadyZbTimesOver);
+        if (advertSeen_ && adRuns() > 0) return drawLot(1, [this] { begin(); });  // also by who has coins again
+        if (divinationCoin_ >= kCostCoin) {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+            drawLot(0, [this] { begin(); });
+        } else if (adRuns() > 0) {
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+            Machine::watchAd(this, TM::AD_VIDZBHD, [this](bool seen) {
+                if (!seen) return;
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+                advertSeen_ = true;
+                drawLot(1, [this] { begin(); });
+            });
+        } else {
+            TipMg::showTip(LG::divinationNotEnough);
+            after(kTasksOpen, [this] { openTasks(); });
+        }
+    }
+
+    void begin() {
+        advertSeen_ = false;
+        changePage(true);
+        charge(1);
+    }
+    void charge(int runs) {
+        PD::divinationData.set("surTimes", surTimes_ -= runs);
+        if (useVideo_) PD::divinationData.set("advSurTimes", adRuns() - runs);
+        else setMoney(-runs * kCostCoin, true);
+        updateZhanbuBtnState();
+        checkRedPoint();
+    }
+
+    void drawLot(int video, std::function<void()> then) {
+        if (std::exchange(drawing_, true)) return;
+        useVideo_ = video;
+        auto answered = [this, then = std::move(then)](const Reply& reply) {
+            drawing_ = false;
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                if (reply.unanswered()) updateMainData();  // it may have been paid all the same
+                return;
+            }
+            awardData_ = reply.data();
+            PD::divinationRun = awardData_["divinationId"];
+            level_ = int(awardData_["divinationTimes"].integer());
+            then();
+        };
+        Machine::requestMsg("divination_draw", {{"isVideo", video}, {"divinationId", PD::divinationRun}},
+                            alive(this, std::move(answered)), {.books = true});
+    }
+
+    void changePage(bool game) {
+        ++page_;
+        impComes_ = false;
+        canTouchCard_ = false;
+        setVisible("Panel_1", !game);
+        setVisible("Panel_2", game);
+        node("moon")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kMoonInGame : Vec2{})));
+        node("house")->run(Act::ease(Ease::inOut2, Act::moveTo(kGlides, game ? kHouseInGame : Vec2{})));
+        if (game) {
+            ladder_.build(view(), kMaxLevels, kFullMoon);
+            changeLeftLevel(1, false);
+        } else {
+            popups_->removeChildren();  // they asked about the run
+            PD::divinationRun = 0;
+            awardData_ = {};
+            updateAwardList();
+            showMoon(0);
+        }
+    }
+    // What is left of the day is the server's to say.
+    void endRun() {
+        changePage(false);
+        updateMainData();
+    }
+    // What was begun on this page does nothing once another is shown.
+    template <class F>
+    auto here(F fn) {
+        return alive(this, [this, page = page_, fn = std::move(fn)](auto&&... told) {
+            if (page == page_) fn(std::forward<decltype(told)>(told)...);
+        });
+    }
+
+    // --- The ladder
+
+    void changeLeftLevel(int level, bool animate) {
+        if (level > kMaxLevels) {
+            showRewards(awardData_["totalReward"], alive(this, [this] { updateMainData(); }));
+            return changePage(false);
+        }
+        level_ = level;
+        impComes_ = false;
+        showMoon(level);
+        ladder_.climbTo(level, animate);
+        initCard();
+    }
+
+    // Without a run it sleeps, and is full all the same.
+    void showMoon(int level) {
+        const int step = level % kFullMoon;
+        setVisible("Node_tip/Image_normal", step > 0);
+        setVisible("Node_tip/Image_special", step == 0);
+        setText("Text_xyLevel", std::to_string(kFullMoon - step));
+        for (int i = 1; i < kFullMoon; ++i) setVisible("shade_" + std::to_string(i), step == i);
+        const bool sleeps = level == 0 || step == 1 || step == 2;
+        for (const char* dream : {"asleep", "z_1", "z_2"}) setVisible(dream, sleeps);
+        setVisible("blinks", step == 3 || step == 4);
+        setVisible("awake", step == 0 && level > 0);
+    }
+
+    // --- The cards
+
+    static std::string numbered(const char* name, int card) { return name + std::to_string(card); }
+    bool fullMoon() const { return level_ % kFullMoon == 0; }
+
+    void initCard() {
+        canTouchCard_ = false;
+        const std::string back = fullMoon() ? "luckyHouse/lh_card_bg2.png" : "luckyHouse/lh_card_bg1.png";
+        for (int card = 1; card <= kCards; ++card) {
+            auto face = node(numbered("CardItem", card));
+            face->setVisible(false);
+            face->setOrder(0);
+            face->setScale(1);
+            ByName(face).setPicture("cardBg", back);
+            setVisible(numbered("card_bg_", card), true);
+            setPicture(numbered("card_bg_", card), back);
+        }
+        AM::playAction(node("CardInit"), "luckyHouse/qlvfanpai/ruchangpai.csb",
+                       {.autoRemove = false, .func = here([this] { canTouchCard_ = true; })});
+    }
+
+    void touchCard(int card) {
+        if (!canTouchCard_) return;
+        if (level_ == 1) return openCard(card);
+        drawLot(useVideo_, here([this, card] { openCard(card); }));
+    }
+
+    void openCard(int chosen) {
+        canTouchCard_ = false;
+        if (level_ == 25) Machine::pageDot(kPage, GPD::TYPE_CLICK, "3");
+        if (level_ == 30) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
+        const bool imp = impComes_ = awardData_["isDevilCard"].flag();
+        const int drawn = imp ? kImp : int(awardData_["rewardId"].integer());
+        std::vector<int> pool(std::begin(kPool), std::end(kPool)), others;
+        while (!pool.empty()) {
+            const auto one = pool.begin() + Random::between(0, int(pool.size()) - 1);
+            others.push_back(*one);
+            pool.erase(one);
+        }
+        if (const auto same = std::ranges::find(others, drawn); same != others.end()) others.erase(same);
+        for (int card = 1, next = 0; card <= kCards; ++card) {
+            if (card == chosen) {
+                fillCard(card, drawn, awardData_["rewardNum"].integer());
+                continue;
+            }
+            int prize = others[size_t(next++)];
+            if (prize == kImp && fullMoon()) prize = kPool[0];
+            const int band = std::clamp((level_ - 1) / kBand, 0, 2);
+            fillCard(card, prize, prize == kImp ? 0 : kOthers[band][prize - kPool[0]] * (fullMoon() ? 2 : 1));
+        }
+        reveal(chosen);
+    }
+
+    void fillCard(int card, int prize, int64_t num) {
+        const ByName face(node(numbered("CardItem", card)));
+        if (prize == kImp) {
+            face.setVisible("Image_icon", true);
+            face.setText("name", LG::demonName);
+            face.setPicture("Image_icon", "luckyHouse/lh_demon_icon.png");
+            return face.setText("count", "");
+        }
+        showPrize(face, {{"id", prize}, {"num", num}}, "name", "count", "×");
+    }
+
+    void reveal(int chosen) {
+        auto face = node(numbered("CardItem", chosen));
+        setVisible(numbered("card_bg_", chosen), false);
+        face->setVisible(true);
+        face->setOrder(1);
+        AM::addSpine(face.get(), "spine/luckyHouse/zhanbuwu_fanpai_texiao", {.loop = false, .autoRemove = true});
+        flip(face.get(), "animation0", [this, face = face.get(), chosen] {
+            face->setOrder(0);
+            after(kOthersTurn, here([this, chosen] { revealOthers(chosen); }));
+        });
+    }
+
+    void flip(Node* face, const char* clip, std::function<void()> then) {
+        AM::playAction(face, "luckyHouse/qlvfanpai/fanpai.csb",
+                       {.actionName = clip, .autoRemove = false, .func = here(std::move(then))});
+    }
+
+    void revealOthers(int chosen) {
+        for (int card = 1; card <= kCards; ++card) {
+            if (card == chosen) continue;
+            setVisible(numbered("card_bg_", card), false);
+            auto face = node(numbered("CardItem", card));
+            face->setVisible(true);
+            flip(face.get(), "animation1", [] {});
+        }
+        after(kThenOutcome, here([this, chosen] {
+                  if (!awardData_.exists()) return;
+                  awardData_["isDevilCard"].flag() ? meetImp() : takePrize(chosen);
+              }));
+    }
+
+    void meetImp() {
+        BaseGame* imp = Panels::open("LHDemonPanel", {{"list", awardData_["totalReward"]}}, popups_);
+        if (!imp) return endRun();
+        imp->whenDecided(
+            here([this](const Json& goesOn) { goesOn.given() ? changeLeftLevel(level_ + 1, true) : endRun(); }));
+    }
+
+    // --- What the run has brought
+
+    void takePrize(int card) {
+        const Json& prizes = awardData_["totalReward"];
+        int slot = 0;
+        for (int i = 0; i < int(prizes.size()); ++i)
+            if (prizes[i]["id"] == awardData_["rewardId"]) slot = i;
+        auto from = ByName(node(numbered("CardItem", card))).node("Image_icon");
+        auto* flying = add<Image>("prop_" + awardData_["rewardId"].text() + ".png");
+        flying->setOrder(kFlyingOrder);
+        flying->setSize({kIcon, kIcon});
+        flying->setPosition(ownPoint(from->worldPoint({from->width() / 2, from->height() / 2})));
+        const Vec2 to = ownPoint(node("Image_award")->worldPoint(prizeAt(slot)));
+        flying->run(Act::sequence({Act::together({Act::moveTo(kFlies, to), Act::scaleTo(kFlies, kIconInList / kIcon)}),
+                                   Act::call(here([this, slot] {
+                                       updateAwardList();
+                                       AM::addSpine(node("Image_award"), "spine/luckyHouse/zhanbuwu_suipian",
+                                                    {.pos = prizeAt(slot), .loop = false, .autoRemove = true});
+                                       after(kFlies, here([this] { changeLeftLevel(level_ + 1, true); }));
+                                   })),
+                                   Act::removeSelf()}));
+    }
+
+    Vec2 prizeAt(int slot) const { return {kFirstPrize + kPrizesApart * slot, node("Image_award")->height() / 2}; }
+
+    void updateAwardList() {
+        for (Node* prize : prizes_) prize->remove();
+        prizes_.clear();
+        for (const Json& won : awardData_["totalReward"]) {
+            Ref<Node> cell = node("Image_awardItem")->clone();
+            cell->setVisible(true);
+            cell->setTag(int(prizes_.size()) + 1);
+            cell->setPosition(prizeAt(int(prizes_.size())));
+            node("Image_award")->addChild(cell);
+            const ByName view(cell);
+            showPrize(view, won, "text", nullptr, "×");
+            auto plate = view.node("Image_nameBg"), text = view.node("text");
+            plate->setSize({std::max(kLeastPlate, text->width() + kPlateMargin), plate->height()});
+            text->setPosition({plate->width() / 2, plate->height() / 2});
+            prizes_.push_back(cell.get());
+        }
+    }
+
+    // It stands in the hall, so that it outlives the house. `closed`: what loads would keep the player from closing it.
+    static void showRewards(const Json& list, std::function<void()> closed) {
+        HallPanel* hall = HallPanel::current();
+        BaseGame* popup = hall ? Panels::open("LHAwardPanel", {{"list", list}}, hall) : nullptr;
+        if (!popup) return closed();
+        popup->setOrder(kRewardOrder);
+        popup->whenDecided([closed = std::move(closed)](const Json&) { closed(); });
+    }
+
+    // --- The ways out
+
+    void askToLeave(std::function<void()> then = {}) {
+        const Json held = level_ > 1 ? awardData_["totalReward"] : Json::list();
+        BaseGame* question = Panels::open("LHExitAlertPanel", {{"list", held}}, popups_);
+        if (!question) return;
+        question->whenDecided(here([this, then = std::move(then)](const Json& leaves) {
+            if (!leaves.given() || impComes_) return;
+            const bool begun = level_ > 1;
+            if (begun) collect();
+            if (then) return then();
+            changePage(false);
+            if (begun) return;
+            charge(-1);  // it has cost nothing, once nobody plays it
+            advertSeen_ = useVideo_;
+            updateMainData();
+        }));
+    }
+
+    // The medals are in the bag as soon as the server has answered, wherever the player is by then.
+    void collect() {
+        auto closed = alive(this, [this] { updateMainData(); });
+        auto answered = [closed, late = false](const Reply& reply) mutable {
+            if (!reply.ok()) TipMg::showTip(reply.message()), closed();
+            else if (!late || Panels::calm()) showRewards(reply.data()["totalReward"], closed);
+            late = true;
+        };
+        AM::insist("divination_reward", {{"divinationId", PD::divinationRun}}, answered);
+    }
+
+    void leaveForMatch(const Json& mode) {
+        auto go = [this, mode] {
+            Events::dispatch(TM::UPDATE_DIVINATION_CHANGE_SCENE, mode);
+            close();
+        };
+        awardData_.exists() && level_ > 1 ? askToLeave(go) : go();
+    }
+
+    int level_ = 1;
+    bool canTouchCard_ = false, drawing_ = false;
+    bool impComes_ = false;    // its card turns: nobody leaves with the prizes before its question is answered
+    bool advertSeen_ = false;  // for a run that hasn't begun yet
+    int64_t divinationCoin_ = 0, surTimes_ = 0;
+    int useVideo_ = 0;  // how the run was started
+    Json awardData_;    // the last card's; absent: no run
+    int page_ = 0;      // counts the changes between the pages
+    std::vector<Node*> prizes_;
+    Ladder ladder_;
+    Node* popups_ = nullptr;
+};
+
+Panels::Entry entry("LuckHousePanel", [](const Json&) { return make<LuckHousePanel>(); });
+}  // namespace

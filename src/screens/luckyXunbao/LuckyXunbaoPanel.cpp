@@ -1,0 +1,450 @@
+// The lucky draw: a snake that is the lighthouse. Its beam swings over six life buoys and stops on the won one; from the
+// sixth, and with luck from any other, it turns on to the great prizes in the ship's sail.
+
+#include <cmath>
+#include <numbers>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/base/texts/TimeLeft.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/Draws.h"
+#include "src/features/shop/LuckLottery.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/CountedLine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/widgets/PrizeWheel.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/User.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/luckyXunbao/Showcase.h"
+#include "src/screens/luckyXunbao/Texts.h"
+
+namespace {
+constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
+constexpr int kOver = -70001;
+constexpr int kBuoys = 6, kLargest = 3, kMostPrizes = 6;  // up to three great prizes stand in a row, more in a ring
+constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kShakes = 0.62, kTurn = 0.06;
+constexpr Color kOrange{210, 108, 1}, kRed{228, 25, 21};
+constexpr Vec2 kLamp{112, 600};     // where the beam begins
+constexpr Size kSnakeBox{120, 86};  // so that a skin stands in its cell
+constexpr double kSnakeScale = 0.88;
+const std::vector<LightRun::Pace> kRingPaces{{5, 0.1}, {10, 0.07}, {30, 0.02}, {40, 0.05}, {58, 0.075}, {99, 0.4}};
+const std::vector<LightRun::Pace> kSailPaces{{5, 0.1}, {8, 0.07}, {15, 0.02}, {20, 0.05}, {22, 0.075}, {99, 0.4}};
+const ShowcaseLook kShowcase{
+    .places = {{{{260, 468}}, {{207, 476}, {361, 435}}, {{204, 416}, {293, 511}, {381, 403}}}}};
+const std::vector<Vec2> kRings[] = {{{205, 275}, {415, 275}, {415, 80}, {205, 80}},
+                                    {{105, 275}, {315, 275}, {525, 275}, {415, 80}, {205, 80}},
+                                    {{105, 275}, {315, 275}, {525, 275}, {525, 80}, {315, 80}, {105, 80}}};
+
+struct Result {
+    explicit Result(const Json& record)
+        : buoy(std::clamp(int(record["slotIdx"].integer()), 1, kBuoys)),
+          great(int(record["rewardIdx"].integer())),
+          lastGreat(record["isReplace"].flag()),
+          surplus(int(record["surplus"].integer(-1))) {}
+
+    void mark(LuckLotteryPool& pool) const {
+        if (!pool.getAll && great > 0 && great <= int(pool.reward.size())) pool.reward.item(great - 1).set("get", true);
+        pool.getAll |= lastGreat;
+        pool.surplus = surplus;
+    }
+
+    int buoy, great;  // great: which of the great prizes, from 1; 0: none
+    bool lastGreat;   // all of them are won now
+    int surplus;
+};
+
+std::string numbered(const char* name, int number) { return name + std::to_string(number); }
+
+// Shakes it in its place, and then calls.
+void shake(Node* node) {
+    const double x = node->x();
+    std::vector<Ref<Action>> steps;
+    for (double to : {6, 6, -6, -6, 5, 5}) steps.push_back(Act::moveTo(kFlick, {x + to, node->y()}));
+    node->run(Act::sequence({Act::repeat(5, Act::sequence(steps)), Act::moveTo(0, {x, node->y()})}));
+}
+
+class LuckyXunbaoPanel : public BaseGame {
+public:
+    explicit LuckyXunbaoPanel(const Json& para)
+        : asked_(para["xunbaoId"].integer(-1)), skips_(AM::getLocalData(kSkip) == "1") {}
+
+    void onEnter() override {
+        load("luckyXunbao/luckyXunbaoPanel.csb");
+        AM::placeMusic(this, "evening");
+        build();
+        showPools();
+        onNewDay([this] { ask(); }, [this] { return drawing_; });
+        ask();
+    }
+    void onExit() override {
+        AM::showOnTheWayOut(std::exchange(show_, {}));
+        AM::showNextPop();
+    }
+
+private:
+    void ask() {
+        auto came = [this](bool loaded, const Json& data) {
+            if (drawing_) return;
+            if (loaded) {
+                showPools();
+            } else if (data.integer() == kOver) {
+                HallPanel::setEntrance("btn_luckyXunbao", false, false);
+                after(1, [this] { close(); });
+            }
+        };
+        firstLoad(
+            this, [this, came] { AM::getLuckLotteryData(alive(this, came)); }, {}, [this] { return pool_.id != 0; });
+    }
+
+    void build() {
+        AM::setPos(node("leftTop"), {-1, 1});
+        AM::setPos(node("rightTop"), {1, 1});
+        onTap("Button_close", [this] { close(); });
+        onTap("Button_tip", [this] { showRules(this, LG::luckyXunbaoTip); });
+        onTap("btnRewardPreview", [this] { showPreview(); });
+        onTap("btn_skip", [this] { toggleSkip(); });
+        onTap("diamond", [this] { Panels::open("ShopPanel", {}, this); });
+        onTap("btn_buy_1", [this] { drawLots(1); });
+        onTap("btn_buy_10", [this] { drawLots(10); });
+        for (int tab : {0, 1}) onTap(numbered("tab", tab + 1), [this, tab] { tapTab(tab); });
+        setVisible("skip_state", skips_);
+        listen(TM::UPDATE_DIAMOND, [this] { showDiamonds(); });
+        showDiamonds();
+        for (int i = 1; i <= kBuoys; ++i) buoyAt_[i - 1] = node(numbered("small_item_", i))->position();
+        for (int i = 1; i < kBuoys; ++i)
+            AM::addSpine(node(numbered("small_item_", i) + "/small_spine"), "spine/luckyXunbao/tankuang_qiu_saoguang");
+    }
+
+    void showDiamonds() {
+        if (!hidesMoney_) setText("diamond/num", PD::user.diamond_str);
+    }
+
+    // --- The pools
+
+    static std::vector<LuckLotteryPool>& pools() { return PD::luckLotteryData.list; }
+
+    void showPools() {
+        if (pools().empty()) return;
+        startCountDown(node<Text>("Text_leftTime"), PD::luckLotteryData.ends,
+                       {.callback = [this] { end(); }, .words = AM::eventTimeLeft});
+        const bool two = pools().size() == 2;
+        const int64_t wanted = pool_.id ? pool_.id : asked_;
+        choose(two && pools()[1].id == wanted ? 1 : 0);
+        setVisible("tabNode", true);
+        setVisible("tab2", two);
+        node("tab1")->setX(pools().size() == 1 ? 300 : 130);
+        showPool(false);
+    }
+
+    void end() {
+        PD::luckLotteryConfig.status = 0;
+        Events::dispatch(TM::UPDATE_LUCKYXUNBAO_OPEN_STATE);
+        close();
+    }
+
+    void tapTab(int tab) {
+        if (tab == tab_ || size_t(tab) >= pools().size()) return;
+        if (drawing_) return TipMg::showTip(LG::luckyXunbao::tipStr);
+        choose(tab);
+        showPool(true);
+    }
+    void choose(int tab) {
+        tab_ = tab;
+        pool_ = pools()[size_t(tab)];
+    }
+
+    void showPool(bool fades) {
+        ringAt_ = kBuoys;
+        for (int i : {0, 1}) {
+            const std::string tab = numbered("tab", i + 1);
+            if (size_t(i) >= pools().size()) continue;
+            const std::string text = "tab_text_" + std::to_string(pools()[size_t(i)].tag);
+            setPicture(tab + "/text", text + "_1.png");
+            setPicture(tab + "/on/text", text + "_2.png");
+            setVisible(tab + "/on", i == tab_);
+        }
+        showSurplus(pool_.surplus);
+        showShowcase(view(), pool_.centerProps, kShowcase);
+        setText("btn_buy_1/line/Text_cost", Json(pool_.cost).text());
+        setText("btn_buy_10/line/Text_cost", Json(pool_.costTen).text());
+        for (int i = 1; i < kBuoys; ++i)
+            showItem(numbered("small_item_", i), pool_.slots[i - 1]["id"].integer(), false);
+
+        allWon_ = pool_.getAll;
+        great_ = allWon_ ? pool_.rewardReplace : pool_.reward;
+        inRow_ = int(great_.size()) <= kLargest;
+        setVisible("smallPanel", !inRow_);
+        setVisible("bigPanel", inRow_);
+        setVisible("Node_allTipBg", !allWon_);
+        setText("Node_allTipBg/text", AM::fill(LG::luckyXunbao::reChouWillGet, {int(great_.size())}));
+        if (fades) {
+            auto sail = node(inRow_ ? "bigPanel" : "smallPanel");
+            sail->stopActions();
+            sail->run(Act::sequence({Act::fadeOut(kFade), Act::fadeIn(kFade)}));
+        }
+        showGreat();
+        clearRing();
+    }
+
+    int greatCount() const { return std::min(int(great_.size()), kMostPrizes); }
+    std::string greatCell(int place) const {
+        return numbered(inRow_ ? "bigPanel/big_big_item_" : "smallPanel/big_small_item_", place);
+    }
+
+    void showGreat() {
+        const int count = greatCount();
+        for (int place = 1; place <= (inRow_ ? kLargest : kMostPrizes); ++place) {
+            auto cell = node(greatCell(place));
+            cell->setVisible(place <= count);
+            if (place > count) continue;
+            if (!inRow_) cell->setPosition(kRings[count - kLargest - 1][size_t(place - 1)]);
+            showItem(greatCell(place), great_[place - 1]["id"].integer(), true);
+        }
+        if (inRow_) AM::sortChildren(node("bigPanel"), {.gap = 10});
+        clearGreat();
+    }
+
+    void showItem(const std::string& cell, int64_t id, bool great) {
+        const Item* item = GD::items[id];
+        const auto icon = AM::getItemIcon(id);
+        auto image = node<Image>(cell + "/Image_icon");
+        image->removeChildren();
+        image->setVisible(id != 0);
+        setText(cell + "/Text_name", icon ? AM::plainName(item->itemName) : LG::limitedSkinLotteryData::unknowItem);
+        setVisible(cell + "/Text_name", great && id != 0);
+        if (icon && great && inRow_ && item->itemTpye == BD::SKIN_FIGHT) {
+            image->setPicture(FrameRef());
+            image->setSize(kSnakeBox);
+            image->setScale(kSnakeScale);
+            showSkinIn(image, id, 0.8);
+        } else if (icon) {
+            AM::showItemIcon(image, *icon, !great ? 0.55 : inRow_ ? 1.6 : 1.25);
+        }
+        onTap(cell, [this, id] {
+            if (id) AM::awardDetails(this, id);
+        });
+    }
+
+    void showSurplus(int surplus) {
+        setVisible("Node_small_tipBg", surplus != -1);
+        if (surplus != -1)
+            showCountedLine(node("Node_small_tipBg"), LG::reChouWillGet, surplus,
+                            {.size = 25, .numberSize = 25, .number = {}, .outline = kOrange});
+    }
+
+    // --- A draw: what it costs and brings counts at once, and is shown result by result
+
+    void drawLots(int draws) {
+        if (drawing_ || pools().empty()) return;
+        drawing_ = true;
+        const double cost = draws == 1 ? pool_.cost : pool_.costTen;
+        if (AM::moneyNoEnoughTip(this, AM::Money::diamonds, cost)) {
+            after(kPause / 2, [this] { drawing_ = false; });
+            return;
+        }
+        auto show = std::make_shared<std::function<bool()>>();
+        auto ended = alive(this, [this] { tellSwitch(); });
+        auto drawn = alive(this, [this, show](const Json& won) {
+            if (!won.exists()) {
+                drawing_ = false;
+                if (size_t(tab_) >= pools().size()) return;
+                choose(tab_);
+                return showPool(false);
+            }
+            show_ = *show;
+            for (const Json& record : won["rewards"]) results_.emplace_back(record);
+            sweepRing();
+        });
+        AM::getLuckLotteryDrawInfo(
+            pool_.id, draws == 1 ? 1 : 2, [=, this, here = Weak<Node>(this), id = pool_.id](const Json& won) mutable {
+                if (won.exists()) {
+                    PD::setDiamond(-cost, true);
+                    const auto pool = std::ranges::find(pools(), id, &LuckLotteryPool::id);
+                    if (pool != pools().end())
+                        for (const Json& record : won["rewards"]) Result(record).mark(*pool);
+                    if (::there(here)) hidesMoney_ = true;  // what was won is still to be seen
+                    *show = AM::bookCommonAward(won, {.allEndCallback = ended, .hidden = !::there(here)});
+                }
+                drawn(won);
+            });
+    }
+
+    void point(const std::string& cell) {
+        auto prize = node(cell);
+        const Vec2 to = view()->ownPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
+        auto beam = node("beam");
+        beam->stopActions();
+        beam->run(Act::rotateTo(kTurn, -std::atan2(to.y, to.x) * 180 / std::numbers::pi));
+    }
+
+    void clearRing() {
+        for (int i = 1; i <= kBuoys; ++i) {
+            auto buoy = node(numbered("small_item_", i));
+            buoy->stopActions();
+            buoy->setScale(1);
+            buoy->setPosition(buoyAt_[i - 1]);
+            setVisible(numbered("small_item_", i) + "/state", false);
+            setVisible(numbered("small_item_", i) + "/endState", false);
+        }
+    }
+    void pop(Node* buoy) {
+        buoy->run(Act::scaleTo(kFlick, 1.08));
+        buoy->run(Act::moveBy(kFlick, {0, 10}));
+    }
+
+    void sweepRing() {
+        if (results_.empty()) return showWon();
+        const int last = 60 + results_.front().buoy;
+        runLight(this, {.first = ringAt_,
+                        .last = last,
+                        .paces = kRingPaces,
+                        .light =
+                            [this](int count) {
+                                clearRing();
+                                if (skips_) return showWon(), false;
+                                const std::string buoy = numbered("small_item_", placeToAndFro(count, kBuoys));
+                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
+                                setVisible(buoy + "/state", true);
+                                pop(node(buoy));
+                                point(buoy);
+                                return true;
+                            },
+                        .stopped =
+                            [this, last] {
+                                ringAt_ = placeToAndFro(last + 1, kBuoys);
+                                stopOnBuoy();
+                            }});
+    }
+
+    void stopOnBuoy() {
+        const Result& result = results_.front();
+        const std::string buoy = numbered("small_item_", result.buoy);
+        shake(node(buoy + "/Image_icon"));
+        after(kShakes, [this, buoy, great = result.great > 0 && greatCount() > 0] {
+            setVisible(buoy + "/endState", true);
+            if (great) sweepSail();
+            else after(kPause, [this] { next(); });
+        });
+    }
+
+    void clearGreat() {
+        for (int place = 1; place <= greatCount(); ++place) {
+            const std::string cell = greatCell(place);
+            const bool won = (allWon_ ? great_ : pool_.reward)[place - 1]["get"].flag();
+            setVisible(cell + "/big_small_select", false);
+            setVisible(cell + "/big_small_select_mask", false);
+            setVisible(cell + "/big_small_mask", won);
+            node<Text>(cell + "/Text_name")->setOutline(kOrange, 2.5);
+        }
+    }
+
+    void sweepSail() {
+        const int count = greatCount(), round = count == 3 ? 4 : count;
+        const int won = std::min(results_.front().great, count);
+        runLight(this, {.last = 25 + (round - 25 % round) + won,
+                        .paces = kSailPaces,
+                        .light =
+                            [this, count](int step) {
+                                clearGreat();
+                                if (skips_) return showWon(), false;
+                                const std::string cell =
+                                    greatCell(inRow_ ? placeToAndFro(step, count) : placeAround(step, count));
+                                AM::playSound(TM::LUCKYXUNBAO_SOUND);
+                                setVisible(cell + "/big_small_select", true);
+                                node<Text>(cell + "/Text_name")->setOutline(kRed, 2.5);
+                                point(cell);
+                                return true;
+                            },
+                        .stopped =
+                            [this, won] {
+                                shake(node(greatCell(won) + "/Image_icon"));
+                                after(kShakes, [this, cell = greatCell(won)] {
+                                    setVisible(cell + "/big_small_select_mask", true);
+                                    stopOnGreat();
+                                });
+                            }});
+    }
+
+    void stopOnGreat() {
+        results_.front().mark(pool_);
+        if (!results_.front().lastGreat) return void(after(kPause, [this] { next(); }));
+        DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
+                             {.showType = DialogMg::okOnly, .func = alive(this, [this] {
+                                                                showPool(true);
+                                                                after(kPause, [this] { next(); });
+                                                            })});
+    }
+
+    void next() {
+        const Result shown = results_.front();
+        shown.mark(pool_);
+        results_.erase(results_.begin());
+        clearGreat();
+        showSurplus(shown.surplus);
+        sweepRing();
+    }
+
+    // All that was drawn. What the skipped animation did not show is marked here.
+    void showWon() {
+        for (const Result& result : results_) {
+            result.mark(pool_);
+            switches_ |= result.lastGreat;
+            showSurplus(result.surplus);
+        }
+        results_.clear();
+        drawing_ = hidesMoney_ = false;
+        showDiamonds();
+        clearRing();
+        clearGreat();
+        if (auto show = std::exchange(show_, {})) show();
+    }
+    void tellSwitch() {
+        if (!std::exchange(switches_, false)) return;
+        DialogMg::showDialog(LG::luckyXunbao::switchXunbao,
+                             {.showType = DialogMg::okOnly, .func = alive(this, [this] { showPool(true); })});
+    }
+
+    void toggleSkip() {
+        auto set = [this](bool on) {
+            skips_ = on;
+            setVisible("skip_state", on);
+            AM::saveLocalData(kSkip, int(on));
+        };
+        if (skips_) return set(false);
+        DialogMg::showDialog(LG::luckyXunbao::skipAction, {.func = alive(this, [set] { set(true); })});
+    }
+
+    // --- All great prizes of the pool, also after it has changed
+
+    void showPreview() {
+        if (pools().empty()) return;
+        Panels::open("LuckyXunbaoPreview", {{"reward", pool_.reward}}, this);
+    }
+
+    int64_t asked_;  // the pool that the caller wanted; -1: any
+    bool skips_, drawing_ = false, hidesMoney_ = false, switches_ = false;
+    int tab_ = 0;
+    LuckLotteryPool pool_;  // as it is shown: results that are still to be seen are not in it
+    Json great_;            // the prizes in the sail
+    bool allWon_ = false, inRow_ = false;
+    int ringAt_ = kBuoys;
+    Vec2 buoyAt_[kBuoys];
+    std::vector<Result> results_;
+    std::function<bool()> show_;  // the popup of what was won
+};
+
+Panels::Entry entry("LuckyXunbaoPanel", [](const Json& para) { return make<LuckyXunbaoPanel>(para); });
+}  // namespace

@@ -1,0 +1,48 @@
+#include "src/screens/luckyXunbao/Showcase.h"
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/ByName.h"
+
+namespace {
+constexpr double kScales[] = {1.8, 1.5, 1.3}, kIcon = 0.8, kSeatDown = 75;
+
+void bob(Node* node) {
+    node->stopActions();
+    node->run(
+        Act::forever(Act::sequence({Act::moveBy(0.5, {0, 10}), Act::moveBy(1, {0, -20}), Act::moveBy(0.5, {0, 10})})));
+}
+}  // namespace
+
+void showSkinIn(Node* icon, int64_t skin, double size) {
+    icon->removeChildren();
+    auto* seat = icon->add<Node>();
+    seat->setPosition({icon->width() / 2, -kSeatDown});
+    seatSnake(seat, skin, size);
+}
+
+void showShowcase(Node* root, const std::vector<int64_t>& items, const ShowcaseLook& look) {
+    const ByName view(root);
+    const Item* only = items.size() == 1 ? GD::items[items.front()] : nullptr;
+    const bool skin = only && only->itemTpye == BD::SKIN_FIGHT;
+    view.setVisible("box_Image_icon", skin);
+    view.setVisible("Image_box", !skin);
+    if (skin) return showSkinIn(view.node("box_Image_icon"), only->id, look.snake);
+    auto chest = view.node("Image_box_spine");
+    chest->removeChildren();
+    AM::addSpine(chest, "spine/luckyXunbao/tankuang_xingyunduobao", {.playName = "animation_baoxiang"});
+    const size_t count = std::min(items.size(), std::size(kScales));
+    for (size_t i = 0; i < std::size(kScales); ++i) {
+        auto image = view.node<Image>("Image_icon_" + std::to_string(i + 1));
+        image->setVisible(i < count);
+        if (i >= count) continue;
+        if (const auto icon = AM::getItemIcon(items[i])) AM::showItemIcon(image, *icon, kIcon * kScales[count - 1]);
+        image->setPosition(look.places[count - 1][i]);
+        bob(image);
+    }
+}

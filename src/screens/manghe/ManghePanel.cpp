@@ -1,0 +1,426 @@
+// The theatre of the blind boxes: a ticket for each theme, and a box that throws the shadow of who might be inside. The
+// ten footlights count to the prize that is sure to be rare.
+
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/ItemType.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/Draws.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/CountedLine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/manghe/MangheAwardPanel.h"
+#include "src/screens/manghe/Texts.h"
+
+namespace {
+constexpr int kLights = 10;
+constexpr double kFlight = 0.5, kGap = 0.5, kCostSize = 60;
+constexpr double kShopAfter = 0.5, kGoldAfter = 1;  // once the player has read what is short
+constexpr double kShadowEvery = 3.2, kFade = 0.25;
+constexpr double kTicketWide = 182, kChosenWide = 202, kListEnds = 25, kTwoMoneysApart = 203;
+constexpr double kInset = 40;  // of the safe area, that the tickets may use
+constexpr Color kPlum{74, 18, 64};
+constexpr const char* kGuide = "FirstInGuidePanel";
+
+std::string amount(double value) { return Json(value).text(); }
+
+class ManghePanel : public BaseGame {
+public:
+    explicit ManghePanel(const Json& para) : theme_(para["themeID"].integer()), fromPops_(para["waitNextPop"].flag()) {}
+
+    void onEnter() override {
+        using namespace PD;
+        guides_ = getFuncState(funcEnums::ActManghe) < funcLockStateEnums::End;
+        if (guides_) setFuncState(funcEnums::ActManghe, funcLockStateEnums::End);
+        load("manghe/manghePanel.csb");
+        AM::placeMusic(this, "fair");
+        build();
+        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
+        listen(TM::UPDATE_COIN, [this] { showMoney(); });
+        listen(TM::UPDATE_TICKET, [this] {
+            setText("tickets/count", amount(PD::packet.ticket));
+            showPrices();
+        });
+        onForeground([this](int64_t) { drawing_ = false; });
+        for (const char* ad : {TM::AD_VIDMHMFHQ, TM::AD_VIDMHMFCPF}) AM::preloadAd(ad);
+        onNewDay([this] { ask(); }, [this] { return drawing_ || ::there(results_); });
+        showBoxes();
+        ask([this] { dot(GPD::TYPE_SHOW); });
+        every(kShadowEvery, [this](double) { changeShadow(); });
+    }
+    void onExit() override { Events::dispatch(TM::UPDATE_JUMP_PANEL_EXIT, "manghe"); }
+
+private:
+    void build() {
+        AM::setPos(node("leftTop"), {-1, 1});
+        AM::setPos(node("rightTop"), {1, 1});
+        AM::setPos(node("bottom"), {0, -1});
+        AM::setPos(node("rightBottom"), {1, -1});
+        if (auto back = node("bg"); back->width() < Stage::size().width) AM::fitBg(back);
+        moneyAt_ = node("ImageCoinBg")->x();
+        setText("tickets/count", amount(PD::packet.ticket));
+
+        auto column = node("ScrollView_1");  // as high as the screen
+        const double longer = Stage::gap().height;
+        column->setSize({column->width(), column->height() + 2 * longer});
+        column->setX(column->x() - Stage::gap().width + std::max(0.0, Stage::safeArea().x - kInset));
+        tabs_.build(
+            {.host = column, .layout = "manghe/ticket.csb", .first = kListEnds, .last = kListEnds, .silent = true},
+            [this](ListCell& cell, const BlindBox& box) { showTab(cell, box); });
+
+        onTap("ButtonBack", [this] { leave(); });
+        onTap("ImageCoinBg", [this] { openShop(); });
+        onTap("ImageAddTip", [this] { takeGold(); });
+        onTap("ButtonJiangci", [this] { showPool(); });
+        onTap("ImageFreeChou", [this] { drawUnpaid(); });
+        onTap(
+            "ButtonBuy1", [this] { drawLots(1, BlindBox::paid); }, kGap);
+        onTap(
+            "ButtonBuy10", [this] { drawLots(10, BlindBox::paid); }, kGap);
+        AM::addSpine(node("ImageFreeChou/light"), "spine/fight/jiesuan/xydcj_anniu", {.playName = "animation_mh"});
+    }
+
+    void leave() {
+        dot(GPD::TYPE_CLOSE);
+        decide(Json::object());
+        if (fromPops_) AM::showNextPop();
+    }
+
+    void dot(const std::string& action, const std::string& what = {}) {
+        if (const BlindBox* box = chosen()) Machine::pageDot(int((*box->look)["pointid"].integer()), action, what);
+    }
+    void tapped(const char* what) { dot(GPD::TYPE_CLICK, what); }
+
+    // --- The tickets
+
+    const BlindBox* chosen() {
+        const auto& boxes = tabs_.records();
+        return size_t(tab_) < boxes.size() ? &boxes[size_t(tab_)] : nullptr;
+    }
+
+    void ask(std::function<void()> then = {}) {
+        auto came = [this, then = std::move(then)] {
+            showBoxes();
+            if (then) then();
+        };
+        auto load = [this, came] { AM::requstMangheData(alive(this, came)); };
+        firstLoad(this, load, {}, [this] { return !tabs_.records().empty(); });
+    }
+
+    void showBoxes() {
+        std::vector<BlindBox> boxes = blindBoxes();
+        if (fromPops_ && !theme_) {
+            const auto unpaid =
+                std::ranges::find_if(boxes, [](const BlindBox& box) { return box.freeDraws + box.adverts > 0; });
+            if (unpaid != boxes.end()) theme_ = unpaid->id;
+        }
+        const auto asked = std::ranges::find_if(boxes, [this](const BlindBox& box) { return box.isOf(theme_); });
+        if (asked != boxes.end()) tab_ = int(asked - boxes.begin());
+        tabs_.show(std::move(boxes), {.jumpTo = tab_});
+        if (PD::mangheData.exists()) tellUnpaidBoxes();
+        showChosen();
+    }
+
+    // After a draw: the same boxes, which hold other counts now.
+    void refresh() {
+        tabs_.records() = blindBoxes();
+        tabs_.refresh();
+        showDraws();
+    }
+
+    void showTab(ListCell& cell, const BlindBox& box) {
+        const bool on = chosen() && chosen()->id == box.id;
+        auto ticket = cell.node<Button>("ButtonBase");
+        ticket->setPicture((*box.look)[on ? "hightLightImage" : "normalImage"].text());
+        ticket->setSize({on ? kChosenWide : kTicketWide, ticket->height()});
+        ticket->setTouchEnabled(!on);
+        cell.node("Image_new")->setX(ticket->x() + ticket->width() - 3);
+        cell.setVisible("Image_new", box.unpaid() > 0);
+        cell.onTap("ButtonBase", [this, id = box.id, ticket = ticket.get()] {
+            if (drawing_) return;  // what comes belongs to this box
+            theme_ = id;
+            const auto& boxes = tabs_.records();
+            tab_ = int(std::ranges::find(boxes, id, &BlindBox::id) - boxes.begin());
+            tabs_.refresh();
+            showChosen();
+            AM::addSpine(ticket, "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
+            dot(GPD::TYPE_SHOW);
+        });
+    }
+
+    void showChosen() {
+        if (const BlindBox* box = chosen()) {
+            const PlainRow& look = *box->look;
+            setPicture("bg", look["bgImage"].text());
+            setPicture("title", look["titleImage"].text());
+            node("box")->removeChildren();
+            AM::addSpine(node("box"), look["spineAnimi"].text());
+            AM::playAction(node("stage"), "manghe/manghePanel.csb", {.actionName = "change", .autoRemove = false});
+        }
+        shadow_ = 0;
+        showShadows();
+        showDraws();
+    }
+
+    // --- Who might be inside: the box's best skins, as shadows
+
+    std::vector<int64_t> skins() {
+        std::vector<int64_t> found;
+        if (const BlindBox* box = chosen())
+            for (const auto& tier : box->tiers)
+                for (int64_t id : tier)
+                    if (const Item* item = GD::items[id]; item && item->itemTpye == BD::SKIN_FIGHT) found.push_back(id);
+        return found;
+    }
+    void showShadows() {
+        const std::vector<int64_t> skins = this->skins();
+        for (int i = 0; i < 3; ++i) {
+            const std::string place = "stage/shadow_" + std::to_string(i + 1);
+            setVisible(place, !skins.empty());
+            if (!skins.empty())
+                node<Image>(place + "/head")
+                    ->setMask("skin_head_" + std::to_string(skins[(shadow_ + size_t(i)) % skins.size()]) + ".png");
+        }
+    }
+    void changeShadow() {
+        if (!chosen()) return;
+        ++shadow_;
+        auto stage = node("stage");
+        stage->run(Act::sequence({Act::fadeOut(kFade), Act::call([this] { showShadows(); }), Act::fadeIn(kFade)}));
+    }
+
+    // --- What a draw costs, and what is free
+
+    void showDraws() {
+        const BlindBox* box = chosen();
+        const bool tickets = box && box->pay == BlindBox::diamonds;
+        setVisible("tickets", tickets);
+        node("ImageCoinBg")->setX(moneyAt_ + (tickets ? 0 : kTwoMoneysApart));
+        showMoney();
+        showPrices();
+        showLights(box ? box->untilRare : kLights);
+        showFreeGold();
+        showUnpaid();
+    }
+
+    void showMoney() {
+        const bool diamonds = chosen() && chosen()->pay == BlindBox::diamonds;
+        setPicture("ImageCoinBg/icon", diamonds ? "hall/money_2.png" : "hall/money_1.png");
+        setText("ImageCoinBg/count", diamonds ? PD::user.diamond_str : PD::user.coin_str);
+    }
+
+    void showPrices() {
+        showPrice("ButtonBuy1", 1);
+        showPrice("ButtonBuy10", 10);
+    }
+    void showPrice(const std::string& button, int draws) {
+        const BlindBox* box = chosen();
+        if (!box) return;
+        const BlindBox::Price price = box->price(draws);
+        setPicture(button + "/line/Image_icon", price.pay == BlindBox::tickets ? "prop_45002.png"
+                                                : price.pay == BlindBox::gold  ? "hall/money_1.png"
+                                                                               : "hall/money_2.png");
+        setText(button + "/line/Text_count", amount(price.amount));
+        if (draws == 1) return;
+        const bool partly = price.tickets > 0 && price.tickets < draws;
+        setVisible(button + "/taken", partly);
+        node(button + "/line")->setY(node(button)->height() / 2 + (partly ? 14 : 3));
+        setText(button + "/taken/line/Text_dilouCount", AM::fill(LG::mangheData::ticketsTaken, {price.tickets}));
+    }
+
+    void showLights(int untilRare) {
+        for (int light = 1; light < kLights; ++light)
+            setVisible("light_" + std::to_string(light) + "/on", light <= kLights - untilRare);
+        showCountedLine(node("Text_tip"), LG::reChouWillGet, untilRare, {.outline = kPlum, .fromLeft = true});
+    }
+
+    void showUnpaid() {
+        const BlindBox* box = chosen();
+        const bool any = box && box->unpaid() > 0;
+        const bool ad = PM.advOpen && !(box && box->freeDraws > 0);
+        node("ImageFreeChou")->setGrey(!any);  // a tap still tells why not
+        setVisible("ImageFreeChou/Image_count", any);
+        setVisible("ImageFreeChou/light", any);
+        setVisible("ImageFreeChou/line/Image_ad", ad);
+        if (ad) AM::checkAdState(node("ImageFreeChou/line/Image_ad"));
+        if (guides_ && any) guide();
+    }
+
+    // Over the button, which it lets through; a touch anywhere ends it.
+    void guide() {
+        if (Node* old = child(kGuide)) old->remove();
+        auto button = node("ImageFreeChou");
+        const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
+        GameGuidePanel* guide = AM::createGuide({.parent = this,
+                                                 .pos = at,
+                                                 .createWidget = [button] { return button->clone(); },
+                                                 .closeCallback = alive(this, [this](bool) { guides_ = false; }),
+                                                 .tipStr = LG::mangheData::tip,
+                                                 .tipPos = at + Vec2{0, 40}});
+        if (guide) guide->setName(kGuide);
+    }
+
+    // --- Drawing
+
+    void drawUnpaid() {
+        const BlindBox* box = chosen();
+        if (!box) return;
+        if (!box->unpaid()) return TipMg::showTip(LG::todayFreeChouOver);
+        drawLots(1, box->freeDraws > 0 ? BlindBox::free : BlindBox::advert);
+    }
+
+    void drawLots(int draws, BlindBox::Way way) {
+        const BlindBox* box = chosen();
+        if (!box || drawing_) return;
+        drawing_ = true;
+        auto ask = [=, this, id = box->id, tickets = box->price(draws).tickets] { request(id, draws, way, tickets); };
+        if (way == BlindBox::free) {
+            tapped("6");
+            return ask();
+        }
+        if (way == BlindBox::advert) {
+            tapped("4");
+            return Machine::watchAd(this, TM::AD_VIDMHMFCPF, [this, ask](bool seen) {
+                drawing_ = seen;
+                if (!seen) return;
+                tapped(PD::user.isVip ? "42" : "41");
+                ask();
+            });
+        }
+        tapped(draws == 1 ? "1" : "2");
+        const BlindBox::Price price = box->price(draws);
+        const bool gold = price.pay == BlindBox::gold;
+        if (price.pay != BlindBox::tickets && AM::tooDear(gold ? AM::Money::gold : AM::Money::diamonds, price.amount)) {
+            TipMg::showTip(gold ? LG::coinbuzu : LG::diamondbuzu);
+            after(gold ? kGoldAfter : kShopAfter, [this] {
+                openShop();
+                drawing_ = false;
+            });
+            return;
+        }
+        payInto(draws == 1 ? "ButtonBuy1" : "ButtonBuy10", price);
+        after(kFlight, ask);
+    }
+
+    // The price flies from the purse to the button.
+    void payInto(const std::string& button, const BlindBox::Price& price) {
+        const bool ticket = price.pay == BlindBox::tickets;
+        auto icon = node(button + "/line/Image_icon"), purse = node(ticket ? "tickets/icon" : "ImageCoinBg/icon");
+        auto middle = [](Node* node) { return node->worldPoint({node->width() / 2, node->height() / 2}); };
+        auto* cost = add<Image>(ticket                        ? "prop_45002.png"
+                                : price.pay == BlindBox::gold ? "hall/money_1.png"
+                                                              : "hall/money_2.png");
+        cost->setSize({kCostSize, kCostSize});
+        cost->setPosition(ownPoint(middle(purse)));
+        cost->run(Act::sequence({Act::moveTo(kFlight, ownPoint(middle(icon))), Act::removeSelf()}));
+    }
+
+    void request(int64_t id, int draws, BlindBox::Way way, int tickets) {
+        auto shown = alive(this, [this, draws, way](const Reply& reply) {
+            drawing_ = false;
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                return ask();  // it may have been drawn all the same, or a new day has brought other free draws
+            }
+            refresh();
+            open(reply.data(), draws);
+        });
+        Machine::requestMsg("manghe_choujiang",
+                            {{"themeId", id},
+                             {"type", draws == 1 ? 1 : 2},
+                             {"isVideo", int(way == BlindBox::advert)},
+                             {"lotType", way == BlindBox::free ? 2 : 1}},
+                            [=](const Reply& reply) mutable {
+                                if (reply.ok()) bookBlindBox(id, way, draws, reply.data());
+                                shown(reply);
+                            },
+                            {.books = true, .seen = {{"tickets", tickets}}});
+    }
+
+    void open(const Json& won, int draws) {
+        const BlindBox* box = chosen();
+        if (!box) return;
+        Ref<Node> results = make<MangheAwardPanel>(DrawnBox{
+            .won = won, .again = box->price(draws), .draws = draws, .left = alive(this, [this, draws](bool again) {
+                                                                        if (results_) results_->remove();
+                                                                        if (again) drawLots(draws, BlindBox::paid);
+                                                                    })});
+        results->setName("MangheAwardPanel");
+        results_ = Weak<Node>(results.get());
+        addChild(results);
+    }
+
+    // --- The ways out of the theatre
+
+    void openShop() {
+        const BlindBox* box = chosen();
+        if (!box) return;
+        if (box->pay == BlindBox::diamonds) Panels::open("ShopPanel", {}, this);
+        else Panels::open("ActCenterPanel", {{"selType", -1}}, this);
+    }
+
+    void showPool() {
+        const BlindBox* box = chosen();
+        if (!box) return;
+        tapped("3");
+        Json groups = Json::list();
+        for (int tier = 0; tier < 3; ++tier) {
+            if (box->tiers[tier].empty()) continue;
+            Json items = Json::list();
+            for (int64_t id : box->tiers[tier]) items.push(id);
+            groups.push({{"type", tier + 1}, {"data", items}});
+        }
+        Panels::open("MangheJiangchiPanel", {{"titleImage", (*box->look)["titleImage"]}, {"data", groups}}, this);
+    }
+
+    // --- Gold for an advert
+
+    static int goldLeft() {
+        const Json& offer = PD::mangheData["advInfo"];
+        return int(offer["advTimes"].integer() - offer["dailyAdvTimes"].integer());
+    }
+    void showFreeGold() {
+        const BlindBox* box = chosen();
+        setVisible("ImageAddTip",
+                   box && box->pay == BlindBox::gold && PM.advOpen && PD::mangheData["advInfo"]["advSwitch"].flag());
+        setText("ImageAddTip/line/TextCount", "x" + std::to_string(std::max(0, goldLeft())));
+        AM::checkAdState(node("ImageAddTip/line/icon"));
+    }
+    void takeGold() {
+        tapped("5");
+        if (goldLeft() <= 0) return TipMg::showTip(LG::todayFreeGoldTimesEnd);
+        AM::claimAward(node("ImageAddTip"), "manghe_freeGold", {},
+                       {.booked = [](const Json&) { PD::mangheData.put("advInfo").add("dailyAdvTimes", 1); },
+                        .shown = [this] { showFreeGold(); },
+                        .afresh = [this] { ask(); },
+                        .ad = TM::AD_VIDMHMFHQ,
+                        .watched = [this] { tapped(PD::user.isVip ? "52" : "51"); },
+                        .frame = RewardMg::stage});
+    }
+
+    int64_t theme_;  // that was asked for
+    bool fromPops_, guides_ = false, drawing_ = false;
+    double moneyAt_ = 0;
+    ListOf<BlindBox> tabs_;
+    int tab_ = 0;
+    size_t shadow_ = 0;
+    Weak<Node> results_;
+};
+
+Panels::Entry entry("ManghePanel", [](const Json& para) { return make<ManghePanel>(para); });
+}  // namespace

@@ -1,0 +1,101 @@
+// A new nickname: free now and then, else for diamonds. The server knows the price.
+
+#include "engine/text/TextField.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/features/friends/Profile.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+
+namespace LG {
+inline constexpr Words pleaseInputAnotherNick = "换一个新昵称吧", nickModifySuccess = "昵称修改成功",
+                       nickStays = "昵称还没有改成，再试一次吧";
+}
+
+namespace {
+constexpr int kPage = 1201301, kChanged = 1600103, kWidest = 12;
+constexpr double kToShop = 0.5;
+
+class ModifyNickNamePanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("modifyNick/modifyNickName.csb");
+        AM::nodeAction(node("Image_1"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        auto showPrice = [this] {
+            const bool free = PD::user.modifyNickData.isFree;
+            setVisible("Text_tipFree", free);
+            for (const char* line : {"Node_tipCharge", "Node_haveMoney"}) setVisible(line, !free);
+            setText("Text_money", Json(PD::user.modifyNickData.costDiamond).text());
+        };
+        showPrice();
+        listen(TM::UPDATE_NICKNAME, showPrice);
+        listen(TM::UPDATE_DIAMOND, [this] { setText("Text_selfOwn", PD::user.diamond_str); });
+        setText("Text_selfOwn", PD::user.diamond_str);
+        auto field = node<TextField>("TextField_1");
+        field->setText(PD::user.nick);
+        field->onEvent([field = field.get()](TextField::Event event) {
+            if (event == TextField::Event::changed)
+                if (std::string name = AM::fmtStrByte(field->text(), kWidest, true); name != field->text())
+                    field->setText(name);
+            if (event == TextField::Event::ended && field->text().empty()) field->setText(PD::user.nick);
+        });
+        for (const char* button : {"Button_close", "Button_cancel"})
+            onTap(button, [this] {
+                Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+                close();
+            });
+        onTap("Button_confirm", [this] { confirm(); });
+    }
+
+private:
+    void confirm() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK);
+        auto field = node<TextField>("TextField_1");
+        const std::string name = field->text();
+        if (AM::profileInDoubt()) return learn(name);
+        if (name.empty()) field->setText(PD::user.nick);
+        if (name.empty() || name == PD::user.nick) return TipMg::showTip(LG::pleaseInputAnotherNick);
+        if (!PD::user.modifyNickData.isFree && AM::tooDear(AM::Money::diamonds, PD::user.modifyNickData.costDiamond)) {
+            TipMg::showTip(LG::diamondbuzu);
+            if (!std::exchange(toShop_, true))
+                after(kToShop, [this] {
+                    toShop_ = false;
+                    Panels::open("ShopPanel", {}, this);
+                });
+            return;
+        }
+        auto booked = [name](const Reply& reply) {
+            if (!reply.ok()) return;
+            Machine::pageDot(kChanged, GPD::TYPE_CLICK, "1");
+            TipMg::showTip(LG::nickModifySuccess);
+            if (const double paid = reply.data()["costDiamonds"].number(); paid > 0) PD::setDiamond(-paid, true);
+            AM::takeNick(reply.data()["nickname"].text(name));  // as all others read it
+        };
+        auto shown = [this, name](const Reply& reply) {
+            if (reply.unanswered()) return learn(name);
+            reply.ok() ? close() : TipMg::showTip(reply.message());
+        };
+        Machine::claim(node("Button_confirm"), "modifyUserInfo", {{"nickname", name}}, {.book = booked, .show = shown});
+    }
+
+    void learn(const std::string& wanted) {
+        AM::learnProfile(alive(this, [this, wanted] {
+            const bool done = PD::user.nick == wanted;
+            TipMg::showTip(done ? LG::nickModifySuccess : LG::nickStays);
+            if (done) close();
+        }));
+    }
+
+    bool toShop_ = false;  // on the way there
+};
+
+Panels::Entry entry("ModifyNickNamePanel", [](const Json&) { return make<ModifyNickNamePanel>(); });
+}  // namespace

@@ -1,0 +1,79 @@
+// More games: a row of their icons; a tap opens a game's page on the phone.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/lists/OneByOne.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Phone.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kPage = 1601201, kLandscape = 2;
+constexpr double kGap = 50, kSnake = 1.05;
+
+class MoreGamePanel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("moreGame/moreGame.csb");
+        AM::setPos(node("Node_leftTop"), {-1, 1});
+        onTap("Button_back", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        seatSnake(node("snake"), PD::user.skinID, kSnake);
+        auto list = node<ListView>("ListView_1");
+        AM::setSize(list, 3, {2, 2});
+        list->setBounce(false);
+        for (const Json& game : PD::moreGameData["games"]) games_.push_back(game);
+        sample_ = node("Image_item").get();
+        const double wide = sample_->width();
+        size_t count = games_.size();
+        while (double(count) * (wide + kGap) + kGap < list->width()) ++count;
+        cards_.show(list, int(count), [this](int index) { addCard(size_t(index)); });
+    }
+
+private:
+    // What is left of the screen is filled with empty cards.
+    void addCard(size_t index) {
+        Ref<Node> card = sample_->clone();
+        card->setVisible(true);
+        card->setTouchEnabled(index < games_.size());
+        ByName(card).setVisible("soon", index >= games_.size());
+        if (index < games_.size()) fill(card.get(), games_[index]);
+        node<ListView>("ListView_1")->push(card);
+    }
+
+    static void fill(Node* card, const Json& game) {
+        auto image = ByName(card).node<Image>("picture");
+        Skeleton* waits = AM::addSpine(card, "spine/loading/ggloading");
+        if (AM::loadImage(image, game["icon"].text(), {},
+                          [waits = Weak<Node>(waits)] {
+                              if (::there(waits)) waits->remove();
+                          }) &&
+            waits)
+            waits->setVisible(false);
+        card->onClick([game] {
+            AM::playSound(TM::CLICK_BUT);
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, game["name"].text());
+            AM::openDownloadPage(
+                {.app_link = game["url"].text(), .landscape = game["show_type"].integer() == kLandscape});
+        });
+    }
+
+    std::vector<Json> games_;
+    Weak<Node> sample_;  // the cards have its name
+    OneByOne cards_;
+};
+
+Panels::Entry entry("MoreGamePanel", [](const Json&) { return make<MoreGamePanel>(); });
+}  // namespace

@@ -1,0 +1,193 @@
+#include "src/screens/passPort/LevelRewards.h"
+#include "src/parts/windows/FirstLoad.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Scroll.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/shop/SeasonPass.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/passPort/Texts.h"
+
+namespace {
+constexpr int kPage = 1600802;
+constexpr double kEmptied = 0.1, kEach = 0.07, kComes = 0.18;
+}  // namespace
+
+PassLevel::PassLevel(const Json& row)
+    : lv(int(row["lv"].integer())),
+      advanced(row["isAdvanced"].integer() == 1),
+      base{AM::goodsOf(row["cReward"]), row["cReceive"].integer()},
+      king{AM::goodsOf(row["kReward"]), row["kReceive"].integer()} {}
+
+void LevelRewards::dot(Dot what) { Pass::dot(kPage, std::to_string(what)); }
+
+void LevelRewards::build(Look look) {
+    look_ = std::move(look);
+    levels_.build(
+        {.host = node("track"), .layout = look_.layout, .isVertical = false, .first = look_.first, .silent = true},
+        [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
+    table().setBounce(false);
+
+    setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
+    onTap("buyLvBtn", [this] {
+        if (PD::passCheckConfig.level < PD::passCheckConfig.maxLv) dot(buysLevel);
+        Pass::buyLevels(this);
+    });
+    onTap("upgradeBtn", [this] { upgrade(upgrades); });
+    for (const std::string& button : {std::string("upgradeBtn2"), look_.shade})
+        onTap(button, [this] { upgrade(upgradesAtRow); });
+    onTap("bigAwardBtn", [this] { showBigPrizes(); });
+    onTap("getawardBtn", [this] {
+        dot(claimsAll);
+        const std::string all = claimableLevels();
+        if (all.empty()) TipMg::showTip(LG::txzData::haveNoAward);
+        else claim(all, both);
+    });
+    showKing();
+
+    listen(TM::UPDATE_TXZ_LEVEL, [this](const Event& event) {
+        Pass::showLevel(*this);
+        left_ = -1;
+        if (event.value["upLevel"].flag()) reload(true);
+    });
+    listen(TM::UPDATE_TXZ_KING, [this] {
+        showKing();
+        AM::getLevelrewardList(alive(this, [this] {
+            show(true);
+            Events::dispatch(TM::UPDATE_TXZ_LEVEL);
+        }));
+    });
+    listen(TM::UPDATE_TXZ_UNLOCK, [this] { showUnlocked(); });
+    listen(TM::UPDATE_TXZVIEW_REDPOINT, [this] { setVisible("redpoint", !claimableLevels().empty()); });
+    onNewDay([this] { reload(false); });
+    every(0, [this](double) {
+        const double now = left();
+        if (std::exchange(left_, now) != now) follow(now);
+    });
+    after(0, [this] {
+        Events::dispatch(TM::UPDATE_TXZ_LEVEL);
+        const Json& loaded = PD::passLvrewardList["lv"];
+        if (look_.keepsList ? loaded.exists() : loaded.integer() == PD::passCheckConfig.level) show(true);
+        else reload(true);
+    });
+}
+
+void LevelRewards::upgrade(Dot what) {
+    dot(what);
+    AM::openBuyPassportPanel(Pass::windowOf(this));
+}
+
+void LevelRewards::showKing() {
+    const bool king = PD::passCheckConfig.isBuy;
+    setVisible("upgradeBtn", !king);
+    setVisible("upgradeBtn2", !king);
+    setVisible(look_.shade, !king);
+    node("getawardBtn")->setX(king ? look_.claimsAllAtKing : look_.claimsAllAt);
+}
+
+// --- The levels
+
+void LevelRewards::reload(bool jumps) {
+    auto ask = [this, jumps] { AM::getLevelrewardList(alive(this, [this, jumps] { show(jumps); })); };
+    firstLoad(this, ask, {}, [this] { return !levels_.records().empty(); });
+}
+
+void LevelRewards::show(bool jumps) {
+    std::vector<PassLevel> levels;
+    for (const Json& row : PD::passLvrewardList["list"]) levels.emplace_back(row);
+    const Vec2 at = table().offset();
+    levels_.show(std::move(levels));
+    if (jumps) jumpToOwnLevel();
+    else table().setOffset(at);
+    left_ = -1;
+    if (!std::exchange(filled_, true)) fillIn();
+    Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
+}
+
+// The first time, the levels come one after the other.
+void LevelRewards::fillIn() {
+    double delay = 0;
+    for (const Ref<TableCell>& cell : table().cells()) {
+        cell->setOpacity(0);
+        cell->run(Act::sequence({Act::wait(delay += kEach), Act::fadeIn(kComes)}));
+    }
+}
+
+void LevelRewards::jumpToOwnLevel() {
+    const double view = table().width(), all = look_.first + look_.cell * double(levels().size());
+    const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
+    table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
+    moved_ = levels_.endRight(all - middle <= view / 2);
+}
+
+void LevelRewards::showUnlocked() {
+    if (Pass::windowOf(this)->selIndex() != PassPortPanel::rewards || levels().empty()) return;
+    auto open = [](Node* cell, const std::vector<std::string>& locks) {
+        for (const std::string& lock : locks) {
+            Node* at = cell->find(lock);
+            if (at && at->visible())
+                AM::addSpine(at, "spine/passPort/qlv_tongxingzheng",
+                             {.playName = "suo", .loop = false, .autoRemove = true});
+        }
+    };
+    auto holds = [](const std::vector<int>& list, int lv) { return std::ranges::find(list, lv) != list.end(); };
+    for (const Ref<TableCell>& cell : table().cells()) {
+        const int lv = cell->index() + 1;
+        const bool reached = holds(PD::unlockLvNode, lv);
+        if (reached) open(cell, look_.baseLocks);
+        if (PD::passCheckConfig.isBuy && (reached || holds(PD::unlockWzLvNode, lv))) open(cell, look_.kingLocks);
+    }
+    after(kEmptied, [] {
+        PD::unlockLvNode.clear();
+        PD::unlockWzLvNode.clear();
+    });
+}
+
+// --- Claiming
+
+void LevelRewards::bindClaim(ListCell& cell, const std::string& button, const PassLevel& level, Rows row) {
+    const bool pays = (row == baseRow ? level.base : level.king).pays();
+    cell.onTap(button, [this, pays, row, lv = level.lv] {
+        if (pays) claim(std::to_string(lv), row);
+    });
+}
+
+std::string LevelRewards::claimableLevels() {
+    std::string all;
+    for (const Json& row : PD::passLvrewardList["list"]) {
+        if (row["cReceive"].integer() != PassLevel::claimable && row["kReceive"].integer() != PassLevel::claimable)
+            continue;
+        all += (all.empty() ? "" : ",") + row["lv"].text();
+    }
+    return all;
+}
+
+void LevelRewards::claim(const std::string& levels, Rows rows) {
+    auto book = [](const Reply& reply) {
+        if (!Pass::accept(reply)) return;
+        AM::showCommonAward(reply.data());
+        for (const Json& prop : reply.data()["prop"]) {
+            if (prop["id"].integer() == TM::ID_PASSCOIN) PD::passCheckConfig.coin += prop["num"].number();
+        }
+        Events::dispatch(TM::UPDATE_TXZ_COIN);
+    };
+    auto show = [this](const Reply& reply) {
+        if (Pass::isSound(reply) || reply.unanswered()) reload(false);
+    };
+    Machine::claim(node("getawardBtn"), "txz_level_reward", {{"lvStr", levels}, {"getType", int(rows)}},
+                   {.book = book, .show = show, .others = node("track")});
+}
+
+void LevelRewards::showBigPrizes() {
+    Machine::requestMsg("txz_exchange_list", Json::object(), alive(this, [this](const Reply& reply) {
+                            if (!Pass::accept(reply)) return;
+                            if (Ref<BaseGame> prizes = Panels::create("TXZbigAward", reply.data()))
+                                Pass::windowOf(this)->addChild(prizes);
+                        }));
+}

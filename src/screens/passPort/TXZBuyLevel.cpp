@@ -1,0 +1,124 @@
+// Levels of the season pass for diamonds, with all that they would bring.
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/SeasonPass.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountStepper.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/passPort/Pass.h"
+#include "src/screens/passPort/Texts.h"
+
+namespace {
+constexpr int kPage = 1600804, kPrice = 100, kTapped = 999, kTen = 10;
+constexpr int kBeads = 7;
+
+class TXZBuyLevel : public BaseGame {
+public:
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("passPort/buyLevel.csb");
+        AM::nodeAction(node("bg"));
+        preview_.build(*this, this, true);
+        count_.build({.less = node("btn_less"),
+                      .more = node("btn_more"),
+                      .number = node("count"),
+                      .changed = [this](int count) { show(count); },
+                      .full = [] { TipMg::showTip(LG::txzData::toMaxTimes); }});
+        onTap("buyBtn", [this] { buy(); });
+        onTap("btn_close", [this] { leave(); });
+        listen(TM::AFRESH, [this] {
+            if (PD::passCheckConfig.level != level_) suggest();
+        });
+        suggest();
+        if (PD::passLvrewardList["list"].size() == 0) askForRewards();
+    }
+
+private:
+    void askForRewards() {
+        auto came = [this] { PD::passCheckConfig.level == level_ ? show(count_.count()) : suggest(); };
+        firstLoad(
+            this, [this, came] { AM::getLevelrewardList(alive(this, came)); }, "preview#");
+    }
+
+    // Up to the next advanced level.
+    void suggest() {
+        const PassCheckConfig& pass = PD::passCheckConfig;
+        const int most = pass.maxLv - pass.level;
+        level_ = pass.level;
+        count_.limit(std::min(1, most), most);
+        count_.set(kTen - pass.level % kTen);
+    }
+
+    void show(int count) {
+        const int level = PD::passCheckConfig.level, reached = level + count;
+        std::vector<Json> base, king;
+        for (const Json& row : PD::passLvrewardList["list"]) {
+            if (row["lv"].integer() <= level || row["lv"].integer() > reached) continue;
+            base.push_back(row["cReward"]);
+            king.push_back(row["kReward"]);
+        }
+        const auto goods = Pass::sumUp(base);
+        showLion(level, reached);
+        setText("price", std::to_string(count * kPrice) + LG::txzData::buy);
+        setText("lead", LG::txzData::reaches);
+        setText("reached", std::to_string(reached) + LG::txzData::level);
+        setText("kinds", LG::txzData::canGet[0] + std::to_string(goods.size()) + LG::txzData::canGet[1]);
+        preview_.show(goods, Pass::sumUp(king));
+    }
+
+    // His uppermost bead is the level that is reached; he bounces when one more comes.
+    void showLion(int level, int reached) {
+        setText("now", LG::txzData::now + std::to_string(level) + LG::txzData::level);
+        for (int i = 0; i < kBeads; ++i) {
+            const int shown = reached - i;
+            setText("bead_" + std::to_string(i + 1), shown > level ? std::to_string(shown) : "");
+        }
+        if (std::exchange(reached_, reached) >= reached) return;
+        node("lion")->stopActions();
+        node("lion")->run(
+            Act::sequence({Act::scaleTo(0.08, 1.04, 0.95), Act::scaleTo(0.1, 0.98, 1.02), Act::scaleTo(0.1, 1)}));
+    }
+
+    void buy() {
+        Pass::dot(kPage, std::to_string(kTapped));
+        const int count = count_.count();
+        if (AM::tooDear(AM::Money::diamonds, count * kPrice)) return TipMg::showTip(LG::diamondbuzu);
+        auto book = [count](const Reply& reply) {
+            if (!Pass::accept(reply)) return;
+            Pass::dot(kPage, std::to_string(count));
+            PD::setDiamond(-reply.data()["costDiamonds"].number(), true);
+            Pass::levelUp(reply.data(), reply.data()["level"].integer());
+        };
+        auto shown = [this](const Reply& reply) {
+            if (!Pass::isSound(reply)) return;
+            TipMg::showTip(LG::buySuccess);
+            suggest();
+        };
+        Machine::claim(node("buyBtn"), "txz_purchase_level", {{"gradeNum", count}}, {.book = book, .show = shown});
+    }
+
+    void leave() {
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        PassPortPanel* window = Pass::windowOf(this);
+        if (window && !PD::passCheckConfig.isBuy) window->openBuyPassPort();
+        close();
+        Events::dispatch(TM::UPDATE_TXZ_UNLOCK);
+    }
+
+    CountStepper count_;
+    Pass::TwoLots preview_;
+    int level_ = 0, reached_ = 0;
+};
+
+Panels::Entry entry("TXZBuyLevel", [](const Json&) { return make<TXZBuyLevel>(); });
+}  // namespace

@@ -1,0 +1,255 @@
+// The tasks of the season pass: claimed, changed for another, or done at once for diamonds.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/Routing.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/features/shop/SeasonPass.h"
+#include "src/parts/goods/ClaimState.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/passPort/Pass.h"
+#include "src/screens/passPort/Texts.h"
+
+namespace {
+constexpr int kPage = 1600806, kBuysLevel = 999, kUpgrades = 998;
+enum Dot { goes = 10000, claims = 20000, changes = 30000, changed = 31000, finishes = 40000, finished = 41000 };
+constexpr double kBesideFinish = 535, kAlone = 655;
+constexpr double kListBelow = 21, kBannerHigh = 74, kListHigh = 620;  // the list reaches over the banner's place
+constexpr int kSuns = 6;
+constexpr double kSunFlies = 0.6, kNextSun = 0.07, kSunShrinks = 0.6;
+constexpr Color kInk{68, 71, 138}, kLight{255, 255, 255};
+
+struct Task {
+    explicit Task(const Json& row)
+        : id(row["id"].integer()),
+          state(row["state"].integer()),
+          cost(row["refreshCoin"].number()),
+          type(row["type"]),
+          row(row) {}
+    int rank() const { return state == claimed ? 1 : state == unmet ? 0 : -1; }
+    int64_t id, state;
+    double cost;
+    Json type, row;
+};
+
+constexpr const char* kEffects = "spine/passPort/qlv_tongxingzhen_renwu";
+constexpr double kSeen = 0.3;  // of a task that is changed, before the next one stands there
+
+// By the server's choice: nobody, everybody, those without the king pass, those with it.
+bool mayFinish() {
+    const PassCheckConfig& pass = PD::passCheckConfig;
+    return pass.oneClickFinish == 1 || (pass.oneClickFinish == 2 && !pass.isBuy) ||
+           (pass.oneClickFinish == 3 && pass.isBuy);
+}
+
+class TXZTask : public BaseGame {
+public:
+    void onEnter() override {
+        load("passPort/task/task.csb");
+        Pass::toEdges(*this);
+        flower_.build(*this);
+        setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
+        onTap("buyLvBtn", [this] {
+            Pass::dot(kPage, std::to_string(kBuysLevel));
+            Pass::buyLevels(this);
+        });
+        for (const char* button : {"upgradeBtn", "openBtn"}) {
+            onTap(button, [this] {
+                Pass::dot(kPage, std::to_string(kUpgrades));
+                AM::openBuyPassportPanel(Pass::windowOf(this));
+            });
+        }
+        listen(TM::UPDATE_TXZ_LEVEL, [this] {
+            Pass::showLevel(*this);
+            flower_.show();
+            if (PD::passIsFull()) show();
+        });
+        listen(TM::UPDATE_TXZ_KING, [this] {
+            showKing();
+            request();  // tasks bring more now
+        });
+        showKing();
+        onNewDay([this] { request(); });
+        after(0, [this] {
+            Events::dispatch(TM::UPDATE_TXZ_LEVEL);
+            request();
+        });
+    }
+
+private:
+    void showKing() {
+        const bool king = PD::passCheckConfig.isBuy;
+        setVisible("banner", !king);
+        setVisible("upgradeBtn", !king);
+        const double low = king ? -AM::getGapSize().height : kBannerHigh;
+        auto list = node("list");
+        list->setSize({list->width(), kListHigh - low});
+        list->setY(kListBelow + low + list->height() / 2);
+        tasks_.build({.host = list, .layout = "passPort/task/row.csb", .silent = true},
+                     [this](ListCell& cell, const Task& task) { showTask(cell, task); });
+        show();
+    }
+
+    // Claimed points fly there as small suns; only then more petals open than `before`.
+    void flySuns(Vec2 from, int before, bool risen) {
+        flower_.show(risen ? before : std::min(flower_.open(), before));
+        const Vec2 to = view()->ownPoint(node("left")->worldPoint(node("petal_1")->position()));
+        for (int i = 0; i < kSuns; ++i) {
+            Ref<Node> sun = node("flying")->clone();
+            sun->setPosition(view()->ownPoint(from));
+            view()->addChild(sun);
+            sun->run(Act::sequence({Act::wait(i * kNextSun), Act::show(),
+                                    Act::together({Act::ease(Ease::in2, Act::moveTo(kSunFlies, to)),
+                                                   Act::scaleTo(kSunFlies, kSunShrinks)}),
+                                    Act::removeSelf()}));
+        }
+        after(kSunFlies, [this, risen] { risen ? flower_.bloom() : flower_.show(); });
+    }
+
+    void request() {
+        auto load = [this] { loadTasks(); };
+        firstLoad(this, load, {}, [this] { return PD::passIsFull() || !tasks_.records().empty(); });
+    }
+    void loadTasks() {
+        Machine::requestMsg("txz_task_list", Json::object(), alive(this, [this](const Reply& reply) {
+                                if (!Pass::accept(reply)) return;
+                                PD::passTaskList = reply.data();
+                                show();
+                                Events::dispatch(TM::UPDATE_TXZVIEW_REDPOINT);
+                                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+                            }));
+    }
+
+    void show() {
+        const bool full = PD::passIsFull();
+        setVisible("full", full);
+        std::vector<Task> tasks;
+        for (const Json& row : PD::passTaskList["list"])
+            if (!full) tasks.emplace_back(row);
+        std::ranges::stable_sort(tasks, {}, &Task::rank);
+        tasks_.show(std::move(tasks));
+    }
+
+    void showTask(ListCell& cell, const Task& task) {
+        const Json& row = task.row;
+        const bool pays = task.state == claimable, open = task.state == unmet, finishes = open && mayFinish();
+        cell.setPicture("back", pays ? "passtasks/claim" : open ? "passtasks/open" : "passtasks/done");
+        cell.setPicture("quality", "itembg_" + row["quality"].text() + ".png");
+        cell.setText("score", "x" + row["integral"].text());
+        cell.setText("name",
+                     AM::Stringsplicing(row["content"].text(), row["complete"].integer(), row["times"].integer()));
+        cell.node<Text>("name")->setColor(pays ? kInk : kLight);
+        cell.node("effNode")->removeChildren();
+        if (pays) AM::addSpine(cell.node("effNode"), kEffects, {.playName = "renwutiao"});
+        cell.setText("Text_jd", row["complete"].text() + "/" + row["times"].text());
+        auto bar = cell.node<Bar>("taskbar");
+        const char* filling = open ? "kit/bar-yellow" : "kit/bar-green";
+        bar->setPicture(filling, true);
+        bar->setPercent(AM::percent(row["complete"].number(), row["times"].number()));
+        cell.setVisible("gotoBtn", open);
+        cell.setVisible("getBtn", pays);
+        cell.setVisible("haveGetBtn", task.state == claimed);
+        cell.setVisible("flushBtn", open && row["canRefresh"].flag(true));
+        cell.setVisible("onewcBtn", finishes);
+        cell.node("flushBtn")->setX(finishes ? kBesideFinish : kAlone);
+        cell.onTap("gotoBtn", [this, task] {
+            dot(goes, task);
+            AM::jumpPanel(task.type);
+            Pass::windowOf(this)->close();
+        });
+        cell.onTap("getBtn", [this, task, button = cell.node("getBtn").get()] {
+            dot(claims, task);
+            send(button, "txz_task_reward", task, 0);
+        });
+        cell.onTap("flushBtn",
+                   [this, task, button = Weak<Node>(cell.node("flushBtn").get())] { change(task, button); });
+        cell.onTap("onewcBtn",
+                   [this, task, button = Weak<Node>(cell.node("onewcBtn").get())] { finish(task, button); });
+    }
+    static void dot(Dot what, const Task& task) { Pass::dot(kPage, std::to_string(what + task.id)); }
+
+    // Asks first; who cannot pay reads so.
+    void ask(const std::string& question, double cost, std::function<void()> agreed) {
+        DialogMg::showDialog(question, {.showType = DialogMg::custom, .func = alive(this, [cost, agreed] {
+                                                                          if (!AM::tooDear(AM::Money::diamonds, cost))
+                                                                              agreed();
+                                                                          else TipMg::showTip(LG::diamondbuzu);
+                                                                      })});
+    }
+
+    void change(const Task& task, Weak<Node> button) {
+        dot(changes, task);
+        const double cost = PD::passTaskList["changeTaskCost"].number();
+        const std::string question =
+            cost > 0 ? LG::txzData::willCost[0] + Json(cost).text() + LG::txzData::willCost[1] : LG::txzData::currFree;
+        ask(question, cost, [this, task, cost, button] {
+            auto book = [task, cost](const Reply& reply) {
+                if (!Pass::accept(reply)) return;
+                PD::setDiamond(-cost, true);
+                PD::passTaskList.set("changeTaskCost", reply.data()["nextChangeCost"]);
+                if (Json* old = PD::passTaskList.put("list").find("id", task.id)) *old = reply.data()["taskInfo"];
+                Events::dispatch(TM::UPDATE_TXZ_TASKLIST);
+            };
+            auto show = [this, task, button](const Reply& reply) {
+                if (!Pass::isSound(reply)) return request();
+                dot(changed, task);
+                TipMg::showTip(LG::txzData::refreshSuccess);
+                if (button)
+                    AM::addSpine(button->parent()->find("effNode"), kEffects, {.playName = "shuaxin", .loop = false});
+                after(kSeen, [this] { this->show(); });
+            };
+            Machine::claim(button.get(), "txz_refresh_task", {{"taskId", task.id}, {"price", int64_t(cost)}},
+                           {.book = book, .show = show, .others = node("list")});
+        });
+    }
+
+    void finish(const Task& task, Weak<Node> button) {
+        dot(finishes, task);
+        ask(LG::txzData::willCostDone[0] + Json(task.cost).text() + LG::txzData::willCostDone[1], task.cost,
+            [this, task, button] { send(button.get(), "txz_finish_task", task, task.cost); });
+    }
+
+    void send(Node* button, const char* link, const Task& task, double cost) {
+        const Vec2 from = button ? button->worldPoint({}) : Vec2{};
+        std::function<void(bool)> fly =
+            alive(this, [this, from, before = flower_.open()](bool risen) { flySuns(from, before, risen); });
+        auto book = [cost, fly](const Reply& reply) {
+            if (!Pass::accept(reply)) return;
+            PD::setDiamond(-cost, true);
+            const Json& won = reply.data();
+            auto closed = [fly, risen = won["lv"].integer() > PD::passCheckConfig.level,
+                           dress = UpDressMg::afterwards(won["dressInfo"])] {
+                fly(risen);
+                dress();
+            };
+            RewardMg::showReward({Json::list({TM::COMMON_TYPE, TM::ID_PASSSCORE, won["add"]})},
+                                 {.frame = RewardMg::grid, .callback = closed});
+            Pass::levelUp(won, won["lv"].integer());
+        };
+        auto show = [this, task, cost](const Reply& reply) {
+            if (cost > 0 && Pass::isSound(reply)) dot(finished, task);
+            request();
+        };
+        Machine::claim(button, link, {{"taskId", task.id}}, {.book = book, .show = show, .others = node("list")});
+    }
+
+    ListOf<Task> tasks_;
+    Pass::Flower flower_;
+};
+
+Panels::Entry entry("TXZTask", [](const Json&) { return make<TXZTask>(); });
+}  // namespace

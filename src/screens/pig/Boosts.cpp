@@ -1,0 +1,155 @@
+// What hurries the farm for a while: three times the gold, merging by itself, and the gold that came in while the player
+// was away.
+
+#include "engine/widgets/Widgets.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPopup.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr int kSpeedPage = 1520003, kMergePage = 1520002, kOfflinePage = 1520015;
+constexpr const char* kKey = "spine/pig/heceng_anniu";
+
+// What the buttons promise. The server's answer has the last word.
+struct SpeedAndMatch : TableBase {
+    using TableBase::TableBase;
+    void fill(const Json& record) override {
+        speedNeedFoodValue = record["speedNeedFoodValue"].integer();
+        speedTimsUseFoodValue = record["speedTimsUseFoodValue"].integer();
+        speedTimsWatchVideo = record["speedTimsWatchVideo"].integer();
+        autoComplexTimes = record["autoComplexTimes"].integer();
+    }
+    int64_t speedNeedFoodValue = 0;                                                    // its price
+    int64_t speedTimsUseFoodValue = 0, speedTimsWatchVideo = 0, autoComplexTimes = 0;  // seconds
+};
+SpeedAndMatch speedAndMatch("speedAndMatch");
+
+class PigSpeedUpPanel : public PigPopup {
+public:
+    explicit PigSpeedUpPanel(PigPopups::Order order) : order_(std::move(order)) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDJS);
+        build("pig/pigSpeedUp.csb", kSpeedPage);
+        PigTool::addCommonShowAnimi(node("icon"));
+        AM::addSpine(node("btn_ad"), kKey);
+        showVip("btn_ad/icon");
+        setText("btn_food/time", LG::pig::speedUp + std::to_string(speedAndMatch.speedTimsUseFoodValue) + "s");
+        setText("btn_food/price", std::to_string(speedAndMatch.speedNeedFoodValue));
+        setText("btn_ad/text", LG::pig::speedUp + std::to_string(speedAndMatch.speedTimsWatchVideo) + "s");
+        countDown();
+        whenTapped("btn_food", 1, [this] { buy(false); });
+        whenTapped("btn_ad", 2, [this] { buy(true); });
+    }
+
+private:
+    void countDown() {
+        const int64_t& left = PigData::speedUpData.leftTime;
+        const auto show = [&left, this] { setText("left/time", LG::pig::leftTimes + std::to_string(left) + "s"); };
+        setVisible("left", left > 0);
+        show();
+        every(PigData::SpeedUpData::unitTime, [show](double) { show(); });
+    }
+
+    void buy(bool ad) {
+        if ((ad ? PigData::speedUpData.adLeftTimes : PigData::speedUpData.foodLeftTimes) <= 0)
+            return TipMg::showTip(LG::pig::haveNoSpeedUpTimes);
+        if (!ad && PigData::foodMoney < speedAndMatch.speedNeedFoodValue)
+            return TipMg::showTip(LG::pig::foodValueNotEnough);
+        const auto order = [this, with = ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue] {
+            order_(with, alive(this, [this] { close(); }));
+        };
+        ad ? watch(node("btn_ad"), TM::AD_VIDJS, order) : order();
+    }
+
+    PigPopups::Order order_;
+};
+
+class PigAutoHcPanel : public PigPopup {
+public:
+    using Granted = std::function<void(int64_t seconds)>;
+    explicit PigAutoHcPanel(Granted granted) : granted_(std::move(granted)) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDYJHC);
+        build("pig/pigAutoHC.csb", kMergePage);
+        if (auto sparks = Particles::create("spine/pig/sparkle")) node("icon")->addChild(sparks);
+        AM::addSpine(node("btn_get"), kKey);
+        showVip("btn_get/icon");
+        setText("count", "+" + std::to_string(speedAndMatch.autoComplexTimes) + "s");
+        whenTapped("btn_get", 1, [this] {
+            claim(node("btn_get"), {.link = "autoMerge",
+                                    .book =
+                                        [granted = granted_](const Json& data) {
+                                            --PigData::autoHcData.leftTimes;
+                                            granted(data["merge_time"].integer());
+                                        },
+                                    .shown = [this] { close(); },
+                                    .ad = TM::AD_VIDYJHC});
+        });
+    }
+
+private:
+    Granted granted_;
+};
+
+// The gold that it shows has been credited. An advert brings as much once more.
+class PigOfflineGetPanel : public PigPopup {
+public:
+    explicit PigOfflineGetPanel(int64_t gold) : gold_(gold) {}
+    // Rather than this much, which has come in since. What comes in during its own advert never takes its place.
+    bool staysFor(int64_t gold) const { return gold_ >= gold || !node("btn_get")->touchEnabled(); }
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDLXSY);
+        build("pig/pigOfflineGet.csb", kOfflinePage);
+        PigTool::addCommonShowAnimi(node("icon"));
+        AM::addSpine(node("btn_get"), kKey);
+        showVip("btn_get/icon");
+        setText("count", "+" + PigTool::getRPScoreShow(gold_));
+        setText("time", std::to_string(PigData::OfflineData::maxTime) + LG::hour);
+        whenTapped("btn_get", 1, [this] {
+            claim(node("btn_get"), {.link = "offlineGoldMulti",
+                                    .params = {{"gold", gold_}},
+                                    .book =
+                                        [](const Json& data) {
+                                            PigData::setMoney(data["golds"].integer(), true);
+                                            PigTool::playMoneyAnimi();
+                                        },
+                                    .shown = [this] { close(); },
+                                    .ad = TM::AD_VIDLXSY});
+        });
+    }
+
+private:
+    int64_t gold_;
+};
+
+Panels::Entry speedUp("PigSpeedUpPanel",
+                      [](const Json&) { return make<PigSpeedUpPanel>([](PigPopups::Pay, PigPopups::Then) {}); });
+Panels::Entry autoMerge("PigAutoHcPanel", [](const Json&) { return make<PigAutoHcPanel>([](int64_t) {}); });
+Panels::Entry offline("PigOfflineGetPanel",
+                      [](const Json& para) { return make<PigOfflineGetPanel>(para["gold"].integer()); });
+}  // namespace
+
+void PigPopups::showSpeedUp(Order order) { layer()->addChild(make<PigSpeedUpPanel>(std::move(order))); }
+void PigPopups::showAutoMerge(std::function<void(int64_t)> granted) {
+    layer()->addChild(make<PigAutoHcPanel>(std::move(granted)));
+}
+void PigPopups::showOfflineGold(int64_t gold) {
+    static Weak<PigOfflineGetPanel>
+        last;  // who comes and goes sees the best absence alone: only that can be had once more
+    if (last && last->there()) {
+        if (last->staysFor(gold)) return;
+        last->close();
+    }
+    Ref<PigOfflineGetPanel> window = make<PigOfflineGetPanel>(gold);
+    last = window.get();
+    layer()->addChild(window);
+}

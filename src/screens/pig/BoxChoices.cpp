@@ -1,0 +1,89 @@
+// How a box is to be opened: the high box on a plate, and the super food box, which brings several.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPopup.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr int kHighPage = 1520012, kSuperPage = 1520013;
+constexpr const char* kKey = "spine/pig/heceng_anniu";
+
+class PigOpenHightLevelPanel : public PigPopup {
+public:
+    using HighBox = PigPopups::HighBox;
+    explicit PigOpenHightLevelPanel(std::function<void(HighBox)> then) : then_(std::move(then)) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDSHLB);
+        build("pig/pigOpenHighLevel.csb", kHighPage);
+        PigTool::addCommonShowAnimi(node("icon"));
+        AM::addSpine(node("btn_ad"), kKey);
+        showVip("btn_ad/icon");
+        setText("tip", AM::fill(LG::pig::highBox, {PigData::levelRules().higherBoxOpenjuniorBox}));
+        whenClosed([this] { choose(HighBox::plain); });
+        whenTapped("btn_get", 1, [this] { choose(HighBox::plain); });
+        whenTapped("btn_ad", 2,
+                   [this] { watch(node("btn_ad"), TM::AD_VIDSHLB, [this] { choose(HighBox::juniorBoxes); }); });
+    }
+
+private:
+    void choose(HighBox how) {
+        closeAfter([this, how] { then_(how); });
+    }
+    std::function<void(HighBox)> then_;
+};
+
+class PigOpenSuperLevelPanel : public PigPopup {
+public:
+    explicit PigOpenSuperLevelPanel(PigPopups::Order order) : order_(std::move(order)) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDCJSH);
+        build("pig/pigOpenSuperLevel.csb", kSuperPage);
+        PigTool::addCommonShowAnimi(node("icon"));
+        AM::addSpine(node("btn_ad"), kKey);
+        showVip("btn_ad/icon");
+        setText("btn_food/price", std::to_string(PigData::boxData.superBoxOpenCost));
+        if (PigData::boxData.superBoxOpenByFoodLeftTimes <= 0) {
+            setVisible("btn_food", false);
+            node("btn_ad")->setX(node("bg")->width() / 2);
+        }
+        whenTapped("btn_food", 1, [this] { buy(false); });
+        whenTapped("btn_ad", 2, [this] { buy(true); });
+    }
+
+private:
+    void buy(bool ad) {
+        if (ad && PigData::boxData.superBoxOpenByAdLeftTimes <= 0)
+            return TipMg::showTip(LG::pig::openSuperBoxMaxTimeWithAd);
+        if (!ad && PigData::foodMoney < PigData::boxData.superBoxOpenCost)
+            return TipMg::showTip(LG::pig::foodValueNotEnough);
+        const auto order = [this, ad] {  // the next reply of the server sets the counts right if it fails
+            --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
+            order_(ad ? PigPopups::Pay::advert : PigPopups::Pay::foodValue, alive(this, [this] { close(); }));
+        };
+        ad ? watch(node("btn_ad"), TM::AD_VIDCJSH, order) : order();
+    }
+
+    PigPopups::Order order_;
+};
+
+Panels::Entry highBox("PigOpenHightLevelPanel",
+                      [](const Json&) { return make<PigOpenHightLevelPanel>([](PigPopups::HighBox) {}); });
+Panels::Entry superBox("PigOpenSuperLevelPanel", [](const Json&) {
+    return make<PigOpenSuperLevelPanel>([](PigPopups::Pay, PigPopups::Then) {});
+});
+}  // namespace
+
+void PigPopups::showSuperBox(Order order) { layer()->addChild(make<PigOpenSuperLevelPanel>(std::move(order))); }
+void PigPopups::askHighBox(std::function<void(HighBox)> then) {
+    layer()->addChild(make<PigOpenHightLevelPanel>(std::move(then)));
+}

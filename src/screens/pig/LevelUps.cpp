@@ -1,0 +1,185 @@
+// A better dish: the celebration of a new level, the offer of a better one for an advert, and the feature that a level has
+// brought.
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPopup.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr int kLevelPage = 1520016, kOfferPage = 1520014;
+constexpr double kDishesCome = 0.4, kPart = 1, kFades = 0.5, kTipWaits = 0.5, kGrows = 0.3;  // seconds
+constexpr double kLarge = 1.9;
+constexpr double kAway = 90, kAwayTime = 1.13, kBackTime = 0.17;
+constexpr const char* kLightning = "spine/pig/heceng_putong_shandian";
+constexpr const char* kKey = "spine/pig/heceng_anniu";
+
+void fadeIn(Node* node) {
+    node->setVisible(true);
+    node->setOpacity(0);
+    node->run(Act::fadeIn(kFades));
+}
+
+// Two dishes of the old level part, meet with a flash, and are the new one.
+class PigLevelUpPanel : public PigPopup {
+public:
+    PigLevelUpPanel(int before, std::function<void()> closed) : before_(before), closed_(std::move(closed)) {}
+
+    void onEnter() override {
+        build("pig/pigLevelUp.csb", kLevelPage, {.what = before_ + 1});
+        for (const char* hidden : {"btn_close", "btn_get", "tip"}) setVisible(hidden, false);
+        for (const char* food : {"food_1", "food_2"}) {
+            showDish(food, before_);
+            node(food)->setOpacity(0);
+        }
+        whenClosed([this] { closeAfter(closed_); });
+        whenTapped("btn_get", 0, [this] { closeAfter(closed_); });
+        after(kDishesCome, [this] { comeIn(); });
+        after(kPart, [this] { part(); });
+    }
+
+private:
+    static void behind(Skeleton* light) {  // the dishes
+        if (light) light->setOrder(-1);
+    }
+
+    void comeIn() {
+        for (const char* food : {"food_1", "food_2"}) {
+            fadeIn(node(food));
+            behind(AM::addSpine(
+                node("foods"), kLightning,
+                {.playName = "animation_chuxian", .pos = node(food)->position(), .loop = false, .autoRemove = true}));
+        }
+    }
+
+    void part() {
+        const double middle = node("foods")->width() / 2;
+        light_ = AM::addSpine(node("foods"), kLightning,
+                              {.playName = "animation_chuxian_sahndian", .thenLoop = "animation_xunhuan"});
+        for (const double side : {-1.0, 1.0}) {
+            auto food = node(side < 0 ? "food_1" : "food_2");
+            AM::addSpine(food, "spine/pig/heceng_shandian_pangbian",
+                         {.playName = "animation_chuxian", .thenLoop = "animation_xunhuan"});
+            std::vector<Ref<Action>> way{Act::ease(Ease::out4, Act::moveBy(kAwayTime, {side * kAway, 0})),
+                                         Act::ease(Ease::in4, Act::moveTo(kBackTime, {middle, food->y()}))};
+            if (side > 0) way.push_back(Act::call([this] { meet(); }));
+            food->run(Act::sequence(std::move(way)));
+        }
+    }
+
+    void meet() {
+        setVisible("food_1", false);
+        showDish("food_2", before_ + 1);
+        node("food_2")->run(Act::ease(Ease::backOut, Act::scaleTo(kGrows, kLarge)));
+        AM::playSound("sound/hc/levelUp.mp3");
+        after(kTipWaits, [this] { name(); });
+    }
+
+    void name() {
+        behind(light_);
+        const FoodSundry* dish = GD::foodSundry[before_ + 1];
+        setText("tip", dish ? dish->name : "");
+        fadeIn(node("tip"));
+        if (!PigData::guideIsOver && (PigData::curGuideStep == 4 || PigData::curGuideStep == 10))
+            return pointAt("btn_get");
+        fadeIn(node("btn_get"));
+        fadeIn(node("btn_close"));
+    }
+
+    int before_;
+    std::function<void()> closed_;
+    Skeleton* light_ = nullptr;
+};
+
+class PigFreeLevelUpPanel : public PigPopup {
+public:
+    using Then = std::function<void(bool watched, int grade)>;
+    PigFreeLevelUpPanel(int grade, int offered, bool byMerge, Then then)
+        : grade_(grade), offered_(offered), byMerge_(byMerge), then_(std::move(then)) {}
+
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDGGJMS);
+        build("pig/pigFreeLevelUp.csb", kOfferPage);
+        showDish("ordinary/dish", grade_);
+        showDish("offered/dish", offered_);
+        for (const char* dish : {"ordinary/dish", "offered/dish"}) PigTool::addCommonShowAnimi(node(dish));
+        AM::addSpine(node("btn_get"), kKey);
+        showVip("btn_get/icon");
+        if (byMerge_) count();
+        whenClosed([this] { choose(false, grade_); });
+        whenTapped("btn_get", 1,
+                   [this] { watch(node("btn_get"), TM::AD_VIDGGJMS, [this] { choose(true, offered_); }); });
+    }
+
+private:
+    // The server counts the day's offers by merges, whatever the player makes of them.
+    static void count() {
+        auto counted = [](const Reply& reply) {
+            if (!reply.ok()) return PigTool::checkActiveOver(reply);
+            PigData::hcData.curFreeLevelUpTimes = int(reply.data()["free_num"].integer());
+        };
+        AM::insist("foodMergeFreeUpgrade", {}, counted, false);
+    }
+
+    void choose(bool watched, int grade) {
+        closeAfter([this, watched, grade] { then_(watched, grade); });
+    }
+
+    int grade_, offered_;
+    bool byMerge_;
+    Then then_;
+};
+
+class PigFeatureUnlockPanel : public PigPopup {
+public:
+    PigFeatureUnlockPanel(int feature, std::function<void()> closed) : feature_(feature), closed_(std::move(closed)) {}
+
+    void onEnter() override {
+        build("pig/pigFeatureUnlock.csb", 0);
+        const std::string name = feature_ == PigData::GetFoodMoney ? "getmeishi"
+                                 : feature_ == PigData::LunPan     ? "lunpan"
+                                                                   : "tujian";
+        setPicture("icon", "pigUI_" + name + "_icon.png");
+        setPicture("name", "pigUI_" + name + "_text.png");
+        PigTool::addCommonShowAnimi(node("icon"));
+        AM::playAction(view(), "pig/pigFeatureUnlock.csb", {.autoRemove = false});
+        whenClosed([this] { closeAfter(closed_); });
+        node("touch")->onClick([this] { closeAfter(closed_); });
+    }
+
+private:
+    int feature_;
+    std::function<void()> closed_;
+};
+
+Panels::Entry levelUp("PigLevelUpPanel",
+                      [](const Json& para) { return make<PigLevelUpPanel>(int(para["level"].integer(1)), nullptr); });
+Panels::Entry freeLevelUp("PigFreeLevelUpPanel", [](const Json& para) {
+    return make<PigFreeLevelUpPanel>(int(para["grade"].integer(1)), int(para["offered"].integer(2)), false,
+                                     [](bool, int) {});
+});
+Panels::Entry unlock("PigFeatureUnlockPanel", [](const Json& para) {
+    return make<PigFeatureUnlockPanel>(int(para["feature"].integer(PigData::LunPan)), nullptr);
+});
+}  // namespace
+
+void PigPopups::showLevelUp(int before, Then closed) {
+    layer()->addChild(make<PigLevelUpPanel>(before, std::move(closed)));
+}
+void PigPopups::offerFreeLevelUp(int grade, int offered, bool byMerge, std::function<void(bool, int)> then) {
+    layer()->addChild(make<PigFreeLevelUpPanel>(grade, offered, byMerge, std::move(then)));
+}
+void PigPopups::showFeatureUnlock(int feature, Then closed) {
+    layer()->addChild(make<PigFeatureUnlockPanel>(feature, std::move(closed)));
+}

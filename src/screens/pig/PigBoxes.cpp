@@ -1,0 +1,166 @@
+#include "src/screens/pig/PigBoxes.h"
+
+#include <algorithm>
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Events.h"
+#include "engine/widgets/Skeleton.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+
+using PigData::boxData;
+
+namespace {
+constexpr int kPage = 1520018, kEmptyJar = -10010;
+constexpr double kShownWaits = 1;                                 // seconds
+constexpr double kSwells = 0.2, kLarge = 1.3, kFlashLeads = 0.1;  // as a box opens
+
+PigData::Cell& plate(int index) { return PigData::pigDatas[size_t(index)]; }
+}  // namespace
+
+// --- Falling and landing
+
+void PigBoxes::begin() { lastDue_.fill(PD::getServerTime_Sec()); }
+
+void PigBoxes::count() {
+    struct Kind {
+        int box, every;  // seconds; none: it doesn't fall
+        int64_t& last;
+        int64_t due() const { return every > 0 ? last + every : INT64_MAX; }
+    };
+    const FoodSundry& rules = PigData::levelRules();
+    const Kind kinds[] = {{PigData::boxNormal, rules.juniorBoxDropCd, lastDue_[0]},
+                          {PigData::boxFood, boxData.boxFoodDropEveryTime, lastDue_[1]},
+                          {PigData::boxHigh, rules.higherBoxDropCd, lastDue_[2]}};
+    const int64_t now = PD::getServerTime_Sec();
+    for (const Kind& kind : kinds) kind.last = std::min(kind.last, now);
+    for (;;) {
+        const Kind& next = *std::ranges::min_element(kinds, {}, &Kind::due);
+        if (next.due() > now) return;
+        next.last = next.due();
+        PigData::recordWaitDropBox(next.box);
+    }
+}
+
+void PigBoxes::land() {
+    const int index = PigData::getAvaliableIndex();
+    if (landing_ || boxData.waitDropList.empty() || index < 1) return;
+    const int box = boxData.waitDropList.front();
+    boxData.waitDropList.erase(boxData.waitDropList.begin());
+    if (box != PigData::boxFood) return PigData::updateItemData(index, box, true);
+    if (boxData.boxFoodDropLeftTimes > 0) landFood(index);
+}
+
+void PigBoxes::landFood(int index) {
+    landing_ = true;
+    plate(index).status = PigData::isReserved;
+    auto answered = [this, index, first = true](const Reply& reply) mutable {
+        if (std::exchange(first, false)) {
+            plate(index).status = PigData::isFree;
+            landing_ = false;
+        }
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        boxData.boxFoodDropLeftTimes = int(reply.data()["surplus_times"].integer());
+        const int free = plate(index).grade == 0 ? index : PigData::getAvaliableIndex();
+        if (free > 0) PigData::updateItemData(free, PigData::boxFood, true);
+    };
+    AM::insist("foodValueDrop", {}, alive(board_.node, answered), false);
+}
+
+void PigBoxes::serve(int grade, int count) {
+    for (; count > 0; --count) {
+        const int index = PigData::getAvaliableIndex();
+        if (index < 1) break;
+        PigData::updateItemData(index, PigData::boxShowNormal, true, grade);
+    }
+    if (count > 0) PigData::addDropBox(grade, count);
+    Events::dispatch(TM::UPDATE_PIG_BUY_BTN_STATE);
+}
+
+// --- Opening
+
+void PigBoxes::drawn(int index) {
+    int& waiting = opening_[size_t(index)];
+    board_.node->cancel(waiting);
+    const int box = plate(index).grade;
+    if (box != PigData::boxNormal && box != PigData::boxShowNormal) return;
+    const double wait = box == PigData::boxNormal ? PigData::BoxData::boxNormlAutoOpenTime : kShownWaits;
+    waiting = board_.node->after(wait, [this, index] { tap(index); });
+}
+
+void PigBoxes::tap(int index) {
+    const FoodSundry& rules = PigData::levelRules();
+    switch (plate(index).grade) {
+        case PigData::boxNormal:
+            return open(index, rules.juniorBoxOpenFood);
+        case PigData::boxShowNormal:
+            return open(index, plate(index).realGrade);
+        case PigData::boxHigh:
+            return askHow(index);
+        case PigData::boxFood:
+            return claimFood(index);
+        default:
+            return;
+    }
+}
+
+void PigBoxes::open(int index, int grade, std::function<void()> done) {
+    board_.node->cancel(opening_[size_t(index)]);
+    Node* cell = board_.cell(index);
+    auto box = cell->find("animi");
+    auto* animation =
+        box && !box->children().empty() ? dynamic_cast<Skeleton*>(box->children().front().get()) : nullptr;
+    const auto become = [index, grade, done = std::move(done)] {
+        PigData::updateItemData(index, grade);
+        if (done) done();
+    };
+    if (!animation) return become();
+    plate(index).status = PigData::isHeld;
+    animation->stopActions();
+    AM::stopSpineFrame(animation, 1, "animation_stop");
+    const auto flash = [cell] {
+        AM::addSpine(cell, "spine/pig/hechengandjiasu", {.playName = "hecheng", .loop = false, .autoRemove = true});
+    };
+    const auto turn = [index, become] {
+        plate(index).status = PigData::isFree;
+        become();
+        AM::playSound("sound/hc/openBox.mp3");
+    };
+    cell->run(Act::sequence({Act::scaleTo(kSwells, kLarge), Act::call(flash), Act::wait(kFlashLeads), Act::call(turn),
+                             Act::scaleTo(kSwells, 1)}));
+}
+
+void PigBoxes::askHow(int index) {
+    PigPopups::askHighBox(alive(board_.node, [this, index](PigPopups::HighBox how) {
+        const FoodSundry& rules = PigData::levelRules();
+        if (how == PigPopups::HighBox::plain) return open(index, rules.higherBoxOpenFood, board_.sync);
+        board_.sawAdvert();
+        PigData::updateItemData(index, 0);
+        serve(rules.juniorBoxOpenFood, rules.higherBoxOpenjuniorBox);
+        board_.sync();
+    }));
+}
+
+// --- A box of food value: claimed, and once more for an advert
+
+void PigBoxes::claimFood(int index) {
+    plate(index).status = PigData::isReserved;
+    auto answered = [this, index](const Reply& reply) {
+        plate(index).status = PigData::isFree;
+        const bool empty = reply["code"].integer() == kEmptyJar;
+        if (reply.ok() || empty) PigData::updateItemData(index, 0);
+        if (reply.ok())
+            PigPopups::payOut(board_.node, reply.data()["food_value"].integer(), kPage, "foodValueDropMultiple");
+        else if (empty) TipMg::showTip(reply.message());
+        else PigTool::checkActiveOver(reply);
+        board_.sync();
+    };
+    Machine::requestMsg("foodValueDropReward", {}, alive(board_.node, answered), {.books = true});
+}

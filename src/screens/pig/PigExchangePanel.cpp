@@ -1,0 +1,267 @@
+// Food value for skins and diamonds: the goods that the server offers, and the chosen one at the left. The last steps of the
+// guide are here.
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/text/LetterText.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigGuideManager.h"
+#include "src/screens/pig/PigPopup.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr int kPage = 1520005, kColumns = 4, kDiamonds = 1, kSkin = 2;  // kinds of items
+constexpr int kGoodsStep = 13, kLeaveStep = 14;                         // of the guide
+constexpr Vec2 kStep{231, 238};
+constexpr double kEach = 0.01;  // seconds between two cells
+constexpr double kFace = 110;
+constexpr double kGap = 16, kBubbleMargin = 42, kKnowWaits = 1;  // of the guide
+
+struct Goods {
+    explicit Goods(const Json& row)
+        : id(row["id"]),
+          item(GD::items[row["itemId"].integer()]),
+          num(row["num"].integer()),
+          price(row["price"].integer()),
+          soldOut(row["buyNum"].integer() > 0 && row["bought"].integer() >= row["buyNum"].integer()) {}
+    bool isSkin() const { return item->itemTpye == kSkin; }
+    bool isDiamonds() const { return item->itemTpye == kDiamonds; }
+    std::string name() const { return isDiamonds() ? std::string(LG::pig::diamond) : AM::plainName(item->itemName); }
+
+    Json id;  // the server's own
+    const Item* item;
+    int64_t num, price;
+    bool soldOut;
+};
+
+class PigExchangePanel : public PigPopup {
+public:
+    void onEnter() override {
+        build("pig/pigExchange.csb", kPage, {.comesIn = PigData::guideIsOver});  // the guide points at things at once
+        showMoney();
+        listen(TM::UPDATE_PIG_FOOD_MONEY, [this] { showMoney(); });
+        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
+        sample_ = node("item")->detach();
+        frame_ = node("chosen")->detach();
+        node("list")->addChild(frame_);
+        setVisible("detail", false);
+        onTap("btn_rule", [this] { showRules(); });
+        onTap("detail/btn_exchange", [this] { exchange(node("detail/btn_exchange")); });
+        onNewDay([this] { request(); });
+        after(0, [this] { request(); });
+    }
+
+private:
+    void showMoney() {
+        setText("foodMoney", std::to_string(PigData::foodMoney));
+        setText("diamond", PD::user.diamond_str);
+    }
+
+    void showRules() {
+        auto sheet = Layouts::load("pig/pigExchangeRule.csb");
+        AM::setScreen(sheet);
+        addChild(sheet);
+        ByName(sheet).onTap("btn_close", [sheet = sheet.get()] { sheet->remove(); });
+    }
+
+    // --- The goods
+
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("pig_exchange_page", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                    const Json& list = reply.data()["list"];
+                                    goods_.clear();
+                                    for (const Json& row : list) {
+                                        const Goods goods(row);
+                                        if (!goods.item) break;  // what this version does not know hides the rest, too
+                                        goods_.push_back(goods);
+                                    }
+                                    showGoods(goods_.size() == list.size());
+                                }));
+        });
+    }
+
+    void showGoods(bool all) {
+        auto list = node<ScrollView>("list");
+        const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
+        list->setInnerSize({list->width(), std::max(list->height(), rows * kStep.y)});
+        if (chosen_ >= goods_.size())
+            for (Node* gone : {frame_.get(), node("detail").get()}) gone->setVisible(false);
+        cancel(building_);
+        building_ = every(kEach, [this, all, next = size_t(0)](double) mutable {
+            if (next < goods_.size()) return showCell(next++);
+            cancel(building_);
+            hideFrom(next);
+            if (all) guide();
+        });
+    }
+
+    void hideFrom(size_t index) {
+        while (auto made = node("list")->find(nameOf(index++))) made->setVisible(false);
+    }
+
+    static std::string nameOf(size_t index) { return "item_" + std::to_string(index + 1); }
+    Node* cell(size_t index) {
+        if (auto made = node("list")->find(nameOf(index))) return made.get();
+        Ref<Node> cell = sample_->clone();
+        cell->setName(nameOf(index));
+        cell->onClick([this, index] {
+            if (index != chosen_) choose(index);
+        });
+        node("list")->addChild(cell);
+        return cell.get();
+    }
+
+    void showCell(size_t index) {
+        const Goods& goods = goods_[index];
+        Node* made = cell(index);
+        made->setVisible(true);
+        made->setPosition({(double(index % kColumns) + 0.5) * kStep.x,
+                           node<ScrollView>("list")->innerSize().height - (double(index / kColumns) + 0.5) * kStep.y});
+        const ByName view(made);
+        showInCell(view, goods);
+        view.node<LetterText>("count")->setText(goods.isSkin() ? "pf" : "x" + std::to_string(goods.num));
+        view.setText("btn_exchange/price/count", std::to_string(goods.price));
+        view.setVisible("btn_exchange", !goods.soldOut);
+        view.setVisible("done", goods.soldOut);
+        view.onTap("btn_exchange", [this, index, button = view.node("btn_exchange").get()] {
+            choose(index);
+            exchange(button);
+        });
+        if (index == chosen_) choose(index);
+    }
+
+    static void showThing(const ByName& view, const Goods& goods) {
+        view.setText("name", goods.name());
+        view.setVisible("icon", goods.isDiamonds());
+        view.setVisible("skin", goods.isSkin());
+    }
+
+    static void showInCell(const ByName& view, const Goods& goods) {
+        showThing(view, goods);
+        if (goods.isSkin()) AM::showFace(view.node("skin"), goods.item->id, kFace);
+    }
+
+    void choose(size_t index) {
+        chosen_ = index;
+        const Goods& goods = goods_[index];
+        frame_->setVisible(true);
+        frame_->setPosition(cell(index)->position());
+        setVisible("detail", true);
+        const ByName view(node("detail"));
+        showThing(view, goods);
+        if (goods.isSkin()) seatSnake(view.node("skin"), goods.item->id);
+        view.setText("price/count", std::to_string(goods.price));
+        for (const char* open : {"price", "btn_exchange"}) view.setVisible(open, !goods.soldOut);
+        view.setVisible("done", goods.soldOut);
+    }
+
+    // --- The exchange. No other can be asked for before its answer.
+
+    void exchange(Node* button) {
+        if (chosen_ >= goods_.size()) return;
+        const Goods& goods = goods_[chosen_];
+        tell(GPD::TYPE_CLICK, int(goods.item->id));
+        claim(button, {.link = "pig_exchange",
+                       .params = {{"id", goods.id}},
+                       .book = [](const Json& data) { credit(data); },
+                       .shown =
+                           [this] {
+                               cheer();
+                               request();
+                           },
+                       .failed = [this] { request(); },
+                       .others = node("bg")});
+    }
+
+    static void credit(const Json& data) {
+        const int64_t id = data["propId"].integer(), num = data["propNum"].integer();
+        const Item* item = GD::items[id];
+        const bool diamonds = item && item->itemTpye == kDiamonds;
+        if (diamonds) PD::setDiamond(num, true);
+        const RewardRow row = diamonds ? Json::list({TM::HEART_DIAMOND, num})
+                                       : Json::list({TM::SKIN_TYPE, id, data["owned"].integer() == 1 ? num : 0});
+        RewardMg::showReward({row}, {.frame = RewardMg::grid,
+                                     .callback = [dress = data["dressInfo"]] { UpDressMg::showUpDress(dress); }});
+        pay(data["costFoodValue"]);
+    }
+
+    // --- The guide
+
+    void guide() {
+        if (PigData::guideIsOver) return;
+        if (PigData::curGuideStep == kGoodsStep && goods_.size() < 2)
+            PigGuideManager::checkGuide();  // nothing to present
+        if (PigData::curGuideStep == kGoodsStep) presentGoods();
+        else if (PigData::curGuideStep == kLeaveStep) pointAt("btn_close", true);
+    }
+
+    // The first two goods without their buttons, what they are for, and after a moment a button to go on.
+    void presentGoods() {
+        PigGuideManager::tellStep();
+        const auto middle = [this](size_t i) {
+            return cell(i)->worldPoint({cell(i)->width() / 2, cell(i)->height() / 2});
+        };
+        Ref<Node> shown = Layouts::load("pig/goodsGuide.csb");
+        const ByName view(shown);
+        view.setText("bubble/text", std::string(LG::pig::foodGuideTip2));
+        auto bubble = view.node("bubble");
+        bubble->setSize({bubble->width(), view.node("bubble/text")->height() + 2 * kBubbleMargin});
+        Layouts::refresh(*bubble);
+        const double below = cell(0)->height() / 2 + kGap + bubble->height() + kGap + shown->height() / 2;
+        const Vec2 at{(middle(0).x + middle(1).x) / 2, middle(0).y - below};
+        const Vec2 corner = at - Vec2{shown->width() / 2, shown->height() / 2};
+        bubble->setY(shown->height() + kGap + bubble->height());
+        for (size_t i = 0; i < 2; ++i) {
+            cell(i)->setTouchEnabled(false);
+            Ref<Node> copy = cell(i)->clone();
+            const ByName goods(copy);
+            for (const char* hidden : {"btn_exchange", "done"}) goods.setVisible(hidden, false);
+            showInCell(goods, goods_[i]);
+            copy->setPosition(middle(i) - corner);
+            shown->addChild(copy);
+        }
+        auto know = view.node("know");
+        know->setVisible(false);
+        shown->after(kKnowWaits, [know] { know->setVisible(true); });
+        AM::createGuide({.parent = PigPopups::layer(),
+                         .forceGuide = true,
+                         .pos = at,
+                         .createWidget = [shown] { return shown; },
+                         .closeCallback =
+                             [next = alive(this, [this] { guide(); })](bool) mutable {
+                                 PigGuideManager::checkGuide();
+                                 next();
+                             },
+                         .waits = kKnowWaits});
+    }
+
+    std::vector<Goods> goods_;
+    size_t chosen_ = 0;
+    int building_ = 0;
+    Ref<Node> sample_, frame_;
+};
+
+Panels::Entry entry("PigExchangePanel", [](const Json&) { return make<PigExchangePanel>(); });
+}  // namespace

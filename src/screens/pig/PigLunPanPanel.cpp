@@ -1,0 +1,195 @@
+// The lucky wheel: the turntable of a banquet, six plates, one turn at a time. The server draws the plate.
+
+#include <cmath>
+#include <numbers>
+#include <optional>
+#include <vector>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/PrizeWheel.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/pig/PigBoxes.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPopup.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr int kPage = 1520008;
+constexpr double kFades = 0.5, kRests = 0.1, kRadius = 182;
+constexpr double kBelow = 168, kAlone = 218;  // the free turn
+constexpr int64_t kHour = 3600, kDay = 86400;
+constexpr int kBoxes = 3;
+
+enum Way : int { forFood = 1, forNothing };  // or for an advert
+enum Slot : int { someFood = 1, muchFood, speed, hourOfGold, dayOfGold, boxes };
+constexpr const char* kIcons[] = {"pigUI_foodIcon.png",     "pigUI_moreFoodIcon.png", "pigUI_speedUpIcon.png",
+                                  "pigUI_moreGoldIcon.png", "pigUI_lessGoldIcon.png", "pigUI_icon_-1.png"};
+constexpr int kSlots = int(std::size(kIcons));
+
+struct Offer {  // as the server tells it
+    int64_t foodTurnNeed = 0;
+    int foodSurTimes = 0, advSurTimes = 0;
+    bool free = false;  // the second button asks for no advert
+};
+
+class PigLunPanPanel : public PigPopup {
+public:
+    void onExit() override {
+        held_ = {};
+        if (spinning()) credit(won_);
+    }
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VODZPCJ);
+        build("pig/PigLunpan.csb", kPage);
+        for (int slot = 0; slot < kSlots; ++slot) showSlot(slot);
+        AM::addSpine(node("lights"), "spine/pig/wheel_lights");
+        AM::addSpine(node("btn_free"), "spine/pig/heceng_anniu");
+        showVip("btn_free/ad");
+        onTap("btn_close", [this] {
+            if (spinning()) return;
+            tell(GPD::TYPE_CLOSE, 1);
+            close();
+        });
+        onTap("btn_food", [this] { ask(forFood); });
+        onTap("btn_free", [this] { ask(forNothing); });
+        onNewDay([this] { request(); }, [this] { return spinning(); });
+        request();
+    }
+
+private:
+    void showSlot(int slot) {
+        auto plate = node("slot_" + std::to_string(slot + 1));
+        const double angle = 2 * std::numbers::pi / kSlots * slot;
+        auto wheel = node("wheel");
+        plate->setPosition(
+            {wheel->width() / 2 + kRadius * std::sin(angle), wheel->height() / 2 + kRadius * std::cos(angle)});
+        const ByName view(plate);
+        view.setText("name", std::string(LG::pig::lunpanTip[slot]));
+        view.setPicture("icon", kIcons[slot]);
+    }
+
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("fine_food_lottery", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
+                                    const Json& data = reply.data();
+                                    offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
+                                                   .foodSurTimes = int(data["foodSurTimes"].integer()),
+                                                   .advSurTimes = int(data["advSurTimes"].integer()),
+                                                   .free = data["advTurnType"].integer() == 1};
+                                    showOffer();
+                                }));
+        });
+    }
+
+    void showOffer() {
+        setText("btn_food/price", std::to_string(offer_->foodTurnNeed));
+        const bool forFood = offer_->foodSurTimes > 0;
+        show("btn_food", forFood);
+        show("btn_free", true);
+        node("btn_free")->setY(forFood ? kBelow : kAlone);
+        setVisible("btn_free/ad", !offer_->free);
+    }
+    void show(const char* name, bool on) {
+        auto button = node(name);
+        if (on && !button->visible()) {
+            button->setOpacity(0);
+            button->run(Act::fadeIn(kFades));
+        }
+        button->setVisible(on);
+    }
+
+    void ask(Way type) {
+        if (spinning()) return;
+        tapped(type);
+        if (!offer_) return;
+        const bool food = type == forFood;
+        if ((food ? offer_->foodSurTimes : offer_->advSurTimes) <= 0)
+            return TipMg::showTip(food ? LG::pig::haveNoLunpanTimeWithfv : LG::pig::haveNoLunpanTimeWithad);
+        turn(type);
+    }
+
+    void turn(Way type) {
+        const bool food = type == forFood;
+        const int64_t price = food ? offer_->foodTurnNeed : 0;
+        claim(node(food ? "btn_food" : "btn_free"), {.link = "fine_food_turn",
+                                                     .params = {{"type", int(type)}},
+                                                     .book =
+                                                         [price, wheel = Weak<PigLunPanPanel>(this)](const Json& data) {
+                                                             pay(price);
+                                                             if (wheel && wheel->there()) wheel->spin(data);
+                                                             else credit(data);
+                                                         },
+                                                     .failed = [this] { request(); },
+                                                     .ad = food || offer_->free ? "" : TM::AD_VODZPCJ,
+                                                     .others = node("bg")});
+    }
+
+    // What was won is booked when the wheel stands, or when the player has left it.
+    void spin(const Json& won) {
+        const int slot = int(won["rewardId"].integer());
+        if (slot < someFood || slot > boxes) return request();  // a plate that this wheel has not
+        won_ = won;
+        held_ = {PigData::holdFoodMoney(won["foodValue"].integer()),
+                 PigData::holdBack(PigData::kSpeedUp, won["spendTime"].integer()),
+                 PigData::holdBack(PigData::kGold, won["golds"].integer())};
+        for (const Json& boxes : won["boxs"]) held_.push_back(PigData::holdBack(boxes[0].text(), boxes[1].integer()));
+        turnWheel(node("wheel"), {.prize = slot - 1, .prizes = kSlots, .upright = true, .stopped = [this] {
+                                      after(kRests, [this] { stand(); });
+                                  }});
+    }
+    void stand() {
+        held_ = {};
+        const Json award = credit(std::exchange(won_, {}));
+        if (award.exists()) PigTool::showGetAwardPanel(award);
+        request();
+    }
+    bool spinning() const { return won_.exists(); }
+
+    // Gives what is to be shown; absent for nothing.
+    static Json credit(const Json& won) {
+        const auto award = [](PigPopups::Award type, const Json& count) {
+            return Json{{"type", int(type)}, {"count", count}};
+        };
+        switch (won["rewardId"].integer()) {
+            case someFood:
+            case muchFood:
+                if (won["foodValue"].integer() <= 0) return {};
+                PigData::setFoodMoney(won["foodValue"].integer(), true);
+                return award(PigPopups::Award::foodValue, won["foodValue"]);
+            case speed:
+                if (won["spendTime"].integer() <= 0) return {};
+                PigData::setSpeedUp(true, won["spendTime"].integer(), true);
+                return award(PigPopups::Award::speedUp, won["spendTime"]);
+            case hourOfGold:
+            case dayOfGold: {
+                const int64_t gold = PigData::goldIn(won["rewardId"].integer() == hourOfGold ? kHour : kDay);
+                if (!won.has("golds") || won["golds"].integer() > 0) PigData::setMoney(gold, true);  // else it is there
+                return award(PigPopups::Award::gold, PigTool::getRPScoreShow(gold));
+            }
+            case boxes:
+                if (!won.has("boxs") || !won["boxs"].empty())  // else they wait on the buy button
+                    PigBoxes::serve(PigData::levelRules().juniorBoxOpenFood, kBoxes);
+                return award(PigPopups::Award::juniorBoxes, kBoxes);
+            default:
+                return {};
+        }
+    }
+
+    std::optional<Offer> offer_;
+    Json won_;  // while the wheel turns
+    std::vector<std::shared_ptr<void>> held_;
+};
+
+Panels::Entry entry("PigLunPanPanel", [](const Json&) { return make<PigLunPanPanel>(); });
+}  // namespace

@@ -1,0 +1,231 @@
+// What changes the farm: time, and what the player does. Nothing here asks the server.
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "engine/base/Clock.h"
+#include "engine/base/Whole.h"
+#include "engine/scene/Events.h"
+#include "src/base/hub/MainScene.h"
+#include "src/player/GameDay.h"
+#include "src/player/User.h"
+#include "src/screens/pig/PigData.h"
+
+namespace PigData {
+namespace {
+constexpr int kGoldEvery = 3;  // ticks; a speed-up pays as much each tick
+// A price is whole: 1.13 times 100 is 113, though reckoned as 112.99...
+constexpr double kNearlyWhole = 1e-6;
+
+int tick = 0;  // its schedule on the root view; 0: none runs
+
+bool isIn(const std::vector<int>& range, int grade) { return std::ranges::find(range, grade) != range.end(); }
+
+// One more of `needed`. True when that many are full; the count then begins anew.
+bool counted(int& count, int needed) {
+    if (count < needed && ++count < needed) return false;
+    count = 0;
+    return true;
+}
+
+int anyPlace() { return Random::between(0, std::max(1, int(homeBuyData.freeLevelUpRange.size())) - 1); }
+int gradeAt(int place) {
+    const auto& range = homeBuyData.freeLevelUpRange;
+    return range.empty() ? 1 : range[std::min(size_t(place), range.size() - 1)];
+}
+
+// True when it has ended now.
+bool cooledDown(bool& ready, int64_t until) {
+    if (ready || PD::secondsTo(until) > 0) return false;
+    return ready = true;
+}
+}  // namespace
+
+const FoodSundry& levelRules() {
+    static const FoodSundry none{{}, 0};
+    const FoodSundry* row = GD::foodSundry[maxCurGrade];
+    return row ? *row : none;
+}
+
+void initData() {
+    initCurentRange();
+    calculateOutputPerSecond();
+    checkTick();
+}
+
+// --- Time
+
+// It lives on the root view, so that it goes on while the loader gives way to the board.
+void checkTick() {
+    stopTick();
+    reckonedAt = PD::getServerTime_Sec();
+    if (MainScene::root()) tick = MainScene::root()->every(outputUnitTime, [](double) { calculateTimeOffset(1); });
+}
+
+void stopTick() {
+    if (tick && MainScene::root()) MainScene::root()->cancel(tick);
+    tick = 0;
+}
+
+void calculateTimeOffset(double seconds) {
+    if (!tick) return;
+    reckonedAt = PD::getServerTime_Sec();
+    const auto whole = int64_t(seconds);
+    if (outputPerSecond > 0) {
+        const int64_t gold = goldIn(kGoldEvery * whole);
+        ++tickTimes;
+        if (inHome && speedUpData.isInSpeedUp) {
+            setMoney(gold, true);
+            tickTimes = 0;
+            speedUpData.leftTime -= whole;
+            if (speedUpData.leftTime <= 0) setSpeedUp(false);
+        } else if (tickTimes >= kGoldEvery) {
+            setMoney(gold, true);
+            tickTimes = 0;
+        }
+    }
+    if (inHome && !leaveHome && autoHcData.isInAutoHc) {
+        if (autoHcData.leftTime > whole) autoHcData.leftTime -= whole;
+        else setAutoHc(false);
+    }
+    if (cooledDown(allBuyData.buyByAdEnable, allBuyData.buyByAdCDTime)) Events::dispatch(TM::UPDATE_PIG_AD_BUY_ENABLE);
+    if (cooledDown(allBuyData.freeGetFoodMoneyEnable, allBuyData.freeGetFoodMoneyCDTime))
+        Events::dispatch(TM::UPDATE_PIG_FREE_GET_FOODMONEY);
+}
+
+void calculateOutputPerSecond() {
+    outputPerSecond = 0;
+    for (const Cell& cell : pigDatas)
+        if (const FoodSundry* food = cell.grade > 0 ? GD::foodSundry[cell.grade] : nullptr)
+            outputPerSecond += food->getCoinSpeed;
+    Events::dispatch(TM::UPDATE_PIG_TICK_PER_SECOND);
+}
+
+int64_t goldIn(int64_t seconds) { return Whole::product(outputPerSecond, seconds); }
+
+// --- Dishes and the level
+
+void initCurentRange() {
+    hcData.freeLevelUpRange = levelRules().matchTrigerLvUpRange;
+    homeBuyData.freeLevelUpRange = levelRules().buyFoodRange;
+    const int64_t now = Clock::seconds();
+    if (levelStartTime != 0) levelTime = now - levelStartTime;
+    levelStartTime = now;
+}
+
+void updateItemData(int index, int grade, bool withAnimi, int realGrade) {
+    if (index < 1 || index > maxCount) return;
+    Cell& cell = pigDatas[size_t(index)];
+    cell.grade = std::min(grade, maxGrade);
+    cell.realGrade = realGrade;
+    const bool rises = cell.grade > maxCurGrade;
+    if (rises) {
+        maxCurGrade = cell.grade;
+        initCurentRange();
+        homeBuyData.staticLevel = gradeAt(int(homeBuyData.freeLevelUpRange.size()) - 1);
+        homeBuyData.staticLeftTimes = levelRules().maxLvFoodRefreshTimes;
+        homeBuyData.buyLevelIndex = anyPlace();
+    }
+    calculateOutputPerSecond();
+    Events::dispatch(TM::UPDATE_PIG_UPDATE_FOOD, Json{{"index", index}, {"withAnimi", withAnimi}});
+    if (rises) Events::dispatch(TM::UPDATE_PIG_LEVEL_UP);
+}
+
+double getExpProgress() {
+    double sum = 0;
+    for (const Cell& cell : pigDatas)
+        if (cell.grade > 0) sum += std::exp2(cell.grade - 1);
+    return std::floor(sum / std::exp2(maxCurGrade) * 100) / 100;
+}
+
+int getAvaliableIndex() {
+    for (int index = 1; index <= maxCount; ++index)
+        if (pigDatas[size_t(index)].grade == 0 && pigDatas[size_t(index)].status == isFree) return index;
+    return -1;
+}
+
+// --- Buying
+
+void offerAny() {
+    homeBuyData.staticLeftTimes = 0;
+    homeBuyData.buyLevelIndex = anyPlace();
+    homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
+}
+
+void buyFood() {
+    if (const int box = getMaxLevelDropBox(); box > 0) return addDropBox(box, -1);
+    if (homeBuyData.staticLeftTimes <= 0) return offerAny();
+    --homeBuyData.staticLeftTimes;
+    homeBuyData.staticLevel = gradeAt(homeBuyData.buyLevelIndex);
+}
+
+int64_t getGoodBuyPrice(int grade) {
+    const FoodSundry* food = GD::foodSundry[grade];
+    if (!food) return 0;
+    const auto& times = allBuyData.buyTimes;
+    const int64_t bought = size_t(grade) < times.size() ? times[size_t(grade)] : 0;
+    if (bought == 0) return food->buyPrice;
+    return Json(std::floor(double(food->buyPrice) * std::pow(1 + food->addCoefficient / 10000.0, double(bought)) +
+                           kNearlyWhole))
+        .integer();
+}
+
+void addBuyCount(int grade, int count) {
+    if (grade < 1) return;
+    auto& times = allBuyData.buyTimes;
+    times.resize(std::max(times.size(), size_t(grade) + 1));
+    times[size_t(grade)] += count;
+}
+
+bool checkBuyLevel(int grade) {
+    const int needed = levelRules().buyTimesTrigerLvUp;
+    if (!isIn(homeBuyData.freeLevelUpRange, grade) || !guideIsOver || needed <= 0) return false;
+    return counted(homeBuyData.curInRangeBuyTimes, needed);
+}
+
+bool checkHcLevel(int grade) {
+    const FoodSundry& rules = levelRules();
+    if (!isIn(hcData.freeLevelUpRange, grade) || !guideIsOver) return false;
+    if (rules.TrigerLvUpMaxNum <= 0 || hcData.curFreeLevelUpTimes >= rules.TrigerLvUpMaxNum) return false;
+    if (!counted(hcData.curInRangeHcTimes, rules.matchTimesTrigerLvUp)) return false;
+    ++hcData.curFreeLevelUpTimes;
+    return true;
+}
+
+// --- Boxes
+
+void recordWaitDropBox(int box) {
+    auto& waiting = boxData.waitDropList;
+    if (waiting.size() >= BoxData::waitDropMaxCount) return;
+    if (box == boxFood && boxData.boxFoodDropLeftTimes-- <= 0) {
+        boxData.boxFoodDropLeftTimes = 0;
+        return;
+    }
+    waiting.insert(std::ranges::upper_bound(waiting, box), box);
+}
+
+void addDropBox(int grade, int count) {
+    auto& boxes = homeBuyData.handDropBoxData;
+    if ((boxes[grade] += count) <= 0) boxes.erase(grade);
+}
+
+int getMaxLevelDropBox() {
+    const auto& boxes = homeBuyData.handDropBoxData;
+    return boxes.empty() ? -1 : boxes.rbegin()->first;
+}
+
+int getDropBoxCount() {
+    const auto& boxes = homeBuyData.handDropBoxData;
+    return std::accumulate(boxes.begin(), boxes.end(), 0, [](int sum, const auto& box) { return sum + box.second; });
+}
+
+bool checkHaveCurLevel() { return !homeBuyData.handDropBoxData.contains(levelRules().mediumBoxOpenFood); }
+
+bool getHandBookRedPoint() {
+    for (const Json& group : pigInfoData["handbook"])
+        for (const Json& entry : group["list"])
+            if (entry["status"].integer() == 1) return true;
+    return false;
+}
+}  // namespace PigData

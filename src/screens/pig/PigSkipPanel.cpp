@@ -1,0 +1,137 @@
+// On the way to the farm: the table of dishes, the player's farm and a few animations are fetched; then the board takes this
+// screen's place.
+
+#include <algorithm>
+
+#include "engine/base/Clock.h"
+#include "engine/io/Files.h"
+#include "engine/widgets/Animation.h"
+#include "engine/widgets/Widgets.h"
+#include "src/features/modes/Farewell.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/User.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigGuideManager.h"
+#include "src/screens/pig/Texts.h"
+
+namespace {
+constexpr const char* kTable = "config/foodSundry.json";
+constexpr const char* kAnimations[] = {"spine/pig/hechengandjiasu",        "spine/pig/gxhd_jiangli_shang",
+                                       "spine/pig/heceng_putong_shandian", "spine/pig/heceng_anniu",
+                                       "spine/pig/heceng_hezi_fuhezi",     "spine/pig/heceng_hezi_lvhezi"};
+constexpr int kSteps = 9, kTries = 10;
+constexpr double kStep = 0.2, kLeaves = 1, kOpens = 0.1, kGoldWaits = 2;
+
+class PigSkipPanel : public BaseGame {
+public:
+    void onEnter() override {
+        Farewell::say();
+        load("pig/pigLoading.csb");
+        AM::fitBg(node("terraces"));
+        AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");  // who is here needs no invitation
+        showProgress(0, false);
+        timer_ = every(kStep, [this](double) { step(); });
+        if (PD::getFuncState(PD::funcEnums::ActFood) < PD::funcLockStateEnums::End)
+            PD::setFuncState(PD::funcEnums::ActFood, PD::funcLockStateEnums::End);
+        GD::foodSundry.fill(Files::readJson(kTable));
+        ++done_;
+        fetch();
+    }
+    void onExit() override {
+        if (!PigData::homePanel) PigData::stopTick();
+    }
+
+private:
+    void showProgress(int percent, bool animated) {
+        if (animated) node<Bar>("bar")->runTo(percent, kStep);
+        else node<Bar>("bar")->setPercent(percent);
+        setText("progressText", percent >= 100 ? std::string(LG::pig::resourcesLoadOver)
+                                               : LG::resourceIsLoading + std::to_string(percent) + "%");
+    }
+
+    void giveUp(const std::string& why) {
+        TipMg::showTip(why);
+        after(kLeaves, [this] { close(); });
+    }
+
+    void fetch() {
+        PigData::init();
+        good_ = false;
+        if (tries_-- <= 0) return giveUp(LG::serverDataLoadFailed);
+        if (PigData::awaitsGold()) return void(after(kGoldWaits, [this] { fetch(); }));
+        PigData::finishReport(alive(this, [this](bool known) { known ? ask() : giveUp(LG::serverDataLoadFailed); }));
+    }
+
+    void ask() {
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return giveUp(reply.message());
+            ++done_;
+            take(reply.data());
+        };
+        Machine::requestMsg("pig_getInfo", {}, alive(this, answered), {.withAnimi = false});
+    }
+
+    void take(const Json& data) {
+        PigData::curGuideStep = PigGuideManager::resumed(int(data["cur_guide_step"].integer()));
+        PigData::guideIsOver = PigData::curGuideStep >= PigData::maxGuideStep;
+        PigData::fill(data);
+        best_ = 0;
+        for (const PigData::Cell& cell : PigData::pigDatas) best_ = std::max(best_, cell.grade);
+        if (!PigData::guideIsOver) PigGuideManager::layDishes(PigData::curGuideStep);
+        PigData::initData();
+        PigData::offerAny();
+        good_ = data["gold"].exists();
+        catchUp();
+    }
+
+    // A level whose report was lost is reported now.
+    void catchUp() {
+        if (PigData::maxCurGrade >= best_) {
+            ++done_;
+            return;
+        }
+        ++PigData::maxCurGrade;
+        PigData::upGradeToServer(nullptr, alive(this, [this](int64_t foodValue) {
+                                     if (foodValue <= 0) {
+                                         ++done_;
+                                         return;
+                                     }
+                                     PigData::setFoodMoney(foodValue, true, true);
+                                     catchUp();
+                                 }));
+    }
+
+    void step() {
+        if (animation_ < std::size(kAnimations)) {
+            if (auto found = Animation::find(kAnimations[animation_++])) found->look();
+            ++done_;
+        }
+        if (done_ == kSteps && good_) {
+            cancel(timer_);
+            showProgress(100, false);
+            after(kOpens, [this] {
+                Farewell::say();
+                Panels::open("PigPanel", {}, parent());
+                close();
+            });
+            return;
+        }
+        if (done_ == kSteps) {
+            done_ -= 2;
+            fetch();
+        }
+        showProgress(done_ * 100 / kSteps, true);
+    }
+
+    int done_ = 0, tries_ = kTries, timer_ = 0, best_ = 0;
+    size_t animation_ = 0;
+    bool good_ = false;
+};
+Panels::Entry entry("PigSkipPanel", [](const Json&) { return make<PigSkipPanel>(); });
+}  // namespace

@@ -1,0 +1,314 @@
+#include "src/screens/pig/PigTable.h"
+
+#include <algorithm>
+
+#include "engine/base/Clock.h"
+#include "engine/input/Touch.h"
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/ByName.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/screens/pig/PigPopups.h"
+#include "src/screens/pig/PigTool.h"
+
+using PigData::boxHigh;
+using PigData::boxNormal;
+using PigData::boxShowNormal;
+
+namespace {
+constexpr double XOffset = 195, YOffset = 175;  // between two plates
+constexpr Size kSquare{150, 150};               // where a plate can be touched
+constexpr int kDragged = 12, kMerging = 13;     // above all plates
+constexpr double kAside = 80, kMove = 0.2;      // of a merge
+constexpr double kPop = 1.4, kPulse = 1.2, kLit = 1.1, kBeat = 0.1, kHop = 10;
+constexpr int kLight = 153;
+constexpr double kFalls = 0.3, kBoxScale = 0.9, kBoxRests = 2;
+constexpr double kRise = 100, kRises = 1, kMelts = 0.5, kFloatAt = 25;
+constexpr int kEachFloat = 3;  // seconds, and their worth
+
+std::string pictureOf(int grade) { return "pig_" + std::to_string(grade) + ".png"; }
+
+// At rest, then once through its motion, for ever.
+void cycle(Skeleton* box) {
+    box->run(Act::forever(
+        Act::sequence({Act::call([box] { AM::playSpine(box, {.playName = "animation_stop"}); }), Act::wait(kBoxRests),
+                       Act::call([box] { AM::playSpine(box, {.loop = false}); }), Act::wait(kBoxRests)})));
+}
+}  // namespace
+
+PigTable::PigTable(Board board) : board_(std::move(board)) {
+    auto sample = board_.pigs->child("pigItem");
+    for (int index = 1; index <= PigData::maxCount; ++index) {
+        Ref<Node> view = sample->clone();
+        view->setTag(index);
+        board_.pigs->addChild(view, index);
+        Cell& cell = cells_[size_t(index)];
+        cell.view = view.get();
+        cell.icon = view->find<Image>("icon");
+        cell.box = view->find("animi");
+        cell.light = view->add<Image>();
+        cell.light->setName("iconAdd");
+        cell.light->setAdditive(true);
+        cell.light->setOpacity(kLight);
+        cell.light->setPosition(cell.icon->position());
+    }
+    auto* touch = board_.pigs->parent()->child("touch").get();
+    touch->listenTouch({.began = [this](const Touch& t) { return onTouchBegan(t.point), true; },
+                        .moved = [this](const Touch& t) { onTouchMoved(t.point); },
+                        .ended = [this](const Touch& t) { onTouchEnded(t.point); },
+                        .cancelled = [this](const Touch&) { onTouchEnded({}); }});
+}
+
+Vec2 PigTable::getPosByIndex(int index) {
+    const int column = (index - 1) % PigData::XCount, row = (index - 1) / PigData::XCount;
+    return {(column - (PigData::XCount - 1) / 2.0) * XOffset, ((PigData::YCount - 1) / 2.0 - row) * YOffset};
+}
+
+int PigTable::plateAt(Vec2 world) const {
+    const Vec2 point = board_.pigs->ownPoint(world);
+    for (int index = 1; index <= PigData::maxCount; ++index)
+        if (AM::coll_p_r(point, getPosByIndex(index), kSquare)) return index;
+    return 0;
+}
+
+// --- What lies on a plate
+
+void PigTable::goHome(int index) const {
+    cell(index)->setPosition(getPosByIndex(index));
+    cell(index)->setOrder(index);
+}
+
+void PigTable::setItem(int index, bool init, bool withAnimi) {
+    if (index < 1 || index > PigData::maxCount) return;
+    Cell& cell = cells_[size_t(index)];
+    const int grade = held(index).grade;
+    goHome(index);
+    cell.light->setVisible(false);
+    cell.view->setVisible(grade != 0);
+    cell.box->removeChildren();
+    cell.icon->stopActions();
+    cell.icon->setScale(1);
+    const Vec2 middle{cell.view->width() / 2, cell.view->height() / 2};
+    cell.icon->setPosition(middle);
+    const bool isBox = grade == boxNormal || grade == boxShowNormal || grade == boxHigh;
+    cell.icon->setVisible(!isBox);
+    if (isBox) {
+        const char* kind = grade == boxHigh ? "spine/pig/heceng_hezi_lvhezi" : "spine/pig/heceng_hezi_fuhezi";
+        if (Skeleton* box = AM::addSpine(cell.box, kind, {.playName = "animation_stop", .pos = Vec2{}})) {
+            box->setScale(kBoxScale);
+            cycle(box);
+        }
+    } else if (grade != 0) {
+        cell.icon->setPicture(pictureOf(grade));
+        cell.icon->find("numBg")->setVisible(grade > 0);
+        cell.icon->find<Text>("num")->setText(std::to_string(grade));
+    }
+    cell.box->stopActions();
+    cell.box->setPosition(middle);
+    if (withAnimi && grade != 0) {
+        cell.icon->run(Act::sequence({Act::scaleTo(kBeat, kPop), Act::scaleTo(kBeat, 1)}));
+        cell.box->setPosition(middle + Vec2{0, Stage::size().height});
+        cell.box->run(Act::moveTo(kFalls, middle));
+    }
+    showBest();
+    outputMoneyShow(index, init);
+    board_.drawn(index);
+}
+
+// The best dish stands on gold.
+void PigTable::showBest() const {
+    int best = 0;
+    for (int index = 1; index <= PigData::maxCount; ++index)
+        if (held(index).grade > (best ? held(best).grade : 1)) best = index;
+    auto* light = board_.pigs->child("best").get();
+    light->setVisible(best != 0);
+    if (best) light->setPosition(getPosByIndex(best));
+}
+
+void PigTable::outputMoneyShow(int index, bool showDelay) {
+    Cell& cell = cells_[size_t(index)];
+    cell.view->cancel(cell.earns);
+    if (held(index).grade <= 0) return;
+    const bool fast = PigData::speedUpData.isInSpeedUp;
+    const double period = PigData::outputUnitTime * (fast ? 1 : kEachFloat);
+    auto go = [this, index, period] {
+        cells_[size_t(index)].earns = cells_[size_t(index)].view->every(period, [this, index](double) { earn(index); });
+    };
+    if (!showDelay) return go();
+    cell.earns = cell.view->after(Random::unit() * period, [this, index, go] {
+        earn(index);
+        go();
+    });
+}
+
+void PigTable::earn(int index) {
+    Cell& cell = cells_[size_t(index)];
+    const int grade = held(index).grade;
+    const FoodSundry* food = GD::foodSundry[grade];
+    if (!food) return;
+    if (!cell.hcState && !(pigSel_ && held(pigSel_).grade == grade)) {
+        cell.icon->run(Act::sequence({Act::together({Act::scaleTo(kBeat, kPulse), Act::moveBy(kBeat, {0, kHop})}),
+                                      Act::together({Act::scaleTo(kBeat, 1), Act::moveBy(kBeat, {0, -kHop})})}));
+    }
+    Ref<Node> text = board_.income->clone();
+    text->setName("outputShow");
+    text->setVisible(true);
+    ByName(text).setText("Text_1", "+" + PigTool::getRPScoreShow(kEachFloat * food->getCoinSpeed));
+    text->setPosition({cell.view->width() / 2, cell.view->height() / 2 + kFloatAt});
+    cell.view->addChild(text);
+    text->run(Act::sequence({Act::moveBy(kRises, {0, kRise}), Act::removeSelf()}));
+    text->run(Act::sequence({Act::wait(kRises - kMelts), Act::fadeOut(kMelts)}));
+}
+
+// --- Dragging
+
+void PigTable::onTouchBegan(Vec2 point) {
+    pigSel_ = 0;
+    const int index = plateAt(point);
+    if (!index || held(index).status != PigData::isFree) return;
+    if (held(index).grade < 0) return board_.tapBox(index);
+    if (held(index).grade == 0) return;
+    pigSel_ = index;
+    held(index).status = PigData::isHeld;
+    Cell& cell = cells_[size_t(index)];
+    cell.view->cancel(cell.earns);
+    if (auto text = cell.view->child("outputShow")) text->remove();
+    setItemHighlight(index, true);
+}
+
+void PigTable::onTouchMoved(Vec2 point) {
+    if (!pigSel_) return;
+    cell(pigSel_)->setPosition(board_.pigs->ownPoint(point));
+    cell(pigSel_)->setOrder(kDragged);
+    board_.dragged(point);
+}
+
+void PigTable::onTouchEnded(std::optional<Vec2> point) {
+    if (!pigSel_) return;
+    const int start = pigSel_;
+    setItemHighlight(start, false);
+    pigSel_ = 0;
+    board_.dragged({});
+    if (!point) return putBack(start);
+    cell(start)->setPosition(board_.pigs->ownPoint(*point));
+    if (checkSaleFood(start)) sell(start);
+    else drop(start, *point);
+}
+
+void PigTable::putBack(int index) {
+    held(index).status = PigData::isFree;
+    goHome(index);
+    outputMoneyShow(index, false);
+}
+
+bool PigTable::checkSaleFood(int index) const {
+    const Node* view = cell(index);
+    return board_.shop->covers(view->worldPoint({view->width() / 2, view->height() / 2}));
+}
+
+void PigTable::sell(int index) {
+    if (const FoodSundry* food = GD::foodSundry[held(index).grade]) PigData::setMoney(food->salePrice, true);
+    PigTool::playMoneyAnimi();
+    held(index).status = PigData::isFree;
+    PigData::updateItemData(index, 0);
+}
+
+void PigTable::drop(int start, Vec2 point) {
+    const int target = plateAt(point), grade = held(start).grade;
+    const bool free = target && target != start && held(target).status == PigData::isFree;
+    if (free && held(target).grade == grade && grade < PigData::maxGrade) {
+        held(target).status = PigData::isHeld;
+        return merge(start, target);
+    }
+    if (!free || held(target).grade != 0) return putBack(start);
+    held(start).status = PigData::isFree;
+    PigData::updateItemData(target, grade);
+    PigData::updateItemData(start, 0);
+}
+
+// The other dishes of the same grade.
+void PigTable::setItemHighlight(int index, bool on) {
+    const int grade = held(index).grade;
+    if (grade <= 0) return;
+    for (int other = 1; other <= PigData::maxCount; ++other) {
+        Cell& cell = cells_[size_t(other)];
+        if (other == index || held(other).grade != grade || cell.hcState) continue;
+        cell.icon->stopActions();
+        cell.icon->setPosition({cell.view->width() / 2, cell.view->height() / 2});
+        cell.light->setVisible(on);
+        cell.light->setPicture(pictureOf(grade));
+        cell.light->setSize(kSquare);
+        for (Node* part : {static_cast<Node*>(cell.icon), static_cast<Node*>(cell.light)})
+            part->setScale(on ? kLit : 1);
+    }
+}
+
+// --- Merging. Both plates are held until it is done.
+
+void PigTable::merge(int start, int target) {
+    cell(start)->setPosition(getPosByIndex(target));
+    playHcAnimi(start, target, [this, start, target] {
+        const int grade = held(target).grade + 1;
+        auto complete = [this, start, target](int placed) {
+            held(start).status = held(target).status = PigData::isFree;
+            PigData::updateItemData(start, 0);
+            PigData::updateItemData(target, placed);
+            playHcFlash(target);
+        };
+        if (!PigData::checkHcLevel(grade)) return complete(grade);
+        PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, true,
+                                    alive(cell(target), [this, complete](bool watched, int placed) {
+                                        if (watched) board_.sawAdvert();
+                                        complete(placed);
+                                    }));
+    });
+}
+
+void PigTable::playHcFlash(int index) const {
+    AM::addSpine(cell(index), "spine/pig/hechengandjiasu", {.playName = "hecheng", .loop = false, .autoRemove = true});
+}
+
+void PigTable::playHcAnimi(int start, int target, std::function<void()> done) {
+    board_.merges();
+    auto part = [this](int index, double aside, std::function<void()> then) {
+        Cell& cell = cells_[size_t(index)];
+        const Vec2 middle{cell.view->width() / 2, cell.view->height() / 2};
+        cell.hcState = true;
+        cell.icon->stopActions();
+        cell.icon->setScale(1);
+        cell.icon->setPosition(middle);
+        cell.icon->run(Act::sequence({Act::ease(Ease::out4, Act::moveTo(kMove, middle + Vec2{aside, 0})),
+                                      Act::ease(Ease::in4, Act::moveTo(kMove, middle)), Act::call(std::move(then))}));
+    };
+    part(start, -kAside, [] {});
+    part(target, kAside, [this, start, target, done = std::move(done)] {
+        cells_[size_t(start)].hcState = cells_[size_t(target)].hcState = false;
+        done();
+        AM::playSound("sound/hc/hcFood.mp3");
+    });
+}
+
+void PigTable::algHC() {
+    if (!PigData::inHome || PigData::leaveHome) return;
+    auto freeOnes = [](int grade) {
+        std::vector<int> found;
+        for (int index = 1; index <= PigData::maxCount; ++index)
+            if (held(index).grade == grade && held(index).status == PigData::isFree) found.push_back(index);
+        return found;
+    };
+    for (int grade = 1; grade < PigData::maxGrade; ++grade) {
+        const std::vector<int> pair = freeOnes(grade);
+        if (pair.size() < 2) continue;
+        held(pair[0]).status = held(pair[1]).status = PigData::isHeld;
+        Node* view = cell(pair[0]);
+        view->setOrder(kMerging);
+        view->run(Act::sequence(
+            {Act::moveTo(kMove, getPosByIndex(pair[1])), Act::call([this, pair] { merge(pair[0], pair[1]); })}));
+        return;
+    }
+    if (const std::vector<int> boxes = freeOnes(boxNormal); !boxes.empty()) board_.tapBox(boxes.front());
+}

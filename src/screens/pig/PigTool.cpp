@@ -1,0 +1,118 @@
+#include "src/screens/pig/PigTool.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/base/Clock.h"
+#include "engine/scene/Action.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Effects.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/pig/PigData.h"
+#include "src/screens/pig/PigPanel.h"
+
+namespace {
+constexpr int64_t kWholeUpTo = 1'000'000;
+constexpr int kLetters = 26;
+constexpr double kAppears = 0.1, kFades = 0.5, kCoin = 0.5;
+
+std::string suffix(int k) {
+    const std::string last(1, char('a' + k % kLetters));
+    return k < kLetters ? last : suffix(k / kLetters) + last;
+}
+
+std::string grouped(std::string digits) {
+    for (int at = int(digits.size()) - 3; at > 0; at -= 3) digits.insert(size_t(at), 1, ',');
+    return digits;
+}
+
+void flyTo(const char* picture, const Node* icon) {
+    AM::coinFly(picture, kCoin, icon->worldPoint({icon->width() / 2, icon->height() / 2}));
+    AM::playSound("sound/hc/getGold.mp3");
+}
+}  // namespace
+
+std::string PigTool::getRPScoreShow(int64_t score) {
+    if (score <= 0) return "0";
+    if (score <= kWholeUpTo) return grouped(std::to_string(score));
+    int k = 0;
+    int64_t unit = 1000;
+    for (; (score - 1) / unit >= kWholeUpTo; ++k) unit *= 1000;  // so that it is at most a million of them
+    return grouped(std::to_string(score / unit)) + suffix(k);
+}
+
+std::string PigTool::getRPScoreShow(double score) {
+    constexpr double kExact = 9e18;
+    if (score < kExact) return getRPScoreShow(int64_t(score));
+    int k = 0;
+    while (score > std::pow(10.0, 3 * k + 9)) ++k;
+    return grouped(std::to_string(int64_t(score / std::pow(10.0, 3 * k + 3)))) + suffix(k);
+}
+
+void PigTool::addCommonShowAnimi(Node* icon) {
+    if (!icon) return;
+    icon->setOpacity(0);
+    icon->setOrder(1);
+    icon->run(Act::sequence({Act::wait(kAppears), Act::fadeIn(kFades)}));
+    icon->run(Act::sequence(
+        {Act::wait(kAppears), Act::call([icon] {
+             const AM::SpinePara appears{
+                 .playName = "animation_chuxian", .pos = icon->position(), .thenLoop = "animation_xunhuan"};
+             AM::addSpine(icon->parent(), "spine/pig/heceng_putong_shandian", appears);
+             if (Skeleton* sparks = AM::addSpine(icon->parent(), "spine/pig/gxhd_jiangli_shang", appears))
+                 sparks->setOrder(2);
+         })}));
+}
+
+void PigTool::showGetAwardPanel(const Json& award, std::function<void()> closed) {
+    if (!PigData::homePanel) return;
+    BaseGame* panel = Panels::open("PigGetAwardPanel", award, PigData::homePanel->popPanel());
+    if (panel && closed) panel->whenDecided([closed = std::move(closed)](const Json&) { closed(); });
+}
+
+void PigTool::playMoneyAnimi() {
+    if (PigData::homePanel) flyTo("pigUI_icon_gold.png", PigData::homePanel->moneyIcon());
+}
+void PigTool::playFoodMoneyAnimi() {
+    if (PigData::homePanel) flyTo("pigUI_icon_food.png", PigData::homePanel->foodMoneyIcon());
+}
+
+void PigTool::checkActiveOver(const Reply& reply) {
+    if (reply["code"].integer() == kActiveOver) return PD::updatePigOpenState(PD::PigOpenState::ended);
+    TipMg::showTip(reply.message());
+    if (reply.unanswered()) PigData::askAfresh();
+}
+
+// --- The log
+
+namespace {
+std::string levelUpTimeKey() { return "pig_level_up_time" + PD::user.accid; }
+}  // namespace
+
+void PigLog::init() {
+    if (AM::getLocalData(levelUpTimeKey()).empty()) AM::saveLocalData(levelUpTimeKey(), Clock::seconds());
+}
+
+void PigLog::sendPigLog(int64_t foodValue, bool doubled) {
+    const int64_t now = Clock::seconds();
+    Json site = Json::list();
+    for (int seat = 1; seat <= PigData::maxCount; ++seat)
+        site.push({{"seat", seat}, {"level", PigData::savedGrade(seat)}});
+    const Json fields{{"level", PigData::maxCurGrade - 1},
+                      {"next_level", PigData::maxCurGrade},
+                      {"gourmet_coin", PigData::money},
+                      {"v", PigData::outputPerSecond},
+                      {"site", site.dump()},
+                      {"game_time", now - Json(AM::getLocalData(levelUpTimeKey())).integer(now)},
+                      {"is_update", doubled ? 2 : 1},
+                      {"coin", foodValue}};
+    Json texts = Json::object();
+    for (const auto& [name, value] : fields.members()) texts.set(name, value.text());
+    Machine::requestMsg("pig_log", texts, {}, {.withAnimi = false});
+    AM::saveLocalData(levelUpTimeKey(), now);
+}

@@ -1,0 +1,120 @@
+#include "src/screens/popup/PopupService.h"
+
+#include "engine/scene/Events.h"
+#include "native/Messages.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/ModuleMgr.h"
+#include "src/parts/windows/Panels.h"
+
+namespace {
+using PopupService::model;
+constexpr int kPopped = 1;  // what the server is told
+
+// Its windows open over it alone: one for the hall would cost a player the match.
+bool sceneIsOpen(int sceneId) {
+    switch (sceneId) {
+        case PopScene::Main:
+            return MainScene::status == MainScene::hall;
+        case PopScene::Result:
+            return ModuleMgr::isAddPanelModule(ModuleId::EndlessResultPanel).open ||
+                   ModuleMgr::isAddPanelModule(ModuleId::NewEndlessResultPanel).open;
+        default:
+            return false;
+    }
+}
+
+void add(const Json& record) {
+    PopupEvent event(record);
+    model.popPanelEventSet[event.sceneId].push_back(std::move(event));
+}
+
+void acknowledge(const PopupEvent& event) {
+    SocketClient::sendData({.key = Messages::POPUP_ACK,
+                            .value = {{"id", event.id}, {"popupUniqId", event.popupUniqId}, {"ackType", kPopped}},
+                            .tip = "弹窗确认"});
+}
+
+// Once it has closed, the next one follows, or the hall's own windows, unless the player has gone on from it.
+void followWith(BaseGame* panel) {
+    if (!panel) return;
+    panel->whenExited([below = Weak<Node>(panel->parent())] {
+        if (!there(below)) return;
+        below->after(0, [below = below.get()] {
+            PopupService::checkAllScenePopPanel(true);
+            if (below->children().empty()) AM::showNextPop();
+        });
+    });
+}
+
+void listed(const Json& message) {
+    model.popPanelEventSet.clear();
+    for (const Json& record : message["events"]) add(record);
+    model.isFirstPopList = false;
+    PopupService::checkAllScenePopPanel();
+}
+
+void pushed(const Json& record) {
+    add(record);
+    PopupService::checkPopPanel(int(record["sceneId"].integer()));
+}
+
+MainAssist::Service service("PopupService", [] {
+    model = {};
+    hear({{Messages::POPUP_LIST, listed, "弹窗列表"},
+          {Messages::GAME_PUSH_POPUP, pushed, "弹窗推送"},
+          {Messages::POPUP_ACK, [](const Json&) {}, "弹窗确认响应"},
+          {Messages::PAGE_SWITCH, [](const Json&) {}, "页面切换响应"}});
+    Events::listen(MainScene::root(), "APP_ENTER_BACKGROUND_EVENT", [](const Event&) { model.isFirstPopList = true; });
+});
+}  // namespace
+
+PopupEvent::PopupEvent(const Json& record)
+    : sceneId(int(record["sceneId"].integer())),
+      moduleId(int(record["moduleId"].integer())),
+      id(record["id"]),
+      popupUniqId(record["popupUniqId"]) {}
+
+void PopupModel::checkResultToMain() {
+    if (std::exchange(isResultToMain, false)) PopupService::c2sPopupPageSwitch();
+}
+
+namespace PopupService {
+void c2sPopupList() {
+    SocketClient::sendData(
+        {.key = Messages::POPUP_LIST, .value = {{"isFirst", model.isFirstPopList}}, .tip = "请求弹窗列表"});
+}
+
+void c2sPopupPageSwitch(const Json& clkId) {
+    Json message = Json::object();
+    if (clkId.exists()) message.set("clkId", clkId);
+    SocketClient::sendData({.key = Messages::PAGE_SWITCH, .value = message, .tip = "页面切换"});
+}
+
+void checkAllScenePopPanel(bool isCloseCheck) {
+    for (int scene : {PopScene::Main, PopScene::Result}) {
+        if (scene != PopScene::Main || !model.fightAgainNoPop) checkPopPanel(scene, isCloseCheck);
+    }
+}
+
+void checkPopPanel(int sceneId, bool isCloseCheck) {
+    if (!sceneIsOpen(sceneId)) return;
+    std::deque<PopupEvent>& events = model.popPanelEventSet[sceneId];
+    const bool calm = sceneId == PopScene::Main && Panels::calm();
+    if ((isCloseCheck || calm) && !events.empty() && events.front().isOpened) events.pop_front();
+    if (events.empty() || events.front().isOpened) return;
+    const ModuleMgr::OpenModule there = ModuleMgr::isAddPanelModule(events.front().moduleId);
+    if (sceneId == PopScene::Main && !calm && !there.open) return;  // the hall looks again
+    events.front().isOpened = true;
+    const PopupEvent event = events.front();                           // what opens may change the queue
+    if (there.open && there.popupUniqId == event.popupUniqId) return;  // the server knows of this one
+    BaseGame* opened = there.open ? nullptr : ModuleMgr::tryOpenModule(event.moduleId, event.popupUniqId);
+    followWith(opened);
+    acknowledge(event);
+    if (!there.open && !opened) checkPopPanel(sceneId, true);  // a window that this game lacks holds nobody back
+}
+}  // namespace PopupService

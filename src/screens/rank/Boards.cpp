@@ -1,0 +1,227 @@
+#include "src/screens/rank/Boards.h"
+
+#include <cmath>
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/family/Family.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/snakes/Soul.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/family/FamilyIcon.h"
+#include "src/screens/fight/Texts.h"
+#include "src/screens/rank/Texts.h"
+
+namespace Ranks {
+namespace {
+constexpr Color kOwnInk{181, 111, 10}, kInk{106, 108, 165};
+constexpr int kSlots = 5, kWide = 12, kBesideGoods = 8, kPageSize = 50;
+
+constexpr const char *kRank = "rank", *kList = "rank_list";
+const Board kTable[] = {
+    {Board::value, "meili", "魅力值", 4, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::family, "jiazu", "活跃", 12, "1235", "val", "list", "", ""},
+    {Board::blackHole, "devour", "段位", 11, "", "", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::tier, "zudui", "段位", 2, "", "", kList, "current_rank", "dress_lv"},
+    {Board::value, "wujin", "最长长度", 1, "1234", "len", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::value, "shengcun", "最长长度", 6, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::value, "luandou", "通关时间", 8, "12", "gameTime", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::value, "baping", "通关时间", 10, "124", "gameTime", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::pet, "hunshe", "体长", 7, "", "", kRank, "cur_rank", "cur_dress_lv"},
+    {Board::dress, "zhuangban", "装扮值", 3, "", "dress_val", kList, "current_rank", "dress_lv"},
+    {Board::value, "shouhu", "守护值", 5, "1234", "val", kRank, "cur_rank", "cur_dress_lv"},
+};
+static_assert(std::size(kTable) == kBoards);
+
+std::string clearTime(const Json& time) {
+    const auto seconds = int64_t(time.number(-1));
+    if (seconds < 0) return LG::notCleared;
+    auto two = [](int64_t number) { return (number < 10 ? "0" : "") + std::to_string(number); };
+    const int64_t hours = seconds / 3600;
+    return (hours > 0 ? two(hours) + ":" : "") + two(seconds % 3600 / 60) + ":" + two(seconds % 60);
+}
+
+std::string valueOf(const Board& board, const Json& record) {
+    if (!*board.field) return "";
+    const Json& value = record[board.field];
+    if (std::string_view(board.field) == "gameTime") return clearTime(value);
+    if (board.rows == Board::dress) return value.text("1");
+    if (!value.given() || std::isnan(value.number(NAN))) return "";
+    if (board.rows == Board::family) return AM::formatValue(value.number());
+    return AM::formatValue(value.number(), {.sign = LG::palyerDataTip::yi, .digit = 2, .type = AM::Rounding::down});
+}
+}  // namespace
+
+const Board& boardOf(int number) { return kTable[std::clamp(number, 1, kBoards) - 1]; }
+
+int materialOf(const Choice& choice) {
+    constexpr int kDomination = 9;  // its pipe is in the table
+    return choice.board == Baping && PM.baping_mode == 1 ? kDomination : boardOf(choice.board).material;
+}
+
+Request requestOf(const Choice& choice, int page) {
+    const int province = choice.regional;
+    const int place = std::clamp(choice.period, int(Day), int(Total)) - 1;
+    constexpr const char *kEndless[] = {"daily_rank", "week_rank", "month_rank", "total_rank"},
+                         *kPlain[] = {"daily", "week", "month", "total"},
+                         *kMatches[] = {"daily", "weekly", "monthly", "all"},
+                         *kFamilies[] = {"DAILY", "WEEKLY", "MONTHLY", "", "SEASON", "SEASON"};
+    switch (choice.board) {
+        case Wujin:
+            return {kEndless[place], {{"page_num", page}, {"is_province", province}}};
+        case MeiLi:
+        case ShouHu:
+        case Survive:
+            return {"meili_shouhu_rank",
+                    {{"page_num", page},
+                     {"list_type", choice.board == MeiLi    ? 1
+                                   : choice.board == ShouHu ? 2
+                                                            : 3},
+                     {"rank_type", kPlain[place]},
+                     {"is_province", province}}};
+        case Family:
+            return {"familyRankList",
+                    {{"page", page},
+                     {"areaType", "WORLD"},
+                     {"timeType", kFamilies[choice.period - 1]},
+                     {"lastSeason", int(choice.period == PreSeason)}}};
+        case Devour:
+            return {"devour_fight_rankInfo",
+                    {{"model", "black_hole"}, {"page", page}, {"type", ""}, {"is_province", province}}};
+        case Dld:
+            return {"big_fight_rankInfo", {{"page", page}, {"type", kMatches[place]}, {"gear", choice.gear - 1}}};
+        case Baping:
+            return {"baping_fight_rankInfo",
+                    {{"page", page}, {"type", kMatches[place]}, {"model", LG::baping::mode[choice.mode]}}};
+        default: {
+            const char* link = choice.board == Team        ? "team_national_rank"
+                               : choice.board == SoulSnake ? "rank_snake_feed"
+                                                           : "dress_up_rank";
+            return {link, {{"page_num", page}, {"page_size", kPageSize}, {"is_province", province}}};
+        }
+    }
+}
+
+Row::Row(const Board& board, const Json& from) : player(from), value(valueOf(board, from)), record(from) {
+    if (from["rank"].isNumber() || from["rank"].isText()) place = from["rank"].integer();
+    if (!player.dressLv) player.dressLv = 1;
+    if (board.rows == Board::tier)
+        player.tier = AM::Tier(int(from["dan_id"].integer()), "x" + from["dan_star"].text("0"));
+    if (board.rows == Board::blackHole) {
+        player.tier.icon = int(from["rankIcon"].integer(10001));
+        player.tier.name = from["rankName"].text();
+        player.tier.stars = from["star"].text("0");
+    }
+    if (board.rows == Board::pet) {
+        pet = from["snakeInfo"].isObject() ? from["snakeInfo"] : Json::object();
+        pet.set("accid", player.accid)
+            .set("nickname", player.nickname)
+            .set("figure_url", player.headUrl)
+            .set("picFrameId", player.picFrameId)
+            .set("dress_lv", *player.dressLv);
+    }
+    if (board.rows != Board::family) {
+        reward = AM::goodsOf(from["reward"]);
+        return;
+    }
+    player.nickname = from["family"]["familyName"].text();
+    player.dressLv.reset();
+    for (const Json& goods : from["rewards"]) reward.push_back({goods["itemId"].integer(), goods["itemNum"]});
+}
+
+std::optional<Row> ownRow(const Board& board, const Json& data) {
+    if (board.rows == Board::family) {
+        if (!data["myRankInfo"]["family"].exists()) return {};
+        return Row(board, data["myRankInfo"]);
+    }
+    Json own{{"accid", PD::user.accid},
+             {"nickname", PD::user.nick},
+             {"figure_url", PD::user.headUrl},
+             {"picFrameId", PD::user.picFrameId}};
+    constexpr std::pair<const char*, const char*> kFields[] = {
+        {"max_len", "len"},           {"max_val", "val"},
+        {"cur_gameTime", "gameTime"}, {"cur_reward", "reward"},
+        {"cur_rankIcon", "rankIcon"}, {"cur_rankName", "rankName"},
+        {"cur_star", "star"},         {"curSnakeInfo", "snakeInfo"},
+        {"dan_id", "dan_id"},         {"dan_star", "dan_star"},
+        {"dress_val", "dress_val"}};
+    for (auto [theirs, ours] : kFields)
+        if (data.has(theirs)) own.set(ours, data[theirs]);
+    if (data.has(board.place)) own.set("rank", data[board.place]);
+    if (data.has(board.level)) own.set("dress_lv", data[board.level]);
+    if (board.rows == Board::dress)
+        for (const char* field : {"figure_url", "nickname"})
+            if (data.has(field)) own.set(field, data[field]);
+    return Row(board, own);
+}
+
+namespace {
+void showGoods(const ByName& row, const std::vector<AM::Goods>& goods, BaseGame* screen) {
+    const int shown = std::min(kSlots, int(goods.size()));
+    for (int slot = 1; slot <= kSlots; ++slot) {
+        Node* cell = row.maybe("quality_" + std::to_string(slot));
+        if (!cell) return;
+        const int index = slot - 1 - (kSlots - shown);  // the last one stands in the last slot
+        cell->setVisible(index >= 0);
+        if (index >= 0) AM::showGoods(cell, goods[size_t(index)].id, goods[size_t(index)].num, screen);
+    }
+}
+
+void showPet(const ByName& row, const Row& record, const Look& look, BaseGame* screen) {
+    const double length = record.pet["len"].number();
+    row.node<Bar>("LoadingBar_1")->setPercent(look.longest > 0 ? std::min(100.0, length * 100 / look.longest) : 0);
+    row.setText("Text_totalLen", AM::getSoulSnakeShowLen(length, AM::LengthUnit::codes));
+    row.setVisible("Button_compare", !look.own && record.player.accid != PD::user.accid);
+    row.node("Button_compare")->onClick([screen = Weak<Node>(screen), pair = Json::list({look.ownPet, record.pet})] {
+        if (there(screen)) Panels::open("SoulSnakeComparePanel", pair, screen.get());
+    });
+}
+
+void colour(const ByName& row, bool own) {
+    for (const char* text : {"txt_rank", "txt_nickname", "txt_length", "txt_zhuangban", "txt_star", "join"})
+        if (auto label = row.maybe<Text>(text)) label->setColor(own ? kOwnInk : kInk);
+    if (auto card = row.maybe<Image>("bg"); card && own) card->setPicture("rank/cell_me.png");
+}
+void glow(const ByName& row, int64_t place) {
+    row.setVisible("glow", place >= 1 && place <= 3);
+    if (place >= 1 && place <= 3) row.setPicture("glow", "rank/glow-" + std::to_string(place));
+}
+}  // namespace
+
+void showRow(const ByName& row, const Board& board, const Row& record, const Look& look, BaseGame* screen) {
+    const bool besideGoods =
+        !record.reward.empty() && board.rows != Board::family && board.rows != Board::pet && board.rows != Board::dress;
+    AM::showPlayer(row, record.player, besideGoods ? kBesideGoods : kWide);
+    AM::showPlace(row, record.place);
+    colour(row, look.own);
+    glow(row, look.own ? 0 : record.place.value_or(0));
+    row.setVisible("Panel_center", true);
+    for (const char* value : {"txt_length", "txt_zhuangban"})
+        if (Node* text = row.maybe(value)) row.setText(value, record.value), text->setVisible(true);
+    if (board.rows == Board::pet) showPet(row, record, look, screen);
+    if (board.rows == Board::family) {
+        auto badge = row.node("familyIcon");
+        showFamilyIcon(badge, FM::getFamilyStyle(record.record["family"]["styles"]));
+        row.node("txt_nickname")->setY(badge->y());  // nothing stands below it
+        row.setVisible("join", false);
+    }
+    showGoods(row, record.reward, screen);
+}
+
+void showWithoutFamily(const ByName& row) {
+    colour(row, true);
+    glow(row, 0);
+    row.setVisible("img_rank", false);
+    row.setVisible("txt_rank", true);
+    row.setText("txt_rank", LG::noFamily);
+    row.setVisible("Panel_center", false);
+    row.setText("txt_length", "");
+    row.setVisible("join", true);  // in the place of badge and name
+    row.setText("join", LG::joinAFamily);
+    showGoods(row, {}, nullptr);
+}
+}  // namespace Ranks

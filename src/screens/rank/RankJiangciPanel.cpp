@@ -1,0 +1,124 @@
+// What the places of a board are paid when it is settled, step by step.
+
+#include "engine/widgets/Widgets.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/rank/Boards.h"
+#include "src/screens/rank/Texts.h"
+
+namespace {
+constexpr double kSlot = 90, kLast = 10;
+constexpr int kOpenEnd = -1;
+
+struct Step {
+    explicit Step(const Json& row)
+        : first(row.has("rank") ? row["rank"][0].integer() : row["min"].integer()),
+          last(row.has("rank") ? row["rank"][1].integer() : row["max"].integer()),
+          goods(AM::goodsOf(row)) {}
+    int64_t first, last;
+    std::vector<AM::Goods> goods;
+
+    std::string places() const {
+        const std::string before = LG::rankData::jiangciTip[0], after = LG::rankData::jiangciTip[1];
+        if (first == last) return before + std::to_string(first) + after;
+        if (last == kOpenEnd) return before + std::to_string(first) + after + "+";
+        return before + std::to_string(first) + "-" + std::to_string(last) + after;
+    }
+};
+
+class RankJiangciPanel : public BaseGame {
+public:
+    explicit RankJiangciPanel(const Json& para) : para_(para) {}
+
+    void onEnter() override {
+        load("rank/csb/rankJiangci.csb");
+        AM::nodeAction(node("Image_1"));
+        onTap("Button_close", [this] { close(); });
+        steps_.build({.host = node("ListView_1"), .gap = {0, 10}, .last = kLast, .silent = true},
+                     [this](ListCell& cell, const Step& step) { show(cell, step); });
+        ask();
+    }
+
+private:
+    void ask() {
+        Json params = Json::object();
+        const int board = int(para_["board"].integer());
+        const bool regions =
+            board == Ranks::Wujin || board == Ranks::MeiLi || board == Ranks::ShouHu || board == Ranks::Survive;
+        if (regions) params.set("is_province", para_["is_province"]);
+        auto addPeriod = [&](const char* name) {
+            if (para_.has("type")) params.set(name, para_["type"]);
+        };
+        const char* link = nullptr;
+        switch (board) {
+            case Ranks::Wujin:
+                link = "rank_reward";
+                addPeriod("type");
+                break;
+            case Ranks::MeiLi:
+            case Ranks::ShouHu:
+            case Ranks::Survive:
+                link = "meili_shouhu_reward";
+                params.set("list_type", board == Ranks::MeiLi ? 1 : board == Ranks::ShouHu ? 2 : 3);
+                addPeriod("rank_type");
+                break;
+            case Ranks::Team:
+                link = "team_rank_reward";
+                break;
+            case Ranks::Dld:
+                link = "big_fight_rewardConfig";
+                params.set("gear", para_["gear"].integer(1) - 1);
+                break;
+            case Ranks::Baping:
+                link = "baping_fight_activityInfo";
+                params.set("model", para_["model"]);
+                break;
+            case Ranks::Family:
+            case Ranks::Devour:
+                if (para_["is_province"].integer() == 0) setText("nothing/text", LG::rankData::besideRows);
+                [[fallthrough]];
+            default:
+                return setVisible("nothing", true);
+        }
+        auto answered = [this, board](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            const std::string type = para_["type"].text(), config = type == "daily" ? "dayConfig" : type + "Config";
+            const Json& data = reply.data();
+            const Json& rows = board == Ranks::Dld      ? data[config]
+                               : board == Ranks::Baping ? data["conf"]["rank"][config]
+                                                        : data["reward_config"];
+            std::vector<Step> steps;
+            for (const Json& row : rows) steps.emplace_back(row);
+            setVisible("nothing", steps.empty());
+            steps_.show(std::move(steps));
+        };
+        firstLoad(this, [=, this] { Machine::requestMsg(link, params, alive(this, answered), {.withAnimi = false}); });
+    }
+
+    // From the right: the last one always stands at the same place.
+    void show(ListCell& cell, const Step& step) {
+        cell.setText("Text_level", step.places());
+        auto strip = cell.node("strip");
+        auto sample = cell.node("Image_iconBase");
+        strip->removeChildren();
+        for (size_t i = 0; i < step.goods.size(); ++i) {
+            Ref<Node> slot = sample->clone();
+            slot->setVisible(true);
+            slot->setPosition({strip->width() - kSlot * (double(step.goods.size() - i) - 0.5), strip->height() / 2});
+            strip->addChild(slot);
+            AM::showGoods(slot.get(), step.goods[i].id, step.goods[i].num, this);
+        }
+    }
+
+    const Json para_;
+    ListOf<Step> steps_;
+};
+
+Panels::Entry entry("RankJiangciPanel", [](const Json& para) { return make<RankJiangciPanel>(para); });
+}  // namespace

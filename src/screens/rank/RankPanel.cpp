@@ -1,0 +1,338 @@
+// The rank boards: eleven of them in a list at the left, by period and for the country or a region. A board's rows are
+// its view's business (BoardView.h); here is what the tabs do.
+
+#include <algorithm>
+#include <array>
+#include <memory>
+#include <set>
+#include <utility>
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/parts/lists/TabRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/fight/Texts.h"
+#include "src/screens/rank/BoardView.h"
+#include "src/screens/rank/Texts.h"
+
+using namespace Ranks;
+
+namespace {
+constexpr int kPage = 1200003, kFamilyPage = 1630012;
+constexpr const char* kFrame = "kuangAnimi";  // around a board that was chosen
+constexpr double kInsetKept = 40, kWidestInset = 60;
+constexpr TabRow::Inks kInks{{199, 97, 17}, {106, 108, 165}}, kBarInks{{199, 97, 17}, {209, 219, 255}};
+const std::set<int> kWithoutRegions{Family, Dld, Baping}, kWithTips{Wujin, Survive, MeiLi, Team, ShouHu, Dld, Baping};
+
+// The road up the mountain, from the clouds on, and up to which place each spot is for.
+struct Spot {
+    int place;
+    Vec2 at;
+};
+constexpr Spot kWay[] = {{1'000'000, {1129, 180}}, {100, {1133, 245}}, {50, {1208, 270}},
+                         {20, {1232, 307}},        {10, {1210, 354}},  {5, {1160, 430}}};
+constexpr double kHop = 0.28;
+constexpr double kClearOfRows = 110;                               // a larger mountain stands further to the right
+constexpr Vec2 kBesidePeriods{526, 36}, kBesideRegions{451, 115};  // where the tips have room
+
+class RankPanel : public BaseGame {
+public:
+    explicit RankPanel(const Json& para) {
+        choice_.board = std::clamp(int(para["board"].integer(MeiLi)), int(MeiLi), kBoards);
+        choice_.gear = std::clamp(int(para["scope"].integer(1)), 1, 3);
+        if (choice_.board == Baping) choice_.mode = std::clamp(int(para["scope"].integer(2)), 1, 2);
+        choice_.period = std::clamp(int(para["period"].integer(Day)), int(Day), kPeriods);
+        before_ = choice_.board;
+        if (choice_.board == Family) Machine::pageDot(kFamilyPage, GPD::TYPE_SHOW, "1");
+    }
+
+    void onEnter() override {
+        listen(TM::UPDATE_RANK_AREA, [this](const Event& event) {
+            region_ = event.value.text();
+            chooseRegion(true);
+        });
+        const int lock = PD::funcEnums::ActRank, open = PD::funcLockStateEnums::End;
+        const bool first = PD::getFuncState(lock) < open;
+        if (first) PD::setFuncState(lock, open);
+        load("rank/csb/rank.csb");
+        fitScreen();
+        tellPage(kPage);
+        onTap("whBtn", [this] { showRewards(); });
+        onTap("jtBtn", [this] { Panels::open("RankchangeAreaPanel", {{"area", region_}}, this); });
+        listen(TM::NEW_DAY, [this] { changed(true); });
+        buildMenu();
+        buildTabs();
+        showBoard(choice_.board);
+        if (first) AM::createGuide({.parent = this, .noTargetTipStr = LG::rankData::tip})->setName("FirstInGuidePanel");
+    }
+
+private:
+    void fitScreen() {
+        const double inset =
+            Stage::safeArea().x > 0 ? std::clamp(Stage::safeArea().x - kInsetKept, 0.0, kWidestInset) : 0;
+        auto menu = node("img_meunbg");
+        AM::setPos(menu, {-1, -1}, {inset, 0});
+        menu->setSize({menu->width(), Stage::size().height});
+        Layouts::refresh(*menu);
+        auto boards = node("boards");
+        AM::setPos(boards, {-1, -1}, {inset / 2, 0});
+        AM::setSize(boards, 3, {2, 2});
+        auto bar = node("Image_title");
+        AM::setPos(bar, {-1, 1}, {inset / 2, 0});
+        bar->setSize({bar->width() + 2 * Stage::gap().width, bar->height()});
+        Layouts::refresh(*bar);
+        AM::setPos(node("btn_close"), {1, 1});
+        const double larger = Stage::size().height / node("scenery")->height();
+        AM::setPos(node("scenery"), {1, -1}, {kClearOfRows * (larger - 1), 0});
+        node("scenery")->setScale(larger);
+    }
+
+    void buildMenu() {
+        auto sample = node("Button_listItem");
+        auto list = node<ListView>("ListView_1");
+        for (int number = 1; number <= kBoards; ++number) {
+            Ref<Node> entry = sample->clone();
+            entry->setName("board_" + std::to_string(number));
+            entry->setVisible(true);
+            const std::string picture = std::string("rank/") + boardOf(number).picture;
+            const ByName parts(entry);
+            parts.setPicture("Image_select", picture + ".png");
+            parts.setPicture("Image_normal", picture + "2.png");
+            entry->onClick([this, number] {
+                AM::playSound(TM::CLICK_BUT);
+                const int family = PD::funcEnums::FAMILY;
+                if (number == Family && PD::getFuncState(family) == PD::funcLockStateEnums::Locked)
+                    return TipMg::showTip(PD::getFuncLockTip(family));
+                showBoard(number);
+            });
+            entries_[size_t(number)] = entry;
+            if (number != Dld || PD::isOpenDldModel()) list->push(entry);
+        }
+    }
+
+    void buildTabs() {
+        regions_.build({.host = *this, .tabs = "topTab", .inks = kBarInks},
+                       [this](int tab) { chooseRegion(tab == 2); });
+        periods_.build({.host = *this, .count = kPeriods, .tabs = "Image_title/tab", .inks = kInks},
+                       [this](int tab) { choosePeriod(tab); });
+        gears_.build({.host = *this, .count = 3, .tabs = "diffTab", .inks = kBarInks},
+                     [this](int tab) { chooseGear(tab); });
+        modes_.build({.host = *this, .tabs = "bapingTab", .inks = kBarInks}, [this](int tab) { chooseMode(tab); });
+        regions_.choose(1);
+        periods_.choose(choice_.period);
+        gears_.choose(choice_.gear);
+        modes_.choose(choice_.mode);
+        modes_.tab(1)->setVisible(false);
+        firstTab_ = periods_.tab(1)->x();
+        tabStep_ = periods_.tab(3)->x() - periods_.tab(2)->x();
+    }
+
+    // --- Boards
+
+    BoardView& view() {
+        auto& view = views_[size_t(choice_.board)];
+        if (!view)
+            view = std::make_unique<BoardView>(
+                *this, node("boards"), choice_,
+                BoardView::Heard{.firstPage = [this](BoardView& board, bool paid) { showNews(board, paid); },
+                                 .province =
+                                     [this](const std::string& province) {
+                                         region_ = province;
+                                         showRegionNames();
+                                     }});
+        return *view;
+    }
+
+    void showBoard(int number) {
+        before_ = std::exchange(choice_.board, number);
+        showTips();
+        placePeriods();
+        showRegionNames();
+        for (auto& other : views_)
+            if (other) other->show(false);
+        view().show(true);
+        correctPeriod();
+        node("regions")->setVisible(!kWithoutRegions.contains(number));
+        setVisible("jtBtn", !kWithoutRegions.contains(number));
+        setVisible("whBtn", number != Family);
+        node("diffTab")->setVisible(number == Dld);
+        node("bapingTab")->setVisible(number == Baping);
+        for (int entry = 1; entry <= kBoards; ++entry) markEntry(entry, entry == number);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(materialOf(choice_)));
+        showClimbers(view());
+        if (view().dirty()) view().load();
+    }
+
+    void markEntry(int number, bool chosen) {
+        Node* entry = entries_[size_t(number)].get();
+        const ByName parts(entry);
+        for (const char* part : {"Image_selectBg", "Image_select"}) parts.setVisible(part, chosen);
+        parts.setVisible("Image_normal", !chosen);
+        entry->setTouchEnabled(!chosen);
+        if (Node* frame = entry->child(kFrame)) frame->remove();
+        if (!chosen) return;
+        const Vec2 at{entry->width() / 2 - 30, entry->height() / 2};
+        if (Skeleton* frame =
+                AM::addSpine(entry, "spine/rank/wjms_kuang", {.pos = at, .loop = false, .autoRemove = true}))
+            frame->setName(kFrame);
+    }
+
+    void placePeriods() {
+        const std::string offered = boardOf(choice_.board).periods;
+        double at = firstTab_;
+        for (int period = Day; period <= kPeriods; ++period) {
+            Node* tab = periods_.tab(period);
+            const bool there = offered.find(char('0' + period)) != offered.npos ||
+                               (period == PreSeason && choice_.board == Family && PD::user.familyLastSeason);
+            tab->setVisible(there);
+            tab->setX(at);
+            if (there) at += tabStep_;
+        }
+    }
+
+    void correctPeriod() {
+        const int period = choice_.period, board = choice_.board;
+        const bool wrong = (board == Dld && period > Week) ||
+                           ((board == Devour || board == Baping) && period == Month) ||
+                           (before_ == Family && period >= CurSeason) ||  // also when the window opens with it
+                           (board == Family && period == Total);
+        if (wrong) setPeriod(Day);
+    }
+
+    // --- Tabs: every change begins all boards anew
+
+    void changed(bool reloads) {
+        for (int number = 1; number <= kBoards; ++number)
+            if (auto& view = views_[size_t(number)]; view && (reloads || number != choice_.board)) view->reset();
+        if (reloads) view().load();
+    }
+    void chooseRegion(bool regional) {
+        choice_.regional = regional;
+        regions_.choose(regional ? 2 : 1);
+        showRegionNames();
+        showTips();
+        changed(choice_.board != Dld && choice_.board != Baping);  // these two know no regions
+    }
+    void choosePeriod(int period) {
+        if (!view().loading()) setPeriod(period);
+    }
+    void setPeriod(int period) {
+        choice_.period = period;
+        periods_.choose(period);
+        changed(true);
+    }
+    void chooseGear(int gear) {
+        choice_.gear = gear;
+        gears_.choose(gear);
+        changed(true);
+    }
+    void chooseMode(int mode) {
+        choice_.mode = mode;
+        modes_.choose(mode);
+        changed(true);
+    }
+
+    // "浙江省" is 浙江.
+    static std::string cut(const std::string& region) {
+        for (const char* ending : LG::rankStrchar)
+            if (size_t at = region.find(ending); at != region.npos) return region.substr(0, at);
+        return region;
+    }
+    void showRegionNames() {
+        regions_[1].setText("Text_name", LG::worldRank);
+        regions_[2].setText("Text_name", cut(region_) + (choice_.regional ? LG::bang : LG::dangqian));
+    }
+
+    void showTips() {
+        const LG::RankTip& tip = choice_.board == Team ? LG::rankTipText_zudui : LG::rankTipText[choice_.period - 1];
+        setText("tipNode1/text", tip.when);
+        setText("tipNode1/paid", tip.paid);
+        const bool besideTabs = *boardOf(choice_.board).periods != 0;
+        for (const char* text : {"tipNode1", "tipNode2"})
+            node(text)->setPosition(besideTabs ? kBesidePeriods : kBesideRegions);
+        setVisible("tipNode1", !choice_.regional && kWithTips.contains(choice_.board) &&
+                                   paid_.contains({choice_.board, choice_.period}));
+        setVisible("tipNode2", choice_.regional && !kWithoutRegions.contains(choice_.board));
+    }
+
+    void showRewards() {
+        constexpr const char* kNames[] = {"daily", "week", "month"};
+        Json para{{"is_province", int(choice_.regional)},
+                  {"board", choice_.board},
+                  {"gear", choice_.gear},
+                  {"model", LG::baping::mode[choice_.mode]}};
+        if (choice_.period <= Month) para.set("type", kNames[choice_.period - 1]);
+        Panels::open("RankJiangciPanel", para, this);
+    }
+
+    // --- The mountain: the first three, and how far up the player is
+
+    void showNews(BoardView& board, bool paid) {
+        const std::pair key{board.number(), choice_.period};
+        paid ? void(paid_.insert(key)) : void(paid_.erase(key));
+        if (board.number() != choice_.board) return;  // it came late: another is shown
+        showTips();
+        showClimbers(board);
+    }
+
+    void showClimbers(BoardView& board) {
+        for (int place = 1; place <= 3; ++place) {
+            auto climber = node("climber_" + std::to_string(place));
+            const bool there = choice_.board != Family && board.rows().size() >= size_t(place);
+            climber->setVisible(there);
+            if (!there) continue;
+            AM::PlayerCard player = board.rows()[size_t(place) - 1].player;
+            player.accid.clear();  // the list lies above
+            AM::showHead(ByName(climber).node("head"), player);
+        }
+        climb(board);
+    }
+
+    void climb(BoardView& board) {
+        auto me = node("me");
+        const int64_t place = board.own() ? board.own()->place.value_or(0) : 0;
+        me->setVisible(choice_.board != Family && place > 3);
+        if (!me->visible()) return;
+        AM::PlayerCard own;
+        own.headUrl = PD::user.headUrl;
+        own.picFrameId = PD::user.picFrameId;
+        AM::showHead(ByName(me).node("head"), own);
+        ByName(me).setText("place", std::to_string(place));
+        int spot = 0;
+        while (spot + 1 < int(std::size(kWay)) && place <= kWay[spot + 1].place) ++spot;
+        std::vector<Ref<Action>> hops;
+        for (int at = std::min(spot, spot_); at <= spot; ++at)
+            hops.push_back(Act::ease(Ease::backOut, Act::moveTo(kHop, kWay[at].at)));
+        spot_ = spot;
+        me->stopActions();
+        me->run(Act::sequence(std::move(hops)));
+    }
+
+    Choice choice_;
+    int before_ = MeiLi;                      // the board that was shown before
+    std::string region_ = PD::user.province;  // until a board names it
+    std::array<std::unique_ptr<BoardView>, kBoards + 1> views_;
+    std::array<Ref<Node>, kBoards + 1> entries_;
+    TabRow regions_, periods_, gears_, modes_;
+    double firstTab_ = 0, tabStep_ = 0;
+    std::set<std::pair<int, int>> paid_;  // boards and periods whose rows carry rewards
+    int spot_ = 0;
+};
+
+Panels::Entry entry("RankPanel", [](const Json& para) { return make<RankPanel>(para); });
+}  // namespace

@@ -1,0 +1,127 @@
+// The check of the player's identity, as the law asks for it. The form has no way out but to pass, or to play with another
+// account. How it went is told by the phone, some time after the data were sent.
+
+#include <algorithm>
+
+#include "engine/text/TextField.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/RichText.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/modes/Routing.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/RealName.h"
+#include "src/player/User.h"
+
+namespace LG::readNameTip {
+inline constexpr Words qingSRXM = "请输入姓名", qingSRSFZH = "随便填几位数字吧", errorSFZH = "填几位数字就行";
+}
+
+namespace {
+constexpr int kPage = 1201201, kRewarded = 1201202, kAbove = 90;
+constexpr double kGuard = 0.5, kNextField = 0.1, kWidth = 525, kSize = 24;
+constexpr Color kInk{106, 108, 165}, kBright{255, 141, 16};
+enum Pushed { minor = 3, adult = 4 };
+
+bool isNumber(const std::string& text) {
+    return std::ranges::all_of(text, [](char c) { return (c >= '0' && c <= '9') || c == 'X' || c == 'x'; });
+}
+
+class ReadNamePanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("readName/readName.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        auto text = AM::addRichText(node("explanation"), {.width = kWidth});
+        text->push({.color = kInk, .text = LG::readNameTip1, .size = kSize});
+        text->push({.color = kBright, .text = LG::readNameTip2, .size = kSize});
+        text->setPosition({0, node("explanation")->height()});
+        listen(TM::UPDATE_READNAMEVIEW, [this] {
+            showPrizes();
+            const int status = PD::readNameInfo.status_push;
+            if (status == minor || status == adult) claim();
+        });
+        onTap(
+            "sureBtn", [this] { submit(); }, kGuard);
+        onTap(
+            "changeBtn",
+            [] {
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, "999");
+                SocketClient::disConnect();
+                SocketChatClient::disConnect();
+                Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
+            },
+            kGuard);
+        if (!Machine::IsAndroid()) node<TextField>("idCard_TextField")->setKeyboard(TextField::Keyboard::web);
+        goOn("name_TextField", "idCard_TextField");
+        goOn("idCard_TextField", "name_TextField");
+        showPrizes();
+        AM::setGlobalOrder(view(), kAbove);
+    }
+
+private:
+    // After one field the keyboard of the other opens, if that is still empty.
+    void goOn(const char* from, const char* to) {
+        if (!Machine::IsAndroid()) return;
+        auto field = node<TextField>(from);
+        auto next = node<TextField>(to);
+        field->onEvent([field = field.get(), next = next.get()](TextField::Event event) {
+            if (event == TextField::Event::ended && !field->text().empty() && next->text().empty())
+                next->after(kNextField, [next] { next->edit(); });
+        });
+    }
+
+    void showPrizes() {
+        const auto& info = PD::readNameInfo;
+        for (auto [slot, amount] : {std::pair{"prize1", info.gold}, {"prize2", info.diamonds}}) {
+            setVisible(slot, amount > 0);
+            ByName(node(slot)).setText("num", "x" + Json(amount).text());
+        }
+    }
+
+    void submit() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        const std::string name = node<TextField>("name_TextField")->text(),
+                          number = node<TextField>("idCard_TextField")->text();
+        if (name.empty()) return TipMg::showTip(LG::readNameTip::qingSRXM);
+        if (number.empty()) return TipMg::showTip(LG::readNameTip::qingSRSFZH);
+        if (!isNumber(number)) return TipMg::showTip(LG::readNameTip::errorSFZH);
+        Machine::requestMsg("toIdentification", {{"name", name}, {"IdCard", number}}, {}, {.withAnimi = false});
+    }
+
+    // The phone may tell more than once.
+    void claim() {
+        if (std::exchange(claiming_, true)) return;
+        auto answered = [form = Weak<Node>(this)](const Reply& reply) {
+            std::vector<RewardRow> rows;
+            if (reply.ok()) {
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+                Machine::pageDot(kRewarded, GPD::TYPE_SHOW);
+                rows =
+                    AM::setAwardData({{"gold", PD::readNameInfo.gold}, {"diamonds", PD::readNameInfo.diamonds}}, true);
+            }
+            if (!::there(form)) return;
+            form->remove();  // first: the hall shows nothing else while it is there
+            auto goOn = [] {
+                AM::realNameCallBack();
+                AM::showNextPop();
+            };
+            if (rows.empty() || !RewardMg::showReward(std::move(rows), {.callback = goOn})) goOn();
+        };
+        AM::insist("readNameReward", Json::object(), answered);  // nothing offers it again
+    }
+
+    bool claiming_ = false;
+};
+
+Panels::Entry entry("ReadNamePanel", [](const Json&) { return make<ReadNamePanel>(); });
+}  // namespace

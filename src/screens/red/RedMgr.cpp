@@ -1,0 +1,80 @@
+#include "src/screens/red/RedMgr.h"
+
+#include <map>
+
+#include "native/Messages.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/io/Log.h"
+#include "src/parts/connection/SocketClient.h"
+
+namespace {
+constexpr int kThird = 30;  // once connected, after the bag and the family
+constexpr int kSeen = 2;    // what the player can do with a dot
+
+struct RedControl {
+    int number;
+    Weak<Node> node;
+};
+std::map<int, std::vector<RedControl>> controls;  // by anchor
+std::map<int, RedMgr::RED_VISIBILITY> known;
+int registered = 0;
+
+void refresh(int anchor) {
+    std::vector<RedControl>& dots = controls[anchor];
+    std::erase_if(dots, [](const RedControl& dot) { return !there(dot.node); });
+    for (const RedControl& dot : dots) dot.node->setVisible(known[anchor] == RedMgr::show);
+}
+
+void updateReds(const Json& message) {
+    for (const Json& dot : message["dots"]) {
+        const int anchor = int(dot["anchor"].integer());
+        if (anchor <= 0) {
+            AM::printLog(dot, "小红点 ID错误");
+            continue;
+        }
+        known[anchor] = RedMgr::RED_VISIBILITY(dot["visibility"].integer());
+        refresh(anchor);
+    }
+}
+
+MainAssist::Service service("RedService", [] {
+    known.clear();
+    hear({{Messages::RED_DOT_LIST, updateReds, "小红点列表"}, {Messages::GAME_PUSH_RED_DOT, updateReds, "小红点推送"}});
+});
+MainAssist::OnGameConnected connected(kThird, RedService::c2sRedList);
+}  // namespace
+
+namespace RedMgr {
+int Register(int id, Node* node) {
+    if (id <= 0 || !node) return 0;
+    controls[id].push_back({++registered, Weak<Node>(node)});
+    if (known.contains(id)) refresh(id);
+    return registered;
+}
+
+void UnRegister(int id, int control) {
+    if (control == 0) controls.erase(id);
+    else std::erase_if(controls[id], [&](const RedControl& dot) { return dot.number == control; });
+}
+
+void HiddenRed(int id) {
+    if (!known.contains(id)) return;
+    known[id] = hidden;
+    refresh(id);
+}
+
+RED_VISIBILITY visibility(int id) {
+    auto found = known.find(id);
+    return found == known.end() ? unknown : found->second;
+}
+}  // namespace RedMgr
+
+namespace RedService {
+void c2sRedList() { SocketClient::sendData({.key = Messages::RED_DOT_LIST, .tip = "请求小红点列表"}); }
+
+void c2sRedOperate(int anchor) {
+    SocketClient::sendData(
+        {.key = Messages::RED_DOT_OP, .value = {{"anchor", anchor}, {"opType", kSeen}}, .tip = "小红点操作"});
+}
+}  // namespace RedService

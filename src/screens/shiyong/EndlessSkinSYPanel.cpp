@@ -1,0 +1,236 @@
+// The offer before an endless, melee, domination or pipe match: a skin on trial between two potentials, each on a reel.
+// For coins or diamonds the reels turn to others.
+
+#include <algorithm>
+
+#include "engine/input/Touch.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Reel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/shiyong/TrialOffer.h"
+
+namespace {
+constexpr int64_t nullAttr = 1000;  // the potential that is none
+constexpr double kDearTap = 1;      // seconds in which a second tap pays for nothing
+constexpr double kTurns = 5, kNextReel = 0.5, kRests = 0.1;
+
+struct Mode {
+    const std::string& model;
+    const std::string& ad;
+    int page;
+};
+const Mode kModes[] = {{PD::model_before::fight, TM::AD_VIDSYPFSY, 1200501},
+                       {PD::model_before::pipeline, TM::AD_VIDGDPF, 1610005},
+                       {PD::model_before::bigFight, TM::AD_VIDLDPF, 1608007}};
+
+const Mode& modeOf(const Json& offer) {
+    for (const Mode& mode : kModes)
+        if (mode.model == offer["model"].text()) return mode;
+    return kModes[0];
+}
+
+std::vector<int64_t> numbers(const Json& list) {
+    std::vector<int64_t> all;
+    for (const Json& one : list) all.push_back(one.integer());
+    return all;
+}
+
+class EndlessSkinSYPanel : public TrialOffer {
+public:
+    explicit EndlessSkinSYPanel(const Json& offer) : EndlessSkinSYPanel(offer, modeOf(offer)) {}
+
+    void onEnter() override {
+        TrialOffer::onEnter();
+        std::vector<int64_t> attrs = numbers(offer_["attrs"]);
+        const bool whole = checkPicks(attrs);
+        attrs.push_back(nullAttr);
+        fill(left, attrs);
+        fill(middle, numbers(offer_["skinIds"]));
+        fill(right, attrs);
+        setVisible("btn_change", whole);
+        if (!whole) return;
+        for (Place which : {left, middle, right}) reel(which).turns->show(reel(which).find(pick(which)));
+        showBody(pick(middle));
+        prepareChange();
+        updateBtnShow();
+    }
+
+private:
+    EndlessSkinSYPanel(const Json& offer, const Mode& mode) : TrialOffer(offer, mode.ad, mode.page), mode_(mode) {}
+
+    // --- The reels
+
+    struct Strip {
+        std::vector<int64_t> ids;
+        Reel* turns = nullptr;
+        int find(int64_t id) const { return int(std::ranges::find(ids, id) - ids.begin()); }  // their number: none
+    };
+    Strip& reel(Place which) { return reels_[which - 1]; }
+
+    int64_t pick(Place which) const {
+        if (which == middle) return offer_["trialSkinId"].integer();
+        return offer_["attrIds"][which == left ? 0 : 1].integer(nullAttr);
+    }
+
+    bool checkPicks(const std::vector<int64_t>& attrs) const {
+        auto missing = [](const std::vector<int64_t>& ids, int64_t id, const char* why) {
+            if (std::ranges::count(ids, id)) return false;
+            TipMg::showTip(why + std::to_string(id));
+            return true;
+        };
+        if (missing(numbers(offer_["skinIds"]), pick(middle), LG::cannotFindSkin)) return false;
+        for (Place which : {left, right}) {
+            if (pick(which) != nullAttr && missing(attrs, pick(which), LG::cannotFindAttr)) return false;
+        }
+        return true;
+    }
+
+    static Content potential(int64_t id) {
+        const PlainRow* row = GD::potential[id];
+        return {.name = row ? (*row)["name"].text() : "",
+                .text = AM::getPotentialDescription(id),
+                .icon = "qn_icon_" + std::to_string(id) + ".png"};
+    }
+
+    void fill(Place which, std::vector<int64_t> ids) {
+        std::vector<Ref<Node>> cells;
+        for (int64_t id : ids) cells.push_back(cell(which == middle ? skin(id) : potential(id)));
+        reel(which) = {std::move(ids), place(which)->add<Reel>(place(which)->size(), std::move(cells))};
+    }
+
+    // At least once around, and on to what was picked. Where that is not on the reel, it stops where it was.
+    void spin() {
+        isInSlot_ = true;
+        setVisible("btn_close", false);
+        showUsable(false);
+        node("body")->removeChildren();
+        for (Place which : {left, middle, right}) {
+            const Strip& strip = reel(which);
+            const int found = strip.find(pick(which)), all = strip.turns->count();
+            strip.turns->turn({.cells = all + (found < all ? strip.turns->ahead(found) : all),
+                               .seconds = kTurns,
+                               .delay = kNextReel * (which - 1),
+                               .stopped = [this, which] { after(kRests, [this, which] { stopped(which); }); }});
+        }
+    }
+
+    void stopped(Place which) {
+        showUsable(true);
+        if (which == middle) showBody(pick(middle));
+        if (which != right) return;
+        isInSlot_ = false;
+        showClose();
+    }
+
+    void showUsable(bool on) {
+        node("btn_use")->setGrey(!on);
+        setVisible("btn_use/shine", on);
+    }
+
+    bool mustWait() const {
+        if (isInSlot_) TipMg::showTip(LG::waitRotateOver);
+        return isInSlot_;
+    }
+
+    // --- Others for a price
+
+    bool inGold() const { return offer_["refreshGold"].number() > 0; }
+
+    void updateBtnShow() {
+        setPicture("btn_change/line/icon", inGold() ? "hall/money_1.png" : "hall/money_2.png");
+        setText("btn_change/line/text",
+                Json(offer_[inGold() ? "refreshGold" : "refreshDiamonds"].number()).text() + LG::changeTip);
+    }
+
+    // The button takes hold when it is pressed, and lets go wherever the finger is then. What comes at once was meant for
+    // the window before, and would pay: see TapWindow.h.
+    void prepareChange() {
+        after(kDearTap, [this] { mayPay_ = true; });
+        press_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
+        AM::stopSpineFrame(press_);
+        node("btn_change")->onTouch([this](TouchPhase phase, const Touch&) {
+            if (phase == TouchPhase::began && mayPay_ && !mustWait() && !watching_) {
+                pressed_ = true;
+                AM::playSpine(press_, {.loop = false});
+            } else if (phase == TouchPhase::ended || phase == TouchPhase::cancelled) {
+                if (!isInSlot_ && std::exchange(pressed_, false)) change();
+            }
+        });
+    }
+
+    void change() {
+        AM::stopSpineFrame(press_);
+        dot(GPD::TYPE_CLICK, "2");
+        const double price = offer_[inGold() ? "refreshGold" : "refreshDiamonds"].number();
+        if (!AM::moneyNoEnoughTip(this, inGold() ? AM::Money::gold : AM::Money::diamonds, price)) refreshQianNeng();
+    }
+
+    // Nothing covers the screen meanwhile: who does not want to wait for it goes into the match.
+    // It is paid all the same.
+    void refreshQianNeng() {
+        auto book = [](const Reply& reply) {
+            if (!reply.ok()) return;
+            PD::setCoin(-std::max(0.0, reply.data()["costGold"].number()), true);
+            PD::setDiamond(-std::max(0.0, reply.data()["costDiamonds"].number()), true);
+        };
+        auto show = [this](const Reply& reply) {
+            changing_ = false;
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            for (const char* field : {"refreshGold", "refreshDiamonds", "attrIds", "trialAdd", "trialSkinId"})
+                if (reply.data()[field].exists()) offer_.set(field, reply.data()[field]);
+            updateBtnShow();
+            spin();
+        };
+        changing_ = true;
+        Machine::claim(node("btn_change"), "refreshQianNeng", {{"matchId", offer_["matchId"]}, {"model", mode_.model}},
+                       {.book = book, .show = show, .withAnimi = false});
+    }
+
+    // --- The decision
+
+    void tapClose() override {
+        if (mustWait()) return;
+        dot(GPD::TYPE_CLOSE);
+        decide();
+    }
+
+    void tapUse() override {
+        if (changing_) return TipMg::showTip(LG::waitRotateOver);  // what was paid for is on its way
+        if (watching_ || mustWait()) return;
+        reqUseSkin();
+    }
+
+    void reqUseSkin() {
+        dot(GPD::TYPE_CLICK, "1");
+        std::string picked;
+        for (const Json& id : offer_["attrIds"]) picked += (picked.empty() ? "" : ",") + id.text();
+        dot(GPD::TYPE_CLICK, picked);
+        watching_ = true;
+        Machine::watchAd(this, ad(), [this](bool seen) {
+            watching_ = false;
+            if (!seen) return;
+            dot(GPD::TYPE_CLICK, PD::user.isVip ? "12" : "11");
+            decide(offer_);
+        });
+    }
+
+    const Mode& mode_;
+    Strip reels_[3];
+    Skeleton* press_ = nullptr;
+    bool isInSlot_ = false, pressed_ = false, mayPay_ = false;
+    bool changing_ = false, watching_ = false;  // a request for it is out
+};
+
+Panels::Entry entry("EndlessSkinSYPanel", [](const Json& offer) { return make<EndlessSkinSYPanel>(offer); });
+}  // namespace

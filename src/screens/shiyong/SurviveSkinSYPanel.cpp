@@ -1,0 +1,74 @@
+// The offer before a survival match: a skin on trial, helmets and skill packs.
+
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/TrialSkin.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/User.h"
+#include "src/screens/shiyong/Texts.h"
+#include "src/screens/shiyong/TrialOffer.h"
+
+namespace {
+constexpr int kPage = 1150005;
+
+class SurviveSkinSYPanel : public TrialOffer {
+public:
+    explicit SurviveSkinSYPanel(const Json& offer) : TrialOffer(offer, TM::AD_VIDSCPF, kPage) {}
+
+    void onEnter() override {
+        TrialOffer::onEnter();
+        setVisible("btn_change", false);
+        show(left, {.name = LG::svSkinSyText[0],
+                    .text = LG::svSkinSyText[1],
+                    .icon = "shiyong_helmetIcon.png",
+                    .count = offer_["helmetNum"].integer()});
+        show(middle, skin(offer_["trialSkinId"].integer()));
+        showBody(offer_["trialSkinId"].integer());
+        show(right, {.name = LG::svSkinSyText[2],
+                     .text = LG::svSkinSyText[3],
+                     .icon = "shiyong_skilBagIcon.png",
+                     .count = offer_["skillPackNum"].integer()});
+    }
+
+private:
+    void show(Place where, const Content& content) {
+        Ref<Node> made = cell(content);
+        made->setPosition({place(where)->width() / 2, place(where)->height() / 2});
+        place(where)->addChild(made);
+    }
+
+    // An advert that never comes is no reason to wait. The match itself begins once.
+    void tapClose() override {
+        if (starting_) return;
+        dot(GPD::TYPE_CLICK, "2");
+        decide();
+    }
+
+    void tapUse() override {
+        if (watching_ || starting_) return;
+        dot(GPD::TYPE_CLICK, "1");
+        if (!PM.advOpen || TrialSkin::kept(PD::model_before::survival).exists()) return begin();
+        watching_ = true;
+        Machine::watchAd(this, ad(), [this](bool seen) {
+            watching_ = false;
+            if (!seen) return;
+            dot(GPD::TYPE_CLICK, PD::user.isVip ? "102" : "101");
+            TrialSkin::keep(PD::model_before::survival, offer_);
+            begin();
+        });
+    }
+
+    void begin() {
+        starting_ = true;
+        AM::surviveUseSYSkin(true, alive(this, [this] { decide(offer_); }), alive(this, [this] { starting_ = false; }));
+    }
+
+    bool watching_ = false, starting_ = false;
+};
+
+Panels::Entry entry("SurviveSkinSYPanel", [](const Json& offer) { return make<SurviveSkinSYPanel>(offer); });
+}  // namespace

@@ -1,0 +1,87 @@
+#include "src/screens/shiyong/TrialOffer.h"
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Languages.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+
+namespace {
+constexpr double kCloseFades = 0.5;
+constexpr double kFace = 246, kNeck = 1.15, kNeckUp = 44, kNeckAside = 12;  // it fills its bay
+constexpr int kNeckSegments = 4, kUpright = -90;
+const std::vector<Vec2> kRoof{{1158, 700}, {1130, 664}, {1080, 640}, {1010, 648},
+                              {950, 660},  {880, 652},  {800, 650},  {700, 660}};
+}  // namespace
+
+TrialOffer::TrialOffer(const Json& offer, std::string ad, int page) : offer_(offer), ad_(std::move(ad)), page_(page) {}
+
+void TrialOffer::onEnter() {
+    dot(GPD::TYPE_SHOW);
+    load("shiyong/shiyongPanel.csb");
+    AM::placeMusic(this, "fair");
+    AM::nodeAction(node("bg"));
+    AM::setPos(node("btn_close"), {1, 1});
+    if (Skeleton* light = AM::addSpine(node("light"), "spine/shiyong/choujiang_jiemian")) light->setOrder(-1);
+    AM::addSpine(node("btn_use/shine"), "spine/shiyong/choujiang_anniu");
+    AM::checkAdState(node("btn_use/line/icon"));
+    setVisible("btn_use/line/icon", PM.advOpen);
+    AM::preloadAd(ad_);
+    showClose();
+    onTap("btn_close", [this] { tapClose(); });
+    onTap("btn_use", [this] { tapUse(); });
+}
+
+TrialOffer::Content TrialOffer::skin(int64_t id) {
+    const Item* item = GD::items[id];
+    return {
+        .name = item ? AM::removePattern(item->itemName, LG::skinSplitStr) : "", .text = LG::legentSkin, .skinID = id};
+}
+
+Ref<Node> TrialOffer::cell(const Content& content) {
+    Ref<Node> made = Layouts::load("shiyong/cell.csb");
+    const ByName cell(made);
+    cell.setText("name", content.name);
+    cell.setText("text", content.text);
+    cell.setText("count", "x" + content.count.text());
+    cell.setVisible("count", content.count.exists());
+    cell.setVisible("icon", !content.icon.empty());
+    if (!content.icon.empty()) cell.setPicture("icon", content.icon);
+    if (!content.skinID) return made;
+    AM::showFace(cell.node("snake"), content.skinID, kFace);
+    for (int i = 1; i <= kNeckSegments; ++i) {
+        Ref<Node> segment = AM::skinSegment(content.skinID, i + 1);
+        segment->setPosition({kNeckAside * i, kNeckUp * i});
+        segment->setRotation(kUpright);
+        segment->setScale(kNeck);
+        cell.node("snake")->addChild(segment, -i);
+    }
+    return made;
+}
+
+void TrialOffer::showBody(int64_t skinID) {
+    seatSnake(node("body"), {.skinID = skinID, .radius = 42, .headRadius = 50, .slimFor = 150}, kRoof);
+}
+
+Found<Node> TrialOffer::place(Place which) const { return node("place_" + std::to_string(which)); }
+
+void TrialOffer::showClose() {
+    auto button = node("btn_close");
+    button->setVisible(true);
+    button->setOpacity(0);
+    button->run(Act::fadeIn(kCloseFades));
+}
+
+void TrialOffer::dot(const std::string& ptype, const std::string& material) const {
+    Machine::pageDot(page_, ptype, material);
+}

@@ -1,0 +1,129 @@
+// The day's special gift bag (PD::specialGiftBagData): a fallen star has brought it. The server says until when, and
+// how often it can be bought.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/features/shop/PayManage.h"
+#include "src/features/shop/Shop.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/OneByOne.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/HallState.h"
+
+namespace {
+constexpr int kPage = 1601102, kAsked = 1, kPaid = 2;  // beside the price, in dots
+constexpr size_t kFit = 4;
+constexpr double kWait = 0.5, kSlides = 0.8;
+constexpr Vec2 kTopOfSlide{1240, 640};
+constexpr const char* kSky = "spine/exclusiveOffer/zhuanshutehui_tankuang";
+
+void dot(const Purchase& goods, int what) {
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(goods.price.number() + what).text());
+}
+
+// The last one takes the offer out of the hall.
+void countSale(const Json& product) {
+    Json& bag = PD::specialGiftBagData;
+    if (bag["commodity"]["id"].integer() != product.integer()) return;  // another day's, by now
+    bag.set("buys", bag["buys"].integer() + 1);
+    const int64_t most = bag["canBuys"].integer();
+    if (most <= 0 || bag["buys"].integer() < most) return;
+    bag = {};
+    Events::dispatch(TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE, false);
+}
+
+class ExclusiveOffer : public BaseGame {
+public:
+    ExclusiveOffer() { setName("ExclusiveOfferPanel"); }
+
+    void onEnter() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        load("exclusiveOffer/exclusiveOffer.csb");
+        AM::nodeAction(node("Image_1"));
+        AM::addSpine(node("Node_bgeff"), kSky, {.playName = "animation_liuxing"});
+        AM::addSpine(node("Image_1"), kSky);
+        AM::addSpine(node("Button_buy"), "spine/exclusiveOffer/qlv_zhuanshutehui");
+        sample_ = node("Panel_Item")->detach();
+        auto star = node("star");
+        const Vec2 home = star->position();
+        star->setPosition(kTopOfSlide);
+        star->run(Act::ease(Ease::sineInOut, Act::moveTo(kSlides, home)));
+        onTap("Button_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            leave();
+        });
+        onTap("Button_buy", [this] { buy(); });
+        listen(TM::NEW_DAY, [this] { request(); });
+        request();
+    }
+
+private:
+    void request() {
+        AM::getSpecialGiftBag(alive(this, [this](bool offered) { offered ? show(PD::specialGiftBagData) : leave(); }));
+    }
+
+    void leave() {
+        close();
+        AM::showNextPop();
+    }
+
+    void show(const Json& bag) {
+        const std::string hint = bag["promptText"].text();
+        setVisible("tip", !hint.empty());
+        setText("Text_tip", hint);
+        setText("BitmapFontLabel_time", bag["startTime"].text() + "-" + bag["endTime"].text());
+        const int64_t most = bag["canBuys"].integer();
+        setVisible("limit", most > 0);
+        setText("Text_times", std::to_string(most) + LG::ci);
+        sold_ = bag["commodity"];
+        setText("BitmapFontLabel_money", "￥" + sold_["price"].text());
+        auto list = node<ListView>("ListView_1");
+        list->clear();
+        list->setBar(size_t(sold_["prop"].size()) > kFit);
+        goods_.show(list, int(sold_["prop"].size()), [this](int index) { addGoods(sold_["prop"][index]); });
+    }
+
+    void addGoods(const Json& goods) {
+        Ref<Node> cell = sample_->clone();
+        const ByName in(cell);
+        const int64_t id = goods["id"].integer();
+        AM::showGoods(in.node("Image_item"), id, goods["num"], this);
+        const Item* item = GD::items[id];
+        in.setText("Text_name", item ? AM::plainName(item->itemName) : "");
+        in.setVisible("Image_limit", goods["isLimited"].integer() == 1);
+        node<ListView>("ListView_1")->push(cell);
+    }
+
+    void buy() {
+        const Purchase goods = Purchase::of(sold_);
+        if (goods.id == 0) return;
+        dot(goods, kAsked);
+        PMG::buy(this, goods,
+                 [sold = sold_](ExclusiveOffer* here) {
+                     countSale(sold["id"]);
+                     AM::showCommonAward(sold, {.callback = UpDressMg::askAfterPayment, .hidden = !here});
+                     if (here) here->leave();
+                 },
+                 {.wait = kWait, .told = [goods](PMG::PayStep step, Purchase::PayType) {
+                      if (step == PMG::PayStep::paid) dot(goods, kPaid);
+                  }});
+    }
+
+    Json sold_;
+    Ref<Node> sample_;
+    OneByOne goods_;
+};
+
+Panels::Entry entry("ExclusiveOffer", [](const Json&) { return make<ExclusiveOffer>(); });
+}  // namespace

@@ -1,0 +1,216 @@
+// The first recharge: diamonds, gold, and one of two skins. The seesaw lifts the one that the player taps, and the
+// fireflies fly to it.
+
+#include <algorithm>
+#include <set>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/PopupTexts.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Rating.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/features/shop/PayManage.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/shop/Texts.h"
+
+namespace {
+constexpr int kPage = 1400001, kOfferShop = 2, kBuyDot = 9;
+constexpr double kSnake = 1, kChosenSnake = 1.25, kOtherSnake = 0.98;
+constexpr double kTips = 11.5, kTipSeconds = 0.5;      // degrees
+constexpr double kSwarmAt[] = {973, 361}, kFly = 0.7;  // above each of the two
+
+struct Offer {
+    explicit Offer(const Json& pack)
+        : goods(Purchase::of(pack)),
+          diamonds(pack["diamonds"].number() + pack["giveDiamonds"].number()),
+          gold(pack["gold"].number()) {
+        for (const Json& skin : pack["prop"]) skins.push_back({skin["id"].integer(), skin["debris"].number()});
+        skins.resize(2);
+    }
+    Purchase goods;
+    double diamonds, gold;
+    struct Skin {
+        int64_t id = 0;
+        double debris = 0;  // what an owned one becomes
+    };
+    std::vector<Skin> skins;
+};
+
+void closeOffer() {
+    PD::switches.first_rechange = false;
+    HallPanel::setEntrance("btn_shouchong", false, false);
+    if (!PD::newUserBagOpen) return;
+    PD::newBagStatusOpen = true;
+    HallPanel::setEntrance("btn_newPeopleReward", true, true);
+}
+
+class FirstRechange : public BaseGame {
+public:
+    FirstRechange() { setName("FirstRechangePanel"); }
+
+    void onEnter() override {
+        using Lock = PD::funcLockStateEnums;
+        if (PD::getFuncState(PD::funcEnums::ActFirstRcharge) < Lock::End)
+            PD::setFuncState(PD::funcEnums::ActFirstRcharge, Lock::End);
+        load("firstrecharge/csb/firstCZ.csb");
+        setVisible(false);
+        AM::addSpine(node("Image_bottom"), "spine/first_rechange/xdpf_xia_jiemian");
+        AM::addSpine(node("img_bg"), "spine/first_rechange/xdpf_shang_jiemian");
+        AM::addSpine(node("btn_cz/node_ani"), "spine/first_rechange/qlv_6yuan_anniu");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        onTap("btn_cz", [this] { buy(); });
+        for (int card : {0, 1}) {
+            AM::addSpine(part(card).node("effect"), "spine/first_rechange/xdpf_xuanzhong");
+            for (const char* hidden : {"effect", "img_has"}) part(card).setVisible(hidden, false);
+            setVisible(nameOf(card), false);
+            for (const std::string& tapped : {nameOf(card), nameOf(card) + "/label"})
+                onTap(tapped, [this, card] { choose(card); });
+        }
+        after(0, [this] { request(); });
+    }
+
+private:
+    static std::string nameOf(int card) { return "skin_" + std::to_string(card + 1); }
+    ByName part(int card) const { return ByName(node(nameOf(card))); }
+
+    void request() {
+        Machine::requestMsg("first_rechange", {{"showId", kOfferShop}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (reply.ok()) return show(reply.data()["list"]);
+                                      TipMg::showTip(reply.message());
+                                      close();
+                                  }),
+                            {.withAnimi = false});
+        Machine::requestMsg("mall_list", {},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (!reply.ok()) return TipMg::showTip(reply.message());
+                                      for (const Json& skin : reply.data()["list"]) {
+                                          if (skin["state"].integer() == 1) owned_.insert(skin["id"].integer());
+                                      }
+                                      showOwned();
+                                  }),
+                            {.withAnimi = false});
+    }
+
+    void show(const Json& list) {
+        setVisible(true);
+        AM::nodeAction(node("bg"));
+        if (list.size() == 0) return TipMg::showTip(LG::firstRechangeTip::fuwuqiSJYC);
+        offer_.emplace(list[0]);
+        for (int card : {0, 1}) {
+            const ByName in = part(card);
+            const int64_t id = offer_->skins[size_t(card)].id;
+            node(nameOf(card))->setVisible(id > 0);
+            seatSnake(in.node("img_skin"), id, kSnake, true);
+            const SkinClient* skin = GD::skinClient[id];  // an unknown one has no name
+            for (const char* label : {"skin_name1", "skin_name2"}) in.setText(label, skin ? skin->name : "");
+            mark(card, false);
+        }
+        setText("jl_1/txt_num", LG::currency::diamond + std::string("×") + Json(offer_->diamonds).text());
+        setText("jl_2/txt_num", LG::currency::coin + std::string("×") + Json(offer_->gold).text());
+        setText("btn_cz", offer_->goods.price.text() + LG::vipData::moneyBuy);
+        showOwned();
+    }
+
+    void mark(int card, bool chosen) {
+        const ByName in = part(card);
+        in.setVisible("skin_name1", chosen);
+        in.setVisible("skin_name2", !chosen);
+        in.setVisible("effect", chosen);
+        in.setPicture("label", chosen ? "offers/label-chosen" : "offers/label");
+    }
+
+    void showOwned() {
+        if (!offer_) return;
+        for (int card : {0, 1}) part(card).setVisible("img_has", owned_.contains(offer_->skins[size_t(card)].id));
+    }
+
+    void choose(int card) {
+        if (!offer_) return;
+        chosen_ = card;
+        for (int each : {0, 1}) {
+            mark(each, each == card);
+            auto snake = part(each).node("img_skin");
+            seatSnake(snake, offer_->skins[size_t(each)].id, kSnake, each != card);
+            snake->stopActions();
+            snake->run(Act::ease(Ease::backOut, Act::scaleTo(kTipSeconds, each == card ? kChosenSnake : kOtherSnake)));
+        }
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(card + 1));
+        tip(node("seesaw"), card == 0 ? -kTips : kTips);
+        for (int each : {0, 1}) tip(node(nameOf(each)), card == 0 ? kTips : -kTips);  // they stay upright
+        auto swarm = node("swarm");
+        swarm->stopActions();
+        swarm->run(Act::ease(Ease::sineInOut, Act::moveTo(kFly, {kSwarmAt[card], swarm->y()})));
+    }
+    static void tip(Found<Node> what, double degrees) {
+        what->stopActions();
+        what->run(Act::ease(Ease::backOut, Act::rotateTo(kTipSeconds, degrees)));
+    }
+
+    void buy() {
+        if (!offer_) return;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBuyDot));
+        if (chosen_ < 0) return TipMg::showTip(LG::firstRechangeTip::xinyiPF);
+        const Offer::Skin skin = offer_->skins[size_t(chosen_)];
+        Purchase goods = offer_->goods;
+        goods.prop_id = std::to_string(skin.id);
+        auto paid = [offer = *offer_, skin](FirstRechange* here) {
+            closeOffer();
+            PD::setCoin(offer.gold, true);
+            PD::setDiamond(offer.diamonds, true);
+            if (here) here->celebrate(offer, skin);
+        };
+        PMG::buy(this, goods, paid, {.unsure = [this] { request(); }});
+    }
+
+    void celebrate(const Offer& offer, const Offer::Skin& skin) {
+        node("btn_cz")->setEnabled(false);  // there is no second one
+        if (!owned_.contains(skin.id)) TipMg::showTip(LG::buySuccess);
+        RewardMg::showReward(
+            {Json::list({TM::HEART_DIAMOND, offer.diamonds}), Json::list({TM::HEART_COIN, offer.gold}),
+             Json::list({TM::SKIN_TYPE, skin.id, skin.debris})},
+            {.frame = RewardMg::grid, .callback = alive(this, [this, skin] { askDressGain(skin.id); })});
+    }
+
+    void askDressGain(int64_t skin) {
+        Machine::requestMsg("first_gift_callback", {{"skinId", skin}},
+                            alive(this,
+                                  [this](const Reply& reply) {
+                                      if (reply.ok()) {
+                                          UpDressMg::showUpDress(reply.data()["dressInfo"]);
+                                          AM::checkEvaluateSave(PD::evaluateType::recharge2);
+                                      } else {
+                                          TipMg::showTip(reply.message());
+                                      }
+                                      close();
+                                  }),
+                            {.withAnimi = false, .books = true});
+    }
+
+    std::optional<Offer> offer_;
+    std::set<int64_t> owned_;
+    int chosen_ = -1;  // 0 or 1
+};
+
+Panels::Entry entry("FirstRechange", [](const Json&) { return make<FirstRechange>(); });
+}  // namespace

@@ -1,0 +1,170 @@
+// Two packs for newcomers, each to be bought once. With the last one the offer leaves the hall.
+
+#include <cmath>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/Rating.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/features/shop/PayManage.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/player/HallState.h"
+#include "src/screens/hall/HallPanel.h"
+
+namespace {
+constexpr int kPage = 1602001, kBought = 10;
+constexpr double kGuard = 0.5, kSways = 1.2, kSwaySeconds[] = {2.3, 2.9};
+
+struct Nest {
+    const char* name;
+    int columns;
+    double across, down;  // from one item to the next
+    double baby;          // its size
+};
+constexpr Nest kNests[] = {{"left_bag", 2, 130, 120, 0.55}, {"right_bag", 3, 100, 110, 1}};
+constexpr double kShakes = 0.08, kShaken = 9, kLooksOut = 0.4;  // the last but one in degrees
+constexpr int kPacks = 2;
+
+// In lists the money comes last.
+std::vector<AM::Goods> contentOf(const Json& pack) {
+    std::vector<AM::Goods> goods;
+    for (const Json& prop : pack["prop"]) goods.push_back({prop["id"].integer(), prop["num"]});
+    if (pack["diamonds"].number() > 0) goods.push_back({TM::ID_DIAMOND, pack["diamonds"]});
+    if (pack["gold"].number() > 0) goods.push_back({TM::ID_GOLD, pack["gold"]});
+    return goods;
+}
+
+void closeOffer() {
+    PD::newBagStatusOpen = false;
+    HallPanel::setEntrance("btn_newPeopleReward", false, false);
+}
+
+class NewPeopleRewardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("newPeopleReward/NewPeopleRewardPanel.csb");
+        AM::addSpine(node("ami"), "spine/newPeopleReward/tankuang_xinrenlibao_shu");
+        AM::saveLocalData("newPeople_dot", AM::today());
+        if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_newPeopleReward", false);
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("closeBtn", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        for (int i = 0; i < kPacks; ++i) {
+            samples_[i] = nest(i).node("item")->detach();
+            for (const char* later : {"mask", "canBuyBtn", "notBuyBtn"}) nest(i).setVisible(later, false);
+            sway(node(kNests[i].name), kSwaySeconds[i]);
+        }
+        onNewDay([this] { request(); });
+        request();
+    }
+
+private:
+    ByName nest(int index) const { return ByName(node(kNests[index].name)); }
+    static void sway(Node* nest, double seconds) {
+        auto to = [seconds](double degrees) { return Act::ease(Ease::sineInOut, Act::rotateTo(seconds, degrees)); };
+        nest->run(Act::forever(Act::sequence({to(kSways), to(-kSways)})));
+    }
+
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("new_user_bag", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    packs_ = reply.data()["list"];
+                                    for (int i = 0; i < std::min(kPacks, int(packs_.size())); ++i) {
+                                        show(i);
+                                        if (!packs_[i]["canBuy"].flag() && !std::exchange(hatched_[i], true)) hatch(i);
+                                    }
+                                }));
+        });
+    }
+
+    // Of a bought pack.
+    void hatch(int index) {
+        auto egg = nest(index).node<Image>("egg");
+        auto lookOut = [egg, size = kNests[index].baby] {
+            egg->setPicture("newcomer/baby");
+            egg->setScale(size / 2);
+            egg->run(Act::ease(Ease::backOut, Act::scaleTo(kLooksOut, size)));
+        };
+        const auto shake = Act::sequence({Act::rotateTo(kShakes, kShaken), Act::rotateTo(kShakes, -kShaken)});
+        egg->run(Act::sequence({Act::repeat(3, shake), Act::rotateTo(kShakes, 0), Act::call(lookOut)}));
+    }
+
+    void show(int index) {
+        const Json& pack = packs_[index];
+        const ByName in = nest(index);
+        const bool sold = !pack["canBuy"].flag();
+        for (const char* button : {"canBuyBtn", "notBuyBtn"}) {
+            in.setText(button + std::string("/buyMoney"), "￥" + pack["price"].text());
+            in.setText(button + std::string("/buyMoney1"), "￥" + pack["oriPrice"].text());
+            in.setVisible(button + std::string("/buyMoney1"), pack["oriPrice"].number() > pack["price"].number());
+        }
+        in.setVisible("canBuyBtn", !sold);
+        in.setVisible("notBuyBtn", sold);
+        in.setVisible("mask", sold);
+        in.onTap(
+            "canBuyBtn", [this, index] { buy(index); }, kGuard);
+        showContent(index, sold);
+    }
+
+    void showContent(int index, bool sold) {
+        const std::vector<AM::Goods> goods = contentOf(packs_[index]);
+        const Nest& row = kNests[index];
+        auto list = nest(index).node<ScrollView>("itemList");
+        list->removeChildren();
+        const double rows = std::ceil(double(goods.size()) / row.columns);
+        const double height = std::max(list->height(), rows * row.down);
+        list->setInnerSize({list->width(), height});
+        for (int i = 0; i < int(goods.size()); ++i) {
+            Ref<Node> item = samples_[index]->clone();
+            const double fromMiddle = i % row.columns - (row.columns - 1) / 2.0;
+            item->setPosition(
+                {list->width() / 2 + fromMiddle * row.across, height - (i / row.columns + 0.5) * row.down});
+            list->addChild(item);
+            const ByName parts(item);
+            AM::showGoods(parts.node("cell"), goods[size_t(i)].id, goods[size_t(i)].num, this);
+            if (!sold) AM::addSpine(parts.node("amiNode"), "spine/newPeopleReward/tankuang_xinrenlibao_jiangpin");
+        }
+    }
+
+    void buy(int index) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index + 1));
+        const Json pack = packs_[index];
+        const bool last = !packs_[1 - index]["canBuy"].flag();
+        auto paid = [=](NewPeopleRewardPanel* here) {
+            if (last) closeOffer();
+            auto closed = [here, last] {
+                UpDressMg::askAfterPayment();
+                AM::checkEvaluateSave(PD::evaluateType::recharge3);
+                last ? here->close() : here->request();
+            };
+            if (here) {
+                here->packs_.item(index).set("canBuy", false);
+                here->show(index);
+                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kBought * (index + 1)));
+                TipMg::showTip(LG::buySuccess);
+            }
+            AM::showCommonAward(pack, {.callback = alive(here, closed), .hidden = !here});
+        };
+        PMG::buy(this, Purchase::of(pack), paid, {.unsure = [this] { request(); }});
+    }
+
+    Json packs_;
+    bool hatched_[kPacks] = {};
+    Ref<Node> samples_[kPacks];
+};
+
+Panels::Entry entry("NewPeopleRewardPanel", [](const Json&) { return make<NewPeopleRewardPanel>(); });
+}  // namespace

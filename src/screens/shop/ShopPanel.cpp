@@ -1,0 +1,187 @@
+// The diamond shop, which all ways to more diamonds lead to. Its lamp shines on the pack last chosen.
+
+#include <cmath>
+
+#include "engine/layout/Layouts.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/Rating.h"
+#include "src/features/shop/PayManage.h"
+#include "src/features/shop/Shop.h"
+#include "src/parts/lists/OneByOne.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/shop/Texts.h"
+
+namespace {
+constexpr int kPage = 1300000;  // those of how to pay follow, one a pack
+constexpr int kColumns = 4, kPictures = 8, kLowPictures = 4;
+constexpr double kFirstColumn = 155, kColumn = 257, kRow = 305, kShelf = 116, kLower = 30;
+constexpr double kSwing = 0.4, kBeam = 740, kLampAim = 94;  // seconds; how long the light is drawn; below a row's top
+constexpr const char* kGems = "spine/shop/sc_jm_zs";
+constexpr int kGreen = 100, kBlue = 200, kPaid = 1, kFailed = 2;  // what dots tell of the way to pay
+constexpr int kMatchTap = 10000, kMatchPaid = 20000, kEndless = 1000, kSurvival = 2000;  // and of a match
+
+class ShopPanel : public BaseGame {
+public:
+    explicit ShopPanel(const Json& para) : fightMode_(int(para["fightMode"].integer())) { Skeleton::preload(kGems); }
+
+    void onEnter() override {
+        if (PM.isOpenShopPanel) return close();
+        PM.isOpenShopPanel = isTheOne_ = true;
+        load("shop/shop.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        AM::nodeAction(node("bg"));
+        AM::placeMusic(this, "shop");
+        onTap("close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+        });
+        onTap("btn_dh", [this] { addChild(Panels::create("ShopColorCashPanel")); });
+        for (const char* title : {"titlebg", "titlebgColor"})
+            setVisible(title, PM.isColor == (title == std::string("titlebgColor")));
+        setVisible("colourful", PM.isColor);
+        if (!PM.isColor) AM::addSpine(node("aniNode"), "spine/shop/sc_jm");
+        listen(TM::UPDATE_DIAMOND, [this] { showBalance(); });
+        showBalance();
+        if (PD::shopListData["list"].size() > 0) return showPacks();
+        firstLoad(
+            this, [this] { AM::getShopList(alive(this, [this](const Reply&) { showPacks(); })); }, "packs");
+    }
+    void onExit() override {
+        if (isTheOne_) PM.isOpenShopPanel = false;
+    }
+
+private:
+    void showBalance() {
+        setText("diamonds", PD::user.diamond_str);
+        setText("colour", Json(PM.colorfulDiamonds).text());
+    }
+
+    // --- The shelves
+
+    void showPacks() {
+        packs_ = PD::packs();
+        auto view = node<ScrollView>("packs");
+        const int count = int(packs_.size()), rows = (count + kColumns - 1) / kColumns;
+        const double height = std::max(view->height(), rows * kRow);
+        sample_ = Layouts::load("shop/shopCell.csb")->find("bg")->detach();
+        cells_.show(view, count, [this, height](int index) { addPack(index, height); });
+        view->setInnerSize({view->width(), height});
+        view->setPercent({0, 0});
+        for (int row = 0; row < count / kColumns; ++row) {
+            auto* line = view->add<Image>("shop/bg_line.png");
+            line->setSize({view->width(), line->height()});
+            line->setPosition({view->width() / 2, height - row * kRow - kShelf});
+        }
+    }
+
+    void addPack(int index, double height) {
+        const PD::Pack& pack = packs_[size_t(index)];
+        Ref<Node> cell = sample_->clone();
+        cell->setName(nameOf(index));
+        const double column = kColumn + AM::getGapSize().width / kColumns;  // a wide screen has more room between them
+        cell->setPosition({kFirstColumn + index % kColumns * column, height - (index / kColumns + 0.5) * kRow});
+        const ByName in(cell);
+        const std::string number = std::to_string(std::min(index + 1, kPictures)), clip = "animation" + number;
+        if (PM.isColor) {
+            in.setPicture("color", "cz_" + number + ".png");
+            in.setVisible("color", true);
+        } else {
+            Skeleton* gems = AM::addSpine(in.node("goodImg"), kGems, {.playName = clip});
+            if (gems && index < kLowPictures) gems->setY(gems->y() - kLower);
+        }
+        in.setText("diamond", Json(pack.amount).text() + (PM.isColor ? "" : "zs"));
+        in.setText("giveDiamond", "z" + Json(pack.gift).text());
+        in.setVisible("gift", pack.gift > 0);
+        AM::adaptiveLabel({in.node("giveDiamond")}, {.fitParent = true});
+        in.setText("buyBtn/num", "￥" + pack.goods.price.text());
+        in.onTap("buyBtn", [this, index] { choose(index); });
+        node("packs")->addChild(cell);
+        if (index == 0) light(index, 0);
+    }
+
+    static std::string nameOf(int index) { return "pack_" + std::to_string(index + 1); }
+    void light(int index, double seconds) {
+        auto colour = [this](int which, const std::string& picture) {
+            node<Button>(nameOf(which) + "/buyBtn")->setPictures(picture, picture + "-down");
+        };
+        if (lit_ >= 0) colour(lit_, "kit/button-cream");
+        colour(index, "kit/button-yellow");
+        lit_ = index;
+        auto lamp = node("lamp"), pack = node(nameOf(index));
+        const Vec2 aim = lamp->parent()->ownPoint(pack->worldPoint({pack->width() / 2, pack->height() - kLampAim}));
+        const Vec2 way{aim.x - lamp->x(), aim.y - lamp->y()};
+        const double angle = -std::atan2(way.y, way.x) * 180 / M_PI, length = std::hypot(way.x, way.y) / kBeam;
+        node("sparks")->removeChildren();
+        AM::addSpine(node("sparks"), "spine/shop/sparkle", {.pos = aim});
+        lamp->stopActions();
+        lamp->run(Act::together({Act::ease(Ease::sineInOut, Act::rotateTo(seconds, angle)),
+                                 Act::ease(Ease::sineInOut, Act::scaleTo(seconds, length, 1))}));
+    }
+
+    // --- Buying
+
+    void choose(int index) {
+        light(index, kSwing);
+        const PD::Pack pack = packs_[size_t(index)];
+        dot(pack, 0);
+        matchDot(pack, kMatchTap);
+        PMG::buy(this, pack.goods,
+                 [sum = pack.sum(), colourful = PM.isColor](ShopPanel* here) {
+                     if (!colourful) {
+                         AM::showCommonAward(
+                             {{"diamonds", sum}},
+                             {.callback = [] { AM::checkEvaluateSave(PD::evaluateType::recharge1); }, .hidden = !here});
+                         return;
+                     }
+                     PM.colorfulDiamonds += sum;
+                     if (!here) return;
+                     here->showBalance();
+                     TipMg::showTip(LG::buySuccess);
+                 },
+                 {.told = [this, pack](PMG::PayStep step, Purchase::PayType type) { tell(pack, step, type); },
+                  .unsure = [this] { AM::getShopList(alive(this, [this](const Reply&) { showBalance(); })); }});
+    }
+
+    // --- What analytics hear
+
+    static void dot(const PD::Pack& pack, int more) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, Json(pack.goods.price.number() + more).text());
+    }
+    void matchDot(const PD::Pack& pack, int what) const {
+        if (fightMode_ == fightMode_dj) dot(pack, what + kEndless);
+        if (fightMode_ == fightMode_survival) dot(pack, what + kSurvival);
+    }
+
+    void tell(const PD::Pack& pack, PMG::PayStep step, Purchase::PayType type) const {
+        using enum PMG::PayStep;
+        const int page = kPage + 1 + std::clamp(pack.slot, 0, kPictures - 1);
+        if (step == choosing) return Machine::pageDot(page, GPD::TYPE_SHOW);
+        if (step == closed) return Machine::pageDot(page, GPD::TYPE_CLOSE);
+        if (step == paid) matchDot(pack, kMatchPaid);
+        if (type == Purchase::channel) return;
+        if (step == paid) Machine::pageDot(page, GPD::TYPE_CLOSE);
+        const int end = step == paid ? kPaid : step == failed ? kFailed : 0;
+        Machine::pageDot(page, GPD::TYPE_CLICK, std::to_string((type == Purchase::weChat ? kGreen : kBlue) + end));
+    }
+
+    const int fightMode_;  // of the match that it was opened in; 0: none
+    bool isTheOne_ = false;
+    std::vector<PD::Pack> packs_;
+    Ref<Node> sample_;
+    OneByOne cells_;
+    int lit_ = -1;
+};
+
+Panels::Entry entry("ShopPanel", [](const Json& para) { return make<ShopPanel>(para); });
+}  // namespace

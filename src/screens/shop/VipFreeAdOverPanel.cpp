@@ -1,0 +1,52 @@
+// The ad-free time runs out, or is over. Who wants more of it decides so (Panels::ask); else the hall goes on.
+
+#include "src/base/texts/RichText.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Events.h"
+#include "src/player/User.h"
+#include "src/screens/shop/Texts.h"
+
+namespace {
+constexpr int kRunsOut = 1;
+constexpr double kWidth = 590, kSize = 30;
+constexpr Color kInk{95, 97, 155}, kRed{255, 64, 73};
+
+class VipFreeAdOverPanel : public BaseGame {
+public:
+    explicit VipFreeAdOverPanel(const Json& para) : runsOut_(para["kind"].integer() == kRunsOut) {}
+
+    void onEnter() override {
+        load("vipFreeAd/vipFreeAdOverTime.csb");
+        AM::nodeAction(node("Image_1"));
+        AM::saveLocalData((runsOut_ ? "vip_popup_type_" : "vip_expire_popup_") + PD::user.accid, "");  // once a due day
+        write();
+        for (const char* leaves : {"Button_close", "Button_cancel"}) {
+            onTap(leaves, [this] {
+                decide();
+                AM::showNextPop();
+            });
+        }
+        onTap("Button_confirm", [this] { decide(true); });
+    }
+
+private:
+    void write() {
+        using namespace LG::vipFreeTip;
+        auto text =
+            AM::addRichText(node("Node_1"), {.width = kWidth, .anchor = {0.5, 0.5}, .textHAlignment = Align::centre});
+        const std::string first = std::string(nindeTQ) + (runsOut_ ? jijiangDQ : yidaoqi) + daoqiWFXS;
+        for (const auto& [words, ink] : {std::pair<std::string, Color>{first, kInk},
+                                         {mianGG, kRed},
+                                         {detequanhe, kInk},
+                                         {lingquJL, kRed},
+                                         {qingJSCL, kInk}})
+            text->push({.color = ink, .text = words, .size = kSize});
+    }
+
+    const bool runsOut_;
+};
+
+Panels::Entry entry("VipFreeAdOverPanel", [](const Json& para) { return make<VipFreeAdOverPanel>(para); });
+}  // namespace

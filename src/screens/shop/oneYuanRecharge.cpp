@@ -1,0 +1,205 @@
+// One yuan opens the paid rewards of several days; the free ones come anyway. One button claims all that is due.
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/PayManage.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Events.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/shop/Texts.h"
+
+namespace {
+constexpr int kPage = 1602901, kClaimed = 1602902;
+constexpr double kDay = 220, kStaysWhole = 10, kIsGone = 18, kDragged = 3, kGuard = 0.5, kSnake = 1.25;
+constexpr double kDrops = 0.45, kFallsBy = 88, kNextLock = 0.2;  // the coin, then lock after lock
+enum Dot { claims = 1, buys, bought };
+
+struct Reward {
+    enum Status { locked, claimable, claimed };
+    AM::Goods goods;
+    int64_t status;
+};
+struct Day {
+    explicit Day(const Json& day)
+        : free{{day["free"]["id"].integer(), day["free"]["num"]}, day["freeStatus"].integer()},
+          paid{{day["reward"]["id"].integer(), day["reward"]["num"]}, day["rewardStatus"].integer()} {}
+    bool pays() const { return free.status == Reward::claimable || paid.status == Reward::claimable; }
+    Reward free, paid;
+};
+
+void dot(Dot what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+void showHallDot(bool on) {
+    if (HallPanel* hall = HallPanel::current()) hall->showDot("btn_oneYuan", on);
+}
+
+class OneYuanRecharge : public BaseGame {
+public:
+    OneYuanRecharge() { setName("oneYuanRecharge"); }
+
+    void onEnter() override {
+        load("oneYuanRecharge/oneYuanRecharge.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        onTap("btn_close", [this] {
+            Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+            close();
+            AM::showNextPop();
+        });
+        setVisible("btn_lq/Image_526", false);
+        onTap("btn_lq", [this] { claimable_ ? claim() : TipMg::showTip(LG::oneYuanRecharge::lqTip); });
+        onTap("btn_cz", [this] { buy(); });
+        auto train = node("xbg2");  // up to the right edge of wider screens
+        const double more = AM::getGapSize().width;
+        train->setSize({train->width() + more, train->height()});
+        train->setX(train->x() + more / 2);
+        days_.build({.host = node("xbg2"), .sample = node("itembg"), .isVertical = false, .silent = true},
+                    [this](ListCell& cell, const Day& day) { showDay(cell, day); });
+        days_.list()->table().setBounce(false);
+        every(0, [this](double) { dissolve(); });
+        onNewDay([this] { request(); });
+        request();
+    }
+
+private:
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("yi_yuan_index", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    const Json& track = reply.data();
+                                    day_ = int(track["day"].integer(1));
+                                    unlocked_ = track["isUnlock"].flag();
+                                    worth_ = track["diamondsValue"].text();
+                                    goods_ = Purchase::of(track["goods"][0]);
+                                    std::vector<Day> days;
+                                    for (const Json& day : track["rewards"]) days.emplace_back(day);
+                                    claimable_ = std::ranges::any_of(days, &Day::pays);
+                                    days_.show(std::move(days));
+                                    setVisible("coin", !unlocked_);
+                                    showTrack();
+                                }));
+        });
+    }
+
+    void showTrack() {
+        scrollToToday();
+        if (!days_.records().empty()) {
+            const int64_t prize = days_.records().front().paid.goods.id;
+            seatSnake(node("leftBg/skin"), prize, kSnake);
+            AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("leftBg/name"), prize);
+        }
+        setText("Text_5", LG::oneYuanRecharge::worth + worth_ + LG::oneYuanRecharge::diamonds);
+        setText("btn_cz/price", goods_.price.text() + LG::oneYuanRecharge::unlocks);
+        setVisible("btn_lq/Image_526", claimable_);
+        node("btn_lq")->setEnabled(claimable_);
+        setVisible("btn_cz", !unlocked_);
+    }
+
+    void scrollToToday() {
+        const double view = node("xbg2")->width();
+        const double all = kDay * double(days_.records().size()), middle = kDay * day_ - kDay / 2;
+        const bool last = all - middle <= view / 2;
+        days_.list()->table().setOffset({-(last ? all - view : std::max(0.0, middle - view / 2)), 0});
+        days_.endRight(last);
+    }
+
+    // A wagon that leaves behind the locomotive isn't cut off in mid-air.
+    void dissolve() {
+        const TableView& table = days_.list()->table();
+        for (const Ref<TableCell>& wagon : table.cells()) {
+            const double gone = -(table.offset().x + wagon->x());
+            wagon->setVisible(gone < kIsGone);
+            wagon->setOpacity(int(255 * std::min(1.0, (kIsGone - gone) / (kIsGone - kStaysWhole))));
+        }
+    }
+
+    void showDay(ListCell& cell, const Day& day) {
+        const int number = cell.idx + 1;
+        cell.setPicture("wagon", number == day_ ? "oneyuan/wagon-today" : "oneyuan/wagon");
+        showReward(cell.node("baseItem"), day.free, number);
+        showReward(cell.node("kingItem"), day.paid, number);
+    }
+
+    void showReward(Node* place, const Reward& reward, int day) {
+        const ByName in(place);
+        in.setText("titleText", "第" + std::to_string(day) + "天");
+        in.setVisible("lock", reward.status == Reward::locked);
+        in.setVisible("mask", reward.status == Reward::claimed);
+        AM::setItemDataSimple(place, reward.goods.id, reward.goods.num);
+        if (const auto icon = AM::getItemIcon(reward.goods.id)) in.setPicture("frame", icon->itemBg);
+        // A drag of the train is no tap.
+        place->onTouch([this, id = reward.goods.id](TouchPhase phase, const Touch&) {
+            const double x = days_.list()->table().offset().x;
+            if (phase == TouchPhase::began) touchedAt_ = x;
+            if (phase != TouchPhase::ended || std::abs(x - touchedAt_) > kDragged) return;
+            AM::playSound(TM::CLICK_BUT);
+            if (AM::getButtonState(kGuard)) AM::awardDetails(this, id);
+        });
+    }
+
+    void claim() {
+        dot(claims);
+        auto booked = [](const Json&) { showHallDot(false); };
+        auto shown = [this] {
+            Machine::pageDot(kClaimed, GPD::TYPE_SHOW);
+            claimable_ = false;
+            showTrack();
+            request();
+        };
+        AM::claimAward(node("btn_lq"), "yi_yuan_reward", {},
+                       {.booked = booked, .shown = shown, .afresh = [this] { request(); }});
+    }
+
+    void buy() {
+        if (goods_.id == 0) return request();  // it could not be loaded
+        dot(buys);
+        auto paid = [](OneYuanRecharge* here) {
+            showHallDot(true);
+            if (here) here->unlock();
+        };
+        PMG::buy(this, goods_, paid, {.unsure = [this] { request(); }});
+    }
+
+    void unlock() {
+        dot(bought);
+        TipMg::showTip(LG::buySuccess);
+        claimable_ = unlocked_ = true;
+        showTrack();
+        node("coin")->run(Act::sequence({Act::ease(Ease::in2, Act::moveBy(kDrops, {0, -kFallsBy})), Act::hide()}));
+        for (int day = 0; day < day_; ++day) after(kDrops + day * kNextLock, [this, day] { openLock(size_t(day)); });
+    }
+    void openLock(size_t day) {
+        if (day >= days_.records().size()) return;
+        Reward& paid = days_.records()[day].paid;
+        if (paid.status != Reward::locked) return;
+        paid.status = Reward::claimable;
+        days_.refresh();
+    }
+
+    ListOf<Day> days_;
+    int day_ = 1;
+    bool claimable_ = false, unlocked_ = false;
+    std::string worth_;
+    Purchase goods_;
+    double touchedAt_ = 0;
+};
+
+Panels::Entry entry("oneYuanRecharge", [](const Json&) { return make<OneYuanRecharge>(); });
+}  // namespace

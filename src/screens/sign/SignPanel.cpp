@@ -1,0 +1,417 @@
+// The daily sign-in: a week of rewards, one a day, and a great one at its end. Today's is claimed as it is, or several
+// times over for an advert: at once, or the rest of it afterwards. Which day it is, what it brings and what is left to
+// claim is the server's to say (SignDataMg).
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/text/LetterText.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/io/Log.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/rewards/RewardPanel.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/hall/HallPanel.h"
+#include "src/screens/sign/SignDataMg.h"
+
+namespace LG::signTip {
+constexpr Words di = "第", tian = "天";
+constexpr Words quxiaoptlq = "取消勾选，普通领取", gouxuan = "勾选可领", beilingqu = "倍奖励";
+}  // namespace LG::signTip
+
+namespace {
+using SignDataMg::signData;
+constexpr int kPage = 1400002, kTicked = 1002, kUnticked = 1001;  // the page, and the taps on its tick
+constexpr int kCells = 6, kLastDay = 7;
+constexpr int kMostPrizes = 3;  // of the last day
+
+enum Prize { coins = 1, diamonds, skin, killSkin };  // a reward's `type`
+constexpr double kSkinInCell = 1, kKillSkinInCell = 0.75, kKillSkinOnStage = 0.6, kSnakeOnStage = 1;
+constexpr double kTodaysFlower = 1.3;                                // as large as the others
+constexpr double kOpensAfter = 0.25, kOpens = 0.5, kBudOpens = 0.7;  // the last: how large it is by then
+
+// The snake has come by all flowers so far, in waves.
+constexpr double kSnakeStarts = 28, kWaveMiddle = 282, kWaveHeight = -85, kFirstLow = 250, kHalfWave = 145;
+constexpr double kHeadUp = 182, kHeadUpABud = 108, kBesideLastDay = 905;
+constexpr double kGlidesAfter = 0.5, kGlides = 1.1;
+
+constexpr double kBob = 20, kStampFrom = 2.2, kStampFalls = 0.25;
+
+constexpr double kCountsEvery = 0.05;
+constexpr int kCountSteps = 10;
+
+struct Way {
+    const char* button;
+    int signt;       // as the server knows it
+    const char* ad;  // its placement; "": none
+    int taps;  // with the day: what is counted. Tenfold and 1 more: the advert was watched; 2 more: a VIP needs none
+};
+constexpr Way kPlain{"btn_reward", 0, "", 10};
+constexpr Way kAgain{"btn_reward_again", 1, "vidqdzlyc", 90};
+constexpr Way kMultiple{"btn_reward_double", 2, "vidqdfb", 100};
+
+bool isMoney(const Json& reward) {
+    const int64_t type = reward["type"].integer();
+    return type == coins || type == diamonds;
+}
+
+std::string times(int64_t amount) { return "x" + std::to_string(amount); }
+
+// What a claim has brought is the player's, wherever they are by then.
+void book(const Reply& reply) {
+    if (!reply.ok()) return;
+    AM::setAwardData(reply.data()["reward"], true);
+    UpDressMg::afterwards(reply.data()["dressInfo"]);  // books; shown with the rewards
+    HallPanel* hall = HallPanel::current();
+    if (!hall) return;
+    SignDataMg::requestData();
+    if (PD::day7Icon.onoff) hall->refushHall();  // one of its tasks may be done
+}
+
+std::vector<RewardRow> rowsOf(const Json& reward) {
+    std::vector<RewardRow> rows = AM::setAwardData(reward);
+    for (const Json& won : reward["skins"]) {
+        const int64_t type = won["type"].integer();
+        if (type != 1 && type != 2) continue;
+        const bool owned = won["first"].integer() == 1;
+        rows.push_back(Json::list({type == 1 ? TM::SKIN_TYPE : TM::SKILL_SKIN_TYPE, won["skin_id"].integer(),
+                                   owned ? std::max<int64_t>(0, won["reward"]["debris"].integer()) : 0}));
+    }
+    return rows;
+}
+
+class SignPanel : public BaseGame {
+public:
+    // `isPop`: it opens by itself, and only to show that something can be claimed.
+    explicit SignPanel(bool isPop) : isPop_(isPop), ticked_(!PM.onChannel("xiaomi_new")) {}
+
+    void onEnter() override {
+        if (isPop_ && signData.exists() && !SignDataMg::open()) return leave();
+        using Lock = PD::funcLockStateEnums;
+        if (PD::getFuncState(PD::funcEnums::ActSign) < Lock::End) PD::setFuncState(PD::funcEnums::ActSign, Lock::End);
+        for (const Way& way : {kMultiple, kAgain}) AM::preloadAd(way.ad);
+        load("sign/csb/signpanel.csb");
+        wire();
+        listen(TM::UPDATE_SIGN, [this] { update(); });
+        after(0, [this] {
+            // It would wait unseen for ever, and keep all other windows from opening.
+            SignDataMg::requestData(alive(this, [this] {
+                if (!visible()) leave();
+            }));
+        });
+        PD::state.sign_pop = true;  // once left, it does not come back by itself
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        showButton(nullptr);
+        setVisible("selectLayou", false);
+        setVisible(signData.exists() || !isPop_);
+        if (!signData.exists()) return AM::printLog("ERROR:没有找到签到信息");
+        AM::nodeAction(node("bg"));
+        render();
+    }
+
+private:
+    // Its buttons are silent: what they bring has a sound of its own.
+    void wire() {
+        AM::setPos(node("title"), {-1, 1});
+        AM::setPos(node("btn_close"), {1, 1});
+        for (const char* name : {"btn_close", "btn_tomorrow"}) node(name)->onClick([this] { leave(); });
+        for (const Way& way : {kPlain, kAgain, kMultiple}) node(way.button)->onClick([this, way] { claim(way); });
+        node("selectLayou")->onClick([this] { tick(); });
+        for (const Way& way : {kMultiple, kAgain}) AM::checkAdState(ByName(node(way.button)).node("Image_16"));
+    }
+
+    void leave() {
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        close();
+        AM::showNextPop();
+    }
+
+    void update() {
+        if (std::exchange(isPop_, false) && !SignDataMg::open()) return leave();
+        if (!visible()) AM::nodeAction(node("bg"));
+        setVisible(true);
+        render();
+    }
+
+    // --- The week
+
+    void render() {
+        cancel(counting_);
+        amounts_.clear();
+        multiple_ = std::max<int64_t>(1, signData["reward_multiple"].integer(1));
+        const Json& days = signData["sign"];
+        int today = 0;
+        for (int day = 1; day <= kLastDay; ++day) {
+            if (SignDataMg::isToday(days[day - 1])) today = day;
+        }
+        if (today) today_ = today;
+        offersAd_ = today && SignDataMg::offersAd(days[today - 1]);
+        const int firstOpen = today && today <= kCells ? today : kLastDay;  // what lies before it is over
+        for (int day = 1; day <= kCells; ++day) showDay(day, days[day - 1], day < firstOpen);
+        showLastDay(days[kLastDay - 1]);
+        goal_ = today ? std::min(kLastDay, today + SignDataMg::claimed(days[today - 1])) : kLastDay;
+        if (!celebrates_) placeSnake(goal_);
+        int guest = 0;  // on the near leaf, another one each day
+        for (const Ref<Node>& one : node("guests")->children()) one->setVisible(++guest == today_);
+        showClaims();
+    }
+
+    // It looks over today's flower, and over tomorrow's once this one is claimed; at the end it is at the last day's
+    // side. `at` may lie between two days.
+    void placeSnake(double at) {
+        at_ = at;
+        auto wave = [](double x) { return kWaveMiddle + kWaveHeight * std::cos(kPi * (x - kFirstLow) / kHalfWave); };
+        auto lookout = [this, &wave](int day) -> Vec2 {
+            if (day >= kLastDay) return {kBesideLastDay, wave(kBesideLastDay)};
+            return node("node_" + std::to_string(day))->position() + Vec2{0, day == today_ ? kHeadUp : kHeadUpABud};
+        };
+        const int day = int(at);
+        const double way = at - day, up = (1 - 2 * way) * (1 - 2 * way);  // between two flowers it swims
+        const Vec2 from = lookout(day), to = lookout(day + 1), head = from + (to - from) * way;
+        Node* face = AM::showCrawl({.parent = node("snake"), .line = wave, .from = kSnakeStarts, .to = head.x});
+        setVisible("light", at < kLastDay);
+        if (at >= kLastDay) return;
+        face->setPosition({head.x, wave(head.x) + (head.y - wave(head.x)) * up});
+        node("light")->setPosition(head - Vec2{0, kHeadUp / 2});
+    }
+
+    void glideOn() {
+        celebrates_ = false;
+        if (at_ == goal_) return;
+        node("snake")->run(Act::sequence(
+            {Act::wait(kGlidesAfter),
+             Act::ease(Ease::inOut2, Act::change(kGlides, at_, goal_, [this](double at) { placeSnake(at); }))}));
+    }
+
+    void showDay(int number, const Json& day, bool past) {
+        auto place = node("node_" + std::to_string(number));
+        place->removeChildren();
+        Ref<Node> cell = day.exists() ? Layouts::load("sign/csb/sign_node.csb") : nullptr;
+        if (!cell) return;
+        place->addChild(cell);
+        const ByName view(cell);
+        const bool done = SignDataMg::claimed(day), today = SignDataMg::isToday(day);
+        view.setText("txt_daynum", LG::signTip::di + std::to_string(number) + LG::signTip::tian);
+        view.setVisible("img_yilingqu", done);
+        view.setVisible("img_yiguoqi", past && !done);
+        for (const char* light : {"aniNode1", "aniNode2"}) view.setVisible(light, today && !done);
+        view.setPicture("flower", (past || today ? "sign/open-" : "sign/bud-") + std::to_string(number));
+        cell->setScale(today ? kTodaysFlower : 1);
+        if (today && !std::exchange(opened_, true)) {  // before the player's eyes
+            auto flower = view.node<Image>("flower");
+            const double size = flower->scaleX();
+            flower->setPicture("sign/bud-" + std::to_string(number));
+            flower->run(Act::sequence({Act::wait(kOpensAfter), Act::call([flower = flower.get(), number, size] {
+                                           flower->setPicture("sign/open-" + std::to_string(number));
+                                           flower->setScale(size * kBudOpens, size);
+                                       }),
+                                       Act::ease(Ease::backOut, Act::scaleTo(kOpens, size))}));
+        }
+        view.setPicture("bg", today ? "sign/yellow_bg.png" : "sign/blue_bg.png");
+        view.setPicture("img_day", today ? "sign/yello_day.png" : "sign/blue_day.png");
+        view.setPicture("tip", today ? "sign/killSkinTip1.png" : "sign/killSkinTip2.png");
+        view.node<LetterText>("prop_num")->setFont(today ? "sign/qiaodaoer.fnt" : "sign/qiandao.fnt");
+
+        const Json& reward = day["reward"][0];
+        view.setVisible("tip", reward["type"].integer() == killSkin);
+        showPrize(view, reward, kKillSkinInCell);
+        if (PD::state.sign_status == SignDataMg::once && isMoney(reward))
+            view.setText("prop_num", times(reward["val"].integer() * std::max<int64_t>(1, multiple_ - 1)));
+        if (today) followTick(view, reward);
+    }
+
+    void showLastDay(const Json& day) {
+        const ByName stage(node("day_7"));
+        const Json& rewards = day["reward"];
+        const int count = std::min(int(rewards.size()), kMostPrizes);
+        int64_t snake = 0;
+        for (int i = 0; i < count; ++i) {
+            if (rewards[i]["type"].integer() == skin) snake = rewards[i]["val"].integer();
+        }
+        stage.setVisible("img_yilingqu", SignDataMg::claimed(day));
+        stage.setVisible("box", !(snake && rewards.size() == 1));
+        stage.node("node_ani")->stopActions();
+        stage.node("node_ani")->removeChildren();
+        if (snake) seatSnake(stage.node("node_ani"), snake, kSnakeOnStage);
+        for (int i = 0; i < kMostPrizes; ++i) {
+            auto place = stage.node("p_" + std::to_string(i + 1));
+            place->removeChildren();
+            if (i < count && !snake) addFloating(place, rewards[i], SignDataMg::isToday(day));
+        }
+    }
+
+    void addFloating(Node* place, const Json& reward, bool today) {
+        Ref<Node> prize = Layouts::load("sign/csb/prize.csb");
+        if (!prize) return;
+        place->addChild(prize);
+        prize->run(Act::forever(Act::sequence({Act::moveBy(1, {0, kBob}), Act::moveBy(1, {0, -kBob})})));
+        const ByName view(prize);
+        showPrize(view, reward, kKillSkinOnStage);
+        if (today) followTick(view, reward);
+    }
+
+    static void showPrize(const ByName& view, const Json& reward, double killSkinScale) {
+        const int64_t value = reward["val"].integer();
+        auto picture = view.node<Image>("img_prop");
+        view.setText("prop_num", isMoney(reward) ? times(value) : "");
+        switch (reward["type"].integer()) {
+            case coins:
+                return picture->setPicture("hall/gold_more1.png");
+            case diamonds:
+                return picture->setPicture("hall/money_2_big.png");
+            case skin:
+                picture->setPicture("skin_head_" + std::to_string(value) + ".png");
+                return picture->setScale(kSkinInCell);
+            case killSkin:
+                picture->setPicture(AM::killSkinPicture(value));
+                return picture->setScale(killSkinScale);
+            default:
+                return;
+        }
+    }
+
+    // --- What can be claimed now
+
+    void showClaims() {
+        const bool more = offersAd_ && PD::state.sign_status != SignDataMg::all;
+        const bool first = PD::state.sign_status == SignDataMg::nothing;
+        showButton(first  ? (more && ticked_ ? kMultiple.button : kPlain.button)
+                   : more ? kAgain.button
+                          : "btn_tomorrow");
+        if (signData["reward_multiple"].exists()) {
+            ByName(node(kMultiple.button)).setText("numText", std::to_string(multiple_));
+            ByName(node(kAgain.button)).setText("numText", std::to_string(multiple_ - 1));
+        }
+        setVisible("selectLayou", first && more);
+        if (!first || !more) return;
+        showTick();
+        for (const Amount& amount : amounts_)
+            amount.label->setText(times(ticked_ ? amount.one * multiple_ : amount.one));
+    }
+
+    // None of them: null.
+    void showButton(const char* shown) {
+        for (const char* name : {kPlain.button, kAgain.button, kMultiple.button, "btn_tomorrow"})
+            setVisible(name, shown && std::string_view(shown) == name);
+    }
+
+    void claim(const Way& way) {
+        const int tapped = way.taps + today_;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped));
+        Machine::claim(node(way.button), "sign_reward", {{"signt", way.signt}},
+                       {.book = book,
+                        .show = [this](const Reply& reply) { claimed(reply); },
+                        .others = node("claims"),
+                        .ad = way.ad,
+                        .watched =
+                            [tapped] {
+                                const int how = PD::user.isVip ? 2 : 1;
+                                Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(tapped * 10 + how));
+                            }});
+    }
+
+    void claimed(const Reply& reply) {
+        if (!reply.ok()) {
+            TipMg::showTip(reply.message());
+            return SignDataMg::requestData();  // it may have been granted all the same
+        }
+        celebrates_ = true;
+        showButton("btn_tomorrow");  // until the server has said what is left
+        setVisible("selectLayou", false);
+        RewardMg::showReward(rowsOf(reply.data()["reward"]),
+                             {.frame = RewardMg::grid,
+                              .callback = [stamp = alive(this, [this] { stamp(); }),
+                                           celebrate = UpDressMg::afterwards(reply.data()["dressInfo"])]() mutable {
+                                  stamp();
+                                  celebrate();
+                              }});
+    }
+
+    // The player sees today being ticked off.
+    void stamp() {
+        glideOn();
+        const bool last = today_ == kLastDay;
+        const ByName day(node(last ? "day_7" : "node_" + std::to_string(today_)));
+        auto mark = day.maybe("img_yilingqu");
+        if (!mark || !mark->visible()) return;
+        mark->setScale(kStampFrom);
+        mark->setOpacity(0);
+        mark->run(Act::together({Act::ease(Ease::in2, Act::scaleTo(kStampFalls, 1)), Act::fadeIn(kStampFalls)}));
+        AM::playSound("sound/sign/stamp.mp3");
+    }
+
+    // --- The tick: several times the reward for an advert, or the plain one
+
+    struct Amount {
+        LetterText* label;
+        int64_t one;
+    };
+
+    void followTick(const ByName& view, const Json& reward) {
+        if (isMoney(reward)) amounts_.push_back({view.node<LetterText>("prop_num"), reward["val"].integer()});
+    }
+
+    void tick() {
+        if (!signData.exists()) return;
+        ticked_ = !ticked_;
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(ticked_ ? kTicked : kUnticked));
+        showTick();
+        showButton(ticked_ ? kMultiple.button : kPlain.button);
+        count();
+    }
+
+    void showTick() {
+        setVisible("selectLayou/gou", ticked_);
+        setVisible("selectLayou/ungou", !ticked_);
+        using namespace LG::signTip;
+        setText("selectLayou/wz", ticked_ ? quxiaoptlq : gouxuan + std::to_string(multiple_) + beilingqu);
+    }
+
+    // Today's amounts run up to the multiple, or back.
+    void count() {
+        cancel(counting_);
+        auto show = [this](int step) {
+            bool moving = false;
+            for (const Amount& amount : amounts_) {
+                const int64_t more = amount.one * (multiple_ - 1);
+                const int64_t gone = std::min(more, step * std::max<int64_t>(1, more / kCountSteps));
+                amount.label->setText(times(amount.one + (ticked_ ? gone : more - gone)));
+                moving |= gone < more;
+            }
+            return moving;
+        };
+        show(0);
+        counting_ = every(kCountsEvery, [this, show, step = 0](double) mutable {
+            if (!show(++step)) cancel(counting_);
+        });
+    }
+
+    bool isPop_, ticked_;
+    bool opened_ = false;       // today's flower
+    bool celebrates_ = false;   // what was claimed; the snake goes on afterwards
+    double at_ = 1, goal_ = 1;  // of the snake, in days
+    int today_ = 1;             // its place in the week
+    int64_t multiple_ = 1;
+    bool offersAd_ = false;
+    std::vector<Amount> amounts_;  // today's, as the cells show them now
+    int counting_ = 0;
+};
+
+Panels::Entry entry("SignPanel", [](const Json& para) { return make<SignPanel>(para["isPop"].given()); });
+}  // namespace

@@ -1,0 +1,146 @@
+// A snake swims across the window with a pendant, which trails behind its head and sways: in from the right, a dip, a rise,
+// and after some seconds the show begins again.
+
+#include <cmath>
+#include <vector>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Skeleton.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+
+namespace {
+constexpr int kGroups = 10;
+constexpr double kStep = 0.02, kPointGap = 2, kTurnAStep = 5;
+constexpr int kPointsAStep = 3;
+constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
+constexpr double kLeg = 1.3, kLastLeg = 3;
+constexpr double kSize = 2;  // of snake and pendant
+constexpr int kSnakeOrder = 100, kPendantOrder = 10000;
+
+struct PathPoint {
+    Vec2 at;
+    double angle;
+};
+
+// The shorter way round; half a turn goes clockwise.
+double turned(double angle, double to) {
+    const double off = AM::getRAngle(to - angle);
+    if (off < kTurnAStep || off > 360 - kTurnAStep) return to;
+    return AM::getRAngle(angle + (off <= 180 ? kTurnAStep : -kTurnAStep));
+}
+
+class PendantPreview : public BaseGame {
+public:
+    explicit PendantPreview(const Json& para)
+        : skin_(AM::shownSkin(para["skin"].integer())), pendant_(para["pendant"].integer()) {}
+    void onEnter() override {
+        load("skinshop/csb/preview.csb");
+        node("btn_close")->onClick([this] { close(); });
+        if (!skin_) return;
+        begin();
+        every(kStep, [this](double) { swim(); });
+    }
+
+private:
+    struct Part {
+        Ref<Node> node;
+        double sway = 0, amplitude = 0, steps = 0;
+        int way = 1;
+    };
+
+    void begin() {
+        auto stage = node("content");
+        for (const Ref<Node>& part : snake_) part->remove();
+        for (const Part& part : parts_) part.node->remove();
+        snake_.clear();
+        parts_.clear();
+        const Vec2 start{stage->width() + 100, stage->height() / 2 + 150};
+        path_ = {{start, kLeft}};
+        angle_ = towards_ = kLeft;
+
+        const int count = kGroups * std::max(1, skin_->nodeCount);
+        for (int i = 1; i <= count; ++i) {
+            Ref<Node> segment = AM::skinSegment(skin_->id, i, i == count);
+            segment->setScale(skin_->scale * kSize);
+            stage->addChild(segment, kSnakeOrder + count - i);
+            snake_.push_back(segment);
+        }
+        hang(stage);
+        stopActions();
+        auto head = [this](double to) { return Act::call([this, to] { towards_ = to; }); };
+        run(Act::sequence({Act::wait(kLeg), head(kDownLeft), Act::wait(kLeg), head(kUpLeft), Act::wait(kLeg),
+                           head(kLeft), Act::wait(kLastLeg), Act::call([this] { begin(); })}));
+    }
+
+    void hang(Node* stage) {
+        const PlainRow* row = pendant_ ? GD::pendantClient[pendant_] : nullptr;
+        if (!row) return;
+        auto numbers = [row](const char* field) { return AM::splitStrI((*row)[field].text()); };
+        const auto pieces = numbers("nodeSort"), pictures = numbers("imgSort"), amplitudes = numbers("swingTurn"),
+                   steps = numbers("swingCount");
+        auto at = [](const auto& list, size_t i) { return i < list.size() ? list[i].value_or(0) : 0; };
+        gap_ = int(at(numbers("gap"), 0) * kSize);
+        const size_t swaying = numbers("swingInit").size();
+        for (size_t i = 0; i < pieces.size(); ++i) {
+            const std::string art = (*row)["imgID"].text() + "_" + Json(at(pieces, i)).text();
+            Ref<Node> part;
+            if (at(pictures, i) == 1) part = make<Image>("fight_pendant_" + art + ".png");
+            else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art))
+                bones->play("animation0", true), part = bones;
+            if (!part) part = make<Node>();
+            part->setAnchor({1, 0.5});
+            part->setScale((*row)["initScale"].number(100) / 100 * kSize);
+            stage->addChild(part, kPendantOrder - int(i));
+            parts_.push_back({part, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
+        }
+    }
+
+    const PathPoint& pointAgo(int points) const { return path_[size_t(std::max(0, int(path_.size()) - 1 - points))]; }
+
+    void swim() {
+        angle_ = turned(angle_, towards_);
+        for (int i = 0; i < kPointsAStep; ++i)
+            path_.push_back({AM::getPointMove(path_.back().at, angle_, kPointGap), angle_});
+        const int apart = int(skin_->bodyGap * kSize / kPointGap);
+        for (size_t i = 0; i < snake_.size(); ++i) {
+            const PathPoint& point = pointAgo(int(i) * apart);
+            snake_[i]->setPosition(point.at);
+            snake_[i]->setRotation(i == 0 ? AM::headTurned(*skin_, point.angle) : point.angle);
+        }
+        for (size_t i = 0; i < parts_.size(); ++i) follow(i);
+    }
+
+    // Along the path; what sways keeps its distance to the part before it and leans aside.
+    void follow(size_t i) {
+        Part& part = parts_[i];
+        const PathPoint& point = pointAgo(int(i + 1) * gap_);
+        if (i == 0 || part.amplitude <= 0 || part.steps <= 0) {
+            part.node->setPosition(point.at);
+            part.node->setRotation(point.angle);
+            return;
+        }
+        const Vec2 before = parts_[i - 1].node->position();
+        const Vec2 aside = AM::getPointMove(point.at, point.angle + (part.sway > 0 ? -90 : 90), std::abs(part.sway));
+        const double way = AM::getPointAngle(before, aside);
+        part.node->setPosition(AM::getPointMove(before, way, AM::getLineSize(before, point.at)));
+        part.node->setRotation(AM::getRAngle(180 + way));
+        part.sway += part.amplitude / part.steps * part.way;
+        if (std::abs(part.sway) >= part.amplitude) part.way = part.sway > 0 ? -1 : 1;
+    }
+
+    const SkinClient* skin_;
+    int64_t pendant_;
+    std::vector<Ref<Node>> snake_;
+    std::vector<Part> parts_;
+    std::vector<PathPoint> path_;  // the latest last
+    double angle_ = kLeft, towards_ = kLeft;
+    int gap_ = 0;  // points between two parts of the pendant
+};
+
+Panels::Entry entry("PendantPreview", [](const Json& para) { return make<PendantPreview>(para); });
+}  // namespace

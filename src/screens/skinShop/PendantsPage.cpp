@@ -1,0 +1,419 @@
+// Pendants: a stall full of them at the left, and at the right a snake that tries them on, in any skin.
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "native/Messages.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/Routing.h"
+#include "src/features/modes/Team.h"
+#include "src/features/rewards/UpDress.h"
+#include "src/features/shop/OwnedSkins.h"
+#include "src/features/shop/Shop.h"
+#include "src/parts/connection/SocketClient.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/ScrollGrid.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/snakes/Snake.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/CountDown.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Effects.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/HallState.h"
+#include "src/player/User.h"
+#include "src/screens/skinShop/SkinHouse.h"
+#include "src/screens/skinShop/Texts.h"
+
+namespace {
+constexpr int kPage = 1200105, kThemedNames = 10000, kFirstRows = 9, kFirstTiles = 6;
+constexpr double kSnake = 1.5, kHead = 1.1, kLength = 1.4, kPendant = 2, kTile = 0.78, kTileStep = 100,
+                 kTilesWide = 480, kThemeStep = 70;
+constexpr int64_t kMinute = 60, kHour = 60 * kMinute, kDay = 24 * kHour;
+enum Wish { putOn = 1, takeOff };
+
+// Rounds down, but for the last minute.
+std::string timeLeft(int64_t seconds) {
+    using namespace LG::userinfoTime;
+    if (seconds >= kDay)
+        return std::to_string(seconds / kDay) + tian + std::to_string(seconds % kDay / kHour) + xiaoshi;
+    if (seconds >= kHour) return std::to_string(seconds / kHour) + xiaoshi;
+    return std::to_string(std::max<int64_t>(1, seconds / kMinute)) + fenzhong;
+}
+
+// One skin that can be tried here, or all forms of a themed one.
+struct Clothes {
+    int64_t id;
+    bool own, themed;
+    SkinHouse::Pieces pieces;
+};
+struct Set {
+    std::string name;
+    int64_t theme;   // 0: it is
+    int64_t themed;  // a themed skin, by its first form
+    std::vector<Clothes> skins;
+};
+std::vector<Set> allSets() {
+    std::vector<Set> sets;
+    for (const Json& theme : PD::skinThemeData["list"]) {
+        if (!GD::skinTheme[theme["id"].integer()]) continue;
+        Set set{theme["name"].text(), theme["id"].integer(), 0, {}};
+        for (const Json& skin : theme["skinLab"])
+            set.skins.push_back(
+                {skin["id"].integer(),
+                 skin["own"].integer() == 1,
+                 false,
+                 {skin["comDebris"].integer(), skin["debris"].integer(), skin["comdebrisCost"].integer()}});
+        if (!set.skins.empty()) sets.push_back(std::move(set));
+    }
+    for (const Json& theme : SkinHouse::themedData["list"]) {
+        const PlainRow* names = GD::skinTheme[kThemedNames + theme["id"].integer()];
+        const bool own = theme["own"].integer() == 1;
+        sets.push_back({names ? (*names)["name"].text() : "",
+                        0,
+                        theme["id"].integer(),
+                        {{(own ? theme["realId"] : theme["id"]).integer(),
+                          own,
+                          true,
+                          {theme["debrisId"].integer(), theme["debris"].integer(), theme["debrisNeed"].integer()}}}});
+    }
+    return sets;
+}
+
+class PendantsPage : public HousePage {
+public:
+    void onEnter() override {
+        load("skinshop/csb/pendant.csb");
+        AM::fitBg(node("sky"));
+        AM::setPos(node("tree"), {1, -1});
+        node("tree")->setScale(AM::getDisplaySize().height / node("tree")->height());
+        AM::setPos(node("left"), {-1, 0});
+        AM::setPos(node("right"), {0.5, -1});
+        AM::setPos(node("corner"), {1, 1});
+        node("stall")->setScale(1, AM::getDisplaySize().height / node("stall")->height());
+        SkinHouse::stretch(node("list"));
+        SkinHouse::clearEdge(node("stall"), node("list"), Stage::safeArea().x);
+        SkinHouse::bindDress(this, ByName(node("corner")), 2);
+        themeRow_ = node("themeRow")->detach();
+        for (const Ref<Node>& charm : node("charms")->children()) swing(charm.get());
+
+        pendants_.build(
+            {.host = node("list"), .layout = "skinshop/csb/gj_pendantCell.csb", .columns = 3, .silent = true},
+            [this](ListCell& cell, const SkinHouse::Ornament& one) { fill(cell, one); });
+        pendants_.onClick([this](const SkinHouse::Ornament& one, int) {
+            if (!one.id) return;
+            AM::playSound(TM::CLICK_BUT);
+            tryOn(one.worn);
+        });
+        pendants_.show(std::vector<SkinHouse::Ornament>(kFirstRows));  // until the real ones have come
+        // Without a name they haven't come yet.
+        node("btn_theme")->onClick([this] {
+            sets_.empty() ? requestSkins() : showThemes(!node("themeList")->visible());
+        });
+        node("themeList")->onClick([this] { showThemes(false); });
+        node("btn_view")->onClick([this] {
+            Panels::open("PendantPreview", {{"skin", onShow()}, {"pendant", shown_}}, parent());
+        });
+        onTap(
+            "setplayBtn",
+            [this] {
+                AM::playSound("sound/skinFight.mp3");
+                SkinHouse::wear(node("setplayBtn"), clothes().id, [this] {
+                    AM::addSpine(node("switch"), "spine/skinShop/pf_qiehuan",
+                                 {.pos = Vec2{}, .loop = false, .autoRemove = true});
+                });
+            },
+            0.5);
+        onTap(
+            "hqBtn", [this] { AM::jumpSkinDebrisPanel(clothes().id); }, 0.5);
+        onTap(
+            "hcBtn", [this] { make(); }, 0.5);
+        listen(TM::UPDATE_SKIN, [this] { showSkin(); });
+        for (const char* reason : {TM::UPDATE_THEMELIST, TM::AFRESH})
+            listen(reason, [this] {
+                if (shown()) requestSkins();
+            });
+        const auto again = [this] {
+            if (shown()) request();
+        };
+        listen(TM::AFRESH, again);
+        onForeground([again](int64_t) { again(); });
+        for (int i = 0; i < kFirstTiles; ++i) addTile(i, kFirstTiles);
+        showSkin();
+    }
+    void chosen() override {
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        showThemes(false);
+        request();
+        requestSkins();
+    }
+    void forget() override {
+        if (std::exchange(set_, -1) >= 0) showSkin();
+    }
+
+private:
+    static void swing(Node* charm) {  // one after the other, as the gust comes along
+        const double x = charm->x() / 1334;
+        charm->run(Act::sequence(
+            {Act::wait(3 * x), Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(1.1, 9)),
+                                                           Act::ease(Ease::sineInOut, Act::rotateTo(1.1, -9))}))}));
+    }
+    static void dot(const char* what, int64_t id) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, what + std::to_string(id));
+    }
+
+    void request() {
+        firstLoad(
+            this,
+            [=, this] {
+                Machine::requestMsg("pendant_list", {}, alive(this, [this](const Reply& reply) {
+                                        if (!reply.ok()) return TipMg::showTip(reply.message());
+                                        take(reply.data()["list"]);
+                                    }));
+            },
+            "list");
+    }
+    void take(const Json& list) {
+        std::vector<SkinHouse::Ornament> all;
+        for (const Json& row : list) all.emplace_back(row);
+        PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::makeable);
+        // One that has run out is no longer worn.
+        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; }))
+            tellWorn(0);
+        shown_ = PD::user.pendantID;
+        std::vector<int64_t> ends;
+        for (const auto& one : all) ends.push_back(one.ends);
+        whenFirstEnds(ends, [this] { request(); });
+        pendants_.show(std::move(all));
+        showPendant();
+        Events::dispatch(TM::UPDATE_SKINSHOP);
+    }
+
+    void fill(ListCell& cell, const SkinHouse::Ornament& one) {
+        const bool worn = one.own && one.worn == PD::user.pendantID, known = one.id != 0;
+        for (const char* part : {"title", "dress", "actions"}) cell.setVisible(part, known);
+        cell.setPicture("card", known && one.worn == shown_ ? "fair/charm-chosen" : "fair/charm");
+        cell.setText("title", one.name);
+        const Item* item = GD::items[one.id];
+        if (!item) item = GD::items[GD::setting["pendantDefault"].integer()];
+        if (!known) cell.setPicture("icon", "pendantIcon_" + std::to_string(cell.idx + 1) + ".png");
+        else if (item) cell.setPicture("icon", item->icon + ".png");
+        cell.node("icon")->setOpacity(known ? 255 : 90);
+        cell.setText("dress", "+" + std::to_string(one.dress));
+        cell.setVisible("time", one.ends > 0);
+        auto time = cell.node<Text>("time/num");
+        one.ends > 0 ? startCountDown(time, one.ends, {.words = timeLeft}) : stopCountDown(time);
+        cell.setVisible("ticked", worn);
+        SkinHouse::showActions(cell, one, worn);
+        cell.onTap(
+            "btn_use", [this, one, button = cell.node("btn_use")] { wear(button, one, true); }, 0.5);
+        cell.onTap(
+            "btn_worn", [this, one, button = cell.node("btn_worn")] { wear(button, one, false); }, 0.5);
+        for (const char* button : {"btn_buy", "btn_make"})
+            cell.onTap(
+                button,
+                [this, one, button = cell.node(button)] {
+                    const bool asked =
+                        SkinHouse::obtain(button, pendants_, "pendant_obtain", one, TM::PENDANT_TYPE, [this](bool got) {
+                            if (got) pendants_.list()->jumpTo(0);
+                            request();
+                        });
+                    if (asked)
+                        dot(one.unlock == SkinHouse::Ornament::byPieces ? "102"
+                            : one.unlock == SkinHouse::Ornament::byGold ? "104"
+                                                                        : "103",
+                            one.id);
+                },
+                0.5);
+        for (const char* button : {"btn_pieces", "btn_source"})
+            cell.onTap(
+                button,
+                [this, one] {
+                    tryOn(one.worn);
+                    dot("101", one.id);
+                    const Item* item = GD::items[one.id];
+                    AM::propGetway({.name = one.name,
+                                    .wayStr = one.from,
+                                    .dressNum = one.dress,
+                                    .icon = item ? item->icon + ".png" : "",
+                                    .go = SkinHouse::toSource(one)});
+                },
+                0.5);
+    }
+
+    void tryOn(int64_t pendant) {
+        shown_ = pendant;
+        pendants_.refresh();
+        showPendant();
+    }
+    void showPendant() {
+        const SkinClient* skin = AM::shownSkin(onShow());
+        AM::showPendant(node("skin"), shown_, skin ? std::optional(AM::directionOf(*skin)) : std::nullopt);
+        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+    }
+
+    static void tellWorn(int64_t pendant) {
+        PD::setPendantID(pendant);
+        Json told = Json::parse(PD::getSelfExtraInfo());
+        told.set("pendant_id", pendant);  // 0, too
+        SocketClient::sendData({.key = Messages::ChangeUserParams,
+                                .value = {{"extraInfo", told.dump()}},
+                                .tip = LG::xiugaiTXK,
+                                .noLoad = true});
+    }
+    void wear(Node* button, const SkinHouse::Ornament& one, bool on) {
+        Machine::claim(button, "set_pendant", {{"skinId", one.id}, {"type", int(on ? putOn : takeOff)}},
+                       {.book =
+                            [one, on](const Reply& reply) {
+                                if (reply.ok()) tellWorn(on ? one.worn : 0);
+                            },
+                        .show =
+                            [this, one, on](const Reply& reply) {
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                if (on) dot("100", one.id);
+                                tryOn(on ? one.worn : 0);
+                            },
+                        .others = node("list")});
+    }
+
+    // --- The skin that it is tried on
+    void requestSkins() {
+        AM::getSkinThemeList(alive(this, [this] { SkinHouse::loadThemed(this, [this] { takeSkins(); }); }));
+    }
+    void takeSkins() {
+        std::vector<Set> all = allSets();
+        if (all.empty()) return;
+        sets_ = std::move(all);
+        if (set_ < 0) findWorn();
+        set_ = std::min(set_, int(sets_.size()) - 1);
+        showSet(set_, skin_);
+    }
+    void findWorn() {
+        set_ = skin_ = 0;
+        const Item* worn = GD::items[PD::user.skinID];
+        const int64_t family = worn ? worn->more["nitheme"].integer() : 0;
+        for (int i = 0; i < int(sets_.size()); ++i) {
+            const Set& set = sets_[size_t(i)];
+            if (family && set.themed == family) set_ = i;
+            for (int k = 0; k < int(set.skins.size()); ++k)
+                if (set.skins[size_t(k)].id == PD::user.skinID) set_ = i, skin_ = k;
+        }
+    }
+    bool known() const { return set_ >= 0 && set_ < int(sets_.size()); }
+    int64_t onShow() const { return known() ? clothes().id : PD::user.skinID; }
+    const Clothes& clothes() const { return sets_[size_t(set_)].skins[size_t(skin_)]; }
+
+    void showSet(int which, int skin) {
+        set_ = which;
+        const Set& set = sets_[size_t(which)];
+        skin_ = std::clamp(skin, 0, int(set.skins.size()) - 1);
+        setText("btn_theme/name", set.name);
+        SkinHouse::showPlace(*this, set.theme);
+        node("skins")->removeChildren();
+        for (int i = 0; !set.themed && i < int(set.skins.size()); ++i) {
+            Ref<Node> tile = addTile(i, int(set.skins.size()));
+            if (!tile) break;
+            const ByName view(tile.get());
+            const Item* item = GD::items[set.skins[size_t(i)].id];
+            view.setPicture("frame", "fang" + std::to_string(item ? item->quality : 1) + ".png");
+            view.setPicture("tou", "skin_head_" + std::to_string(set.skins[size_t(i)].id) + ".png");
+            view.setVisible("tou", true);
+            view.setVisible("chosen", i == skin_);
+            tile->onClick([this, which, i] {  // the snake may wear another set by now
+                if (i == skin_ && which == set_) return;
+                after(0, [this, which, i] { showSet(std::min(which, int(sets_.size()) - 1), i); });
+            });
+        }
+        showSkin();
+    }
+    // An empty one.
+    Ref<Node> addTile(int index, double count) {
+        Ref<Node> tile = Layouts::load("skinshop/csb/jh_unlockCell.csb");
+        if (!tile) return tile;
+        for (const char* none : {"tou", "chosen", "level", "pool", "validTime", "redPoint"})
+            ByName(tile.get()).setVisible(none, false);
+        const double step = std::min(kTileStep, kTilesWide / count);
+        tile->setScale(kTile * step / kTileStep);
+        tile->setPosition({(index - (count - 1) / 2) * step, 0});
+        node("skins")->addChild(tile);
+        return tile;
+    }
+    void showSkin() {
+        const int64_t id = onShow();
+        AM::showSnake({.parent = node("skin"),
+                       .skinID = id,
+                       .scale = kSnake,
+                       .countScale = kLength,
+                       .headScale = kHead,
+                       .swingStateLoop = true,
+                       .pendantID = shown_,
+                       .pendantScale = kPendant});
+        setVisible("scz", shown_ && shown_ != PD::user.pendantID);
+        AM::setQuality(node<Image>("skinTag"), node<Image>("tagName"), node<Text>("skinName"), id);
+        const bool own = known() && clothes().own;
+        setVisible("playingBtn", own && id == PD::user.skinID);
+        setVisible("setplayBtn", own && id != PD::user.skinID);
+        setVisible("xbg", known() && !own);
+        if (!known() || own) return;
+        SkinHouse::showPieces(ByName(node("xbg/pieces")), clothes().pieces);
+        setVisible("hcBtn", clothes().pieces.enough());
+        setVisible("hqBtn", !clothes().pieces.enough());
+    }
+
+    void showThemes(bool on) {
+        setVisible("themeList", on);
+        if (!on) return;
+        fillGrid(node<ScrollView>("themes"), themeRow_, int(sets_.size()), {.step = {0, kThemeStep}, .left = 115},
+                 [this](Node* row, int i) {
+                     auto button = dynamic_cast<Button*>(row);
+                     button->setTitle(sets_[size_t(i)].name);
+                     if (i == set_) button->setPicture("kit/button-yellow");
+                     button->onClick([this, i] {
+                         showThemes(false);
+                         if (i != set_) showSet(i, 0);
+                     });
+                 });
+    }
+
+    void make() {
+        const Clothes made = clothes();
+        auto risen = std::make_shared<std::function<void()>>();
+        Machine::claim(node("hcBtn"), made.themed ? "ni_skin_upgrade" : "skinUpgrade", {{"skinId", made.id}, {"lv", 0}},
+                       {.book =
+                            [risen, made](const Reply& reply) {
+                                if (!reply.ok()) return;
+                                const Json& step = reply.data()["niThemeAttr"];
+                                if (made.themed) SkinHouse::nowAt(made.id, step["current"], step["next"]);
+                                else SkinHouse::nowOwned(made.id);
+                                *risen = UpDressMg::afterwards(reply.data()["dressInfo"]);
+                                PD::requestSkinDatas();
+                            },
+                        .show =
+                            [this, made, risen](const Reply& reply) {
+                                if (!reply.ok()) requestSkins();
+                                if (!reply.ok()) return TipMg::showTip(reply.message());
+                                takeSkins();
+                                TipMg::showTip(made.themed ? LG::conJsSuccess : LG::conHcSuccess);
+                                AM::showSkinThemeInfo(parent(), made.id, {.callback = *risen});
+                                Events::dispatch(TM::UPDATE_THEMELIST, "");
+                            }});
+    }
+
+    ListOf<SkinHouse::Ornament> pendants_;
+    int64_t shown_ = 0;  // the pendant that the snake tries on
+    std::vector<Set> sets_;
+    int set_ = -1, skin_ = 0;  // -1: that of the worn skin
+    Ref<Node> themeRow_;
+};
+}  // namespace
+
+Ref<HousePage> pendantsPage() { return make<PendantsPage>(); }

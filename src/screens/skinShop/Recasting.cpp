@@ -1,0 +1,142 @@
+// What recasting needs beside its page: the attributes in words, the list of all of them, and the ways to more stones.
+
+#include "src/screens/skinShop/Recasting.h"
+#include "src/parts/windows/FirstLoad.h"
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/Routing.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/lists/ScrollGrid.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/skinShop/Texts.h"
+
+namespace Recast {
+const Quality& quality(const PlainRow& attribute) {
+    static const Quality kAll[] = {
+        {"优秀", {73, 150, 0}}, {"精良", {0, 84, 255}}, {"稀有", {208, 28, 224}}, {"传奇", {245, 127, 0}}};
+    return kAll[std::clamp<int64_t>(attribute["type"].integer(), 1, 4) - 1];
+}
+
+std::string value(const PlainRow& attribute, const Json& amount) {
+    enum Form { hundredths = 2, thousandths };
+    switch (attribute["attributeDesType"].integer()) {
+        case hundredths:
+            return "+" + Json(amount.number() / 100).text() + "%";
+        case thousandths:
+            return "+" + Json(amount.number() / 1000).text();
+        default:
+            return "+" + amount.text();
+    }
+}
+
+std::vector<Slot> slotsOf(int64_t skin, const Json& entries) {
+    std::vector<Slot> slots;
+    const Item* item = GD::items[skin];
+    const std::string text = item ? item->more["recasttingNum"].text() : "";
+    if (text.empty()) return slots;
+    for (const std::string& one : AM::splitStr(text, ";")) {
+        const auto fields = AM::splitStrI(one, "|");
+        const int number = int(slots.size()) + 1;
+        slots.push_back(
+            {number, int64_t(fields.size() > 1 ? fields[1].value_or(0) : 0), entries[std::to_string(number)]});
+    }
+    return slots;
+}
+}  // namespace Recast
+
+namespace {
+// All attributes, the rarest first, with the least and the most that each may bring.
+class AttributeDesc : public BaseGame {
+public:
+    AttributeDesc() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("skinshop/csb/AttributeDesc.csb");
+        AM::nodeAction(node("bg"));
+        node("btn_close")->onClick([this] { close(); });
+        Ref<Node> sample = node("listItem")->detach();
+        std::vector<const PlainRow*> rows;
+        for (const PlainRow& row : GD::skinRecasting.rows()) rows.push_back(&row);
+        std::ranges::sort(rows, {}, [](const PlainRow* row) {
+            return std::pair(-(*row)["type"].integer(), (*row)["sort"].integer());
+        });
+        fillGrid(node<ScrollView>("list"), sample, int(rows.size()), {.step = {0, 53}, .left = 260},
+                 [&](Node* root, int i) {
+                     const ByName cell(root);
+                     const PlainRow& row = *rows[size_t(i)];
+                     const auto ends = AM::splitStr(row["attributeDes"].text(), "|");
+                     cell.setPicture("quality", "img_xl_quality_" + row["type"].text() + ".png");
+                     cell.setPicture("icon", row["icon"].text() + ".png");
+                     cell.setText("desc", row["describe"].text());
+                     cell.setText("value", ends.front());
+                     cell.setText("value1", ends.back());
+                     for (const char* text : {"desc", "value", "value1"})
+                         cell.node<Text>(text)->setColor(Recast::quality(row).color);
+                 });
+    }
+};
+
+// Where more stones come from; an advert is one of the ways.
+class AttributeAcquire : public BaseGame {
+public:
+    AttributeAcquire() : BaseGame(BackKey::asksToExit) {}
+    void onEnter() override {
+        load("skinshop/csb/AttributeAcquire.csb");
+        AM::nodeAction(node("bg"));
+        node("btn_close")->onClick([this] { close(); });
+        sample_ = node("comBtn")->detach();
+        onNewDay([this] { request(); });
+        request();
+    }
+
+private:
+    enum Way { advert = 1, blackMarket, shop, tasks };
+    static constexpr const char* kPlacement = "vidpfxl";
+    static constexpr int kMarket = 7;
+
+    void request() {
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("holeConf", {}, alive(this, [this](const Reply& reply) {
+                                    if (!reply.ok()) return TipMg::showTip(reply.message());
+                                    left_ = reply.data()["watchAd"].integer() - reply.data()["dailyNum"].integer();
+                                    show(AM::splitStrI(reply.data()["type"].text()));
+                                }));
+        });
+    }
+    void show(const std::vector<std::optional<double>>& ways) {
+        auto list = node("ways");
+        list->removeChildren();
+        for (const auto& listed : ways) {
+            const int way = int(listed.value_or(0));
+            constexpr const char* kPictures[] = {"img_xl_meirijiangli", "img_xl_hssr", "img_xl_zllb", "img_xl_jzrw"};
+            constexpr const char* kNames[] = {"看视频", "皮肤夜市", "复活卡商店", "更多任务"};
+            if (way < advert || way > tasks) continue;
+            Ref<Node> button = sample_->clone();
+            const ByName view(button.get());
+            view.setPicture("comImg", kPictures[way - 1] + std::string(".png"));
+            view.setText("name", kNames[way - 1]);
+            view.setText("comNum", way == advert ? AM::fill(LG::skinHouse::leftToday, {left_}) : "");
+            button->onClick([this, way] { go(way); });
+            list->addChild(button);
+        }
+    }
+    void go(int way) {
+        if (way == blackMarket) AM::jumpSkinDebrisPanel(0, kMarket);
+        if (way == shop) Panels::open("revivePanel", {}, this);
+        if (way != advert) return;
+        if (left_ <= 0) return TipMg::showTip(LG::skinHouse::usedUp);
+        AM::claimAward(node("ways"), "seeAdExchange", {}, {.afresh = [this] { request(); }, .ad = kPlacement});
+    }
+
+    Ref<Node> sample_;
+    int64_t left_ = 0;
+};
+
+Panels::Entry descEntry("AttributeDesc", [](const Json&) { return make<AttributeDesc>(); });
+Panels::Entry acquireEntry("AttributeAcquire", [](const Json&) { return make<AttributeAcquire>(); });
+}  // namespace

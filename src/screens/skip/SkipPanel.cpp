@@ -1,0 +1,209 @@
+// The skip state: a match is being prepared. One screen for the modes that are played on the device, with a row of data
+// a mode; the room modes have screens of their own.
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "src/base/hub/MainAssist.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/Farewell.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/features/modes/ReviveCost.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Notice.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RetryDialog.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/skip/Preload.h"
+
+namespace GD {
+Table<PlainRow> aiData_dj("aiData_dj"), survivalAIData("survivalAIData");  // the computer snakes, and what they wear
+}
+
+namespace {
+constexpr int kPipe = 2;          // the variant of screen domination
+constexpr double kAskAgain = 2;   // seconds after a failure
+constexpr double kPatience = 15;  // without an answer, the player may choose
+constexpr double kRead = 1.2;     // the picture tells the mode's rule; a tap goes on at once
+constexpr const char* kSlow = "网络不太给力，对局还没有准备好";
+
+const std::vector<std::string> kSurvivalEffects = [] {
+    std::vector<std::string> names{"danger_carnival", "guang_wudixing",    "jineng_shui", "tx_baohuzhao", "tx_dianquan",
+                                   "tx_gunmu",        "tx_huanleshiguang", "tx_huoqiu",   "tx_siwang",    "tx_tianlei",
+                                   "tx_wudixing",     "tx_xiangziposui",   "tx_yunshi",   "tx_zadan"};
+    for (std::string& name : names) name = "spine/fight/survival/" + name;
+    return names;
+}();
+
+struct Mode {
+    FightMode mode;
+    const char *layout, *background;
+    void (*costs)(AM::CostLoaded);  // none: the match begins without
+    const Table<PlainRow>* rivals;
+    const char* speedField;
+    bool login = false;  // the login animation on the screen
+};
+const Mode kModes[] = {
+    {fightMode_dj, "skip/skip3/skip3.csb", "imgbg", AM::requestEndlessResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
+    {fightMode_survival, "skip/skip4/skip4.csb", "imgbg", nullptr, &GD::survivalAIData, "speedAnimiPathSurvival", true},
+    {fightMode_melee, "skip/skip3/skip3.csb", "imgbg_6", AM::requestBigFightResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
+    {fightMode_baping, "skip/skip3/skip3.csb", "imgbg_8", AM::requestBapingResurrCousume, &GD::aiData_dj,
+     "speedAnimiPathWhite"},
+};
+
+// The server hears of it once more when its connection was lost meanwhile.
+MainAssist::OnGameConnected stillPlays(100, [] {
+    const bool alone = std::ranges::count(kModes, PM.fightMode, &Mode::mode) > 0 ||
+                       (PM.fightMode == fightMode_devour && PD::guideIsDue_hd());
+    if (MainScene::status == MainScene::fight && alone) PD::tellMatchBegins();
+});
+
+// The melee difficulties come in any order. Where they have no number, their place is it.
+Json bestOf(const Json& gears, int64_t difficulty) {
+    bool numbered = false;
+    for (const Json& gear : gears) {
+        numbered |= gear.has("gear");
+        if (gear.has("gear") && gear["gear"].integer(-1) == difficulty) return gear;
+    }
+    return numbered ? Json() : gears[int(difficulty)];
+}
+
+// Loading screen of the modes that are played on the device.
+class SoloSkipPanel : public BaseGame {
+public:
+    explicit SoloSkipPanel(const Mode& mode) : mode_(mode) { setName("SkipPanel_" + std::to_string(mode.mode)); }
+
+    void onEnter() override {
+        load(mode_.layout);
+        const bool pipe = mode_.mode == fightMode_baping && PM.baping_mode == kPipe;
+        if (Node* background = node(pipe ? "imgbg_pipe" : mode_.background)) {
+            background->setVisible(true);
+            background->setScale(Stage::size().height / background->height());  // it reaches far to both sides
+        }
+        if (mode_.login) {
+            auto place = node("node_ani");
+            AM::setPos(place, {0, -1});
+            AM::addSpine(place, "spine/login/login", {.pos = Vec2{}});
+        }
+        Farewell::onHurry(this, [this] { read(); });
+        if (Farewell::hurried()) read();
+        else after(kRead, [this] { read(); });
+        PD::nameMatch();
+        PD::tellMatchBegins();
+        if (mode_.costs) askCosts();
+        else gotoFight();
+    }
+
+private:
+    void askCosts() {
+        watch();
+        mode_.costs(alive(this, [this](bool loaded) {
+            if (!loaded) {
+                cancel(again_);
+                again_ = after(kAskAgain, [this] { askCosts(); });
+                return;
+            }
+            if (mode_.mode == fightMode_melee) askBest();
+            else gotoFight();
+        }));
+    }
+
+    // The best result of the chosen difficulty, to play against.
+    void askBest() {
+        watch();
+        auto answered = [this](Reply reply) {
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                return offerWayOut(reply.message(), [this] { askBest(); });
+            }
+            const Json best = bestOf(reply.data()["activityInfo"], PD::dldChangedData["difficulty"].integer());
+            PD::dldChangedData.set("bestScore", best["bestScore"]).set("bestName", best["nickname"]);
+            gotoFight();
+        };
+        Machine::requestMsg("big_fight_activityInfo", {}, alive(this, answered),
+                            {.withAnimi = false, .withLog = false});
+    }
+
+    void gotoFight() {
+        cancel(std::exchange(watch_, 0));
+        if (std::exchange(ready_, true)) return;  // after a retry, both answers may come
+        PreloadPara para{.speedField = mode_.speedField};
+        if (!mode_.rivals->rows().empty()) {
+            for (auto skin : AM::splitStrI(mode_.rivals->rows().front()["snakeSkin"].text())) {
+                if (skin) para.skins.push_back(int64_t(*skin));
+            }
+        }
+        if (mode_.mode == fightMode_survival) para.animations = kSurvivalEffects;
+        preloadFight(this, para, [this] {
+            loaded_ = true;
+            begin();
+        });
+    }
+
+    void read() {
+        read_ = true;
+        begin();
+    }
+    void begin() {
+        if (loaded_ && read_ && !std::exchange(begun_, true)) MainScene::switchLater(MainScene::fight);
+    }
+
+    // Nothing waits for ever: after a while, however many tries it had, the player may try again or leave.
+    void watch() {
+        if (watch_) return;
+        watch_ = after(kPatience, [this] { offerWayOut(kSlow, [this] { askCosts(); }); });
+    }
+    void offerWayOut(const std::string& why, std::function<void()> retry) {
+        cancel(std::exchange(watch_, 0));
+        if (::there(wayOut_)) return;
+        wayOut_ = Weak<Node>(showRetryDialog(why, alive(this, std::move(retry))));
+    }
+
+    const Mode& mode_;
+    int watch_ = 0, again_ = 0;
+    bool ready_ = false, loaded_ = false, read_ = false, begun_ = false;
+    Weak<Node> wayOut_;
+};
+
+// Holds the loading screen of the mode that was chosen.
+class SkipPanel : public BaseGame {
+public:
+    SkipPanel() { setName("SkipPanel"); }
+
+    void onEnter() override {
+        Events::dispatch(TM::UPDATE_CHAT_CLOSE_CHAT);
+        AM::clearShowMsg();
+        for (const Mode& mode : kModes) {
+            if (mode.mode == PM.fightMode) return addChild(make<SoloSkipPanel>(mode));
+        }
+        Ref<BaseGame> room = Panels::create("SkipPanel_" + std::to_string(PM.fightMode));
+        if (room) return addChild(room);
+        load("skip/skip3/skip3.csb");
+        setVisible("imgbg", true);
+        waitForRoom();
+    }
+
+    // Back in the hall, the match that was given up would begin again.
+    void onExit() override {
+        if (MainScene::status != MainScene::hall) return;
+        PM.fightMode = fightMode_no;
+        PM.matchGivenUp = true;
+    }
+
+private:
+    // It may still call the player into its match; after a while there is a way back.
+    void waitForRoom() {
+        after(kPatience, [this] { showRetryDialog(kSlow, alive(this, [this] { waitForRoom(); })); });
+    }
+};
+
+MainScene::StatePanel skip(MainScene::skip, [] { return Ref<Node>(make<SkipPanel>()); });
+}  // namespace

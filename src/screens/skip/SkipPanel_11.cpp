@@ -1,0 +1,70 @@
+// Before a match of the black hole: which of its worlds it takes place in.
+
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/NextMatch.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/State.h"
+#include "src/player/User.h"
+#include "src/screens/devour/Texts.h"
+#include "src/screens/skip/RoomSkip.h"
+
+namespace GD {
+Table<PlainRow> hd_maprandom("hd_maprandom");  // the worlds, by their maps: picture, name, words
+}
+
+namespace {
+constexpr double kCardComes = 1.3, kGoesOn = 1.4;
+
+class SkipPanel_11 : public RoomSkip {
+public:
+    SkipPanel_11() : RoomSkip(fightMode_devour) {}
+
+    void onEnter() override {
+        load("skip/skip11/skip11.csb");
+        AM::addSpine(node("eff"), "spine/devour/jiemian_zhuanchang", {.pos = Vec2{}, .loop = false});
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        loadRevivalCost();
+        const bool known = takeRoom();
+        if (known) showWorld();
+        after(kCardComes, [this] { setVisible("bg", true); });
+        after(kGoesOn, [this, known] {
+            setVisible("eff", false);
+            if (known) gotoFight();
+        });
+    }
+
+private:
+    std::string speedField() const override { return "speedAnimiPath"; }
+
+    void roomIsThere() override {
+        showWorld();
+        gotoFight();
+    }
+
+    // The match goes on without.
+    static void loadRevivalCost() {
+        Machine::requestMsg("devour_resurrection_popup", {{"model", "black_hole"}}, [](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            PD::setDevourRevive(reply.data());
+        });
+    }
+
+    void showWorld() {
+        const PlainRow* world = GD::hd_maprandom[PD::map["mapID"].integer()];
+        if (!world) return;
+        const std::string name = (*world)["mapName"].text();
+        setPicture("imgbg", "skip/skip11/" + (*world)["loadRes"].text() + ".png");
+        setText("map_dec", (*world)["des"].text());
+        setText("map_name", name);
+        setText("map_tips", AM::fill(LG::devour::loading, {name}));
+        AM::addSpine(node("eff_icon"), "spine/devour/" + (*world)["loadSpine"].text(), {.pos = Vec2{}});
+    }
+};
+
+Panels::Entry entry("SkipPanel_11", [](const Json&) { return make<SkipPanel_11>(); });
+}  // namespace

@@ -1,0 +1,266 @@
+#include "src/screens/snakeCarnival/SnakeCarnival.h"
+#include "src/parts/windows/FirstLoad.h"
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/io/Log.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/snakeCarnival/Texts.h"
+
+namespace {
+constexpr int kPages[] = {0, 1600201, 1600202, 1600205, 1600203, 1600206, 1600204};  // by tab
+constexpr int kTabs = 6, kPopUps = 100;
+// The balls stand on each other: so far from one to the next, and so much more room for the large one.
+constexpr double kTopBall = 693, kBall = 93, kLarger = 15, kRolls = 0.25, kSways = 4, kSwayTime = 1.1;
+constexpr double kWhale = 0.85, kRise = 30;  // on wide screens
+constexpr double kNoticeSize = 22, kNoticeSpeed = 50, kNoticeGap = 50;
+constexpr Color kNotice{255, 255, 255}, kHighlight{255, 231, 74};
+
+Panels::Entry entry("snakeCarnival", [](const Json&) { return make<SnakeCarnival>(); });
+
+struct Filled {
+    const char* link;
+    Ref<CarnivalPage> (*make)();
+};
+const std::map<int, Filled> kFilled{{SnakeCarnival::rank, {"carnival_reakPage", carnivalRank}},
+                                    {SnakeCarnival::shop, {"carnival_shopList", carnivalShop}},
+                                    {SnakeCarnival::task, {"carnival_taskList", carnivalTasks}},
+                                    {SnakeCarnival::wish, {"carnival_treviFountain", carnivalWishes}}};
+}  // namespace
+
+Found<SnakeCarnival> SnakeCarnival::of(Node* node) {
+    for (; node; node = node->parent())
+        if (auto* window = dynamic_cast<SnakeCarnival*>(node)) return window;
+    return nullptr;
+}
+
+void SnakeCarnival::onEnter() {
+    using Lock = PD::funcLockStateEnums;
+    listen(TM::UPDATE_HAPPY_COIN, [this](const Event& event) {
+        happyCoin_ = event.value["value"].number() + (event.value["add"].flag() ? happyCoin_ : 0);
+        setText("Text_myHpGold", Json(happyCoin_).text());
+    });
+    listen(TM::UPDATE_WISH_COUNT, [this](const Event& event) {
+        wishes_ = int(event.value.integer());
+        countDots();
+    });
+    listen(TM::UPDATE_TASK_COUNT, [this](const Event& event) {
+        awards_ = int(event.value.integer());
+        countDots();
+    });
+    if (PD::getFuncState(PD::funcEnums::ActSnakeCarnival) < Lock::End)
+        PD::setFuncState(PD::funcEnums::ActSnakeCarnival, Lock::End);
+
+    load("snakeCarnival/snakeCarnival.csb");
+    AM::placeMusic(this, "carnival");
+    popPanel_ = add<Node>();
+    popPanel_->setOrder(kPopUps);
+    tabs_.build({.host = *this, .count = kTabs, .tabs = "Button_tab_", .pages = "Panel_"},
+                [this](int tab) { changeTab(tab); });
+    toEdges();
+    onTap("Button_close", [this] {
+        Machine::pageDot(kPages[tab_], GPD::TYPE_CLOSE);
+        close();
+    });
+    onTap("Button_showScore", [this] { Panels::open("snakeCarnivalCoinHistory", {}, popPanel_); });
+    onTap("Button_help", [this] {
+        Machine::pageDot(kPages[home], GPD::TYPE_CLICK);
+        Panels::open("snakeCarnivalHelp", {{"viewType", 1}}, popPanel_);
+    });
+    AM::addSpine(node("behind"), "spine/snakeCarnival/tx_ssdkh", {.playName = "caidaidi"});
+    for (const char* clip : {"caidaishang", "dian", "deng"}) {
+        const Vec2 middle{node("poster")->width() / 2, node("poster")->height() / 2};
+        AM::addSpine(node("poster"), "spine/snakeCarnival/tx_ssdkh",
+                     {.playName = clip, .pos = clip == std::string_view("deng") ? middle - Vec2{75, 0} : middle});
+    }
+    setVisible("noticeBar", false);
+    if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
+    onNewDay([this] { request(); });
+    after(0, [this] { request(); });
+    changeTab(home);
+}
+
+void SnakeCarnival::toEdges() {
+    const Size gap = AM::getGapSize();
+    const double left = Stage::safeArea().x - gap.width;
+    node("Node_tabs")->setPosition({left, -gap.height});
+    auto body = node("body");  // from behind the head to the other edge
+    body->setPosition({body->x() + left, -gap.height});
+    body->setSize({body->width() - left + gap.width, body->height()});
+    Layouts::refresh(*body);
+    node("Image_5")->setPosition({left, gap.height});
+    node("corner")->setPosition({gap.width, gap.height});
+    AM::setPos(node("noticeBar"), {0, 1});
+    const double cover =
+        std::max(Stage::size().width / Stage::kDesign.width, Stage::size().height / Stage::kDesign.height);
+    for (const char* ground : {"day", "night"}) node(ground)->setScale(cover);
+    // On wide screens the night goes on below them, and the whale is smaller: its fountain must not be cut.
+    if (const double below = Stage::kDesign.height * cover - Stage::size().height; below > 1) {
+        node("night")->setY(node("night")->y() - below / 2 + std::min(kRise, below / 2));
+        node("whale")->setScale(kWhale);
+    }
+    for (int tab = home; tab <= kTabs; ++tab) {
+        tabs_.tab(tab)->run(
+            Act::forever(Act::sequence({Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, kSways)),
+                                        Act::ease(Ease::sineInOut, Act::rotateTo(kSwayTime + tab * 0.1, -kSways))})));
+    }
+}
+
+// --- What the server tells
+
+void SnakeCarnival::request() {
+    firstLoad(this, [=, this] {
+        Machine::requestMsg("carnival_index", Json::object(), alive(this, [this](const Reply& reply) {
+                                reply.ok() ? showIndex(reply.data()) : TipMg::showTip(reply.message());
+                            }));
+    });
+    for (int tab : {wish, task, rank, shop})  // the last two come when they are first chosen
+        if (tab == wish || tab == task || !pageOf(tab)->children().empty()) fill(tab);
+}
+
+void SnakeCarnival::countCoins() {
+    Machine::requestMsg(
+        "carnival_index", Json::object(),
+        alive(this,
+              [](const Reply& reply) {
+                  if (reply.ok())
+                      Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", reply.data()["carnivalCoin"].number()}});
+              }),
+        {.withAnimi = false});
+}
+
+void SnakeCarnival::fill(int tab) {
+    const Filled& kind = kFilled.at(tab);
+    const auto& old = pageOf(tab)->children();
+    const Ref<CarnivalPage> page = old.empty() ? kind.make() : Ref(dynamic_cast<CarnivalPage*>(old.front().get()));
+    if (tab == rank || tab == shop) addPage(tab, page);
+    auto answered = [this, tab, page](const Reply& reply) {
+        if (!reply.ok()) return AM::printLog(reply.message(), kFilled.at(tab).link);
+        addPage(tab, page);
+        page->loadData(reply.data());
+    };
+    auto load = [this, tab, answered] {
+        Machine::requestMsg(kFilled.at(tab).link, Json::object(), alive(this, answered), {.withAnimi = false});
+    };
+    firstLoad(this, load, "Panel_" + std::to_string(tab));
+}
+
+void SnakeCarnival::showIndex(const Json& data) {
+    PD::setSnakeCarnivalState({{"state", data["state"]}, {"frontCover", data["frontCover"]}});
+    if (!PD::carnival.frontCover.empty()) AM::loadImage(node<Image>("Image_center"), PD::carnival.frontCover);
+    Events::dispatch(TM::UPDATE_HAPPY_COIN, Json{{"value", data["carnivalCoin"].number()}});
+    for (const Json& record : noticeRuns_ ? Json() : data["exchangeRecord"])
+        addNotice({record["nickname"].text(), record["tradeName"].text()});
+    setVisible("noticeBar", data["exchangeRecord"].size() > 0);
+    setText("Text_activeTime", LG::carnival::scActiveTime[0] + data["cycle"].text() + LG::carnival::scActiveTime[1] +
+                                   AM::getDate(data["beginTime"].integer()) + "-" +
+                                   AM::getDate(data["exchangeTime"].integer()) + ")");
+    const int before = std::exchange(state_, PD::carnival.state);
+    if (state_ != Carnival::running) {  // nothing is left to wish for or to claim
+        wishes_ = awards_ = 0;
+        countDots();
+    }
+    if (before != state_ && state_ == Carnival::exchanging) changeTab(shop);
+}
+
+// --- Who has exchanged what: one line after the other moves through the strip, over and over again
+
+void SnakeCarnival::addNotice(const Notice& notice) {
+    if (noticeRuns_) return notices_.push_back(notice);
+    startNotice(notice);
+}
+
+void SnakeCarnival::startNotice(const Notice& notice) {
+    noticeRuns_ = true;
+    auto strip = node("noticeBg");
+    auto line = AM::addRichText(strip, {.anchor = {0, 0.5}});
+    line->push({.color = kNotice, .text = LG::carnival::scExchangeNotice[0], .size = kNoticeSize});
+    line->push({.color = kHighlight, .text = notice.nickname, .size = kNoticeSize});
+    line->push({.color = kNotice, .text = LG::carnival::scExchangeNotice[1], .size = kNoticeSize});
+    line->push({.color = kHighlight, .text = notice.goods, .size = kNoticeSize});
+    line->setPosition({strip->width(), strip->height() / 2});
+    auto next = [this, notice] {
+        notices_.push_back(notice);
+        const Notice first = notices_.front();
+        notices_.pop_front();
+        startNotice(first);
+    };
+    const double in = line->width() + kNoticeGap, on = strip->width() - kNoticeGap;
+    line->run(Act::sequence({Act::moveBy(in / kNoticeSpeed, {-in, 0}), Act::call(next),
+                             Act::moveBy(on / kNoticeSpeed, {-on, 0}), Act::removeSelf()}));
+}
+
+// --- Tabs
+
+Node* SnakeCarnival::pageOf(int tab) const { return node("Panel_" + std::to_string(tab)); }
+
+void SnakeCarnival::addPage(int tab, const Ref<BaseGame>& page) {
+    if (page->parent()) return;
+    const Size gap = AM::getGapSize();  // it is as large as the screen, the window's layout stands in its middle
+    page->setPosition({-gap.width, -gap.height});
+    pageOf(tab)->addChild(page);
+}
+
+void SnakeCarnival::changeTab(int tab) {
+    const int state = PD::carnival.state;
+    if (state == Carnival::closed) return TipMg::showTip(LG::carnival::activeClosed);
+    if (state == Carnival::exchanging && (tab == rank || tab == task))
+        return TipMg::showTip(LG::carnival::activeOverAndExchange);
+    const bool another = tab != std::exchange(tab_, tab);
+    Machine::pageDot(kPages[tab], GPD::TYPE_SHOW);
+    showTabs(another);
+    showPage();
+}
+
+void SnakeCarnival::showTabs(bool another) {
+    tabs_.choose(tab_);
+    double top = kTopBall;
+    for (int tab = home; tab <= kTabs; ++tab, top -= kBall) {
+        auto ball = tabs_.tab(tab);
+        const bool chosen = tab == tab_;
+        if (chosen) top -= kLarger;
+        ball->run(Act::ease(Ease::backOut, Act::moveTo(kRolls, {ball->x(), top})));
+        if (chosen) top -= kLarger;
+        if (chosen && another)
+            AM::addSpine(ball, "spine/snakeCarnival/ssdkh_dianji",
+                         {.pos = Vec2{ball->width() / 2 - 70, ball->height() / 2}, .loop = false, .autoRemove = true});
+    }
+}
+
+void SnakeCarnival::showPage() {
+    Node* page = pageOf(tab_);
+    const bool first = page->children().empty();
+    if (tab_ == rank || (first && tab_ == shop)) fill(tab_);  // points may have been claimed since the last look
+    if (first && tab_ == orders) addPage(orders, carnivalOrders());
+    page->stopActions();
+    page->setY(0);
+    AM::nodeAction(page);
+
+    setVisible("Image_hpGoldBg", tab_ == rank || tab_ == shop);
+    const bool atNight = tab_ == wish;
+    setVisible("day", !atNight);
+    setVisible("body", !atNight);
+    setVisible("night", atNight);
+    setVisible("ripple", atNight);
+}
+
+void SnakeCarnival::countDots() {
+    setVisible("Button_tab_4/Image_redPoint", awards_ > 0);
+    setVisible("Button_tab_5/Image_redPoint", wishes_ > 0);
+    Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_REDPOINT, wishes_ > 0 || awards_ > 0);
+}

@@ -1,0 +1,73 @@
+#include "src/screens/snakeCarnival/TwoLists.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/FirstLoad.h"
+
+#include "src/base/tables/TagMg.h"
+#include "src/parts/widgets/Animation.h"
+
+namespace {
+std::string numbered(const char* name, int tab) { return name + std::to_string(tab + 1); }
+}  // namespace
+
+void TwoLists::build(const ByName& in, const std::string& layout, std::array<Source, 2> sources, Fill fill,
+                     bool silentTabs) {
+    in_ = in;
+    sources_ = sources;
+    for (int tab : {0, 1}) {
+        auto page = in.node(numbered("page_", tab));
+        Ref<Node> empty = page->child("empty")->detach();
+        Node* host = page->add<Node>();
+        host->setSize(page->size());
+        host->setAnchor({0, 0});
+        page->addChild(empty);
+        lists_[size_t(tab)].build({.host = host,
+                                   .layout = layout,
+                                   .silent = true,
+                                   .empty = empty,
+                                   .window = in.maybe("bg"),
+                                   .pastEnd = [this, tab] { load(tab, sources_[size_t(tab)].list->next()); }},
+                                  [fill, tab](ListCell& cell, const Json& record) { fill(cell, record, tab); });
+        in.node(numbered("tab_", tab))->onClick([this, tab, silentTabs] {
+            if (!silentTabs) AM::playSound(TM::CLICK_BUT);
+            choose(tab);
+        });
+        show(tab);  // as it was, until it has come afresh
+    }
+    reload();
+    choose(0);
+}
+
+void TwoLists::reload() {
+    for (int tab : {0, 1}) load(tab, 1);
+}
+
+void TwoLists::show() {
+    for (int tab : {0, 1}) show(tab);
+}
+void TwoLists::show(int tab) {
+    const PagedList& list = *sources_[size_t(tab)].list;
+    if (list.known) lists_[size_t(tab)].show(list.data);
+}
+
+void TwoLists::load(int tab, int page) {
+    const Source& source = sources_[size_t(tab)];
+    if (page > 1 && source.list->loadOver) return;
+    auto host = in_.node(numbered("page_", tab));
+    auto ask = [this, tab, page, host = host.get()] {
+        sources_[size_t(tab)].load(page, alive(host, [this, tab](int) { show(tab); }));
+    };
+    Node* screen = host->parent();
+    while (screen->parent() && !dynamic_cast<BaseGame*>(screen)) screen = screen->parent();
+    firstLoad(screen, ask, host->name(), [list = source.list] { return list->known; });
+}
+
+void TwoLists::choose(int chosen) {
+    for (int tab : {0, 1}) {
+        in_.setVisible(numbered("page_", tab), tab == chosen);
+        in_.setVisible(numbered("tab_", tab) + "/on", tab == chosen);
+        in_.node(numbered("tab_", tab))->setTouchEnabled(tab != chosen);
+    }
+    show(chosen);
+    const PagedList& list = *sources_[size_t(chosen)].list;
+    if (list.page == 0 && !list.isLoading) load(chosen, 1);  // it has failed to come
+}

@@ -1,0 +1,51 @@
+// What the carnival is about (1), or how its points are earned (2).
+
+#include <algorithm>
+
+#include "engine/text/Text.h"
+#include "engine/widgets/Scroll.h"
+#include "src/base/texts/RichText.h"
+#include "src/features/shop/Withdraw.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/Panels.h"
+#include "src/screens/snakeCarnival/Texts.h"
+
+namespace {
+enum View { rules = 1, points };
+constexpr double kMargin = 30, kSize = 26, kBetween = 10;
+constexpr Color kBody{64, 71, 152}, kHighlight{244, 63, 21};
+
+class Help : public BaseGame {
+public:
+    explicit Help(int viewType) : viewType_(viewType) {}
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalHelp.csb");
+        AM::nodeAction(node("Image_1"));
+        onTap("Button_close", [this] { close(); });
+        if (viewType_ == points) setText("Image_1/plate/title", "积分说明");
+        auto page = node<ScrollView>("ScrollView_1");
+        auto text = AM::addRichText(page, {.width = page->width() - 2 * kMargin, .lineSpace = kBetween});
+        auto write = [&text](int piece, Color color) {
+            text->push({.color = color, .text = LG::carnival::scHelpTip[piece], .size = kSize});
+        };
+        if (viewType_ == rules) {
+            if (!PD::serviceNotice.empty())
+                text->push({.color = kHighlight, .text = PD::serviceNotice + "\n\n", .size = kSize});
+            write(0, kBody);
+            write(1, kHighlight);
+            write(2, kBody);
+        } else if (viewType_ == points) {
+            write(3, kBody);
+        }
+        page->setInnerSize({page->width(), std::max(page->height(), text->height() + 2 * kMargin)});
+        text->setPosition({kMargin, page->innerSize().height - kMargin});
+    }
+
+private:
+    int viewType_;
+};
+
+Panels::Entry entry("snakeCarnivalHelp",
+                    [](const Json& para) { return make<Help>(int(para["viewType"].integer(rules))); });
+}  // namespace

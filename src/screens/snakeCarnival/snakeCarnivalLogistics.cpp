@@ -1,0 +1,86 @@
+// Where a parcel is: its carrier and the steps it has taken, down to where it is now.
+
+#include <algorithm>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Phone.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/snakeCarnival/Texts.h"
+
+namespace {
+enum Told { notFound, notSent, noNews, failed, onItsWay };  // places in LG::wuliuChaxuntip
+
+std::string stateName(const std::string& key) {
+    auto found = std::ranges::find(LG::wuliuStateData, key, [](const auto& state) { return std::string(state.key); });
+    return found == std::end(LG::wuliuStateData) ? LG::wuliuChaxuntip[onItsWay] : found->name;
+}
+
+class Logistics : public BaseGame {
+public:
+    explicit Logistics(Json order) : order_(std::move(order)) {}
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalLogistics.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        after(0, [this] {
+            Machine::requestMsg("carnival_getLogistics", {{"order_id", order_}},
+                                alive(this, [this](const Reply& reply) {
+                                    if (reply.ok()) return show(reply.data());
+                                    const int64_t code = reply["code"].integer();
+                                    TipMg::showTip(LG::wuliuChaxuntip[code == 202   ? notFound
+                                                                      : code == 211 ? notSent
+                                                                      : code == 210 ? noNews
+                                                                                    : failed]);
+                                }));
+        });
+    }
+
+private:
+    void show(const Json& data) {
+        if (data.size() == 0) return;
+        const std::string number = data["logistics_number"].text();
+        setText("Text_heading", data["logistics_company"].text() + " " + number);
+        setVisible("btn_copy", true);
+        onTap("btn_copy", [number] { AM::copyToClipBoard(number); });
+
+        auto view = node<ScrollView>("ScrollView_1");
+        const Json& steps = data["logistics_info"];
+        const double high = node("step")->height();
+        const int count = int(steps.size());
+        view->setInnerSize({view->width(), std::max(view->height(), count * high)});
+        for (int i = 0; i < count; ++i) {
+            Ref<Node> row = node("bg/step")->clone();
+            row->setName("step_" + std::to_string(i + 1));
+            row->setVisible(true);
+            row->setPosition({view->width() / 2, view->innerSize().height - (i + 0.5) * high});
+            view->addChild(row);
+            const Json& step = steps[count - 1 - i];
+            std::vector<std::string> when = AM::splitStr(step["datetime"].text(), " ");
+            when.resize(2);
+            const ByName in(row);
+            in.setText("Text_date", when[0]);
+            in.setText("Text_time", when[1]);
+            in.setText("Text_remark", step["remark"].text());
+            const bool here = i == count - 1;
+            in.setVisible("head", here);
+            in.setVisible("bead", !here);
+            in.setVisible("line", !here);
+            in.setVisible("Text_state", here);
+            if (here) in.setText("Text_state", stateName(data["status_detail"].text()));
+        }
+        view->setPercent({0, 0});
+        AM::fitWindow(node("bg"), view, count * high);
+    }
+
+    Json order_;
+};
+
+Panels::Entry entry("snakeCarnivalLogistics", [](const Json& para) { return make<Logistics>(para["order_id"]); });
+}  // namespace

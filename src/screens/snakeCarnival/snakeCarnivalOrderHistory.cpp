@@ -1,0 +1,160 @@
+// The player's parcels: those that are on their way, and those that are done. While the server lets them, players may
+// correct where one goes.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/features/shop/Withdraw.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/snakeCarnival/DeliveryAddress.h"
+#include "src/screens/snakeCarnival/SnakeCarnival.h"
+#include "src/screens/snakeCarnival/Texts.h"
+#include "src/screens/snakeCarnival/TwoLists.h"
+
+namespace {
+constexpr Color kGreen{14, 163, 25}, kRed{244, 63, 21};
+constexpr const char* kNoPicture = "common/bg_2.png";
+constexpr double kPicture = 136;  // as wide as its frame lets it be
+constexpr int kReceiver = 16;     // of the name: eight characters
+
+struct Order {
+    enum Status { reviewed, shipping, refusedByRisk, refusedByAdmin, wrongInfo, completed };
+    explicit Order(const Json& row)
+        : id(row["id"]),
+          status(int(row["status"].integer())),
+          editable(row["is_edit"].integer() == 1),
+          goods(row["tradeName"].text()),
+          picture(row["picUrl"].text()),
+          address{row["real_name"].text(), row["mobile"].text(), row["address"].text()} {}
+    Json id;
+    int status;
+    bool editable;
+    std::string goods, picture;
+    DeliveryAddress address;
+};
+
+enum Code { badAddress = 101, noOrder = 202, tooLate = 203 };
+
+// Why something could not be done, by the code of the answer. Where the list shows an order as it no longer is, it comes afresh.
+struct Refusal {
+    int64_t code;
+    const char* text;
+};
+void tell(const Reply& reply, std::initializer_list<Refusal> known, const char* other) {
+    const int64_t code = reply["code"].integer();
+    for (const Refusal& one : known)
+        if (code == one.code) other = one.text;
+    TipMg::showTip(other);
+    if (reply.unanswered() || code == noOrder || code == tooLate) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+}
+
+class Orders : public BaseGame {
+public:
+    Orders() { setName("snakeCarnivalOrderHistory"); }
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalOrderHistory.csb");
+        setVisible("notice", !PD::serviceNotice.empty());
+        AM::showServiceNotice(node<Text>("notice/text"));
+        lists_.build(
+            *this, "snakeCarnival/order.csb",
+            {{{&PD::happyUndoneOrderData, AM::getHappyUndoneList}, {&PD::happyDoneOrderData, AM::getHappyDoneList}}},
+            [this](ListCell& cell, const Json& record, int tab) { showOrder(cell, Order(record), tab == 1); });
+        listen(TM::UPDATE_HAPPY_ORDER, [this] { lists_.reload(); });
+    }
+
+private:
+    void showOrder(ListCell& cell, const Order& order, bool done) {
+        showAddress(cell, order.address);
+        cell.setText("Text_name", order.goods);
+        showState(cell, order, done);
+        Image* picture = cell.node<Image>("picture").get();
+        auto fit = [picture] { picture->setScale(std::min(1.0, kPicture / picture->width())); };
+        picture->setPicture(std::string(kNoPicture));
+        fit();
+        if (!order.picture.empty()) AM::loadImage(picture, order.picture, {}, fit);
+
+        const bool shipping = !done && order.status == Order::shipping;
+        cell.setVisible("btn_edit", order.editable && order.status == (done ? Order::wrongInfo : Order::reviewed));
+        cell.setVisible("btn_logistics", shipping);
+        cell.setVisible("btn_confirm", shipping);
+        cell.onTap("btn_edit", [this, order, done] { edit(order, done); });
+        cell.onTap("btn_logistics", [this, id = order.id] {
+            Panels::open("snakeCarnivalLogistics", {{"order_id", id}}, SnakeCarnival::of(this)->popPanel());
+        });
+        cell.onTap("btn_confirm",
+                   [this, id = order.id, button = cell.node("btn_confirm").get()] { confirm(button, id); });
+    }
+
+    static void showAddress(const ByName& cell, const DeliveryAddress& address) {
+        cell.setText("Text_receiver", LG::ordertip::shouhuoren + AM::fmtStrByte(address.name, kReceiver));
+        cell.setText("Text_address", LG::ordertip::lianxidizhi + address.address);
+        cell.setText("Text_phone", LG::ordertip::lianxidianhua + address.phone);
+    }
+
+    static void showState(const ByName& cell, const Order& order, bool done) {
+        const bool under = order.status == Order::reviewed || order.status == Order::shipping,
+                   good = order.status == (done ? Order::completed : Order::shipping);
+        const char* text = done ? (good ? LG::ordertip::yiwancheng : LG::ordertip::jujue)
+                                : (good    ? LG::ordertip::fahuozhong
+                                   : under ? LG::ordertip::shenhezhong
+                                           : LG::ordertip::jujue);
+        cell.setVisible("Text_state", !done || (!under && order.status <= Order::completed));
+        cell.setText("Text_state", text);
+        cell.node<Text>("Text_state")->setColor(good ? kGreen : kRed);
+    }
+
+    void edit(const Order& order, bool done) {
+        auto confirmed = [this, order, done](const DeliveryAddress& address, BaseGame& form) {
+            Json params = address.fields();
+            params.set("order_id", order.id);
+            // The form may have been closed meanwhile.
+            auto answered = [this, done, id = order.id, address, form = Weak<BaseGame>(&form)](const Reply& reply) {
+                if (!reply.ok())
+                    return tell(reply,
+                                {{badAddress, LG::ordertip::canshuCW},
+                                 {noOrder, LG::ordertip::jlbcx},
+                                 {tooLate, LG::ordertip::jlbxxxg}},
+                                LG::ordertip::xiugaiSB);
+                TipMg::showTip(LG::ordertip::xiugaiCG);
+                if (done) Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+                else keep(id, address);
+                if (form && form->there()) form->close();
+            };
+            Machine::claim(form.find("btn_confirm"), "carnival_editInfo", params,
+                           {.book = alive(this, answered), .withAnimi = !done});
+        };
+        SnakeCarnival::of(this)->popPanel()->addChild(addressForm(order.address, alive(this, confirmed)));
+    }
+
+    // The row shows it at once.
+    void keep(const Json& id, const DeliveryAddress& address) {
+        for (Json& row : PD::happyUndoneOrderData.data) {
+            if (row["id"] != id) continue;
+            const Json fields = address.fields();
+            for (const auto& [field, value] : fields.members()) row.set(field, value);
+        }
+        lists_.show();
+    }
+
+    void confirm(Node* button, const Json& id) {
+        auto show = [](const Reply& reply) {
+            if (!reply.ok())
+                return tell(reply, {{noOrder, LG::ordertip::jlbcx}, {tooLate, LG::ordertip::noSureSH}},
+                            LG::ordertip::sureSB);
+            TipMg::showTip(LG::ordertip::sureCG);
+            Events::dispatch(TM::UPDATE_HAPPY_ORDER);
+        };
+        Machine::claim(button, "carnival_confirmReceipt", {{"order_id", id}}, {.show = show, .others = node("page_1")});
+    }
+
+    TwoLists lists_;
+};
+}  // namespace
+
+Ref<BaseGame> carnivalOrders() { return make<Orders>(); }

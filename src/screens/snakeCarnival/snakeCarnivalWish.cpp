@@ -1,0 +1,130 @@
+// The wishing pool: a few free wishes a day for the goods that one would like to see here.
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/OneByOne.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/snakeCarnival/SnakeCarnival.h"
+#include "src/screens/snakeCarnival/Texts.h"
+
+namespace {
+constexpr int kColumns = 4, kStillRows = 2;
+constexpr double kBetween = 20, kMargin = 10;
+constexpr double kDips = 0.12, kRises = 0.35, kDeep = 0.8;
+constexpr Color kWishedName{138, 74, 10};
+
+class Wishes : public CarnivalPage {
+public:
+    Wishes() { setName("snakeCarnivalWish"); }
+
+    void onEnter() override {
+        load("snakeCarnival/snakeCarnivalWish.csb");
+        const Size gap = AM::getGapSize();
+        node("edge")->setPosition({gap.width, gap.height});
+        auto list = node("ScrollView_1");
+        list->setSize({list->width(), list->height() + gap.height});
+        list->setY(list->y() - gap.height / 2);
+        setText("Text_todayTimes", AM::fill(LG::carnival::wishNumberTip, {0}));
+    }
+
+    void loadData(const Json& data) override {
+        if (!data["wishGoods"].given()) return;
+        goods_ = data["wishGoods"];
+        most_ = data["totalWish"].integer();
+        made_ = data["dailyWish"].integer();
+        setText("Text_times",
+                AM::getDate(data["beginTime"].integer()) + "-" + AM::getDate(data["exchangeTime"].integer()));
+        setText("Text_qiTime", data["cycle"].text() + "期");
+        showLeft();
+
+        auto view = node<ScrollView>("ScrollView_1");
+        const Size cell{node("Image_base")->width() + kBetween, node("Image_base")->height()};
+        const int rows = (int(goods_.size()) + kColumns - 1) / kColumns;
+        view->setInnerSize({view->width(), std::max(view->height(), rows * cell.height + 2 * kMargin)});
+        view->setDraggable(rows > kStillRows);
+        view->setBar(rows > kStillRows);
+        cells_.show(view, int(goods_.size()), [this, view, cell](int i) {
+            Ref<Node> look = node("Image_base")->clone();
+            look->setName("item_" + std::to_string(i + 1));
+            look->setVisible(true);
+            look->setPosition({cell.width * (i % kColumns + 0.5),
+                               view->innerSize().height - kMargin - cell.height * (i / kColumns + 0.5)});
+            view->addChild(look);
+            showGood(look, i);
+        });
+    }
+
+private:
+    int64_t left() const { return most_ - made_; }
+
+    void showLeft() {
+        const int state = PD::carnival.state;
+        if (state != Carnival::running)
+            return setText("Text_todayTimes",
+                           state == Carnival::closed ? LG::carnival::activeClosed : LG::carnival::activeOver);
+        setText("Text_todayTimes",
+                left() > 0 ? AM::fill(LG::carnival::wishNumberTip, {left()}) : LG::carnival::haveNoWishTimes);
+        Events::dispatch(TM::UPDATE_WISH_COUNT, left());
+    }
+
+    void showGood(Node* cell, int index) {
+        const Json& good = goods_[index];
+        const ByName in(cell);
+        in.setText("Text_name", good["name"].text());
+        in.setText("Text_count", good["totalWish"].text("0"));
+        if (const std::string picture = good["picUrl"].text(); !picture.empty())
+            AM::loadImage(in.node<Image>("Image_icon"), picture);
+        if (good["isWish"].integer() == 1) showWished(in);
+        cell->onClick([this, cell, index] { wish(cell, index); });
+    }
+
+    static void showWished(const ByName& in) {
+        in.setVisible("bubble", false);
+        in.setVisible("wished", true);
+        in.node<Text>("Text_name")->setOutline(kWishedName, 3.5);
+        in.node<CheckBox>("CheckBox_1")->setTicked(true);
+        if (auto bottle = in.node("bottle"); bottle->children().empty())
+            AM::addSpine(bottle, "spine/snakeCarnival/tx_ssxy_pingzi");
+    }
+
+    void wish(Node* cell, int index) {
+        const int state = PD::carnival.state;
+        if (state != Carnival::running)
+            return TipMg::showTip(state == Carnival::closed ? LG::carnival::activeClosed
+                                                            : LG::carnival::activeOverAndExchange);
+        if (left() <= 0) return;
+        auto show = [this, cell, index](const Reply& reply) {
+            if (!reply.ok()) {
+                TipMg::showTip(reply.message());
+                if (reply.unanswered())  // it may have been made
+                    SnakeCarnival::of(this)->fill(SnakeCarnival::wish);
+                return;
+            }
+            TipMg::showTip(LG::carnival::thankForWish);
+            Json& good = goods_.item(index);
+            good.add("totalWish", 1);
+            ++made_;
+            const ByName in(cell);
+            in.setText("Text_count", good["totalWish"].text());
+            showWished(in);
+            cell->run(Act::sequence({Act::scaleTo(kDips, kDeep), Act::ease(Ease::backOut, Act::scaleTo(kRises, 1))}));
+            showLeft();
+        };
+        Machine::claim(cell, "carnival_makeWish", {{"propId", goods_[index]["propId"]}},
+                       {.show = show, .others = node("ScrollView_1")});
+    }
+
+    Json goods_;
+    int64_t most_ = 0, made_ = 0;  // wishes of today
+    OneByOne cells_;
+};
+}  // namespace
+
+Ref<CarnivalPage> carnivalWishes() { return make<Wishes>(); }

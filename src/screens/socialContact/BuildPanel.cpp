@@ -1,0 +1,138 @@
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/shop/ConfirmBoxes.h"
+#include "src/screens/socialContact/Boxes.h"
+#include "src/screens/socialContact/Texts.h"
+
+namespace {
+constexpr int kPage = 1601004, kShortPage = 1601005;
+enum Tapped { sendTapped = 5, sendAccepted };  // in the analytics, after the kinds
+constexpr double kTokenScale = 0.5;            // some 41 points high
+
+std::string numbered(const char* name, int number) { return name + std::to_string(number); }
+void showToken(Image* image, int64_t id) {
+    if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(image, *icon, kTokenScale);
+}
+}  // namespace
+
+BuildPanel::Offer::Offer(const Json& row)
+    : kind(Kinds::of(row)),
+      item(row["propId"].integer()),
+      num(row["propNum"].integer()),
+      owned(row["hadNum"].integer()),
+      price(row["pram"].number()),
+      costType(int(row["costType"].integer())),
+      count(row["alreadyNum"].integer()),
+      most(row["maxNum"].integer()) {}
+
+void BuildPanel::onEnter() {
+    load("socialContact/intimacy/buildgxPanel.csb");
+    setName("BuildPanel");
+    AM::nodeAction(node("bg"));
+    Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle);
+    show();
+    onTap("closeBtn", [this] {
+        Machine::pageDot(kPage, GPD::TYPE_CLOSE);
+        close();
+    });
+    onTap("btn_send", [this] { send(); });
+    auto answered = [this](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        offers_.clear();
+        for (const Json& row : reply.data()["list"]) offers_.emplace_back(row);
+        show();
+    };
+    after(0, [this, answered = alive(this, answered)] {
+        firstLoad(this, [answered] { Machine::requestMsg("establish_relation_popup", Json::object(), answered); });
+    });
+}
+
+void BuildPanel::show() {
+    std::vector<const Offer*> tokens;  // each once
+    for (const Offer& offer : offers_)
+        if (std::ranges::none_of(tokens, [&](const Offer* one) { return one->item == offer.item; }))
+            tokens.push_back(&offer);
+    for (int i = 1; i <= Kinds::kCount; ++i) {
+        const bool owns = i <= int(tokens.size()), there = i <= int(offers_.size());
+        setVisible(numbered("owned_", i), owns);
+        setVisible(numbered("kind_", i), there);
+        if (owns) {
+            const ByName strip(node(numbered("owned_", i)));
+            showToken(strip.node<Image>("icon"), tokens[size_t(i) - 1]->item);
+            strip.setText("count", std::to_string(tokens[size_t(i) - 1]->owned));
+        }
+        if (!there) continue;
+        const Offer& offer = offers_[size_t(i) - 1];
+        const ByName card(node(numbered("kind_", i)));
+        card.setPicture("icon", Kinds::iconOf(offer.kind));
+        card.setPicture("name", "socialContact_gxName" + std::to_string(offer.kind) + ".png");
+        card.setText("count", LG::socialContact::shuliang + std::string("：") + std::to_string(offer.count) + "/" +
+                                  std::to_string(offer.most));
+        onTap(numbered("kind_", i), [this, i] {
+            if (i != chosen_) choose(i);
+        });
+    }
+}
+
+void BuildPanel::choose(int index) {
+    chosen_ = index;
+    const Offer& offer = offers_[size_t(index) - 1];
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(index));
+    for (int i = 1; i <= Kinds::kCount; ++i)
+        for (const char* mark : {"/chosen", "/tick"}) setVisible(numbered("kind_", i) + mark, i == index);
+    setText("bg/title", LG::socialContact::yu + nickname_ + LG::socialContact::buildtitle2);
+    for (const char* part : {"hint", "costPlace", "cost"}) setVisible(part, true);
+    showToken(node<Image>("costIcon"), offer.item);
+    setText("cost", "x" + std::to_string(offer.num));
+}
+
+void BuildPanel::send() {
+    Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(sendTapped));
+    if (chosen_ == 0) return TipMg::showTip(LG::socialContact::selectgx);
+    const Offer offer = offers_[size_t(chosen_) - 1];
+    if (offer.count >= offer.most)
+        return TipMg::showTip(std::string(LG::socialContact::friendName[offer.kind - 1]) +
+                              LG::socialContact::personLimit);
+    const int64_t missing = offer.num - offer.owned;
+    if (missing <= 0) return apply(offer, nullptr);
+    Machine::pageDot(kShortPage, GPD::TYPE_SHOW);
+    MissingItems short_{.propId = offer.item,
+                        .payType = AM::Money(offer.costType),
+                        .payNum = double(missing) * offer.price,
+                        .propNum = double(missing)};
+    short_.callBack = [this, offer] {
+        Machine::pageDot(kShortPage, GPD::TYPE_CLICK, "1");
+        apply(offer, find("PropUnEnouthPanel"));
+    };
+    short_.callBack2 = [] { Machine::pageDot(kShortPage, GPD::TYPE_CLOSE); };
+    add<PropUnEnouthPanel>(std::move(short_));
+}
+
+// `box`: the player has agreed there to pay for what is missing.
+void BuildPanel::apply(const Offer& offer, Node* box) {
+    const double agreed = box ? double(offer.num - offer.owned) * offer.price : 0;
+    const bool gold = offer.costType == int(AM::Money::gold);
+    auto book = [agreed, gold, kind = offer.kind, applied = applied_](const Reply& reply) {
+        if (!reply.ok()) return;
+        applied(kind);
+        const Json& cost = reply.data();
+        if (double paid = cost["costGold"].number(gold ? agreed : 0); paid > 0) PD::setCoin(-paid, true);
+        if (double paid = cost["costDiamonds"].number(gold ? 0 : agreed); paid > 0) PD::setDiamond(-paid, true);
+    };
+    auto answered = [this, paid = box != nullptr](const Reply& reply) {
+        if (!reply.ok()) return TipMg::showTip(reply.message());
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(sendAccepted));
+        if (paid) Machine::pageDot(kShortPage, GPD::TYPE_CLOSE, "2");
+        close();
+    };
+    Machine::claim(node("btn_send"), "apply_establish_relation",
+                   {{"friendType", offer.kind - 1}, {"otherAccid", accid_}},
+                   {.book = book, .show = answered, .others = box});
+}

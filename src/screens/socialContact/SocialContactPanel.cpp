@@ -1,0 +1,110 @@
+// Relations: a column of tabs at the left, the chosen one's page beside it. The gifts that its pages send go through here.
+
+#include "src/screens/socialContact/SocialContactPanel.h"
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/HallState.h"
+
+namespace {
+constexpr int kTabs = 5, kGiftPage = 1601015;  // two of the tabs are free
+constexpr int kDots[kTabs][4] = {{1601001, 1601003}, {}, {1601009, 1601010, 1601011, 1601012}, {}, {1601008}};
+constexpr const char* kFlourish = "spine/rank/wjms_kuang";
+
+std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
+Ref<SocialPage> pageOf(int tab, SocialContactPanel& window) {
+    switch (tab) {
+        case SocialContactPanel::relations:
+            return makeIntimacyPanel(window);
+        case SocialContactPanel::board:
+            return makeIntimacyRankPanel(window);
+        case SocialContactPanel::achievements:
+            return makeIntimacyTaskPanel(window);
+        default:
+            return nullptr;
+    }
+}
+
+Panels::Entry entry("SocialContactPanel", [](const Json& para) { return make<SocialContactPanel>(para); });
+}  // namespace
+
+SocialContactPanel::SocialContactPanel(const Json& para)
+    : selIndex_(std::clamp(int(para["selIndex"].integer(relations)), 1, kTabs)) {}
+
+void SocialContactPanel::onEnter() {
+    load("socialContact/socialContact/socialContact.csb");
+    AM::setPos(node("scrollLeft"), {-1, 0});
+    AM::setPos(node("head"), {-1, 1});
+    for (const char* above : {"band", "lights"}) AM::setPos(node(above), {0, 1});
+    onTap("closeBtn", [this] { leave(); });
+    for (int tab : {relations, board, achievements})
+        onTap(nameOf(tab), [this, tab] {
+            if (tab != selIndex_) clickLeft(tab);
+        });
+    listen(TM::UPDATE_SJ_TIMES, [this] { showDots(); });
+
+    gifts_.build({.screen = this, .sendType = GiftSender::talk, .page = kGiftPage});
+    listen(TM::UPDATE_SEND_GIFT, [this](const Event& event) {
+        const Json to = event.value["toData"];
+        if (!event.value["isInChat"].flag() || !to.isObject()) return;
+        ChatPlayer player;
+        player.accid = to["accid"].text();
+        player.nickname = to["nickName"].text();
+        player.headUrl = to["figure_url"].text();
+        player.headFrame = int(to["picFrameId"].integer());
+        player.dressLv = int(to["dress_lv"].integer());
+        player.sex = int(to["sex"].integer());
+        player.charmVal = to["totalCharm"].number();
+        gifts_.send(GiftChoice(event.value), player);
+    });
+
+    clickLeft(selIndex_);
+    auto answered = [](const Reply& reply) {
+        const Json& tips = reply.data();
+        if (!tips.isObject()) return;
+        PD::friendRelationApplyTips = tips["friendRelationApplyTips"].flag();
+        PD::socialAchievementTips = tips["socialAchievementTips"].flag();
+        Events::dispatch(TM::UPDATE_SJ_TIMES);
+    };
+    after(0, [answered] { Machine::requestMsg("limited_activity_tips", {}, answered, {.withAnimi = false}); });
+}
+
+SocialPage* SocialContactPanel::page(int tab) const {
+    const auto found = pages_.find(tab);
+    return found == pages_.end() ? nullptr : found->second;
+}
+int SocialContactPanel::dotOf(int tab, int ofPage) { return kDots[tab - 1][ofPage - 1]; }
+
+void SocialContactPanel::clickLeft(int tab) {
+    selIndex_ = tab;
+    for (int each : {relations, board, achievements}) {
+        setVisible(nameOf(each) + "/icon_1", each != tab);
+        setVisible(nameOf(each) + "/sel", each == tab);
+    }
+    if (!page(tab))
+        if (Ref<SocialPage> fresh = pageOf(tab, *this)) {
+            pages_[tab] = fresh.get();
+            addChild(fresh);
+        }
+    for (const auto& [each, shown] : pages_) shown->setVisible(each == tab);
+    if (page(tab))
+        AM::addSpine(node(nameOf(tab) + "/sel/effect"), kFlourish, {.pos = Vec2{}, .loop = false, .autoRemove = true});
+}
+
+void SocialContactPanel::showDots() {
+    setVisible(nameOf(relations) + "/redpoint", PD::friendRelationApplyTips);
+    setVisible(nameOf(achievements) + "/redpoint", PD::socialAchievementTips);
+}
+
+void SocialContactPanel::leave() {
+    if (const SocialPage* shown = page(selIndex_)) ofPage_ = shown->selIndex();
+    if (const int dot = dotOf(selIndex_, ofPage_)) Machine::pageDot(dot, GPD::TYPE_CLOSE);
+    close();
+}

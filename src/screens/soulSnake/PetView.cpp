@@ -1,0 +1,86 @@
+#include "src/screens/soulSnake/PetView.h"
+
+#include <algorithm>
+
+#include "engine/scene/Action.h"
+#include "engine/widgets/Skeleton.h"
+#include "src/base/tables/TagMg.h"
+#include "src/parts/requests/Loading.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/player/Events.h"
+#include "src/player/Lists.h"
+
+namespace {
+constexpr int kThings = 12;  // on the rim; then each grows a little more
+constexpr double kGrows = 0.12, kMostGrowth = 3, kBetween = 30, kPlanet = 1.5, kWalk = 0.5, kOpens = 0.45;
+}  // namespace
+
+void loadFoodSources(std::function<void()> loaded) {
+    AM::loadData(
+        "snake_feed_food_access", {}, [](const Json& data) { PD::soulSnakeSources = data["list"]; }, std::move(loaded));
+}
+
+void tellLevelRewards() {
+    AM::ELDis(TM::UPDATE_SOULSNAKE_AWARD_TIMES, std::ranges::any_of(PD::soulSnakeLevelAward, [](const Json& row) {
+                  return row["rewardStatus"].integer(-1) == 0 || row["bigRewardStatus"].integer(-1) == 0;
+              }));
+}
+
+void PetView::show(const Pet& pet, int distance) {
+    const AM::SoulScale to = AM::getSoulSnakeScale(distance);
+    AM::showCircleSnake({.parent = ByName(place_).node("snake"),
+                         .skinID = pet.skin,
+                         .len = AM::getSoulSnakeNodesBylv(pet.lv),
+                         .contentSize = {place_->width() / to.snake, place_->height() / to.snake},
+                         .speed = AM::getSoulSnakeMoveSpeed(pet.lv)});
+    plant(pet.lv);
+    if (to.window != from_.window) walk(to);
+    from_ = to;
+}
+
+// The newest thing opens where the sprout stood, and the sprout goes on to the next place.
+void PetView::plant(int lv) {
+    const ByName planet(place_);
+    for (int i = 1; i <= kThings; ++i) {
+        const int times = lv >= i ? (lv - i) / kThings + 1 : 0,
+                  before = planted_ >= i ? (planted_ - i) / kThings + 1 : 0;
+        auto thing = planet.node("thing_" + std::to_string(i));
+        const double size = 1 + kGrows * std::min(times - 1., kMostGrowth);
+        thing->setVisible(times > 0);
+        thing->stopActions();
+        if (planted_ == 0 || times == before) {
+            thing->setScale(size);
+            continue;
+        }
+        thing->setScale(0.2);
+        thing->run(Act::ease(Ease::backOut, Act::scaleTo(kOpens, size)));
+    }
+    planet.node("next")->setRotation(kBetween * (lv % kThings + 1));
+    planted_ = lv;
+}
+
+void PetView::walk(const AM::SoulScale& to) {
+    const ByName place(place_);
+    auto planet = place.node("bg"), snake = place.node("snake"), zoom = place.node("zoom");
+    const double planetScale = kPlanet * size_ * to.window, snakeScale = size_ * to.snake;
+    if (from_.window == 0) {
+        planet->setScale(planetScale);
+        snake->setScale(snakeScale);
+        return;
+    }
+    zoom->removeChildren();
+    zoom->setVisible(true);
+    AM::addSpine(zoom, "spine/soulSnake/qlv_shehun_shengsuo",
+                 {.playName = to.snake < from_.snake ? "animation0" : "animation1", .loop = false, .autoRemove = true});
+    snake->run(Act::scaleTo(kWalk, snakeScale));
+    planet->run(
+        Act::sequence({Act::scaleTo(kWalk, planetScale), Act::call([zoom = zoom.get()] { zoom->setVisible(false); })}));
+}
+
+void PetView::celebrate() { AM::addSpine(place_, "spine/soulSnake/qlv_she_up", {.loop = false, .autoRemove = true}); }
+
+Vec2 PetView::mouth() const {
+    const auto snake = ByName(place_).node("snake");
+    const Node* head = AM::circleSnakeHead(snake);
+    return head ? head->worldPoint({head->width() / 2, head->height() / 2}) : snake->worldPoint({});
+}

@@ -1,0 +1,123 @@
+// What the pet's levels pay: each as it is, and twice as well for an advert. Beside it stands what the level plants on the planet.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/features/rewards/Award.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Lists.h"
+#include "src/screens/soulSnake/PetView.h"
+
+namespace {
+constexpr int kPage = 1600902, kSlots = 4, kThings = 12, kFirstTurn = -120, kTurn = 30;
+constexpr int kPlainDot = 10000, kAdvertDot = 20000;
+constexpr double kVipMark = 0.9;
+enum Status { ahead = -1, claimable, claimed };
+enum Claim { plain, forAdvert, both };
+
+struct Level {
+    explicit Level(const Json& row)
+        : lv(row["lv"].integer()),
+          reward(row["reward"]),
+          bigReward(row["bigReward"]),
+          status(int(row["rewardStatus"].integer(ahead))),
+          bigStatus(int(row["bigRewardStatus"].integer(ahead))) {}
+    int64_t lv;
+    Json reward, bigReward;  // lists of {id, num}
+    int status, bigStatus;
+
+    // What brings most goes first, what is done with last.
+    int rank() const {
+        if (status == claimable && bigStatus == claimable) return 0;
+        if (status == claimable || bigStatus == claimable) return 5;
+        return status == ahead && bigStatus == ahead ? 10 : 20;
+    }
+};
+
+class SoulSnakeLevelAwardPanel : public BaseGame {
+public:
+    void onEnter() override {
+        AM::preloadAd(TM::AD_VIDHSDJHHLQ);
+        load("soulSnake/soulSnakeLevelAward.csb");
+        AM::nodeAction(node("bg"));
+        tellPage(kPage);
+        list_.build({.host = node("list")}, [this](ListCell& cell, const Level& level) { showLevel(cell, level); });
+        list_.list()->table().setBounce(false);
+        resortItems();
+        auto ask = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); };
+        if (PD::soulSnakeLevelAward.empty()) firstLoad(this, ask);
+    }
+
+private:
+    void resortItems() {
+        std::vector<Level> levels(PD::soulSnakeLevelAward.begin(), PD::soulSnakeLevelAward.end());
+        std::ranges::sort(levels, {}, [](const Level& level) { return std::pair(level.rank(), level.lv); });
+        list_.show(std::move(levels));
+    }
+
+    static void showItems(const ByName& strip, const Json& items) {
+        for (int i = 0; i < kSlots; ++i) {
+            auto slot = strip.node("item_" + std::to_string(i + 1));
+            slot->setVisible(i < int(items.size()));
+            if (i < int(items.size())) AM::setItemDataSimple(slot, items[i]["id"].integer(), items[i]["num"]);
+        }
+    }
+
+    void showLevel(ListCell& cell, const Level& level) {
+        cell.setText("title", std::to_string(level.lv) + LG::soulSnakeData::levelAward);
+        const int64_t thing = (level.lv - 1) % kThings + 1;
+        for (int i = 1; i <= kThings; ++i) cell.setVisible("thing_" + std::to_string(i), i == thing);
+        cell.node("land")->setRotation(double(kFirstTurn - kTurn * thing));  // as the planet turned until it is on top
+        showItems(ByName(cell.node("plain")), level.reward);
+        showItems(ByName(cell.node("forAd")), level.bigReward);
+
+        const bool allAhead = level.status == ahead && level.bigStatus == ahead,
+                   done = level.status == claimed && level.bigStatus == claimed;
+        const bool plainToo = level.status == claimable,
+                   ad = !allAhead && !done && !(plainToo && level.bigStatus != claimable);
+        cell.setVisible("ahead", allAhead);
+        cell.setVisible("done", done);
+        cell.setVisible("btn_claim", plainToo);
+        cell.setVisible("btn_ad", ad);
+        cell.node("btn_claim")->setX(ad ? kBesideAdvert : kAlone);
+        cell.node("btn_ad")->setX(kAlone);
+        AM::checkAdState(cell.node("btn_ad/line/icon"), [](Node* icon) { icon->setScale(kVipMark); });
+        cell.onTap("btn_claim", [this, &cell, lv = level.lv] { reqGetLevelAward(cell, plain, lv); });
+        cell.onTap("btn_ad", [this, &cell, lv = level.lv] { reqGetLevelAward(cell, both, lv); });
+    }
+
+    void reqGetLevelAward(const ListCell& cell, Claim type, int64_t lv) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string((type == plain ? kPlainDot : kAdvertDot) + lv));
+        auto booked = [type, lv](const Json&) {
+            if (Json* row = PD::soulSnakeLevelAward.find("lv", lv)) {
+                if (type != forAdvert) row->set("rewardStatus", int(claimed));
+                if (type != plain) row->set("bigRewardStatus", int(claimed));
+            }
+            tellLevelRewards();
+        };
+        AM::claimAward(cell.node(type == plain ? "btn_claim" : "btn_ad"), "snake_feed_reward",
+                       {{"type", int(type)}, {"lv", lv}},
+                       {.booked = booked,
+                        .shown = [this] { resortItems(); },
+                        .afresh = [this] { AM::getSoulSnakeLevelAwardData(alive(this, [this] { resortItems(); })); },
+                        .others = node("list"),
+                        .ad = type == plain ? "" : TM::AD_VIDHSDJHHLQ});
+    }
+
+    static constexpr double kBesideAdvert = 706, kAlone = 836;
+    ListOf<Level> list_;
+};
+
+Panels::Entry entry("SoulSnakeLevelAwardPanel", [](const Json&) { return make<SoulSnakeLevelAwardPanel>(); });
+}  // namespace

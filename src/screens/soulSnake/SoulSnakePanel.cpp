@@ -1,0 +1,288 @@
+// The pet snake's home. It wanders round its planet and thinks of the food that is chosen; fed with it, it grows, and each new
+// level opens the sprout on the planet's rim.
+
+#include <algorithm>
+
+#include "engine/layout/Layouts.h"
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Requests.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Lists.h"
+#include "src/screens/soulSnake/PetView.h"
+
+namespace {
+constexpr int kPage = 1600901;
+constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
+constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4,
+                 kMealSize = 0.62;
+constexpr Vec2 kThought{34, 30}, kGainAt{190, 84};  // from the head; from where the length stands
+enum Feeding { one, all };
+enum Clicked { rewards = 1, feed, feedAll };
+
+int64_t heldOf(const Json& food) { return std::max<int64_t>(0, food["num"].integer()); }
+
+class SoulSnakePanel : public BaseGame {
+public:
+    void onEnter() override {
+        listen(TM::UPDATE_SOULSNAKE_AWARD_TIMES,
+               [this](const Event& event) { setVisible("btn_award/dot", event.value.flag()); });
+        listen(TM::UPDATE_SOULSNAKE, [this] { showAll(); });
+        listen(TM::UPDATE_SOULSNAKE_FOOD_COUNT, [this](const Event& event) { foodCame(event.value.integer()); });
+        const bool first = PD::getFuncState(PD::funcEnums::ActSoulSnake) < PD::funcLockStateEnums::End;
+        if (first) PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::End);
+        load("soulSnake/soulSnake.csb");
+        pops_ = add<Node>();
+        tellPage(kPage);
+        onTap("btn_award", [this] {
+            clicked(rewards);
+            Panels::open("SoulSnakeLevelAwardPanel", {}, pops_);
+        });
+        onTap("btn_feed", [this] { feedFood(one); });
+        onTap("btn_feedAll", [this] { feedFood(all); });
+        buildPlace();
+        list_.build(
+            {.host = node("foods"), .isVertical = false, .gap = {kFoodGap, 0}, .first = kListEnds, .last = kListEnds},
+            [this](ListCell& cell, const int& index) { showFood(cell, index); });
+        list_.onClick([this](const int& index, int) { choose(index); });
+        if (first) after(0, [this] { guide(); });
+        if (PD::soulSnakeData["snakeInfo"].exists()) after(0, [this] { showAll(); });
+        else
+            firstLoad(
+                this, [] { AM::getSoulSnakeData([] {}); }, {}, [] { return PD::soulSnakeData["snakeInfo"].exists(); });
+        PD::soulSnakeSources = {};
+        loadFoodSources([] {});
+    }
+
+    void onExit() override {
+        AM::getSoulSnakeData();  // from now on as the server has it
+        AM::checkFuncLockState(true);
+    }
+
+private:
+    static void clicked(Clicked what) { Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what)); }
+
+    // --- The place: on to the edges of any screen
+
+    void buildPlace() {
+        auto area = node("area");
+        const Size gap = Stage::gap();
+        area->setX(area->x() - gap.width / 2);
+        area->setSize({area->width() + gap.width, area->height() + 2 * gap.height});
+        Layouts::refresh(*area);
+        AM::addSpine(node("stars"), "spine/soulSnake/qlv_shehunbg");
+        pet_ = PetView(area);
+        onTick([this](double) { think(); });
+    }
+
+    void think() {
+        auto wish = node("wish"), area = node("area");
+        const bool wants = chosen_ != kNone && heldOf(food(chosen_)) > 0 && PD::soulSnakeData["snakeInfo"].exists();
+        wish->setVisible(wants);
+        if (!wants) return;
+        const Vec2 at = area->ownPoint(pet_.mouth()) + kThought;
+        wish->setPosition({std::clamp(at.x, 0., area->width() - wish->width()),
+                           std::clamp(at.y, 0., area->height() - wish->height())});
+    }
+
+    void guide() {
+        auto button = node("btn_feedAll");
+        const Vec2 at = button->worldPoint({button->width() / 2, button->height() / 2});
+        GameGuidePanel* shown = AM::createGuide({.parent = pops_,
+                                                 .pos = at,
+                                                 .createWidget = [this] { return node("btn_feedAll")->clone(); },
+                                                 .tipStr = LG::soulSnakeData::tip,
+                                                 .tipPos = at + Vec2{0, button->height() / 2 + kTipUp}});
+        if (shown) shown->setName("FirstInGuidePanel");
+    }
+
+    // --- What it shows
+
+    void showAll() {
+        const Pet pet(PD::soulSnakeData["snakeInfo"]);
+        showName(pet);
+        showLevel(pet);
+        pet_.show(pet, pet.lv);
+        keepChoice();
+        showFoods();
+        auto update = alive(this, [this] {
+            reachRewards(Pet(PD::soulSnakeData["snakeInfo"]).lv);
+            tellLevelRewards();
+        });
+        if (PD::soulSnakeLevelAward.empty()) AM::getSoulSnakeLevelAwardData(update);
+        else update();
+    }
+
+    void showName(const Pet& pet) {
+        setPicture("stage", "ss_levelName_" + std::to_string(pet.stage) + ".png");
+        const std::string length = AM::getSoulSnakeShowLen(pet.length);
+        const size_t unit = std::min(length.find_first_not_of("0123456789."), length.size());
+        setText("length", length.substr(0, unit));
+        setText("unit", length.substr(unit));
+        node("unit")->setX(node("length")->x() + node("length")->width() + kUnitGap);
+    }
+
+    static double percentOf(const Pet& pet) { return pet.needed > 0 ? std::min(100., pet.exp * 100 / pet.needed) : 0; }
+    void showProgress(const Pet& pet) {
+        node<Bar>("exp")->setPercent(percentOf(pet));
+        setText("progress", Json(pet.exp).text() + "/" + Json(pet.needed).text());
+    }
+    void showLevel(const Pet& pet, bool risen = false) {
+        setText("level", "LV." + std::to_string(pet.lv));
+        auto bar = node<Bar>("exp");
+        bar->stopActions();
+        if (!risen) return showProgress(pet);
+        auto fill = [bar = bar.get()](double percent) { bar->setPercent(percent); };
+        bar->run(Act::sequence(
+            {Act::change(kFills, bar->percent(), 100, fill), Act::call([this, pet] { showProgress(pet); })}));
+        AM::addSpine(node("progress"), "spine/soulSnake/qlv_shehun_shengji", {.loop = false, .autoRemove = true});
+    }
+
+    // --- Its food. The places in the list are those in the player's data.
+
+    static const Json& foods() { return PD::soulSnakeData["foods"]; }
+    static const Json& food(int index) { return foods()[index]; }
+    static int firstHeld() {
+        for (int i = 0; i < int(foods().size()); ++i)
+            if (heldOf(food(i)) > 0) return i;
+        return kNone;
+    }
+
+    // What is eaten up gives way to the first that there is.
+    void keepChoice() {
+        if (chosen_ == kNone || heldOf(food(chosen_)) == 0) chosen_ = firstHeld();
+    }
+
+    void showFoods() {
+        std::vector<int> places;
+        while (places.size() < foods().size()) places.push_back(int(places.size()));
+        list_.show(std::move(places));
+        list_.list()->table().setBounce(int(foods().size()) > kFitting);
+        showWish();
+    }
+
+    void showFood(ListCell& cell, int index) {
+        const int64_t id = food(index)["id"].integer();
+        cell.setText("num", "X" + std::to_string(heldOf(food(index))));
+        cell.setVisible("mark", index == chosen_);
+        const auto icon = AM::getItemIcon(id);
+        cell.setVisible("frame", icon.has_value());
+        cell.setVisible("icon", icon.has_value());
+        const Item* item = GD::items[id];
+        cell.setText("name", item ? AM::plainName(item->itemName) : "");
+        if (!icon) return;
+        cell.setPicture("frame", icon->itemBg);
+        AM::showItemIcon(cell.node<Image>("icon"), *icon);
+    }
+
+    void showWish() {
+        if (const auto icon = AM::getItemIcon(food(chosen_)["id"].integer()); chosen_ != kNone && icon)
+            setPicture("wished", icon->icon);
+    }
+
+    void choose(int index) {
+        chosen_ = index;
+        list_.refresh();
+        showWish();
+    }
+
+    void foodCame(int64_t id) {
+        const auto come = std::ranges::find_if(foods(), [id](const Json& one) { return one["id"].integer() == id; });
+        if (come != foods().end() && chosen_ == kNone) chosen_ = int(std::distance(foods().begin(), come));
+        choose(chosen_);
+    }
+
+    // --- Feeding
+
+    void feedFood(Feeding feeding) {
+        clicked(feeding == one ? feed : feedAll);
+        const int64_t chosen = chosen_ == kNone ? 0 : heldOf(food(chosen_));
+        if (firstHeld() == kNone) return void(Panels::open("SoulSnakeGetFoodPanel", {}, pops_));
+        if (feeding == one && chosen == 0) return TipMg::showTip(LG::soulSnakeData::changeFood);
+        Json params{{"type", int(feeding)}};
+        if (feeding == one) params.set("num", 1).set("id", food(chosen_)["id"]);
+        auto fed = [this, feeding, place = chosen_](const Reply& reply) {
+            if (reply.ok()) return eat(feeding, place, reply.data()["snakeInfo"]);
+            TipMg::showTip(reply.message());
+            if (reply.unanswered()) AM::getSoulSnakeData([] {});  // it may have eaten all the same
+        };
+        Machine::claim(node(feeding == one ? "btn_feed" : "btn_feedAll"), "snake_feed_feed", params,
+                       {.show = fed, .others = node("feeding")});
+    }
+
+    void eat(Feeding feeding, int place, const Json& record) {
+        const Pet before(PD::soulSnakeData["snakeInfo"]), now(record);
+        for (int i = 0; i < int(foods().size()); ++i) {
+            if (heldOf(food(i)) == 0 || (feeding == one && i != place)) continue;
+            fly(i);
+            PD::soulSnakeData.put("foods").item(i).set("num", feeding == one ? heldOf(food(i)) - 1 : 0);
+        }
+        PD::soulSnakeData.set("snakeInfo", record);
+        keepChoice();
+        choose(chosen_);
+
+        Node* gain = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");
+        if (gain) ByName(gain).setText("num", "+" + AM::getSoulSnakeShowLen(now.length - before.length));
+        const bool risen = now.lv > before.lv;
+        if (risen) {
+            pet_.show(now, now.lv);
+            if (now.skin != before.skin) pet_.celebrate();
+        }
+        if (reachRewards(now.lv)) tellLevelRewards();
+        showName(now);
+        showLevel(now, risen);
+    }
+
+    // To its mouth, wherever that goes meanwhile.
+    void fly(int place) {
+        const auto icon = AM::getItemIcon(food(place)["id"].integer());
+        Node* cell = list_.list()->getCellAtIndex(place);  // null while it is out of view
+        if (!icon || !cell) return;
+        auto* meal = view()->add<Image>(icon->icon);
+        const Vec2 from = view()->ownPoint(cell->worldPoint({cell->width() / 2, cell->height() / 2}));
+        meal->setPosition(from);
+        meal->setScale(kMealSize);
+        auto move = [this, meal, from](double done) {
+            const Vec2 to = view()->ownPoint(pet_.mouth());
+            meal->setPosition(
+                {from.x + (to.x - from.x) * done, from.y + (to.y - from.y) * done + 90 * std::sin(done * M_PI)});
+        };
+        meal->run(Act::sequence({Act::change(kFlight, 0, 1, move), Act::scaleTo(0.1, 0), Act::removeSelf()}));
+    }
+
+    // --- The levels' rewards, and where food comes from
+
+    // Those up to this level can be claimed now.
+    static bool reachRewards(int lv) {
+        bool any = false;
+        for (int i = 0; i < int(PD::soulSnakeLevelAward.size()); ++i) {
+            Json& row = PD::soulSnakeLevelAward.item(i);
+            if (row["lv"].integer() > lv || row["rewardStatus"].integer() != -1 ||
+                row["bigRewardStatus"].integer() != -1)
+                continue;
+            row.set("rewardStatus", 0).set("bigRewardStatus", 0);
+            any = true;
+        }
+        return any;
+    }
+
+    Node* pops_ = nullptr;  // what comes up over the window
+    PetView pet_;
+    ListOf<int> list_;
+    int chosen_ = kNone;  // a place in the list of foods
+};
+
+Panels::Entry entry("SoulSnakePanel", [](const Json&) { return make<SoulSnakePanel>(); });
+}  // namespace

@@ -1,0 +1,160 @@
+// May adverts know this phone? Asked once with a reward, and once more by a reminder. However many answers come, a screen
+// decides once; and why the game needs the album or the microphone, before the phone asks.
+
+#include "src/features/rewards/Tracking.h"
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/hub/MainScene.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Languages.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/Panels.h"
+#include "src/player/Events.h"
+#include "src/player/User.h"
+
+namespace {
+constexpr int kPrompt = 1606001, kReminder = 1606002, kGranted = 200;
+
+class TrackingScreen : public BaseGame {
+public:
+    explicit TrackingScreen(int page) : BaseGame(BackKey::asksToExit), page_(page) {}
+
+protected:
+    void begin() {
+        Machine::pageDot(page_, GPD::TYPE_SHOW);
+        PM.tracking.trackingRequestData = {};
+        onTap("btn_close", [this] {
+            decided_ = true;
+            AM::showNextPop();
+            leave();
+        });
+        onTap("btn_confirm", [this] {
+            Machine::pageDot(page_, GPD::TYPE_CLICK);
+            auto answered = [this](const Reply& reply) {
+                PM.tracking.trackingStatus = reply["status"].integer() == kGranted;
+                decideOnce();
+            };
+            Machine::requestMsg("open_tracking", {}, alive(this, answered), {.withAnimi = false});
+        });
+        listen(TM::UPDATE_TRACK_STATUS, [this] {
+            if (asked_) decideOnce();
+        });
+        onForeground([this](int64_t) {
+            asked_ = true;
+            AM::getTrackAuthorizedStatus();
+        });
+    }
+    virtual void tryShowRewardOrHit() = 0;
+
+private:
+    void decideOnce() {
+        if (std::exchange(decided_, true)) return;
+        tryShowRewardOrHit();
+        leave();
+    }
+    void leave() {
+        Machine::pageDot(page_, GPD::TYPE_CLOSE);
+        close();
+    }
+
+    const int page_;
+    bool decided_ = false, asked_ = false;  // asked: an answer that was on its way before belongs to another screen
+};
+
+class TrackingPanel : public TrackingScreen {
+public:
+    explicit TrackingPanel(const Json& data) : TrackingScreen(kPrompt), rewards_(data["rewards"]) {}
+    void onEnter() override {
+        load("tracking/tracking.csb");
+        auto list = node<ListView>("ListView_1");
+        auto sample = node("Item");
+        for (const Json& reward : rewards_) {
+            const Item* item = GD::items[reward["id"].integer()];
+            if (!item) continue;
+            Ref<Node> row = sample->clone();
+            row->setVisible(true);
+            if (auto icon = AM::getItemIcon(reward["id"].integer()))
+                AM::showItemIcon(ByName(row).node<Image>("Image_item"), *icon, 0.6);
+            ByName(row).setText("Text_name", AM::plainName(item->itemName) + "  x" + reward["num"].text());
+            list->push(row);
+        }
+        begin();
+    }
+
+private:
+    void tryShowRewardOrHit() override {
+        if (PM.tracking.trackingStatus) return AM::getTrackAuthorizedRewards();
+        const std::string key = "tracking_" + PD::user.accid;
+        if (Json(AM::getLocalData(key, true)).text() != "false") return AM::saveLocalData(key, false);
+        if (Ref<BaseGame> reminder = Panels::create("trackingHintPanel")) MainScene::root()->addChild(reminder);
+    }
+    const Json rewards_;
+};
+
+class TrackingHintPanel : public TrackingScreen {
+public:
+    TrackingHintPanel() : TrackingScreen(kReminder) {}
+    void onEnter() override {
+        load("tracking/trackingHit.csb");
+        begin();
+    }
+
+private:
+    void tryShowRewardOrHit() override {
+        if (!PM.tracking.trackingStatus) return;
+        PM.tracking.trackingAuthorizedReward ? AM::showNextPop() : AM::getTrackAuthorizedRewards();
+    }
+};
+
+class LimitsConfirmPanel : public BaseGame {
+public:
+    explicit LimitsConfirmPanel(const Json& para)
+        : BaseGame(BackKey::asksToExit), kind_(int(para["uiType"].integer())) {}
+    void onEnter() override {
+        load("common/limitsConfirmPanel.csb");
+        AM::nodeAction(node("bg"));
+        struct Kind {
+            LG::Words title, content;
+        };
+        constexpr Kind kKinds[] = {{LG::limiteStr::AlbumTitle, LG::limiteStr::AlbumContent},
+                                   {LG::limiteStr::SpeechTitle, LG::limiteStr::SpeechContent}};
+        if (known()) {
+            setText("titleLab", kKinds[kind_ - 1].title);
+            setText("contentLab", kKinds[kind_ - 1].content);
+        }
+        dot(GPD::TYPE_SHOW);
+        onTap("closeBtn", [this] {
+            dot(GPD::TYPE_CLOSE);
+            decide();
+        });
+        onTap("cancelBtn", [this] {
+            dot(GPD::TYPE_CLICK, "2");
+            dot(GPD::TYPE_CLOSE);
+            decide();
+        });
+        onTap("sureBtn", [this] {
+            dot(GPD::TYPE_CLICK, "1");
+            dot(GPD::TYPE_CLOSE);
+            decide(true);
+        });
+    }
+
+private:
+    bool known() const { return kind_ == 1 || kind_ == 2; }
+    void dot(const std::string& action, const std::string& material = {}) const {
+        if (known()) Machine::pageDot(1613000 + kind_, action, material);
+    }
+    const int kind_;
+};
+
+Panels::Entry prompt("trackingPanel", [](const Json& para) { return make<TrackingPanel>(para); });
+Panels::Entry reminder("trackingHintPanel", [](const Json&) { return make<TrackingHintPanel>(); });
+Panels::Entry reason("limitsConfirmPanel", [](const Json& para) { return make<LimitsConfirmPanel>(para); });
+}  // namespace

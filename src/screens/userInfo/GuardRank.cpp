@@ -1,0 +1,43 @@
+// The board of those who guard a player.
+
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/screens/userInfo/ProfileGuards.h"
+
+namespace {
+class GuardRank : public BaseGame {
+public:
+    explicit GuardRank(const Json& para) : accid_(para["accid"].text()) {}
+    void onEnter() override {
+        load("userinfo/homePage/guardRank.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        guards_.build({.host = node("list"),
+                       .layout = "userinfo/homePage/guardRow.csb",
+                       .gap = {0, 10},
+                       .empty = node("Image_nullList"),
+                       .window = node("bg")},
+                      [](ListCell& cell, const Json& guard) {
+                          showGuard(cell, guard);
+                          AM::showPlace(cell, cell.idx + 1);
+                      });
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            std::vector<Json> rows;
+            for (const Json& guard : reply.data()["list"]) rows.push_back(guard);
+            guards_.show(std::move(rows));
+        };
+        firstLoad(this, [=, this] { Machine::requestMsg("guardRank", guardPage(accid_), alive(this, answered)); });
+    }
+
+private:
+    const std::string accid_;
+    ListOf<Json> guards_;
+};
+Panels::Entry entry("GuardRank", [](const Json& para) { return make<GuardRank>(para); });
+}  // namespace

@@ -1,0 +1,394 @@
+// The profile's first page: who somebody is, and what one can do with them. One's own has the ways to the editors and
+// follows what the player changes there.
+
+#include <algorithm>
+
+#include "engine/draw/Pictures.h"
+#include "engine/layout/Layouts.h"
+#include "engine/text/TextField.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/features/chat/ChatHistory.h"
+#include "src/features/chat/ChatSending.h"
+#include "src/features/friends/Friends.h"
+#include "src/features/shop/Vip.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/requests/Phone.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/Honor.h"
+#include "src/player/User.h"
+#include "src/screens/chat/ChatProfiles.h"
+#include "src/screens/userInfo/ProfileGifts.h"
+#include "src/screens/userInfo/ProfileGuards.h"
+#include "src/screens/userInfo/ProfileVoice.h"
+#include "src/screens/userInfo/ProfileWindow.h"
+#include "src/screens/userInfo/Texts.h"
+#include "src/screens/userInfo/Titles.h"
+
+namespace {
+constexpr int kPage = 1600100;
+constexpr double kHead = 120, kNameWide = 450, kFactsWide = 606;
+constexpr int kNameWidth = 12, kAddressWidth = 24;    // a Chinese character counts 2
+constexpr int kCharmLevels = 6, kManyStars = 5;       // a tier of more stars counts them
+constexpr int kFrames = 2, kFollowed = 1, kFans = 2;  // tabs of other screens
+constexpr int kTitles = 8, kTitleColumns = 4;
+// The worn skin hugs the portrait, from its tail to its head.
+const std::vector<Vec2> kHug{{203, 502}, {202, 474}, {212, 461}, {225, 453}, {241, 450}, {253, 460},
+                             {265, 474}, {282, 474}, {298, 465}, {317, 459}, {337, 456}, {357, 457},
+                             {380, 461}, {403, 470}, {423, 482}, {440, 499}, {454, 519}, {464, 545},
+                             {467, 573}, {463, 600}, {449, 629}, {428, 653}, {414, 662}};
+constexpr double kTitleX = 408, kTitleStep = 230, kTitleScale = 0.86, kSmallTitle = 0.64, kTitleRow = 21;
+
+struct Card {
+    Card() = default;
+    explicit Card(const Json& data)
+        : nickname(data["nickname"].text()),
+          figureUrl(data["figure_url"].text()),
+          inviteCode(data["inviteCode"].text()),
+          province(data["location"]["province"].text()),
+          city(data["location"]["city"].text()),
+          signature(data["signature"].text()),
+          familyName(data["familyName"].text()),
+          picFrameId(data["picFrameId"].integer()),
+          charm(data["totalCharm"].integer()),
+          vip(int(data["vvip_lv"].integer())),
+          dressLv(int(data["dress_lv"].integer())),
+          age(int(data["age"].integer())),
+          sex(int(data["sex"].integer())),
+          follows(data["fockOnCount"].integer()),
+          fans(data["fansCount"].integer()),
+          followed(int(data["followed"].integer(-1))),
+          tier(int(data["ranInfo"]["id"].integer())),
+          stars(int(data["ranInfo"]["star"].integer())),
+          holeTier(data["blackInfoRank"]["id"].integer()),
+          holeStars(data["blackInfoRank"]["star"].integer()),
+          holeName(data["blackInfoRank"]["name"].text()),
+          skin(data["skinId"].integer(1)) {
+        for (const Json& level : data["charmLev"]) charmLevels.push_back(level.integer());
+    }
+    std::string nickname, figureUrl, inviteCode, province, city, signature, familyName;
+    int64_t picFrameId = 0, charm = 0;
+    int vip = 0, dressLv = 0, age = 0, sex = 0;
+    int64_t follows = 0, fans = 0;
+    int followed = -1;  // 0: the viewer follows this player, 1: not, -1: it is the viewer
+    int tier = 0, stars = 0;
+    int64_t holeTier = 0, holeStars = 0;
+    std::string holeName;
+    int64_t skin = 1;
+    std::vector<int64_t> charmLevels;
+};
+
+class HomePage : public BaseGame {
+public:
+    explicit HomePage(const Json& para) : accid_(para["accid"].text()), own_(accid_ == PD::user.accid) {}
+
+    void onEnter() override {
+        load("userinfo/homePage/homePage.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        for (const char* corner : {"headBoxBtn", "setTitleBtn", "focusBtn", "haveFocusBtn", "chatBtn", "blackBtn"})
+            AM::setPos(node(corner), {1, 0});
+        for (const char* mine : {"headBoxBtn", "setTitleBtn", "editBtn"}) setVisible(mine, own_);
+        setVisible("blackBtn", !own_);
+        own_ ? wireOwn() : wireOther();
+        onTap("charmWHBtn", [this] { showRules(this, LG::userinfoTip::charmTitle, LG::userinfoTip::charmRule); });
+        node("inviteCodeText")->onClick([this] { AM::copyToClipBoard(card_.inviteCode); });
+        voice_.build(this, accid_);
+        gifts_.build(this, accid_);
+        guards_.build(this, accid_);
+        listen(TM::UPDATE_USERINFO_CHARN, [this](const Event& event) {
+            if (event.value["accid"].text() != accid_) return;
+            card_.charm = event.value["charmVal"].integer();
+            showCharm();
+            guards_.refresh();  // a gift has raised both
+        });
+        node("spotlight")->setOpacity(0);
+        node("spotlight")
+            ->run(Act::sequence({Act::wait(0.35), Act::fadeTo(0.05, 200), Act::fadeTo(0.08, 40), Act::fadeIn(0.1)}));
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            card_ = Card(reply.data());
+            if (ProfileWindow* window = ProfileWindow::of(this)) window->take("centIndex", reply.data());
+            showCard();
+            showTitles(reply.data()["showList"]);
+            Events::dispatch(TM::UPDATE_TITLE_EFF, Json{{"accid", accid_}, {"titleId", reply.data()["effectTitleId"]}});
+            voice_.show(reply.data()["audioAddress"].text(), int(reply.data()["audioStatus"].integer()),
+                        reply.data()["audioDuration"].integer());
+            voice_.showPlays(reply.data()["audioViews"]);
+            guards_.show(reply.data()["guardList"]);
+            guards_.setLit(!own_ && reply.data()["is_spot_guard"].integer() == 1);
+        };
+        firstLoad(this, [=, this] {
+            Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, answered), {.withAnimi = true});
+        });
+    }
+
+    void onExit() override { voice_.stop(); }
+
+private:
+    // --- One's own
+
+    void wireOwn() {
+        auto opens = [this](const char* button, const char* screen, const Json& para, int action = 0) {
+            onTap(button, [this, screen, para, action] {
+                if (action) Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(action));
+                Panels::open(screen, para, this);
+            });
+        };
+        opens("head", "ChangeHeadPanel", {});
+        opens("editBtn", "ModifyUserInfoPanel", {}, 1);
+        opens("headBoxBtn", "ChangeHeadPanel", {{"tab", kFrames}}, 2);
+        opens("setTitleBtn", "ModifyTitle", {}, 3);
+        opens("dress", "FashionPanel", {});
+        for (const char* text : {"fock", "fockCount"}) opens(text, "FriendsPanel", {{"tab", kFollowed}}, 9);
+        for (const char* text : {"fans", "fansCount"}) opens(text, "FriendsPanel", {{"tab", kFans}}, 10);
+        for (const char* change : {TM::UPDATE_HEAD, TM::UPDATE_HEAD_BOX, TM::UPDATE_NICKNAME, TM::UPDATE_FASHION_LEVEL,
+                                   TM::UPDATE_SKIN, TM::UPDATE_SEX, TM::UPDATE_PROVINCE_CITY, TM::UPDATE_AGE})
+            listen(change, [this] { takeChanges(); });
+        listen(TM::UPDATE_HEAD_NEW, [this] { showNewHead(); });
+        listen(TM::UPDATE_TITLE, [this](const Event& event) { showTitles(event.value); });
+        for (int place = 1; place <= kTitles; ++place) opens(nameOfTitle(place).c_str(), "ModifyTitle", {});
+
+        auto field = node<TextField>("TextField_sig");
+        field->setPlaceholder(LG::signHolder, {200, 202, 225, 255}, 0);
+        field->onEvent([this](TextField::Event event) {
+            if (event == TextField::Event::began) Machine::pageDot(kPage, GPD::TYPE_CLICK, "4");
+            if (event == TextField::Event::ended) saveSignature();
+        });
+    }
+
+    void takeChanges() {
+        if (!loaded_) return;
+        card_.figureUrl = PD::user.headUrl;
+        card_.picFrameId = PD::user.picFrameId;
+        card_.nickname = PD::user.nick;
+        card_.dressLv = PD::user.dressLv;
+        card_.sex = PD::user.sex;
+        card_.age = PD::user.age;
+        card_.province = PD::user.province;
+        card_.city = PD::user.city;
+        card_.skin = PD::user.skinID;
+        showPlayer();
+    }
+
+    void saveSignature() {
+        const std::string text = node<TextField>("TextField_sig")->text();
+        if (!loaded_ || text == card_.signature) return;
+        auto answered = [this, text](const Reply& reply) {
+            TipMg::showTip(reply.ok() ? std::string(LG::userinfoTip::xiugaiCG) : reply.message());
+            if (reply.ok()) card_.signature = text;
+            else node<TextField>("TextField_sig")->setText(card_.signature);
+        };
+        Machine::requestMsg("save_signature", {{"signature", text}}, alive(this, answered));
+    }
+
+    // --- Another player's
+
+    void wireOther() {
+        node<TextField>("TextField_sig")->setReadOnly(true);
+        onTap("head", [this] { Panels::open("HeadDetailPanel", {{"url", card_.figureUrl}}, this); });
+        onTap("focusBtn", [this] { AM::reqAttentionTarget(accid_, alive(this, [this] { showFollowed(0); })); });
+        onTap("haveFocusBtn", [this] {
+            auto left = [this] {
+                showFollowed(1);
+                Events::dispatch(TM::UPDATE_INFO_CANCELFOCUS);
+            };
+            auto leave = [accid = accid_, left = alive(this, left)] { AM::reqCancelAttentionTarget(accid, left); };
+            DialogMg::showDialog(LG::userinfoTip::cancelFocus, {.showType = DialogMg::custom,
+                                                                .func = leave,
+                                                                .cofirmText = LG::userinfoTip::unfollow,
+                                                                .cancelText = LG::userinfoTip::goBack});
+        });
+        onTap("chatBtn", [this] { talk(); });
+        onTap("blackBtn", [this] {
+            showBlocked();
+            setVisible("img", !node("img")->visible());
+        });
+        onTap("btn_pb", [this] { block(); });
+        onTap("btn_jb", [this] {
+            setVisible("img", false);
+            Panels::open("InformPanel", {{"accid", accid_}, {"nickname", card_.nickname}}, this);
+        });
+    }
+
+    void showFollowed(int followed) {
+        setVisible("haveFocusBtn", followed == 0);
+        setVisible("focusBtn", followed == 1);
+    }
+
+    void showBlocked() {
+        node<Button>("btn_pb")->setTitle(ChatHistory::checkIsInBlackList(accid_) ? LG::homePage::qxpb
+                                                                                 : LG::homePage::pb);
+    }
+    void block() {
+        if (ChatHistory::checkIsInBlackList(accid_)) {
+            ChatHistory::removeFromBlackList(accid_);
+            showBlocked();
+            return TipMg::showTip(LG::userinfoTip::addBlackTip[0]);
+        }
+        const std::function<void()> shown = alive(this, [this] { showBlocked(); });
+        auto agreed = [accid = accid_, shown] {
+            ChatHistory::addToBlackList(accid);
+            shown();
+        };
+        DialogMg::showDialog(LG::userinfoTip::addBlackTip[1], {.showType = DialogMg::custom, .func = agreed});
+    }
+
+    ChatPlayer partner() const {
+        ChatPlayer partner;
+        partner.accid = accid_;
+        partner.nickname = card_.nickname;
+        partner.headUrl = card_.figureUrl;
+        partner.headFrame = int(card_.picFrameId);
+        partner.dressLv = card_.dressLv;
+        partner.sex = card_.sex;
+        partner.charmVal = double(card_.charm);
+        return partner;
+    }
+
+    void talk() {
+        const int needed = ChatHistory::massDressUpLv;
+        auto tooLow = [needed](const auto& words) { TipMg::showTip(words[0] + std::to_string(needed) + words[1]); };
+        if (card_.dressLv < needed) return tooLow(LG::userinfoTip::otherZbNotEnough);
+        if (PD::user.dressLv < needed) return tooLow(LG::userinfoTip::selfZbNotEnough);
+        if (!Panels::has("ChatPanel")) return TipMg::showTip(LG::willCome);
+        AM::chatWith(partner());
+        Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
+    }
+
+    void showNewHead() { setVisible("headNew", own_ && loaded_ && PD::user.newHeadId > 0); }
+
+    // --- What the card says
+
+    static std::string nameOfTitle(int place) { return "chIcon" + std::to_string(place); }
+
+    // Up to four in a row; more of them are smaller, in two rows of like length.
+    void showTitles(const Json& list) {
+        const std::vector<Title> titles = drawnTitles(list);
+        const int count = std::min(int(titles.size()), kTitles);
+        const bool small = count > kTitleColumns;
+        const int first = small ? (count + 1) / 2 : count;  // of them in the upper row
+        const double step = kTitleStep + AM::getGapSize().width / 3, middle = node("titleNode")->height() / 2;
+        for (int i = 0; i < kTitles; ++i) {
+            auto place = node(nameOfTitle(i + 1));
+            place->setVisible(i < count);
+            if (i >= count) continue;
+            const int row = i >= first, inRow = row ? count - first : first;
+            const double shift = small ? (kTitleColumns - inRow) / 2. : 0;
+            place->setScale(small ? kSmallTitle : kTitleScale);
+            place->setPosition({kTitleX + (i - row * first + shift) * step, middle + (!small ? 0
+                                                                                      : row  ? -kTitleRow
+                                                                                             : kTitleRow)});
+            showTitle(place, titles[size_t(i)]);
+        }
+    }
+
+    void showCard() {
+        loaded_ = true;
+        setVisible("basePanel", true);
+        setVisible("chatBtn", !own_);
+        showFollowed(card_.followed);
+        showPlayer();
+        showCharm();
+        setVisible("vipIcon", card_.vip > 0);
+        if (card_.vip > 0) PD::setVIPIcon(node("vipIcon"), card_.vip);
+        setVisible("inviteCodeText", !card_.inviteCode.empty());
+        setText("inviteCodeText", LG::userinfoTip::inviteCode + card_.inviteCode);
+        setText("fockCount", std::to_string(card_.follows));
+        setText("fansCount", std::to_string(card_.fans));
+        node<TextField>("TextField_sig")->setText(card_.signature);
+        setVisible("signature", own_ || !card_.signature.empty());
+        setVisible("familyNode", !card_.familyName.empty());
+        setText("familyText", card_.familyName);
+        showTier();
+        showHoleTier();
+        showNewHead();
+    }
+
+    void showPlayer() {
+        if (std::exchange(hugs_, card_.skin) != card_.skin)
+            seatSnake(node("skin"), {.skinID = card_.skin, .radius = 27, .headRadius = 45, .slimFor = 350}, kHug);
+        AM::addHead(node("head"), card_.figureUrl, {.isClip = true, .clipSize = kHead});
+        AM::addHeadBox(node("head"), card_.picFrameId, kHead);
+        AM::showDressBadge(node("img_zhuangban"), card_.dressLv);
+        setText("name", AM::fmtStrByte(card_.nickname, kNameWidth));
+        setText("ageText", std::to_string(card_.age) + LG::userinfoTip::sui + " /");
+        const bool known = card_.sex == 1 || card_.sex == 2;
+        setVisible("sex", known);
+        setVisible("sexNo", !known);
+        if (known) setPicture("sex", "kit/sex-" + std::to_string(card_.sex));
+        const bool somewhere = !card_.province.empty() || !card_.city.empty();
+        setText("address", somewhere ? AM::fmtStrByte("/ " + card_.province + " " + card_.city, kAddressWidth)
+                                     : "/ " + std::string(LG::userinfoTip::wuweizhi));
+        after(0, [this] { fitFacts(); });
+    }
+
+    // Long names leave room for the title's sign, far places and many fans for the buttons at the right.
+    void fitFacts() {
+        for (auto [row, room] : {std::pair{"who", kNameWide}, {"facts", kFactsWide + AM::getGapSize().width}}) {
+            auto line = node(row);
+            Layouts::refresh(*line);
+            line->setScale(std::min(1.0, room / std::max(1.0, line->width())));
+        }
+    }
+
+    // Up to the first level there is no heart; beyond the known ones it is the last.
+    void showCharm() {
+        const auto& levels = card_.charmLevels;
+        const auto end = levels.begin() + std::min<std::ptrdiff_t>(kCharmLevels, std::ssize(levels));
+        const auto level = std::find_if(levels.begin(), end, [this](int64_t most) { return card_.charm <= most; });
+        const auto icon = level == end ? kCharmLevels : level - levels.begin();
+        if (loaded_) gifts_.setPlayer(partner(), card_.skin);
+        setText("charmText", std::to_string(card_.charm));
+        setVisible("charmIcon", icon > 0);
+        if (icon > 0) setPicture("charmIcon", "hp_charmIcon" + std::to_string(icon) + ".png");
+    }
+
+    void showTier() {
+        const HonorTier& tier = PD::getHonorInfoById(card_.tier);
+        setText("honorName", tier.name);
+        setPicture("honorIcon", tier.icon_name);
+        const bool counted = tier.star > kManyStars;
+        setVisible("star_9", counted);
+        setVisible("stars", !counted);
+        setText("star_num", "x" + std::to_string(card_.stars));
+        for (int star = 1; star <= kManyStars; ++star) {
+            const std::string name = "star_" + std::to_string(star);
+            setVisible(name, star <= tier.star);
+            setPicture(name, star <= card_.stars ? "kit/star-on" : "kit/star-off");
+        }
+    }
+
+    void showHoleTier() {
+        const PlainRow* row = GD::hd_rank[card_.holeTier];
+        if (!row) return;
+        const int64_t all = (*row)["star"].integer();
+        setText("devourName", card_.holeName);
+        setText("devourStars/text", std::to_string(card_.holeStars) + "/" + std::to_string(all));
+        node<Bar>("devourStars/bar")->setPercent(all > 0 ? AM::percent(double(card_.holeStars), double(all)) : 0);
+        const std::string medal = "dw_" + (*row)["icon"].text() + ".png";
+        if (Pictures::declared(medal)) setPicture("devourIcon", medal);
+    }
+
+    const std::string accid_;
+    const bool own_;
+    bool loaded_ = false;
+    Card card_;
+    int64_t hugs_ = 0;  // the skin round the portrait
+    ProfileVoice voice_;
+    ProfileGifts gifts_;
+    ProfileGuards guards_;
+};
+
+Panels::Entry entry("HomePage", [](const Json& para) { return make<HomePage>(para); });
+}  // namespace

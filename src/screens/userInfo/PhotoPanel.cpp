@@ -1,0 +1,249 @@
+// Film night in the theatre: a player's album. The chosen picture is on the screen, where a large one drifts to and fro; the
+// others wait on the film strip. Its owner adds pictures and takes them out.
+
+#include <algorithm>
+
+#include "engine/widgets/Scroll.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/friends/Profile.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/Permission.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/userInfo/Texts.h"
+
+namespace {
+constexpr int kPage = 1600106, kAlbumPicture = 2;
+constexpr Size kScreen{840, 620};
+constexpr double kThumb = 190, kDrift = 0.2, kSpare = 20;  // a picture larger than the screen by more than that drifts
+constexpr double kReelTurns = 6;
+constexpr double kLost = 5;  // seconds after which a picture is not waited for
+constexpr const char* kStorage = "android.permission.WRITE_EXTERNAL_STORAGE";
+
+struct Photo {
+    enum Kind { picture, adds, nothing } kind = picture;
+    std::string url;
+    AM::Review review = AM::Review::passed;
+};
+
+class PhotoPanel : public BaseGame {
+public:
+    explicit PhotoPanel(const Json& para)
+        : accid_(para["accid"].text(PD::user.accid)), own_(accid_ == PD::user.accid) {}
+
+    void onEnter() override {
+        load("userinfo/photo/photo.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        AM::setSize(node("film"), 3, {0, 1});  // down to the lower edge
+        AM::setPos(node("film"), {0, -0.5});
+        film_.build({.host = node("film"), .layout = "userinfo/photo/slot.csb", .silent = true},
+                    [this](ListCell& cell, const Photo& photo) { fillSlot(cell, photo); });
+        film_.onClick([this](const Photo& photo, int index) {
+            AM::playSound(TM::CLICK_BUT);
+            if (photo.kind == Photo::adds) return add();
+            if (photo.kind == Photo::picture && index != chosen_) choose(index);
+        });
+        onTap("btn_add", [this] { add(); });
+        onTap("btn_delete", [this] { askToDelete(); });
+        onTick([this](double) { drift(); });
+        request();
+    }
+
+private:
+    void request() {
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            most_ = size_t(reply.data()["maxCount"].integer());
+            take(reply.data()["list"]);
+        };
+        firstLoad(this, [=, this] { Machine::requestMsg("album_list", {{"_accid", accid_}}, alive(this, answered)); });
+    }
+
+    // --- The film
+
+    void take(const Json& list) {
+        photos_.clear();
+        for (const Json& record : list)
+            photos_.push_back({Photo::picture, record["img"].text(), AM::Review(record["state"].integer(1))});
+        known_ = true;
+        chosen_ = 0;
+        lay();
+    }
+    void lay() {
+        std::vector<Photo> slots = photos_;
+        if (own_ && slots.size() < std::max<size_t>(most_, 1)) slots.push_back({.kind = Photo::adds});
+        if (!own_ && slots.empty()) slots.push_back({.kind = Photo::nothing});
+        setVisible("btn_add", own_ && photos_.empty());
+        setVisible("noPhotos", !own_ && photos_.empty());
+        film_.show(std::move(slots), {.jumpTo = chosen_});
+        show();
+    }
+    void choose(int index) {
+        chosen_ = index;
+        film_.refresh();
+        node("reel")->run(Act::ease(Ease::out2, Act::rotateBy(0.4, 360 / kReelTurns)));
+        show();
+    }
+
+    void fillSlot(ListCell& cell, const Photo& photo) {
+        const bool picture = photo.kind == Photo::picture;
+        const bool rejected = picture && photo.review == AM::Review::rejected,
+                   waits = picture && photo.review == AM::Review::waiting;
+        cell.setVisible("add", photo.kind == Photo::adds);
+        cell.setVisible("nothing", photo.kind == Photo::nothing);
+        cell.setVisible("chosen", picture && cell.idx == chosen_);
+        cell.setVisible("bar", rejected || waits);
+        cell.setVisible("rejected", rejected);
+        cell.setVisible("waits", waits);
+        auto thumb = cell.node<Image>("thumb");
+        thumb->setVisible(false);
+        if (!picture) return;
+        AM::loadImage(thumb, photo.url, {}, [this, &cell, image = thumb.get(), url = photo.url] {
+            const auto& slots = film_.records();
+            if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url)
+                return;  // something else is there by now
+            image->useNaturalSize();
+            image->setScale(kThumb / std::max(image->width(), image->height()));
+            image->setVisible(true);
+        });
+    }
+
+    // --- The screen
+
+    const Photo* shown() const { return size_t(chosen_) < photos_.size() ? &photos_[size_t(chosen_)] : nullptr; }
+
+    // A picture that comes late counts only while it is still the chosen one.
+    void show() {
+        const Photo* photo = shown();
+        auto image = node<Image>("picture");
+        setVisible("btn_delete", false);
+        setVisible("picture", false);
+        setVisible("lost", false);
+        cancel(patience_);
+        setVisible("review", own_ && photo && photo->review != AM::Review::passed);
+        settle(kScreen, {});
+        if (!photo) return;
+        patience_ = after(kLost, [this] {  // its owner can take it out all the same
+            setVisible("lost", true);
+            setVisible("btn_delete", own_);
+        });
+        setText("reviewText",
+                photo->review == AM::Review::rejected ? LG::userinfoTip::shenheWTG : LG::userinfoTip::zhengzaiSH);
+        AM::loadImage(image, photo->url, {}, [this, url = photo->url] {
+            if (shown() && shown()->url == url) project();
+        });
+    }
+
+    void project() {
+        auto image = node<Image>("picture");
+        cancel(patience_);
+        setVisible("lost", false);
+        image->useNaturalSize();
+        const double wide = image->width(), high = image->height(), scale = scaleOf(wide, high);
+        image->setScale(scale);
+        image->setVisible(true);
+        setVisible("btn_delete", own_);
+        const Size size{wide * scale, high * scale};
+        if (size.width > kScreen.width + kSpare) settle({size.width, kScreen.height}, {-kDrift, 0});
+        else if (size.height > kScreen.height + kSpare) settle({kScreen.width, size.height}, {0, kDrift});
+        else settle(kScreen, {});
+    }
+    static double scaleOf(double wide, double high) {
+        const double shape = wide * kScreen.height,
+                     screen = high * kScreen.width;  // compares the sides without dividing
+        if (shape > screen) return high > kScreen.height ? kScreen.height / high : 1;
+        return wide > kScreen.width ? kScreen.width / wide : 1;
+    }
+
+    // `drift`: how it moves in a tick; none: it fits.
+    void settle(Size content, Vec2 drift) {
+        auto screen = node<ScrollView>("screen");
+        const bool moves = drift.x != 0 || drift.y != 0;
+        screen->setInnerSize(content);
+        screen->setDraggable(moves);
+        screen->setOffset({0, screen->minOffset().y});
+        node("picture")->setPosition({content.width / 2, content.height / 2});
+        drift_ = drift;
+    }
+    void drift() {
+        if (drift_.x == 0 && drift_.y == 0) return;
+        auto screen = node<ScrollView>("screen");
+        const Vec2 at = screen->offset() + drift_;
+        const Vec2 least{kScreen.width - screen->innerSize().width, kScreen.height - screen->innerSize().height};
+        if (drift_.x != 0) drift_.x = at.x <= least.x ? kDrift : at.x >= 0 ? -kDrift : drift_.x;
+        if (drift_.y != 0) drift_.y = at.y <= least.y ? kDrift : at.y >= 0 ? -kDrift : drift_.y;
+        screen->shift(drift_);
+    }
+
+    // --- The owner's
+
+    void add() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "1");
+        AM::hasPermission(AM::Permission::album, kStorage, alive(this, [this] { choosePicture(); }));
+    }
+    void choosePicture() {
+        if (!known_) return;
+        const int place = int(photos_.size());
+        auto reviewed = [this](const std::string& url, AM::Review result) {
+            photos_.push_back({Photo::picture, url, result});
+            chosen_ = int(photos_.size()) - 1;
+            lay();
+        };
+        auto chosen = [this, place, reviewed](const Reply& reply) {
+            const std::string url = reply["pictureUrl"].text();
+            if (url.empty()) return;
+            AM::reqReviewResource({.scene = AM::Upload::album, .filePath = url, .albumIdx = place},
+                                  alive(this, [reviewed, url](AM::Review result) { reviewed(url, result); }),
+                                  alive(this, [this] { request(); }));  // it may be there all the same
+        };
+        Machine::requestMsg("selectPicture", {{"type", kAlbumPicture}}, alive(this, chosen));
+    }
+
+    void askToDelete() {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "2");
+        if (!shown()) return;
+        if (shown()->review == AM::Review::waiting) return TipMg::showTip(LG::userinfoTip::zhengzaiSHZ);
+        BaseGame* question = Panels::open("PhotoDeletePanel", {}, this);
+        if (!question) return;
+        question->whenDecided([this, place = chosen_, url = shown()->url](const Json& agreed) {
+            if (!agreed.given()) return;
+            auto answered = [this](const Reply& reply) {
+                if (reply.ok()) return take(reply.data()["list"]);
+                TipMg::showTip(reply.message());
+                request();  // it may be gone all the same
+            };
+            Machine::requestMsg("delete_album_picture", {{"albumIdx", place}, {"img", url}}, alive(this, answered));
+        });
+    }
+
+    const std::string accid_;
+    const bool own_;
+    bool known_ = false;
+    std::vector<Photo> photos_;
+    size_t most_ = 0;
+    int chosen_ = 0, patience_ = 0;
+    ListOf<Photo> film_;
+    Vec2 drift_;
+};
+Panels::Entry entry("PhotoPanel", [](const Json& para) { return make<PhotoPanel>(para); });
+
+// Shall it really go?
+class PhotoDeletePanel : public BaseGame {
+public:
+    void onEnter() override {
+        load("userinfo/photo/deleteTip.csb");
+        AM::nodeAction(node("bg"));
+        for (const char* no : {"btn_close", "btn_cancel"}) onTap(no, [this] { decide(); });
+        onTap("btn_ok", [this] { decide(true); });
+    }
+};
+Panels::Entry question("PhotoDeletePanel", [](const Json&) { return make<PhotoDeletePanel>(); });
+}  // namespace

@@ -1,0 +1,96 @@
+#include "src/screens/userInfo/ProfileVoice.h"
+
+#include "engine/sound/Sound.h"
+#include "src/base/settings/ParMg.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/features/friends/Profile.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/player/User.h"
+#include "src/screens/userInfo/Texts.h"
+
+namespace {
+constexpr int kPage = 1600100, kWaves = 3;
+constexpr double kWaveSeconds = 0.4;
+constexpr const char* kMusic = "sound/bg.mp3";
+enum Clip { started = 1, ended, cancelled };  // what the phone tells of it
+
+bool stillsMusic() { return !Machine::IsAndroid() && PM.isPlayMusic; }
+}  // namespace
+
+void ProfileVoice::build(BaseGame* page, const std::string& accid) {
+    page_ = page;
+    accid_ = accid;
+    own_ = accid == PD::user.accid;
+    view().onTap("voiceBtn", [this] {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, "5");
+        if (playing_) play(false);
+        record();
+    });
+    view().onTap("voiceBtn2", [this] {
+        if (!address_.empty()) play(!playing_);
+    });
+}
+
+void ProfileVoice::show(const std::string& address, int status, int64_t seconds) {
+    const auto review = AM::Review(status);
+    address_ = address;
+    const bool passed = review == AM::Review::passed, waits = own_ && review == AM::Review::waiting;
+    const bool there = !address.empty() && (passed || waits);
+    view().setVisible("voiceBtn", own_);
+    view().setVisible("voiceBtn2", there);
+    view().setVisible("voiceTip", own_ && !there);
+    view().setVisible("voiveChecking", there && waits);
+    view().setText("voiceTime", std::to_string(seconds) + "''");
+}
+
+void ProfileVoice::showPlays(const Json& total) {
+    view().setText("voiceText", LG::userinfoTip::yuyinBFL + std::to_string(total.integer()));
+}
+
+void ProfileVoice::record() {
+    auto recorded = [this](const Reply& reply) {
+        const std::string address = reply["audioUrl"].text();
+        if (address.empty()) return;
+        const int seconds = int(reply["audioTime"].integer() / 1000);
+        AM::reqReviewResource(
+            {.scene = AM::Upload::voice, .filePath = address, .audioDuration = seconds},
+            alive(page_, [this, address, seconds](AM::Review result) { show(address, int(result), seconds); }));
+    };
+    Machine::requestMsg("recording", {}, alive(page_, recorded));
+}
+
+// The phone answers when the clip begins, and again when it has ended.
+void ProfileVoice::play(bool on) {
+    if (on && stillsMusic()) Sound::stopMusic();
+    asked_ |= on;
+    auto told = [this](const Reply& reply) { takeState(int(reply["code"].integer())); };
+    Machine::requestMsg("setRecording", {{"isPlay", int(on)}, {"audioUrl", address_}}, alive(page_, told));
+}
+
+void ProfileVoice::takeState(int state) {
+    if (state == started) playing_ = true;
+    if (state == ended || state == cancelled) playing_ = false;
+    asked_ = playing_;
+    page_->cancel(waves_);
+    view().setPicture("voiceHu", "hp_speak" + std::to_string(kWaves) + ".png");
+    if (!playing_) {
+        if (stillsMusic()) AM::playMusic(kMusic, true, true);
+        return;
+    }
+    waves_ = page_->every(kWaveSeconds, [this, wave = 0](double) mutable {
+        view().setPicture("voiceHu", "hp_speak" + std::to_string(1 + wave++ % kWaves) + ".png");
+    });
+    if (own_ || state != started) return;
+    auto counted = [this](const Reply& reply) {
+        if (reply.ok()) showPlays(reply.data()["total"]);
+    };
+    Machine::requestMsg("add_audio_playback", {{"toAccid", accid_}}, alive(page_, counted));
+}
+
+void ProfileVoice::stop() {
+    if (!asked_) return;
+    asked_ = playing_ = false;
+    Machine::requestMsg("setRecording", {{"isPlay", 0}, {"audioUrl", address_}}, {}, {.withAnimi = false});
+    if (stillsMusic()) AM::playMusic(kMusic, true, true);
+}

@@ -1,0 +1,24 @@
+#pragma once
+// A player's voice on the profile's first page: a recording that everybody can play once it has passed its review. Its owner
+// records it here.
+
+#include "src/parts/windows/BaseGame.h"
+
+class ProfileVoice {
+public:
+    void build(BaseGame* page, const std::string& accid);
+    void show(const std::string& address, int status, int64_t seconds);
+    void showPlays(const Json& total);
+    void stop();  // the page goes
+
+private:
+    ByName view() const { return ByName(static_cast<Node*>(page_)); }
+    void record();
+    void play(bool on);
+    void takeState(int state);
+    BaseGame* page_ = nullptr;
+    std::string accid_, address_;
+    bool own_ = false, playing_ = false;
+    bool asked_ = false;  // to play, and not heard of its end
+    int waves_ = 0;       // the timer that moves them
+};

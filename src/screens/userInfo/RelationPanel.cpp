@@ -1,0 +1,230 @@
+// The profile's page of relations: the player in the middle, the dearest on the balcony, and ten places for friends, which
+// players fill as they like on their own profile.
+
+#include <algorithm>
+#include <optional>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/socialContact/Kinds.h"
+#include "src/screens/socialContact/Texts.h"
+#include "src/screens/userInfo/ProfileWindow.h"
+#include "src/screens/userInfo/Texts.h"
+
+namespace {
+constexpr int kPage = 1601013, kChooserPage = 1601014, kPlaces = 10, kDearest = 0;
+constexpr int kTakenAway = 100;  // added to a place's number in the analytics
+constexpr int kNameWidth = 10;
+constexpr double kGuard = 0.5, kRowGap = 5;
+constexpr Color kInks[] = {{194, 42, 92}, {106, 50, 192}, {27, 98, 170}, {15, 107, 84}};
+constexpr const char* kFriends = "ucenter_friends";
+constexpr const char* kMap = "spine/userinfo/renwuguanxi";
+
+// The worn skin lies round the portrait, from its tail to its head.
+const std::vector<Vec2> kSeat{{-6, 60},   {2, 38},    {8, 27},    {18, 21},  {34, 19},  {50, 21},   {60, 27},
+                              {72, 39},   {83, 50},   {100, 55},  {111, 44}, {126, 39}, {146, 35},  {166, 34},
+                              {186, 37},  {205, 43},  {223, 52},  {241, 67}, {254, 82}, {265, 104}, {271, 127},
+                              {271, 155}, {265, 178}, {250, 202}, {248, 220}};
+
+// Which of the player's relations shall stand in a place?
+class RelationShowPanel : public BaseGame {
+public:
+    explicit RelationShowPanel(const Json& para) : location_(para["location"].integer()), candidates_(para["list"]) {}
+    void onEnter() override {
+        load("userinfo/relation/relationShow.csb");
+        AM::nodeAction(node("bg"));
+        Machine::pageDot(kChooserPage, GPD::TYPE_SHOW);
+        onTap("closeBtn", [this] {
+            Machine::pageDot(kChooserPage, GPD::TYPE_CLOSE);
+            decide();
+        });
+        rows_.build({.host = node("scroll"),
+                     .layout = "userinfo/relation/showRow.csb",
+                     .gap = {0, kRowGap},
+                     .silent = true,
+                     .empty = node("Panel_null"),
+                     .window = node("bg")},
+                    [this](ListCell& cell, const Json& row) {
+                        AM::showPlayer(cell, Kinds::playerIn(row));
+                        Kinds::show(cell, Kinds::of(row), row["guardScore"].text("0"));
+                        cell.onTap("showBtn",
+                                   [this, &cell, accid = row["accid"]] { place(cell.node("showBtn"), accid); });
+                    });
+        std::vector<Json> rows;
+        for (const Json& row : candidates_) rows.push_back(row);
+        rows_.show(std::move(rows));
+    }
+
+private:
+    void place(Node* button, const Json& accid) {
+        Machine::pageDot(kChooserPage, GPD::TYPE_CLICK, "1");
+        if (!AM::getButtonState(kGuard)) return;
+        auto placed = [this](const Reply& reply) {
+            TipMg::showTip(reply.ok() ? LG::userinfoTip::showSucceed : reply.message());
+            if (reply.ok()) decide(true);
+        };
+        Machine::claim(button, "ucenter_set_location", {{"location", location_}, {"otherAccid", accid}},
+                       {.show = placed, .others = node("scroll")});
+    }
+
+    const int64_t location_;
+    const Json candidates_;
+    ListOf<Json> rows_;
+};
+
+class RelationPanel : public BaseGame {
+public:
+    explicit RelationPanel(const Json& para) : accid_(para["accid"].text(PD::user.accid)) {}
+
+    void onEnter() override {
+        load("userinfo/relation/relation.csb");
+        Machine::pageDot(kPage, GPD::TYPE_SHOW);
+        window_ = ProfileWindow::of(this);
+        const Json card = known("centIndex");
+        const ByName self(node("Image_player_self"));
+        seatSnake(self.node("skin"),
+                  {.skinID = card["skinId"].integer(1), .radius = 24, .headRadius = 40, .slimFor = 300}, kSeat);
+        if (card.exists()) {
+            AM::PlayerCard player(card);
+            player.accid.clear();  // a tap leads nowhere: this is their profile
+            AM::showHead(self.node("head"), player);
+            self.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
+        }
+        for (int place = kDearest; place <= kPlaces; ++place)
+            node(nameOf(place))->onClick([this, place] { tapped(place); });
+        for (int place = 1; place <= kPlaces; ++place)
+            at(place).node("Button_cancel")->onClick([this, place] { clear(place); });
+        if (const Json friends = known(kFriends); friends.exists()) take(friends);
+        else {
+            showAll();
+            loadShown();
+        }
+        loadCandidates({});
+        AM::addSpine(node("Node_eff1"), kMap, {.playName = "aixing", .pos = Vec2{}});
+        AM::addSpine(node("Node_eff2"), kMap, {.playName = "shandian", .pos = Vec2{}});
+    }
+
+private:
+    static std::string nameOf(int place) { return "Image_player_" + std::to_string(place); }
+    ByName at(int place) const { return ByName(node(nameOf(place))); }
+    bool own() const { return accid_ == PD::user.accid; }
+    const Json* shownAt(int place) const {
+        const auto found =
+            std::ranges::find(shown_, place, [](const Json& one) { return one["location"].integer(-1); });
+        return found == shown_.end() ? nullptr : &*found;
+    }
+
+    Json known(const char* link) const { return window_ ? window_->known(link) : Json(); }
+    void take(const Json& data) {
+        shown_.clear();
+        for (const Json& one : data["list"]) shown_.push_back(one);
+        showAll();
+    }
+    void loadShown() {
+        auto answered = [this, number = ++asked_](const Reply& reply) {
+            if (number != asked_) return;
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (window_) window_->take(kFriends, reply.data());
+            take(reply.data());
+        };
+        auto ask = [=, this] { Machine::requestMsg(kFriends, {{"other_accid", accid_}}, alive(this, answered)); };
+        firstLoad(this, ask, {}, [this] { return known(kFriends).exists(); });
+    }
+    // `then`: a tap waits for them.
+    void loadCandidates(std::function<void()> then) {
+        const bool awaited = bool(then);
+        auto answered = [this, then = std::move(then)](const Reply& reply) {
+            if (!reply.ok()) return;
+            candidates_ = reply.data()["list"].size() > 0 ? reply.data()["list"] : Json::list();
+            if (then) then();
+        };
+        Machine::requestMsg("ucenter_friend_select", Json::object(), alive(this, answered), {.withAnimi = awaited});
+    }
+
+    void showAll() {
+        for (int place = kDearest; place <= kPlaces; ++place) show(place, shownAt(place));
+    }
+    void show(int place, const Json* one) {
+        const ByName slot = at(place);
+        const bool dearest = place == kDearest;
+        node(nameOf(place))->setTouchEnabled(!one && own());
+        slot.setVisible("head", one);
+        slot.setVisible("yuan_add", !one && own());
+        slot.setVisible("yuan_other", !one && !own());
+        slot.setVisible("Image_di", one || (dearest && own()));
+        if (one) {
+            const AM::PlayerCard player(*one);
+            AM::showHead(slot.node("head"), player);
+            slot.setText("Text_nickname", AM::fmtStrByte(player.nickname, kNameWidth, true));
+        } else if (dearest) {
+            slot.setText("Text_nickname", LG::noPlayer);
+        }
+        if (dearest) return;
+        slot.setVisible("open", one);
+        slot.setVisible("closed", !one);
+        slot.setVisible("Image_empty", !one);
+        slot.setVisible("Text_empty", !one && own());
+        slot.setVisible("Button_cancel", one && own());
+        if (!one) return;
+        const int kind = Kinds::of(*one);
+        slot.setPicture("Image_di", "relation_namebg_" + std::to_string(kind) + ".png");
+        slot.setText("Text_type", LG::socialContact::friendName[kind - 1]);
+        slot.node<Text>("Text_type")->setColor(kInks[kind - 1]);
+    }
+
+    // The dot is sent although the guard drops the tap.
+    static bool allowed(int what) {
+        AM::playSound(TM::CLICK_BUT);
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(what));
+        return AM::getButtonState(kGuard);
+    }
+
+    void tapped(int place) {
+        if (!allowed(place)) return;
+        if (place == kDearest) return TipMg::showTip(LG::userinfoTip::noLover);
+        auto choose = [this, place] {
+            if (candidates_->size() == 0) return TipMg::showTip(LG::userinfoTip::noEveryrelation);
+            auto decided = [this](const Json& placed) {
+                if (placed.flag()) loadShown();
+            };
+            if (auto* chooser = Panels::open("RelationShowPanel", {{"location", place}, {"list", *candidates_}},
+                                             ProfileWindow::stage(this)))
+                chooser->whenDecided(alive(this, decided));
+        };
+        candidates_ ? choose() : loadCandidates(choose);
+    }
+
+    void clear(int place) {
+        if (!allowed(kTakenAway + place)) return;
+        auto cleared = [this, place](const Reply& reply) {
+            TipMg::showTip(reply.ok() ? LG::userinfoTip::cancelshowSucceed : reply.message());
+            if (!reply.ok()) return;
+            if (const Json* one = shownAt(place)) shown_.erase(shown_.begin() + (one - shown_.data()));
+            showAll();
+        };
+        Machine::claim(at(place).node("Button_cancel"), "ucenter_set_location",
+                       {{"location", place}, {"otherAccid", ""}}, {.show = cleared});
+    }
+
+    const std::string accid_;
+    ProfileWindow* window_ = nullptr;  // which holds the page
+    std::vector<Json> shown_;          // with their `location`
+    std::optional<Json> candidates_;   // the player's relations; none before they have come
+    int asked_ = 0;
+};
+
+Panels::Entry entries[] = {{"RelationPanel", [](const Json& para) { return make<RelationPanel>(para); }},
+                           {"RelationShowPanel", [](const Json& para) { return make<RelationShowPanel>(para); }}};
+}  // namespace

@@ -1,0 +1,132 @@
+// The theatre's wardrobe: what a player owns to wear, on rails: skins, themed skins, kill effects, pendants.
+
+#include <algorithm>
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GameData.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/lists/TabRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
+#include "src/parts/snakes/SnakeLine.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/userInfo/ProfileWindow.h"
+#include "src/screens/userInfo/Texts.h"
+
+namespace {
+constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
+constexpr double kSnake = 0.8;
+constexpr const char* kLink = "userinfo_skin_list";
+constexpr TabRow::Inks kInks{{255, 255, 255}, {106, 108, 165}};
+
+enum Section { skins, themed, effects, pendants, kSections };
+constexpr const char* kLists[kSections] = {"skins", "ni_skins", "kill_skins", "pandants"};
+constexpr const char* kNames[kSections] = {LG::skinData::skin, LG::skinData::niSkin, LG::skinData::killEffect,
+                                           LG::skinData::pandant};
+
+struct Piece {
+    explicit Piece(const Json& record)
+        : id(record["id"].integer()),
+          dress(record["dressNum"].integer()),
+          level(record["lv"].integer()),
+          name(record["name"].text()) {}
+    int64_t id, dress, level;
+    std::string name;
+};
+
+// Without what this version of the game doesn't know, and the skin that everybody has.
+std::vector<Piece> piecesIn(const Json& data, Section section) {
+    std::vector<Piece> pieces;
+    for (const Json& record : data[kLists[section]])
+        if (Piece piece(record); AM::compareAppVer(piece.id)) pieces.push_back(piece);
+    if (section != skins) return pieces;
+    const auto base = std::ranges::find(pieces, kBaseSkin, &Piece::id);
+    if (base != pieces.end()) pieces.erase(base);
+    return pieces;
+}
+
+class SkinPanel : public BaseGame {
+public:
+    explicit SkinPanel(const Json& para) : accid_(para["accid"].text(PD::user.accid)) {}
+
+    void onEnter() override {
+        load("userinfo/skin/skin.csb");
+        tabs_.build({.host = *this, .count = kSections, .pages = "page_", .first = skins, .inks = kInks},
+                    [this](int section) { setSelectTag(Section(section)); });
+        setSelectTag(skins);
+        ProfileWindow* window = ProfileWindow::of(this);
+        if (window && window->known(kLink).exists()) return take(window->known(kLink));
+        auto answered = [this, window](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            if (window) window->take(kLink, reply.data());
+            take(reply.data());
+        };
+        firstLoad(this, [=, this] { Machine::requestMsg(kLink, {{"oaccid", accid_}}, alive(this, answered)); });
+    }
+    void onExit() override { Machine::pageDot(kPage, GPD::TYPE_CLOSE); }
+
+private:
+    static std::string nameOf(const char* part, int section) { return part + std::to_string(section + 1); }
+
+    void take(const Json& data) {
+        data_ = data;
+        for (int section = 0; section < kSections; ++section)
+            tabs_[section].setText("title", std::string(kNames[section]) + "(" +
+                                                std::to_string(piecesIn(data, Section(section)).size()) + ")");
+        build(Section(tabs_.chosen()));
+    }
+
+    void setSelectTag(Section section) {
+        tabs_.choose(section);
+        build(section);
+        if (section == themed) Machine::pageDot(kPage, GPD::TYPE_SHOW);
+    }
+
+    // Once, when it is first looked at.
+    void build(Section section) {
+        if (!data_.exists() || built_[section]) return;
+        built_[section] = true;
+        auto host = node(nameOf("list_", section));
+        AM::setSize(host, 3, {0, 1});  // down to the lower edge
+        AM::setPos(host, {0, -0.5});
+        lists_[section].build({.host = host,
+                               .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
+                               .columns = kColumns,
+                               .empty = node(nameOf("empty_", section))},
+                              [section](ListCell& cell, const Piece& piece) { fill(cell, piece, section); });
+        lists_[section].show(piecesIn(data_, section), {.withAnimation = true, .from = {60, 0}});
+    }
+
+    static void fill(ListCell& cell, const Piece& piece, Section section) {
+        cell.setText("dressV", std::to_string(piece.dress));
+        if (section == skins || section == themed)
+            seatSnake(cell.node("Panel_skin"), piece.id, kSnake, section == skins);
+        if (section == themed)
+            return AM::setQuality(cell.node<Image>("skinTag"), cell.node<Image>("tagName"),
+                                  cell.node<Text>("Text_name"), piece.id);
+        cell.setText("Text_name", AM::plainName(piece.name));
+        cell.setVisible("Text_Lv", section == skins);
+        cell.setText("Text_Lv", "Lv" + std::to_string(piece.level));
+        std::string icon;
+        if (section == effects) icon = AM::killSkinPicture(piece.id);
+        if (const Item* item = GD::items[piece.id]; item && section == pendants) icon = item->icon;
+        cell.setVisible("Image_icon", !icon.empty());
+        if (!icon.empty()) cell.setPicture("Image_icon", icon + ".png");
+    }
+
+    const std::string accid_;
+    Json data_;
+    TabRow tabs_;
+    bool built_[kSections] = {};
+    ListOf<Piece> lists_[kSections];
+};
+
+Panels::Entry entry("SkinPanel", [](const Json& para) { return make<SkinPanel>(para); });
+}  // namespace

@@ -1,0 +1,194 @@
+// A player's profile: tabs at the left, the chosen one's page beside them. Pages are made when they are first chosen, and
+// stay. It stands above the screens, and a change of the scene leaves it open.
+
+#include <algorithm>
+#include <array>
+
+#include "engine/scene/Action.h"
+#include "engine/scene/Stage.h"
+#include "engine/text/RichText.h"
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/family/FamilyService.h"
+#include "src/features/shop/Catalogues.h"
+#include "src/features/start/Switches.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/userInfo/ProfileWindow.h"
+#include "src/screens/userInfo/Texts.h"
+#include "src/screens/userInfo/Titles.h"
+
+namespace {
+constexpr int kExchangePage = 1616001, kRelationPage = 1601013;
+constexpr int kAsksToDismiss = 10035;  // a text of the table Language
+struct Tab {
+    const char *page, *scene;  // the scene behind the page
+};
+constexpr std::array<Tab, 5> kPages{{{"HomePage", "profile/theatre"},
+                                     {"PhotoPanel", "album/room"},
+                                     {"HonorPage", "honours/hall"},
+                                     {"SkinPanel", "honours/closet"},
+                                     {"RelationPanel", "relationmap/scene"}}};
+constexpr int kHome = 1, kRelations = 5;
+constexpr const char *kRecords[] = {"team_pattern", "devour_pattern", "endless_pattern", "survival_pattern"},
+                     *kSkins = "userinfo_skin_list", *kFriends = "ucenter_friends";
+constexpr int64_t kStarTitle = 42151;  // has a sign of its own over the stage
+constexpr const char* kStarSign = "spine/userinfo/chenghao/title_jiemianAll_999999";
+constexpr double kSignFalls = 200, kSignSeconds = 0.15, kCurtainSeconds = 0.5;
+constexpr double kBackdrop = 1634, kFromCurtain = 579;  // as wide as it is drawn; from its middle to the tabs' curtain
+
+class UserInfoPanel : public ProfileWindow {
+public:
+    explicit UserInfoPanel(const Json& para)
+        : accid_(para["accid"].text(PD::user.accid)), fromFamily_(para["showFamilyBtn"].flag()) {}
+
+    void onEnter() override {
+        load("userinfo/userinfo/UserInfo.csb");
+        AM::setPos(node("btn_close"), {1, 1});
+        AM::setPos(node("titleSign"), {1, 0});
+        hangOnCurtain();
+        for (int tab = kHome; tab <= int(kPages.size()); ++tab) onTap(nameOf(tab), [this, tab] { choose(tab); });
+        choose(kHome);
+        openCurtain();
+
+        const bool exchange = accid_ == PD::user.accid && PD::showExchangeCodeBtn;
+        setVisible("exchangeCode", exchange);
+        if (exchange) Machine::pageDot(kExchangePage, GPD::TYPE_SHOW);
+        onTap("exchangeCode", [this] {
+            Machine::pageDot(kExchangePage, GPD::TYPE_CLICK);
+            Panels::open("ExchangeCodeInput", {}, this);
+        });
+        setVisible("familyQuit", fromFamily_);
+        onTap("familyQuit", [this] { askToDismiss(); });
+        onTap("btn_close", [this] {
+            if (chosen_ == kRelations) Machine::pageDot(kRelationPage, GPD::TYPE_CLOSE);
+            if (Machine::IsAndroid())
+                Machine::requestMsg("closeSelectPicture", Json::object(), {}, {.withAnimi = false});
+            close();
+        });
+        listen(TM::UPDATE_REMOVE_USERINFO, [this] { remove(); });
+        listenToTitles();
+        auto named = [this](const Reply& reply) {
+            if (reply.ok()) nickname_ = reply.data()["nickname"].text();
+        };
+        Machine::requestMsg("centIndex", {{"_accid", accid_}}, alive(this, named));
+        askRecords();
+        ask(kSkins, "oaccid");
+        ask(kFriends, "other_accid");
+        if (accid_ == PD::user.accid) AM::getBagGiftList();
+    }
+
+    void askRecords() override {
+        for (const char* record : kRecords)
+            if (!known(record).exists()) ask(record, "_accid");
+    }
+
+private:
+    // Two drapes over everything, which part at once; nothing waits for them.
+    void openCurtain() {
+        const Size half{Stage::size().width / 2, Stage::size().height};
+        for (int side : {-1, 1}) {
+            auto* drape = add<Image>("profile/drape");
+            drape->setOrder(1);
+            drape->setSize(half);
+            drape->setScale(-side, 1);
+            drape->setPosition(Stage::centre() + Vec2{side * half.width / 2, 0});
+            drape->run(Act::sequence(
+                {Act::ease(Ease::in2, Act::moveBy(kCurtainSeconds, {side * half.width, 0})), Act::removeSelf()}));
+        }
+    }
+
+    // The widest screens draw the backdrop out, and its curtain moves.
+    void hangOnCurtain() {
+        const double out = std::max(0.0, Stage::size().width / kBackdrop - 1) * kFromCurtain;
+        for (const char* hangs : {"scrollLeft", "exchangeCode", "familyQuit"}) AM::setPos(node(hangs), {}, {-out, 0});
+    }
+
+    static std::string nameOf(int tab) { return "tab_" + std::to_string(tab); }
+
+    void ask(const std::string& link, const char* whose) {
+        auto answered = [this, link](const Reply& reply) {
+            if (reply.ok()) take(link, reply.data());
+            else if (link == kFriends) TipMg::showTip(reply.message());
+        };
+        Machine::requestMsg(link, {{whose, accid_}}, alive(this, answered), {.withAnimi = false});
+    }
+
+    void listenToTitles() {
+        whenKnown(this, "centIndex", [this](const Json& card) { showSign(card["showList"]); });
+        listen(TM::UPDATE_TITLE, [this](const Event& event) {
+            if (accid_ == PD::user.accid) showSign(event.value);
+        });
+        listen(TM::UPDATE_TITLE_EFF, [this](const Event& event) {
+            if (event.value["accid"].text() == accid_)
+                playTitleScene(event.value["titleId"].integer(), node("titleSky"), node("titleSign"));
+        });
+    }
+    void showSign(const Json& titles) {
+        auto sign = node("titleChl");
+        const bool there =
+            std::ranges::any_of(titles, [](const Json& title) { return title["id"].integer() == kStarTitle; });
+        if (there == !sign->children().empty()) return;
+        sign->removeChildren();
+        Skeleton* star = there ? AM::addSpine(sign, kStarSign, {.pos = Vec2{0, kSignFalls}}) : nullptr;
+        if (star) star->run(Act::moveBy(kSignSeconds, {0, -kSignFalls}));
+    }
+
+    void choose(int tab) {
+        if (tab == chosen_) return;
+        BaseGame*& page = pages_[size_t(tab) - 1];
+        if (!page) page = Panels::open(kPages[size_t(tab) - 1].page, {{"accid", accid_}}, this);
+        if (!page) return;  // the player has read that it will come
+        chosen_ = tab;
+        setPicture("theatre", kPages[size_t(tab) - 1].scene);
+        setVisible("titleChl", tab == kHome);
+        AM::addSpine(node(nameOf(tab)), "spine/rank/wjms_kuang", {.loop = false, .autoRemove = true});
+        for (int other = kHome; other <= int(kPages.size()); ++other) {
+            node(nameOf(other))->child("sel")->setVisible(other == tab);
+            if (BaseGame* there = pages_[size_t(other) - 1]) there->setVisible(other == tab);
+        }
+    }
+
+    void askToDismiss() {
+        std::string question = AM::setLanguage(kAsksToDismiss);
+        if (const size_t name = question.find("%s"); name != std::string::npos)
+            question.replace(name, 2, RichText::escaped(nickname_));
+        DialogMg::showDialog(question, {.showType = DialogMg::custom,
+                                        .func = [accid = accid_] { FamilyService::c2sFamilyKickOut(accid); },
+                                        .cancelText = LG::userinfoTip::thinkAgain,
+                                        .showClose = true});
+    }
+
+    const std::string accid_;
+    const bool fromFamily_;  // opened by somebody who may dismiss this player
+    std::string nickname_;
+    int chosen_ = 0;
+    std::array<BaseGame*, kPages.size()> pages_{};  // null: not chosen yet
+};
+
+Panels::Entry entry("UserInfoPanel", [](const Json& para) { return make<UserInfoPanel>(para); });
+}  // namespace
+
+const Json& ProfileWindow::known(const std::string& link) const {
+    static const Json nothing{};
+    auto found = known_.find(link);
+    return found == known_.end() ? nothing : found->second;
+}
+
+void ProfileWindow::take(const std::string& link, const Json& data) {
+    known_[link] = data;
+    const auto [first, last] = waiting_.equal_range(link);
+    for (auto one = first; one != last; ++one) one->second(data);
+}
+
+void ProfileWindow::whenKnown(Node* page, const std::string& link, std::function<void(const Json& data)> fn) {
+    if (const Json& data = known(link); data.exists()) fn(data);
+    waiting_.emplace(link, alive(page, std::move(fn)));
+}

@@ -1,0 +1,139 @@
+// Who came by: the visitors of a profile, and those who have guarded a player, whose heart can be lit in return.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/Text.h"
+#include "src/parts/lists/ListOf.h"
+#include "src/parts/players/Avatar.h"
+#include "src/parts/players/PlayerRow.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/userInfo/Texts.h"
+
+namespace {
+constexpr double kGuard = 0.5;
+
+struct Visit {
+    explicit Visit(const Json& record)
+        : who(record),
+          place(record["location"]["province"].text() + " " + record["location"]["city"].text()),
+          past(record["pastTimes"].number()),
+          lit(record["is_light"].integer() == 1) {
+        who.dressLv = int(record["dress_lv"].integer());
+        who.tier = AM::Tier(int(record["danId"].integer()), "x" + std::to_string(record["danStar"].integer()));
+    }
+    AM::PlayerCard who;
+    std::string place;
+    double past;  // seconds
+    bool lit;     // the viewer has lit their heart
+};
+
+std::string timeAgo(double seconds) {
+    using namespace LG::userinfoTip;
+    const AM::DayTime past = AM::formatTime(seconds);
+    for (const auto& [number, unit] : {std::pair{past.days, tianqian},
+                                       {past.hours, xiaoshiqian},
+                                       {past.minutes, fenzhongqian},
+                                       {past.seconds, miaoqian}})
+        if (number > 0) return std::to_string(number) + unit;
+    return justNow;
+}
+
+void showVisit(const ByName& row, const Visit& visit) {
+    AM::showPlayer(row, visit.who);
+    row.setText("placeText", visit.place);
+    row.setText("time", timeAgo(visit.past));
+}
+
+std::vector<Visit> visitsIn(const Json& data) {
+    std::vector<Visit> visits;
+    for (const Json& record : data["list"]) visits.emplace_back(record);
+    return visits;
+}
+
+class VistorRecrdPanel : public BaseGame {
+public:
+    explicit VistorRecrdPanel(const Json& para) : accid_(para["accid"].text(PD::user.accid)) {}
+    void onEnter() override {
+        load("userinfo/extra/myVisitor.csb");
+        AM::nodeAction(node("bg"));
+        onTap("close", [this] { close(); });
+        visits_.build(
+            {.host = node("list"), .layout = "userinfo/extra/visitorRow.csb", .silent = true, .empty = node("empty")},
+            [](ListCell& cell, const Visit& visit) {
+                showVisit(cell, visit);
+                cell.onTap("reVisitBtn", [accid = visit.who.accid] { AM::openUserInfoPanel(accid); });
+            });
+        auto answered = [this](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            visits_.show(visitsIn(reply.data()));
+            setText("text1", reply.data()["todayTimes"].text("0"));
+            setText("text2", reply.data()["yesterdayTimes"].text("0"));
+            setText("text3", reply.data()["totalTimes"].text("0"));
+        };
+        auto ask = [this, answered] {
+            firstLoad(this, [=, this] {
+                Machine::requestMsg("visitor_record", {{"_accid", accid_}}, alive(this, answered));
+            });
+        };
+        listen(TM::NEW_DAY, ask);
+        ask();
+    }
+
+private:
+    const std::string accid_;
+    ListOf<Visit> visits_;
+};
+Panels::Entry visitors("VistorRecrdPanel", [](const Json& para) { return make<VistorRecrdPanel>(para); });
+
+class GuardRecrdPanel : public BaseGame {
+public:
+    explicit GuardRecrdPanel(const Json& para) : accid_(para["accid"].text(PD::user.accid)) {}
+    void onEnter() override {
+        load("userinfo/extra/protectRecord.csb");
+        AM::nodeAction(node("bg"));
+        onTap("btn_close", [this] { close(); });
+        guards_.build(
+            {.host = node("list"), .layout = "userinfo/extra/guardRow.csb", .silent = true, .empty = node("empty")},
+            [this](ListCell& cell, const Visit& visit) {
+                showVisit(cell, visit);
+                cell.setVisible("lit", visit.lit);
+                cell.setVisible("off", !visit.lit);
+                cell.node("heart")->setTouchEnabled(!visit.lit);
+                cell.onTap(
+                    "heart", [this, accid = visit.who.accid] { light(accid); }, kGuard);
+            });
+        auto answered = [this](const Reply& reply) {
+            if (reply.ok()) guards_.show(visitsIn(reply.data()));
+            else TipMg::showTip(reply.message());
+        };
+        auto ask = [this, answered] {
+            firstLoad(this, [=, this] {
+                Machine::requestMsg("guard_record", {{"_accid", accid_}}, alive(this, answered));
+            });
+        };
+        listen(TM::NEW_DAY, ask);
+        ask();
+    }
+
+private:
+    // The row may show somebody else by the time of the answer.
+    void light(const std::string& accid) {
+        auto answered = [this, accid](const Reply& reply) {
+            if (!reply.ok()) return TipMg::showTip(reply.message());
+            for (Visit& visit : guards_.records())
+                if (visit.who.accid == accid) visit.lit = true;
+            guards_.refresh();
+        };
+        Machine::requestMsg("spot_guard", {{"_accid", accid}}, alive(this, answered));
+    }
+
+    const std::string accid_;
+    ListOf<Visit> guards_;
+};
+Panels::Entry guards("GuardRecrdPanel", [](const Json& para) { return make<GuardRecrdPanel>(para); });
+}  // namespace

@@ -1,0 +1,61 @@
+#include "src/screens/xunbao/Hunt.h"
+
+#include <algorithm>
+
+#include "engine/scene/Events.h"
+#include "src/base/tables/TagMg.h"
+#include "src/features/shop/Treasure.h"
+
+namespace {
+constexpr int kChestForAdvert = 2;
+
+// Two of the kinds take diamonds, all others tries.
+double priceOf(const Json& kind) {
+    const int64_t type = kind["type"].integer();
+    return type == 3 || type == 4 ? kind["num"].number() : 0;
+}
+
+void tellDot() { Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, TreasureHunt(PD::treasureData.data).pays()); }
+}  // namespace
+
+HuntChest::HuntChest(const Json& record)
+    : value(record["treasureValue"].integer()),
+      status(Status(std::clamp<int64_t>(record["status"].integer(), unreached, claimed))),
+      forAdvert(record["video"].integer() == kChestForAdvert),
+      level(int(std::max<int64_t>(1, record["chestLv"].integer()))),
+      props(record["props"]) {}
+
+TreasureHunt::TreasureHunt(const Json& details)
+    : rules(details["title"].text()),
+      price(priceOf(details["typeInfo"])),
+      triesLeft(details["treasureSurplus"].integer()),
+      value(details["treasureValue"].integer()) {
+    for (const Json& draw : details["videoInfo"]) adverts.insert(draw.integer());
+    for (const Json& prize : details["rewards"]) prizes.push_back({prize["id"].integer(), prize["num"]});
+    for (const Json& chest : details["cumulativeRewards"]) chests.emplace_back(chest);
+}
+
+bool TreasureHunt::pays() const {
+    return triesLeft > 0 ||
+           std::ranges::any_of(chests, [](const HuntChest& chest) { return chest.status == HuntChest::claimable; });
+}
+
+void bookHuntDraw(const Json& reply) {
+    Json& details = PD::treasureData.data;
+    details.set("treasureSurplus", reply["surplus"].integer(-1)).set("treasureValue", reply["treasureValue"]);
+    Json& chests = details.put("cumulativeRewards");
+    for (int i = 0; i < int(chests.size()); ++i)
+        if (chests[i]["treasureValue"] == reply["treasureValue"])
+            chests.item(i).set("status", int(HuntChest::claimable));
+}
+
+void bookHuntChest(int64_t value) {
+    if (Json* chest = PD::treasureData.data.put("cumulativeRewards").find("treasureValue", value))
+        chest->set("status", int(HuntChest::claimed));
+    tellDot();
+}
+
+void endHunt() {
+    PD::treasureData.baseData.set("switch", false);
+    Events::dispatch(TM::UPDATE_XUNBAO_OPEN_STATE);
+}

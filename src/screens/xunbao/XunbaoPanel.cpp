@@ -1,0 +1,327 @@
+// The treasure hunt: the captain's scarf points at the prize at which the ship's helm comes to rest, and each turn sails
+// the little boat on towards the chests.
+
+#include "engine/widgets/Widgets.h"
+#include "src/base/tables/GamePointData.h"
+#include "src/base/tables/TagMg.h"
+#include "src/base/texts/RichText.h"
+#include "src/base/texts/Text.h"
+#include "src/features/modes/FuncLocks.h"
+#include "src/features/rewards/Award.h"
+#include "src/features/shop/Treasure.h"
+#include "src/parts/goods/Items.h"
+#include "src/parts/goods/ItemTexts.h"
+#include "src/parts/requests/Ads.h"
+#include "src/parts/requests/Machine.h"
+#include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
+#include "src/parts/widgets/Layout.h"
+#include "src/parts/widgets/PrizeWheel.h"
+#include "src/parts/windows/FirstLoad.h"
+#include "src/parts/windows/Panels.h"
+#include "src/parts/windows/TipPanel.h"
+#include "src/player/User.h"
+#include "src/screens/xunbao/Texts.h"
+#include "src/screens/xunbao/XunbaoItemTipPanel.h"
+
+namespace {
+constexpr int kPage = 1600702, kOver = -4001, kChestDots = 1000;
+constexpr int kSlots = 8, kLevels = 4;
+constexpr const char* kLively[kLevels] = {"animation0", "animation1", "animation2", "animation3"};  // chests, by level
+constexpr double kRest = 0.1, kSailing = 0.6, kAhead = 30, kBreath = 2;
+constexpr double kRulesWide = 321, kRulesGap = 10;
+constexpr Color kMarked{255, 161, 8}, kBrown{200, 118, 40}, kRed{242, 77, 90};
+
+// Where the chests stand on the way, and how far the boat has come. Each chest takes a piece of the way for itself; the
+// rest is shared out by value.
+struct Way {
+    static constexpr double kStart = 40, kChest = 40;
+    Way(double width, const std::vector<HuntChest>& chests)
+        : width(width),
+          shared(width - kStart / 2 - kChest / 2 - (double(chests.size()) - 1) * kChest),
+          chests(chests) {}
+
+    double share(int64_t value) const {
+        return double(value) / double(std::max<int64_t>(1, chests.back().value)) * shared;
+    }
+    double placeOf(size_t chest) const {
+        return kStart / 2 + share(chests[chest].value) + double(chest) * kChest + kChest / 2;
+    }
+    double sailed(int64_t value) const {
+        const auto reached =
+            std::ranges::count_if(chests, [&](const HuntChest& chest) { return chest.value <= value; });
+        return std::min(width, kStart / 2 + double(reached) * kChest + share(value));
+    }
+
+    double width, shared;
+    const std::vector<HuntChest>& chests;
+};
+
+class XunbaoPanel : public BaseGame {
+public:
+    void onEnter() override {
+        using namespace PD;
+        for (const char* ad : {TM::AD_VIDXBZP, TM::AD_VIDXBLJJL}) AM::preloadAd(ad);
+        if (getFuncState(funcEnums::ActXunbao) < funcLockStateEnums::End)
+            setFuncState(funcEnums::ActXunbao, funcLockStateEnums::End);
+        load("xunbao/Xunbao.csb");
+        AM::placeMusic(this, "boat");
+        tellPage(kPage, "Button_back");
+        AM::setPos(node("Node_leftTop"), {-1, 1});
+        AM::setPos(node("Node_rightTop"), {1, 1});
+        listen(TM::UPDATE_DIAMOND, [this] { showMoney(); });
+        listen(TM::UPDATE_COIN, [this] { showMoney(); });
+        showMoney();
+        onTap("Button_chou", [this] {
+            if (hunt_.prizes.empty()) return;
+            Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(hunt_.value + 1));
+            drawLot();
+        });
+        listen(TM::UPDATE_XUNBAO_OPEN_STATE, [this] {  // the hall has heard of a hunt
+            if (PD::treasureData.data["activity_id"] != PD::treasureData.baseData["activity_id"]) ask();
+        });
+        breathe();
+        show();
+        onNewDay([this] { ask(); }, [this] { return turning_ || asking_; });
+        ask();
+    }
+    void onExit() override { AM::showOnTheWayOut(std::exchange(show_, {})); }
+
+private:
+    void showMoney() {
+        if (turning_) return;  // what was won is still to be seen
+        setText("diamond/num", PD::user.diamond_str);
+        setText("coin/num", PD::user.coin_str);
+    }
+    void breathe() { AM::setNodeBubbling(node("Button_chou"), kBreath); }
+
+    void ask() {
+        auto came = [this] {
+            if (!turning_) show();
+        };
+        auto load = [this, came] { AM::getTreasureData(alive(this, came)); };
+        firstLoad(this, load, {}, [this] { return !hunt_.prizes.empty(); });
+    }
+
+    void show() {
+        hunt_ = TreasureHunt(PD::treasureData.data);
+        const Json& base = PD::treasureData.baseData;
+        setText("Text_activeTime", LG::activeTime + base["startTime"].text() + "-" + base["endTime"].text());
+        showRules();
+        showPrizes();
+        showButton();
+        buildWay();
+    }
+
+    void showRules() {
+        auto host = node("Node_tip");
+        host->removeChildren();
+        if (hunt_.prizes.empty()) return;
+        RichText* text = AM::addRichText(host, {.width = kRulesWide, .lineSpace = kRulesGap});
+        for (const auto& part : AM::getDecodeColorText(hunt_.rules))
+            text->push({.color = part.spColor ? kMarked : Color{}, .text = part.content, .size = 24});
+    }
+
+    void showPrizes() {
+        for (int i = 0; i < kSlots; ++i) {
+            auto slot = node("Image_item_" + std::to_string(i + 1));
+            const TreasureHunt::Prize* prize = size_t(i) < hunt_.prizes.size() ? &hunt_.prizes[size_t(i)] : nullptr;
+            const auto icon = prize ? AM::getItemIcon(prize->id) : std::nullopt;
+            slot->setVisible(bool(icon));
+            if (!icon) continue;
+            const ByName cell(slot);
+            AM::showItemIcon(cell.node<Image>("icon"), *icon, 0.66);
+            cell.setText("num", "x" + prize->num.text());
+            slot->setTouchEnabled(true);
+            slot->onClick([this, id = prize->id] {
+                AM::playSound(TM::CLICK_BUT);
+                AM::awardDetails(this, id);
+            });
+        }
+    }
+
+    void showButton() {
+        const bool known = !hunt_.prizes.empty(), diamonds = hunt_.price > 0;
+        setVisible("Node_diamonds", known && diamonds);
+        setVisible("Node_times", known && !diamonds);
+        setText("Node_diamonds/Text_num", Json(hunt_.price).text());
+        auto times = node("Node_times/line");
+        times->removeChildren();
+        RichText* text = AM::addRichText(times, {.anchor = {0.5, 0.5}});
+        text->push({.color = kBrown, .text = LG::xunbaoData::leftTip[0], .size = 22});
+        text->push({.color = kRed, .text = std::to_string(hunt_.triesLeft), .size = 22});
+        text->push({.color = kBrown, .text = LG::xunbaoData::leftTip[1], .size = 22});
+        setVisible("Node_textCenter/Image_ad", known && hunt_.wantsAdvert());
+        if (known && hunt_.wantsAdvert()) AM::checkAdState(node("Node_textCenter/Image_ad"));
+    }
+
+    // --- A draw
+
+    void drawLot() {
+        if (turning_ || asking_) return;
+        if (hunt_.price > 0 && AM::moneyNoEnoughTip(this, AM::Money::diamonds, hunt_.price)) return;
+        if (hunt_.price <= 0 && hunt_.triesLeft <= 0) return TipMg::showTip(LG::xunbaoData::timesNotEnough);
+        asking_ = true;
+        if (!hunt_.wantsAdvert()) return request();
+        Machine::watchAd(this, TM::AD_VIDXBZP, [this](bool seen) {
+            asking_ = seen;
+            if (seen) request();
+        });
+    }
+
+    void request() {
+        // The popup comes when the wheel has stopped; what was won and paid counts now.
+        auto show = std::make_shared<std::function<bool()>>();
+        auto turned = alive(this, [this, show](const Reply& reply) {
+            asking_ = false;
+            if (reply.ok()) {
+                show_ = *show;
+                return turn(reply.data());
+            }
+            TipMg::showTip(reply.message());
+            if (reply["code"].integer() == kOver) endHunt();
+            if (reply.unanswered()) ask();  // the helm may have turned all the same
+        });
+        auto again = [here = Weak<XunbaoPanel>(this)] {
+            here && here->there() ? here->drawLot() : void(Panels::open("XunbaoPanel"));
+        };
+        turning_ = true;
+        auto answered = [=, this, here = Weak<Node>(this), price = hunt_.price](const Reply& reply) mutable {
+            if (reply.ok()) {
+                if (price > 0) PD::setDiamond(-price, true);
+                bookHuntDraw(reply.data());
+                AM::AwardPara para{.hidden = !::there(here)};
+                if (reply.data()["surplus"].integer() > 0)
+                    para.addBtnData = RewardPara::Button{LG::xunbaoData::chouAgain, again};
+                *show = AM::bookCommonAward(reply.data(), para);
+            } else if (::there(here)) {
+                turning_ = false;
+            }
+            turned(reply);
+        };
+        Machine::requestMsg("treasure_lottery", {{"actId", PD::treasureData.data["activity_id"]}}, answered,
+                            {.books = true});
+    }
+
+    void turn(const Json& won) {
+        auto button = node("Button_chou");
+        button->stopActions();
+        button->setScale(1);
+        setVisible("Button_chou/ring", false);
+        const int prize = int(won["idx"].integer(-1));
+        auto ended = [this] { after(kRest, [this] { stop(); }); };
+        if (prize < 0 || prize >= kSlots) return ended();
+        turnWheel(node("Node_items"), {.prize = prize, .prizes = kSlots, .upright = true, .stopped = ended});
+    }
+
+    void stop() {
+        turning_ = false;
+        setVisible("Button_chou/ring", true);
+        breathe();
+        AM::addSpine(node("Button_chou"), "spine/xunbao/zhuanpan_g", {.loop = false, .autoRemove = true});
+        hunt_ = TreasureHunt(PD::treasureData.data);
+        showMoney();
+        showButton();
+        sail(kSailing);
+        for (const HuntChest& chest : hunt_.chests) showChest(chest);
+        std::exchange(show_, {})();
+        tellDot();
+    }
+
+    void tellDot() const { Events::dispatch(TM::UPDATE_XUNBAO_TIMES_STATE, hunt_.pays()); }
+
+    // --- The chests
+
+    static std::string nameOf(const HuntChest& chest) { return "awardItem" + std::to_string(chest.value); }
+
+    void buildWay() {
+        auto bar = node("LoadingBar_1");
+        for (const std::string& name : std::exchange(chests_, {}))
+            if (auto old = bar->child(name)) old->remove();
+        setVisible("awardItem", false);
+        setVisible("boat", !hunt_.chests.empty());
+        if (hunt_.chests.empty()) return;
+        const Way way(bar->width(), hunt_.chests);
+        for (size_t i = 0; i < hunt_.chests.size(); ++i) {
+            const HuntChest& chest = hunt_.chests[i];
+            Ref<Node> cell = node("awardItem")->clone();
+            cell->setName(nameOf(chest));
+            cell->setVisible(true);
+            cell->setX(way.placeOf(i));
+            bar->addChild(cell);
+            chests_.push_back(nameOf(chest));
+            showChest(chest);
+        }
+        sail(0);
+    }
+
+    void sail(double seconds) {
+        setText("Text_lingjiangValue", std::to_string(hunt_.value));
+        if (hunt_.chests.empty()) return;
+        auto bar = node<Bar>("LoadingBar_1");
+        const double x = Way(bar->width(), hunt_.chests).sailed(hunt_.value);
+        auto boat = node("boat");
+        if (seconds > 0) {
+            bar->runTo(x / bar->width() * 100, seconds);
+            boat->run(Act::moveTo(seconds, {x + kAhead, boat->y()}));
+        } else {
+            bar->setPercent(x / bar->width() * 100);
+            boat->setX(x + kAhead);
+        }
+    }
+
+    void showChest(const HuntChest& chest) {
+        const ByName cell(node("LoadingBar_1/" + nameOf(chest)));
+        const bool claimable = chest.status == HuntChest::claimable, claimed = chest.status == HuntChest::claimed;
+        cell.setText("numCenter/Text_num", std::to_string(chest.value));
+        cell.setVisible("numCenter/Image_ad", chest.forAdvert && !claimed);
+        if (chest.forAdvert && !claimed)
+            AM::checkAdState(cell.node("numCenter/Image_ad"), [](Node* mark) { mark->setScale(0.6); });
+        cell.setPicture("Image_bg", (claimed ? "xunbao/xb_item_open_" : "xunbao/xb_item_close_") +
+                                        std::to_string(chest.level) + ".png");
+        cell.setVisible("Image_bg", !claimable);
+        cell.setVisible("Image_get", claimed);
+        cell.setVisible("Image_red", claimable);
+        auto lively = cell.node("animi");
+        lively->removeChildren();
+        if (claimable)
+            AM::addSpine(lively, "spine/xunbao/zhuanpan_jiangpin",
+                         {.playName = kLively[std::min(chest.level, kLevels) - 1]});
+        cell.onTap("touch", [this, chest] { tapped(chest); });
+    }
+
+    void tapped(const HuntChest& chest) {
+        Machine::pageDot(kPage, GPD::TYPE_CLICK, std::to_string(kChestDots + chest.value));
+        auto cell = node("LoadingBar_1/" + nameOf(chest) + "/touch");
+        if (chest.status != HuntChest::claimable) {
+            auto tip = make<XunbaoItemTipPanel>(chest, cell->worldPoint({cell->width() / 2, cell->height()}));
+            return node("popPanel")->addChild(tip);
+        }
+        auto shown = [this] {
+            hunt_ = TreasureHunt(PD::treasureData.data);
+            for (const HuntChest& each : hunt_.chests) showChest(each);
+            tellDot();
+        };
+        auto refused = [](const Reply& reply) {
+            TipMg::showTip(reply.message());
+            if (reply["code"].integer() == kOver) endHunt();
+            return reply["code"].integer() != kOver;
+        };
+        AM::claimAward(cell, "treasure_cumulative",
+                       {{"actId", PD::treasureData.data["activity_id"]}, {"num", chest.value}},
+                       {.booked = [value = chest.value](const Json&) { bookHuntChest(value); },
+                        .shown = shown,
+                        .afresh = [this] { ask(); },
+                        .refused = refused,
+                        .ad = chest.forAdvert ? TM::AD_VIDXBLJJL : ""});
+    }
+
+    TreasureHunt hunt_{Json()};
+    bool turning_ = false;  // the wheel, from the request on
+    bool asking_ = false;
+    std::function<bool()> show_;       // the popup of what was won
+    std::vector<std::string> chests_;  // as they are called on the way
+};
+
+Panels::Entry entry("XunbaoPanel", [](const Json&) { return make<XunbaoPanel>(); });
+}  // namespace
