@@ -3,7 +3,7 @@
 #include "engine/scene/Stage.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/parts/windows/Notice.h"
+#include "src/parts/popups/Notice.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Notices.h"
 #include "tests/logged_in.h"

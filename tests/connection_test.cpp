@@ -2,7 +2,7 @@
 
 #include "engine/base/Clock.h"
 #include "src/parts/connection/WifiNode.h"
-#include "src/parts/windows/LoadPanel.h"
+#include "src/parts/popups/LoadPanel.h"
 #include "tests/logged_in.h"
 
 namespace {

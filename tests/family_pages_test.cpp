@@ -5,7 +5,7 @@
 #include "server/Economy.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/family/FamilyService.h"
-#include "src/screens/red/RedMgr.h"
+#include "src/features/hall/RedMgr.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 #include "tests/toast.h"

@@ -4,7 +4,7 @@
 
 #include "engine/text/Text.h"
 #include "server/Residents.h"
-#include "src/base/io/ReqMg.h"
+#include "src/base/tables/ReqMg.h"
 #include "src/parts/requests/Requests.h"
 #include "src/player/User.h"
 #include "src/screens/activityCenter/ActPage.h"

@@ -7,7 +7,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GameData.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/snakes/Snake.h"
 #include "tests/harness.h"
 

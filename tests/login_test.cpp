@@ -7,7 +7,7 @@
 #include "native/Messages.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/settings/ParMg.h"
-#include "src/features/shop/PayManage.h"
+#include "src/features/payment/PayManage.h"
 #include "src/parts/requests/Booking.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/User.h"

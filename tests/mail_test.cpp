@@ -4,7 +4,7 @@
 #include "src/base/settings/Version.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/rewards/RewardPanel.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Revive.h"
 #include "src/features/start/NativeBridge.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/player/Events.h"
 #include "src/player/Honor.h"
 #include "src/player/MatchStart.h"

@@ -5,7 +5,7 @@
 #include "server/Residents.h"
 #include "src/base/tables/TagMg.h"
 #include "src/parts/players/Avatar.h"
-#include "src/parts/windows/TipPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/player/HallState.h"
 #include "src/screens/socialContact/Texts.h"
 #include "tests/logged_in.h"

@@ -9,7 +9,7 @@
 #include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Revive.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/player/Events.h"
 #include "src/player/Honor.h"
 #include "src/player/MatchStart.h"

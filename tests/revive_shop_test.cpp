@@ -2,7 +2,7 @@
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
 #include "src/base/tables/TagMg.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "tests/logged_in.h"
 #include "tests/toast.h"
 

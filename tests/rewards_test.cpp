@@ -9,7 +9,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/shop/OwnedSkins.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/goods/RewardSnake.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/snakes/Skins.h"

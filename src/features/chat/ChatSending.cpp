@@ -10,8 +10,8 @@
 #include "src/features/chat/ChatTexts.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"
 

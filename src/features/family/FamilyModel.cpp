@@ -7,8 +7,8 @@
 #include "src/base/hub/MainScene.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/connection/SystemService.h"
-#include "src/parts/goods/Bag.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "src/features/family/Family.h"
-#include "src/parts/goods/ItemVO.h"
+#include "src/parts/bag/ItemVO.h"
 
 // The records of a list that decode, in its order.
 template <class Record>

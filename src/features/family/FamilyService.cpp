@@ -12,9 +12,9 @@
 #include "src/features/rewards/Award.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/connection/SystemService.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "native/Messages.h"
 #include "src/base/texts/Languages.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -14,8 +14,8 @@
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FightOverlay.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/DialogPanel.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/DialogPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -11,9 +11,9 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/modes/Team.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "src/base/settings/ParMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Revive.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Given.h"
 #include "src/player/User.h"
 

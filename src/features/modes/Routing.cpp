@@ -5,9 +5,9 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/modes/NextMatch.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
 

@@ -4,9 +4,9 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/features/modes/NextMatch.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/OfPlayer.h"
 #include "src/player/User.h"
 

@@ -12,13 +12,13 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Rating.h"
 #include "src/parts/goods/Items.h"
+#include "src/parts/popups/GameGuidePanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/GameGuidePanel.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/parts/windows/WayOut.h"
 
 namespace LG::skinShowcase {

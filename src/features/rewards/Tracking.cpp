@@ -6,9 +6,9 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Login.h"
 #include "src/player/OfPlayer.h"
 

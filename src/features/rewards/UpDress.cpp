@@ -3,9 +3,9 @@
 #include "src/base/hub/MainScene.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
 

@@ -1,9 +1,9 @@
 #include "src/features/shop/Catalogues.h"
 
 #include "src/base/hub/SchedulerUtils.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/player/Login.h"
 #include "src/player/State.h"

@@ -1,8 +1,8 @@
 #include "src/features/shop/Draws.h"
 
 #include "src/features/shop/LuckLottery.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"
 

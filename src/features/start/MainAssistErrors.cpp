@@ -17,11 +17,11 @@
 #include "src/features/modes/Team.h"
 #include "src/parts/connection/Connection.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/DialogPanel.h"
+#include "src/parts/popups/LoadPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/DialogPanel.h"
-#include "src/parts/windows/LoadPanel.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

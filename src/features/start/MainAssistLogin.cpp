@@ -13,8 +13,8 @@
 #include "src/features/modes/Team.h"
 #include "src/parts/connection/Handlers.h"
 #include "src/parts/connection/SocketClient.h"
-#include "src/parts/windows/LoadPanel.h"
-#include "src/parts/windows/Notice.h"
+#include "src/parts/popups/LoadPanel.h"
+#include "src/parts/popups/Notice.h"
 #include "src/player/User.h"
 
 namespace {

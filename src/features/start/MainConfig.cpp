@@ -16,7 +16,7 @@
 #include "src/base/settings/Version.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/windows/TipPanel.h"
+#include "src/parts/popups/TipPanel.h"
 
 namespace {
 constexpr double kFirstWait = 1, kLongestWait = 30;  // between two tries, each twice as long as the one before

@@ -22,10 +22,10 @@
 #include "src/parts/connection/Connection.h"
 #include "src/parts/connection/Handlers.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/player/User.h"
 

@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "src/parts/connection/SocketMessage.h"
-#include "src/parts/windows/LoadPanel.h"
+#include "src/parts/popups/LoadPanel.h"
 
 struct ConnectionNames {
     int connect, disconnect, check, heartbeat;         // ids

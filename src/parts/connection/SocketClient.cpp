@@ -4,16 +4,16 @@
 #include "shell/PhoneShell.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/io/ReqMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
+#include "src/base/tables/ReqMg.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/parts/connection/Connection.h"
 #include "src/parts/connection/Handlers.h"
+#include "src/parts/popups/RetryDialog.h"
 #include "src/parts/requests/Reports.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/RetryDialog.h"
 #include "src/player/User.h"
 
 namespace {

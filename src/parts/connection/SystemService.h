@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/io/Json.h"
-#include "src/parts/goods/ItemVO.h"
+#include "src/parts/bag/ItemVO.h"
 
 struct ItemShopTab {
     std::string tagName;             // its title

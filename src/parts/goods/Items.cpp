@@ -9,7 +9,7 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/ByName.h"
 #include "src/parts/widgets/Common.h"

@@ -9,11 +9,11 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TextUtils.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/ButtonEx.h"
 #include "src/parts/widgets/Color.h"
 #include "src/parts/widgets/Remembered.h"
-#include "src/parts/windows/TipPanel.h"
 
 namespace {
 constexpr const char* kBar = "TabButtonsTableViewEx";

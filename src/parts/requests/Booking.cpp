@@ -8,7 +8,7 @@
 #include "engine/scene/Events.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/tables/TagMg.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"

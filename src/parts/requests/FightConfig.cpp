@@ -2,8 +2,8 @@
 
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Version.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 
 namespace {
 constexpr int kServerTunes = 180;

@@ -1,7 +1,7 @@
 #include "src/parts/requests/Loading.h"
 
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace AM {

@@ -1,7 +1,7 @@
 #include "src/parts/requests/Phone.h"
 
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 
 namespace AM {
 void copyToClipBoard(const std::string& content) {

@@ -1,7 +1,7 @@
 #include "src/parts/requests/Reports.h"
 
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 
 void AM::reportConnectSocketInfo(ConnectReport reportType, const Json& info, bool isConnect) {
     Json report = {{"info", info.dump()}, {"isConnect", isConnect}};

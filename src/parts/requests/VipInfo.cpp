@@ -5,9 +5,9 @@
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/tables/TagMg.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/player/User.h"
 

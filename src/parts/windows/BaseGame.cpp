@@ -15,10 +15,10 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
+#include "src/parts/popups/DialogPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/DialogPanel.h"
 #include "src/parts/windows/WayOut.h"
 
 namespace {

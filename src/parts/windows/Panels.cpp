@@ -5,7 +5,7 @@
 #include "engine/base/Log.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/texts/Languages.h"
-#include "src/parts/windows/TipPanel.h"
+#include "src/parts/popups/TipPanel.h"
 
 namespace {
 std::map<std::string, Panels::Factory>& table() {

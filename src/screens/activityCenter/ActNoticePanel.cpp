@@ -3,15 +3,15 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
-#include "src/features/rewards/EventPoster.h"
+#include "src/features/hall/EventPoster.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ScrollGrid.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Given.h"
 
 namespace {

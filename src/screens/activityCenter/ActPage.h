@@ -12,8 +12,8 @@
 //     Panels::Entry entry("WheelPage", [](const Json& para) { return make<WheelPage>(para); });
 
 #include "src/features/rewards/Award.h"
+#include "src/parts/popups/RulesPanel.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/RulesPanel.h"
 
 class ActCenterPanel;
 class Reply;

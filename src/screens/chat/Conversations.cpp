@@ -10,9 +10,9 @@
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatTexts.h"
 #include "src/parts/players/PlayerRow.h"
+#include "src/parts/popups/DialogPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/DialogPanel.h"
 #include "src/screens/chat/ChatProfiles.h"
 #include "src/screens/chat/PlayerLine.h"
 

@@ -7,7 +7,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/shop/Vip.h"
 #include "src/parts/players/PlayerRow.h"
-#include "src/parts/windows/Effects.h"
+#include "src/parts/popups/Effects.h"
 #include "src/player/User.h"
 
 namespace {

@@ -12,11 +12,11 @@
 #include "src/features/chat/ChatTexts.h"
 #include "src/features/friends/Friends.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/LimitedField.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/chat/ChatProfiles.h"
 

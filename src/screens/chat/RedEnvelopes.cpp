@@ -5,10 +5,10 @@
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/chat/ChatTexts.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/chat/ChatProfiles.h"
 

@@ -1,6 +1,6 @@
 // The poster of the first seven days, which the hall shows once a day. Each of its three looks has its own animations.
 
-#include "src/features/rewards/EventPoster.h"
+#include "src/features/hall/EventPoster.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"

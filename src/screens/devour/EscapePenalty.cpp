@@ -5,11 +5,11 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
+#include "src/parts/popups/DialogPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
-#include "src/parts/windows/DialogPanel.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Honor.h"
 #include "src/screens/devour/Texts.h"
 

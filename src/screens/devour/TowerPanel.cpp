@@ -2,9 +2,9 @@
 
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/group/MatchingBar.h"
 #include "src/screens/group/Rooms.h"

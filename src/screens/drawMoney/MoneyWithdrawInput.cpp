@@ -2,11 +2,11 @@
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/features/shop/Withdraw.h"
+#include "src/features/payment/Withdraw.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/drawMoney/Texts.h"
 
 namespace {

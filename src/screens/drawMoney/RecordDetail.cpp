@@ -8,7 +8,7 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
-#include "src/features/shop/Withdraw.h"
+#include "src/features/payment/Withdraw.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"

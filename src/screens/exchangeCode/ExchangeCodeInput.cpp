@@ -2,10 +2,10 @@
 
 #include "engine/text/TextField.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/QuietPage.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/exchangeCode/GiftCode.h"
 
 namespace {

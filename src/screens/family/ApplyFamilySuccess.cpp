@@ -4,7 +4,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/rewards/Award.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"

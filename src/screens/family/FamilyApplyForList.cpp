@@ -10,12 +10,12 @@
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/players/PlayerRow.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 
 namespace {
 using namespace FamilyService;

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "src/features/family/Family.h"
-#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/popups/GameGuidePanel.h"
 
 // The badge, in the middle of `holder`. Again for another one.
 void showFamilyIcon(Node* holder, const FM::Style& style);

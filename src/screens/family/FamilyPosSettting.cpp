@@ -7,10 +7,10 @@
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/family/Members.h"
 #include "src/screens/family/RightsForm.h"
 

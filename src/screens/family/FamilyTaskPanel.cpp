@@ -8,12 +8,13 @@
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
+#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/Routing.h"
+#include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/lists/TabRow.h"
-#include "src/parts/requests/Ads.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
@@ -22,7 +23,6 @@
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
-#include "src/screens/red/RedMgr.h"
 
 namespace {
 using namespace FamilyService;

@@ -10,12 +10,12 @@
 #include "src/parts/connection/SystemService.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
+#include "src/parts/popups/RulesPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/RulesPanel.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -8,10 +8,10 @@
 #include "src/features/family/FamilyService.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
 

@@ -1,7 +1,7 @@
 #include "src/screens/family/Members.h"
 
 #include "src/parts/players/PlayerRow.h"
-#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/popups/DialogPanel.h"
 
 void showMember(const ByName& row, const FamilyMemberVO& member, bool mayDismiss) {
     AM::PlayerCard card;

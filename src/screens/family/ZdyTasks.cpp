@@ -11,15 +11,15 @@
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/features/modes/Routing.h"
-#include "src/features/shop/UseDiamondDialog.h"
+#include "src/features/payment/UseDiamondDialog.h"
 #include "src/parts/players/PlayerRow.h"
+#include "src/parts/popups/DialogPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountDown.h"
 #include "src/parts/widgets/Remembered.h"
-#include "src/parts/windows/DialogPanel.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 // A revive offer in which the game says what pays: cards, while there are enough of them, else diamonds.
 
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/player/User.h"
 #include "src/screens/fight/RevivePanel.h"
 

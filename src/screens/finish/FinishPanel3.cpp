@@ -10,6 +10,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/family/Family.h"
 #include "src/features/friends/ShareButton.h"
+#include "src/features/hall/PopupService.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/rewards/Evaluate.h"
@@ -17,12 +18,12 @@
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/shop/Vip.h"
 #include "src/parts/goods/Items.h"
+#include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/GameGuidePanel.h"
 #include "src/parts/windows/ModuleMgr.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
@@ -31,7 +32,6 @@
 #include "src/screens/finish/HeightChart.h"
 #include "src/screens/finish/ResultsPanel.h"
 #include "src/screens/finish/Texts.h"
-#include "src/screens/popup/PopupService.h"
 
 namespace {
 const ResultsRow kEndless{.dayKey = "settleAd_today",

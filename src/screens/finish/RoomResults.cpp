@@ -8,9 +8,9 @@
 #include "src/features/modes/Team.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/players/Avatar.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/finish/Texts.h"
 

@@ -3,11 +3,11 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/four/Shared.h"
 #include "src/screens/four/Texts.h"
 

@@ -1,8 +1,8 @@
 #include "src/screens/four/FourPlayer.h"
 
 #include "src/base/texts/Text.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Events.h"
 #include "src/screens/four/FourData.h"
 #include "src/screens/four/Texts.h"

@@ -2,11 +2,11 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/texts/Text.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/four/Shared.h"

@@ -10,12 +10,12 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/four/Shared.h"
 

@@ -9,10 +9,10 @@
 #include "src/base/texts/Languages.h"
 #include "src/features/friends/Friends.h"
 #include "src/features/modes/Team.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

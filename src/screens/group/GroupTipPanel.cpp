@@ -2,10 +2,10 @@
 
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/parts/windows/WayOut.h"
 
 namespace {

@@ -4,10 +4,10 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/Team.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

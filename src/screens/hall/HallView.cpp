@@ -9,13 +9,14 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatCards.h"
+#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/shop/Catalogues.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/features/shop/Vip.h"
 #include "src/features/start/Switches.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
@@ -31,7 +32,6 @@
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/hall/Modes.h"
 #include "src/screens/hall/Texts.h"
-#include "src/screens/red/RedMgr.h"
 #include "src/screens/sign/SignDataMg.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #include "src/screens/hall/PopQueue.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 
 #include <algorithm>
 #include <map>

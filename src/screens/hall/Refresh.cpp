@@ -11,7 +11,7 @@
 #include "src/features/shop/LuckLottery.h"
 #include "src/features/shop/Treasure.h"
 #include "src/features/start/Switches.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"

@@ -5,9 +5,9 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/start/Switches.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/screens/hall/HallPanel.h"
 

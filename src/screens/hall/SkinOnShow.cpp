@@ -4,9 +4,9 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/shop/OwnedSkins.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/Snake.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/hall/HallPanel.h"
 

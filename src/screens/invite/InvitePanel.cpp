@@ -11,12 +11,12 @@
 #include "src/base/texts/Languages.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 
 namespace LG {
 namespace invite {

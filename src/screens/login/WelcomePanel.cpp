@@ -6,15 +6,15 @@
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/io/Log.h"
-#include "src/base/io/ReqMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GameData.h"
+#include "src/base/tables/ReqMg.h"
 #include "src/features/start/MainConfig.h"
+#include "src/parts/popups/AgePanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/AgePanel.h"
 #include "src/screens/login/FoodBar.h"
 
 namespace {

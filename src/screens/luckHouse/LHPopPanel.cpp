@@ -1,6 +1,6 @@
 // The poster of the divination house, which the hall shows once when a new month of it begins; and the window with its rules.
 
-#include "src/features/rewards/EventPoster.h"
+#include "src/features/hall/EventPoster.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"

@@ -2,7 +2,7 @@
 
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"

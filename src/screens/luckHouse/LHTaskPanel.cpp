@@ -11,10 +11,10 @@
 #include "src/base/texts/Text.h"
 #include "src/features/shop/Draws.h"
 #include "src/parts/goods/ClaimState.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/luckHouse/Texts.h"
 
 namespace {

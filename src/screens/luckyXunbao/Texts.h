@@ -2,7 +2,7 @@
 // LG: the texts of the lucky draw.
 
 #include "src/base/texts/Languages.h"
-#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/popups/RulesPanel.h"
 
 namespace LG {
 namespace luckyXunbao {

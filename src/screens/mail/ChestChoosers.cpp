@@ -13,11 +13,11 @@
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/backPack/ChestPanels.h"
 #include "src/screens/mail/Texts.h"
 

@@ -7,11 +7,11 @@
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
 #include "src/features/rewards/Award.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace LG {

@@ -8,10 +8,10 @@
 #include "engine/widgets/Scroll.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/shop/SeasonPass.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/passPort/Texts.h"
 
 namespace {

@@ -14,11 +14,11 @@
 #include "src/base/texts/Text.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/goods/Items.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/passPort/Texts.h"
 
 namespace {

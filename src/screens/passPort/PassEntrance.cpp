@@ -8,10 +8,10 @@
 #include "src/base/texts/Text.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/goods/ItemTexts.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/passPort/Pass.h"
 
 namespace {

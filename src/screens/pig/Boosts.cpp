@@ -2,10 +2,10 @@
 // was away.
 
 #include "engine/widgets/Widgets.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPopup.h"
 #include "src/screens/pig/PigPopups.h"

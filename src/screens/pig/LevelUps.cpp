@@ -6,7 +6,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Animation.h"

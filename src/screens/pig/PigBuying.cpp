@@ -1,9 +1,9 @@
 // What comes to the table for money: dishes from the buy button and the shop, super food boxes, and more gold for a while.
 // A plate is kept for a dish until it is known whether it comes.
 
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/screens/pig/Adverts.h"
 #include "src/screens/pig/PigData.h"

@@ -2,9 +2,9 @@
 // day's tasks are counted, and gold comes for an absence.
 
 #include "engine/scene/Action.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPanel.h"
 #include "src/screens/pig/PigPopups.h"

@@ -5,11 +5,11 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Action.h"
+#include "src/parts/popups/Effects.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/Effects.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Events.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"

@@ -6,10 +6,10 @@
 #include "engine/layout/Layouts.h"
 #include "engine/text/Text.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/rank/Texts.h"
 

@@ -3,12 +3,12 @@
 #include "engine/widgets/Widgets.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/rank/Boards.h"
 #include "src/screens/rank/Texts.h"
 

@@ -8,11 +8,11 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Events.h"
 #include "src/screens/rank/Texts.h"
 

@@ -13,12 +13,12 @@
 #include "src/features/rewards/Award.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/parts/connection/SocketClient.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/RealName.h"
 #include "src/player/User.h"
 

@@ -19,13 +19,13 @@
 #include "src/features/modes/TrialSkin.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/ItemTexts.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/scuffle/Texts.h"
 
 namespace GD {

@@ -12,11 +12,11 @@
 #include "src/features/modes/NextMatch.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/ItemTexts.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Reel.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/shiyong/TrialOffer.h"
 

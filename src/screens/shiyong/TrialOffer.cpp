@@ -8,7 +8,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/snakes/SnakeLine.h"

@@ -7,14 +7,14 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/texts/Languages.h"
+#include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Rating.h"
-#include "src/features/shop/PayManage.h"
 #include "src/features/shop/Shop.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

@@ -8,11 +8,11 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/shop/Shop.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/CountStepper.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/shop/Texts.h"
 

@@ -4,8 +4,8 @@
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/TagMg.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/HallState.h"
 #include "src/player/User.h"
 

@@ -10,10 +10,10 @@
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/lists/ScrollGrid.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/skinShop/Texts.h"
 
 namespace Recast {

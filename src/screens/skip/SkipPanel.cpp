@@ -12,14 +12,14 @@
 #include "src/features/modes/Farewell.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/ReviveCost.h"
+#include "src/parts/popups/Notice.h"
+#include "src/parts/popups/RetryDialog.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
-#include "src/parts/windows/Notice.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/RetryDialog.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/skip/Preload.h"
 
 namespace GD {

@@ -14,12 +14,12 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/players/Avatar.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/base/texts/RichText.h"
-#include "src/features/shop/Withdraw.h"
+#include "src/features/payment/Withdraw.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/snakeCarnival/Texts.h"

@@ -5,12 +5,12 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/texts/Text.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Phone.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/snakeCarnival/Texts.h"
 
 namespace {

@@ -10,11 +10,11 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/Routing.h"
 #include "src/parts/goods/ClaimState.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/snakeCarnival/SnakeCarnival.h"
 #include "src/screens/snakeCarnival/Texts.h"
 

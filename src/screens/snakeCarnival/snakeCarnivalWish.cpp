@@ -6,11 +6,11 @@
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/OneByOne.h"
 #include "src/parts/players/Avatar.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/snakeCarnival/SnakeCarnival.h"
 #include "src/screens/snakeCarnival/Texts.h"
 

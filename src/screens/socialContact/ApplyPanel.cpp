@@ -1,10 +1,10 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/friends/Relations.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/socialContact/Boxes.h"
 #include "src/screens/socialContact/Texts.h"
 

@@ -4,15 +4,15 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
+#include "src/parts/adverts/Ads.h"
 #include "src/parts/lists/ListOf.h"
-#include "src/parts/requests/Ads.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/soulSnake/PetView.h"
 
 namespace {

@@ -9,10 +9,10 @@
 #include "src/features/friends/Profile.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/players/Avatar.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/Texts.h"
 

@@ -4,11 +4,11 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/players/PlayerRow.h"
+#include "src/parts/popups/RulesPanel.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/RulesPanel.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/Texts.h"
 

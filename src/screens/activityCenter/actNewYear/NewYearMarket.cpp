@@ -7,9 +7,9 @@
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/activityCenter/actNewYear/ActNewYear.h"
 #include "src/screens/activityCenter/actNewYear/Texts.h"
 

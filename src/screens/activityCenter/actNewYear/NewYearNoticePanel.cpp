@@ -1,6 +1,6 @@
 // The new-year event's poster in the hall.
 
-#include "src/features/rewards/EventPoster.h"
+#include "src/features/hall/EventPoster.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"

@@ -2,7 +2,7 @@
 // LG: what the new-year event says.
 
 #include "src/base/texts/Languages.h"
-#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/popups/RulesPanel.h"
 
 namespace LG::newYear {
 inline const std::vector<RulesPart> helpTip{{"1. 用绿宝石放烟花，每支烟花都会带来一份奖励。"},

@@ -9,9 +9,9 @@
 #include "src/parts/goods/Items.h"
 #include "src/parts/goods/RewardGrid.h"
 #include "src/parts/goods/RewardSnake.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

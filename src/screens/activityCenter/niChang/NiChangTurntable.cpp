@@ -13,13 +13,13 @@
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/widgets/PrizeWheel.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {

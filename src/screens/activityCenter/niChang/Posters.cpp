@@ -4,7 +4,7 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
 #include "src/base/texts/Text.h"
-#include "src/features/rewards/EventPoster.h"
+#include "src/features/hall/EventPoster.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/snakes/SnakeLine.h"

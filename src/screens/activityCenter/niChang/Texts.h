@@ -2,7 +2,7 @@
 // LG: what the themed skins' event says.
 
 #include "src/base/texts/Languages.h"
-#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/popups/RulesPanel.h"
 
 namespace LG {
 namespace niChangTurntable {

@@ -1,4 +1,4 @@
-#include "src/features/shop/PayManage.h"
+#include "src/features/payment/PayManage.h"
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Events.h"
@@ -8,12 +8,12 @@
 #include "src/base/tables/TagMg.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/features/shop/Shop.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/User.h"
 
 namespace {

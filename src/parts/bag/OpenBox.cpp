@@ -1,6 +1,6 @@
-#include "src/parts/goods/OpenBox.h"
+#include "src/parts/bag/OpenBox.h"
 
-#include "src/parts/windows/TipPanel.h"
+#include "src/parts/popups/TipPanel.h"
 
 namespace {
 using Opened = std::function<void(const Reply&)>;

@@ -1,4 +1,4 @@
-#include "src/screens/red/RedMgr.h"
+#include "src/features/hall/RedMgr.h"
 
 #include <map>
 

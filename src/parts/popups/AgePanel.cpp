@@ -1,4 +1,4 @@
-#include "src/parts/windows/AgePanel.h"
+#include "src/parts/popups/AgePanel.h"
 
 #include "engine/layout/Layouts.h"
 #include "src/parts/requests/Machine.h"

@@ -1,4 +1,4 @@
-#include "src/parts/windows/TipPanel.h"
+#include "src/parts/popups/TipPanel.h"
 
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Action.h"

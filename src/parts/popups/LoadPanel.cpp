@@ -1,4 +1,4 @@
-#include "src/parts/windows/LoadPanel.h"
+#include "src/parts/popups/LoadPanel.h"
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"

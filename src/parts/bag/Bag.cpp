@@ -1,4 +1,4 @@
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 
 #include <algorithm>
 #include <set>
@@ -13,8 +13,8 @@
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/GameDay.h"
 #include "src/player/User.h"
 

@@ -1,4 +1,4 @@
-#include "src/base/io/ReqMg.h"
+#include "src/base/tables/ReqMg.h"
 
 #include <unordered_map>
 

@@ -1,4 +1,4 @@
-#include "src/parts/goods/ItemTools.h"
+#include "src/parts/bag/ItemTools.h"
 
 #include <tuple>
 
@@ -7,7 +7,7 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
 #include "src/base/texts/Text.h"
-#include "src/parts/goods/Bag.h"
+#include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/widgets/ByName.h"
 

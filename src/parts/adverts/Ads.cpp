@@ -1,4 +1,4 @@
-#include "src/parts/requests/Ads.h"
+#include "src/parts/adverts/Ads.h"
 
 #include "src/base/settings/ParMg.h"
 #include "src/parts/requests/Machine.h"

@@ -1,11 +1,11 @@
-#include "src/features/shop/Withdraw.h"
+#include "src/features/payment/Withdraw.h"
 
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
 #include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Login.h"
 #include "src/player/PlayerTexts.h"
 

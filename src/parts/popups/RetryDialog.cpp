@@ -1,9 +1,9 @@
-#include "src/parts/windows/RetryDialog.h"
+#include "src/parts/popups/RetryDialog.h"
 
 #include "engine/text/RichText.h"
 #include "src/base/hub/MainScene.h"
+#include "src/parts/popups/DialogPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/parts/windows/DialogPanel.h"
 
 BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
     return DialogMg::showDialog(RichText::escaped(why), {.showType = DialogMg::custom,

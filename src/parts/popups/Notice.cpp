@@ -1,4 +1,4 @@
-#include "src/parts/windows/Notice.h"
+#include "src/parts/popups/Notice.h"
 
 #include <algorithm>
 
@@ -15,10 +15,10 @@
 #include "src/base/texts/Text.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/players/Avatar.h"
+#include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/TipPanel.h"
 #include "src/player/Notices.h"
 #include "src/player/User.h"
 

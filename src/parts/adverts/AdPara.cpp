@@ -1,4 +1,4 @@
-#include "src/parts/requests/AdPara.h"
+#include "src/parts/adverts/AdPara.h"
 
 #include "engine/base/Clock.h"
 #include "src/base/settings/ParMg.h"

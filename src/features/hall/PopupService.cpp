@@ -1,4 +1,4 @@
-#include "src/screens/popup/PopupService.h"
+#include "src/features/hall/PopupService.h"
 
 #include "engine/scene/Events.h"
 #include "native/Messages.h"

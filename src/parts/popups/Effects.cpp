@@ -1,4 +1,4 @@
-#include "src/parts/windows/Effects.h"
+#include "src/parts/popups/Effects.h"
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Action.h"

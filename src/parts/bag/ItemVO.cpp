@@ -1,4 +1,4 @@
-#include "src/parts/goods/ItemVO.h"
+#include "src/parts/bag/ItemVO.h"
 
 #include "src/base/io/Log.h"
 #include "src/base/tables/GameData.h"

@@ -1,4 +1,4 @@
-#include "src/parts/windows/RulesPanel.h"
+#include "src/parts/popups/RulesPanel.h"
 
 #include "engine/widgets/Scroll.h"
 #include "src/base/texts/RichText.h"

@@ -1,4 +1,4 @@
-#include "src/parts/windows/GameGuidePanel.h"
+#include "src/parts/popups/GameGuidePanel.h"
 
 #include <algorithm>
 #include <array>

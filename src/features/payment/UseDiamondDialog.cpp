@@ -1,4 +1,4 @@
-#include "src/features/shop/UseDiamondDialog.h"
+#include "src/features/payment/UseDiamondDialog.h"
 
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"

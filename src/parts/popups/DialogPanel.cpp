@@ -1,4 +1,4 @@
-#include "src/parts/windows/DialogPanel.h"
+#include "src/parts/popups/DialogPanel.h"
 
 #include "engine/base/Guard.h"
 #include "engine/text/RichText.h"
