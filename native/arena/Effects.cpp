@@ -36,7 +36,20 @@ double Effects::bulge(double along) const {
 }
 
 void Effects::tick() {
-    const double tick = kTick * match_.pace(), slower = std::pow(kSlowsDown, match_.pace());
+    const double tick = kTick * match_.pace();
+    moveSparks(tick);
+    for (Fallen& one : fallen_) one.age += tick;
+    std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
+    bloom_ = std::min(1.0, bloom_ + tick / kBlooms);
+    moveBites();
+    if (match_.paused()) return;
+    hearAll();
+    hearPlayer();
+    if (match_.phase() == Match::Phase::closing && !std::exchange(ended_, true)) celebrate();
+}
+
+void Effects::moveSparks(double tick) {
+    const double slower = std::pow(kSlowsDown, match_.pace());
     for (Spark& spark : sparks_) {
         spark.age += tick;
         spark.at += spark.speed * tick;
@@ -44,30 +57,24 @@ void Effects::tick() {
         spark.size += spark.growth * tick;
     }
     std::erase_if(sparks_, [](const Spark& spark) { return spark.age >= spark.life; });
-    for (Fallen& one : fallen_) one.age += tick;
-    std::erase_if(fallen_, [](const Fallen& one) { return one.age >= kFallenSeconds; });
-    bloom_ = std::min(1.0, bloom_ + tick / kBlooms);
+}
+
+// Down the player's body; the heads that have snapped calm down.
+void Effects::moveBites() {
     for (double& pulse : pulses_) pulse *= kPulseFades;
     for (double& at : bulges_) at += kBulgeSpeed * kTick;
-    const Snake& player = match_.player();
-    std::erase_if(bulges_, [&](double at) { return at > player.bodyLength(); });
-    if (match_.paused()) return;
+    std::erase_if(bulges_, [this](double at) { return at > match_.player().bodyLength(); });
+}
 
-    pulses_.resize(match_.world().snakes().size());
-    for (const Bite& bite : match_.world().bites) bitten(bite);
-    for (const Death& death : match_.world().deaths) died(death);
-    for (const int snake : match_.world().spared) spared(match_.world().snakes()[size_t(snake)]);
-    for (const Snake& snake : match_.world().snakes()) {
-        if (snake.alive && snake.boosting && (snake.head - player.head).length() < kFoamNear) foam(snake);
-    }
-    hearPlayer();
-    if (match_.phase() == Match::Phase::closing && !std::exchange(ended_, true)) {
-        const Challenge* challenge = match_.challenge();
-        if (challenge && (challenge->race || challenge->winding) && !match_.behind())
-            triumph(player.head, player.radius());
-        // The heart of the pipe is full of sweets.
-        for (int look = 0; challenge && challenge->winding && look < int(art_.food.size()); ++look)
-            burst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, look);
+// What has happened to the snakes.
+void Effects::hearAll() {
+    const World& world = match_.world();
+    pulses_.resize(world.snakes().size());
+    for (const Bite& bite : world.bites) bitten(bite);
+    for (const Death& death : world.deaths) died(death);
+    for (const int snake : world.spared) spared(world.snakes()[size_t(snake)]);
+    for (const Snake& snake : world.snakes()) {
+        if (snake.alive && snake.boosting && (snake.head - match_.player().head).length() < kFoamNear) foam(snake);
     }
 }
 
@@ -155,5 +162,16 @@ void Effects::died(const Death& death) {
 void Effects::triumph(Vec2 at, double size) {
     sparks_.push_back({Spark::Kind::ring, at, {}, kTriumph, size * 3, size * 30, 0.6});
     burst(at, kTriumph, 18, 620, 30);
+}
+
+// A match that is decided.
+void Effects::celebrate() {
+    const Challenge* challenge = match_.challenge();
+    if (!challenge) return;
+    if ((challenge->race || challenge->winding) && !match_.behind())
+        triumph(match_.player().head, match_.player().radius());
+    // The heart of the pipe is full of sweets.
+    for (int look = 0; challenge->winding && look < int(art_.food.size()); ++look)
+        burst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, look);
 }
 }  // namespace arena

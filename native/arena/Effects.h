@@ -40,9 +40,13 @@ public:
     int culprit() const { return culprit_; }  // whom the player has run into, until it is back
 
 private:
+    void moveSparks(double tick);
+    void moveBites();
+    void hearAll();
     void bitten(const Bite& bite);
     void died(const Death& death);
     void triumph(Vec2 at, double size);
+    void celebrate();
     void hearPlayer();
     void spared(const Snake& snake);
     void foam(const Snake& snake);

@@ -86,6 +86,31 @@ void jump(Text* figure, double size) {
     figure->run(Act::scaleTo(0.25, 1));
 }
 
+std::string sparedText(const Match& match) {
+    const Snake& player = match.player();
+    const bool atBorder = player.head.length() > match.world().radius() - 2 * player.radius();
+    return atBorder ? texts::kSparedAtBorder : texts::kSpared;
+}
+
+std::string fallText(const Match& match, const Death& death) {
+    const auto burns = [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; };
+    if (std::ranges::any_of(match.world().landed, burns)) return texts::kBurnt;
+    if (death.at.length() < match.world().hole.radius) return texts::kSwallowed;
+    return death.killer == kNobody ? texts::kHitBorder : texts::kHit + match.nameOf(death.killer);
+}
+
+std::string killText(const Match& match, const Death& death) {
+    std::string words = texts::kBeat + match.nameOf(death.snake);
+    if (match.streak() > 1) words = std::to_string(match.streak()) + texts::kInARow + "  " + words;
+    if (death.absorbed >= 1)
+        words += "  " + match.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
+                 std::to_string(int(death.absorbed));
+    const int missing = match.field().target() - match.player().kills;
+    if (match.mode().score == Score::kills && missing <= kLastKills)
+        words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
+    return words;
+}
+
 std::string clock(double seconds) {
     char text[16];
     std::snprintf(text, sizeof text, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
@@ -340,39 +365,18 @@ void Hud::tellNews() {
     // Who has fallen reads by whom, and then an offer lies there, even when the snake has come back by itself.
     const bool offered = match_.phase() == Match::Phase::offered;
     const bool busy = offered || countsOut();
-    if (!busy)
+    const Snake& player = match_.player();
+    if (!busy) {
         for (const std::string& words : match_.news) say(words, {}, kNewsStay), newsTicks_ = kNewsTicks;
-    for (const int snake : match_.world().spared) {
-        if (snake != match_.player().id || busy) continue;
-        const bool atBorder = match_.player().head.length() > match_.world().radius() - 2 * match_.player().radius();
-        say(atBorder ? texts::kSparedAtBorder : texts::kSpared);
-        newsTicks_ = kNewsTicks;
+        if (std::ranges::count(match_.world().spared, player.id)) say(sparedText(match_)), newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
-        if (death.snake == match_.player().id) {
-            const auto& landed = match_.world().landed;
-            const bool burnt = std::ranges::any_of(
-                landed, [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; });
-            const bool sunk = death.at.length() < match_.world().hole.radius;
-            const bool atBorder = death.killer == kNobody;
-            say(burnt      ? texts::kBurnt
-                : sunk     ? texts::kSwallowed
-                : atBorder ? texts::kHitBorder
-                           : texts::kHit + match_.nameOf(death.killer),
-                kBad, match_.falls() ? kNewsStay : kUntilOffer);
-        }
-        if (death.killer != match_.player().id) continue;
+        if (death.snake == player.id) say(fallText(match_, death), kBad, match_.falls() ? kNewsStay : kUntilOffer);
+        if (death.killer != player.id) continue;
         if (match_.mode().score == Score::kills) burst(death);
-        std::string& words = beaten_ = texts::kBeat + match_.nameOf(death.snake);
-        if (match_.streak() > 1) words = std::to_string(match_.streak()) + texts::kInARow + "  " + words;
-        if (death.absorbed >= 1)
-            words += "  " + match_.start()["nativeTexts"]["killResorve"].text(texts::kAbsorbed) + "+" +
-                     std::to_string(int(death.absorbed));
-        const int missing = match_.field().target() - match_.player().kills;
-        if (match_.mode().score == Score::kills && missing <= kLastKills)
-            words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
+        beaten_ = killText(match_, death);
     }
-    if (offered || !match_.player().alive) beaten_.clear();
+    if (offered || !player.alive) beaten_.clear();
     if (!beaten_.empty() && !busy && newsTicks_ == 0) say(std::exchange(beaten_, {}), kGood);
 }
 
