@@ -127,7 +127,7 @@ void Marks::outline(Canvas& canvas, Vec2 middle, double scale, double line) cons
     }
 }
 
-double Marks::arrived() const { return match_.challenge()->won() ? match_.ended() : 0; }
+double Marks::arrived() const { return match_.challenge()->won() ? match_.endSeen() : 0; }
 
 // The floor behind the player. At the end its colour runs on into the middle.
 void Marks::winding(Canvas& canvas, Vec2 middle, double scale, double alpha) const {

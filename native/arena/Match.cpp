@@ -336,7 +336,7 @@ bool Match::cutShort() {
 
 double Match::pace() const { return phase_ == Phase::closing ? kSlowPace : 1; }
 
-double Match::ended() const { return phase_ == Phase::over ? 1 : double(closingTicks_) / kClosingTicks; }
+double Match::endSeen() const { return phase_ == Phase::over ? 1 : double(closingTicks_) / kClosingTicks; }
 
 bool Match::behind() const { return challenge() && challenge()->race && challenge()->race->place(player().team) > 1; }
 

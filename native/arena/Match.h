@@ -105,9 +105,9 @@ public:
     }
     // In its last moment, or while the mode itself shows that it is won.
     bool ends() const { return phase_ == Phase::closing || (challenge() && challenge()->closes()); }
-    double ended() const;  // 0..1: how much of its last moment has been seen
-    bool behind() const;   // the others, in a race
-    double pace() const;   // of what sparkles and blooms, against the usual
+    double endSeen() const;  // 0..1: how much of its last moment has been seen
+    bool behind() const;     // the others, in a race
+    double pace() const;     // of what sparkles and blooms, against the usual
     const Field& field() const { return feed_ ? feed_->field() : *alone_; }
     Field* alone() { return alone_.get(); }  // for a test's own hands; null in a room
     const World& world() const {
