@@ -1,10 +1,18 @@
 #include "server/features/Posters.h"
 
+#include <algorithm>
+#include <string_view>
 #include <tuple>
 #include <vector>
 
 #include "server/Calendar.h"
 #include "server/features/History.h"
+
+namespace {
+// Of those who waited longest the first comes, and last who isn't named here. The very first has each day while it is due.
+constexpr std::string_view kInOrder[] = {"tickets", "moon",  "divination", "ride",   "newYear", "first",
+                                         "wheel",   "lucky", "ladders",    "family", "bag"};
+}  // namespace
 
 struct Turns {
     static constexpr int kRests = 2;  // days before the same one comes again
@@ -42,8 +50,8 @@ struct Turns {
     }
 };
 
-Poster::Poster(const char* name, int place, int lock, bool (*due)(Call& call))
-    : name_(name), place_(place), lock_(lock), due_(due) {
+Poster::Poster(const char* name, int lock, bool (*due)(Call& call))
+    : name_(name), place_(int(std::ranges::find(kInOrder, name) - kInOrder)), lock_(lock), due_(due) {
     Turns::all().push_back(this);
 }
 

@@ -3,7 +3,7 @@
 // after a login. Nobody meets one in the first week, and who has been here for a while, as in tests, only when
 // `account posters true` says so; `account posters "bag"` keeps to one.
 //
-//     Poster poster("moon", 1, Poster::moonPalace, [](Call& call) { return runs(call); });
+//     Poster poster("moon", Poster::moonPalace, [](Call& call) { return runs(call); });
 //
 //     {"dailyPopup", poster.once(call) ? 0 : 1}
 
@@ -11,9 +11,8 @@
 
 class Poster {
 public:
-    // Of those who waited longest the smallest place comes first, so each has one of its own; place 0 has each day while it
-    // is due. `lock`: the function that must be open, 0 for none.
-    Poster(const char* name, int place, int lock, bool (*due)(Call& call));
+    // Which comes before which stands in Posters.cpp, by their names. `lock`: the function that must be open, 0 for none.
+    Poster(const char* name, int lock, bool (*due)(Call& call));
     Poster(const Poster&) = delete;
     bool today(Call& call) const;  // it is this one's day
     bool once(Call& call) const;   // the same, when it is first asked today

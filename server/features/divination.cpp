@@ -230,7 +230,7 @@ OnMatch played([](Call& call, const Played& match) {
 
 // It comes once a month.
 int64_t monthOf(Call& call) { return periodAt(Period::month, call.server.now()); }
-const Poster poster("divination", 2, Poster::divination,
+const Poster poster("divination", Poster::divination,
                     [](Call& call) { return call.account["divination"]["poster"].integer() != monthOf(call); });
 
 HallPart hall("divinationAct", [](Call& call) {

@@ -620,7 +620,7 @@ Json totems(Call& call) {
 
 // --- The hall invites by itself: who never had a family into one, and members to the event
 
-const Poster poster("family", 9, kFamilies, [](Call& call) {
+const Poster poster("family", kFamilies, [](Call& call) {
     return !call.account["family"]["joined"].flag() || (runs(call.server.now()) && keptOut(call).empty());
 });
 

@@ -178,7 +178,7 @@ Entry entryOf(Call& call) {
     return entry;
 }
 
-const Poster poster("moon", 1, Poster::moonPalace, [](Call& call) { return entryOf(call).shown; });
+const Poster poster("moon", Poster::moonPalace, [](Call& call) { return entryOf(call).shown; });
 
 HallPart hall("zqAct", [](Call& call) {
     const Entry entry = entryOf(call);

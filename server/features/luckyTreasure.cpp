@@ -113,7 +113,7 @@ Json draw(Call& call) {
 }
 
 // Who has drawn in this round needs no poster.
-const Poster poster("lucky", 7, 0, [](Call& call) {
+const Poster poster("lucky", 0, [](Call& call) {
     const Json& lucky = call.account["lucky"];
     return !lucky["drawn"].flag() || lucky["round"].integer() != roundOf(call.server.now());
 });

@@ -15,7 +15,7 @@ const Json& rules() { return Economy::at("newYear"); }
 Json& today(Call& call);  // how often a pack was bought, a row swapped, and "free"
 bool runs(Call& call);
 
-const Poster poster("newYear", 4, Poster::activityCentre, runs);
+const Poster poster("newYear", Poster::activityCentre, runs);
 
 void settle(Call& call, const Json&) {
     coinsToGold(call, {{kGem, rules()["goldForGem"].integer()}, {kClover, rules()["goldForClover"].integer()}},

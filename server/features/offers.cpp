@@ -83,7 +83,7 @@ void giveFirst(Call& call) {
     handOver(call, all().first.goods, skin == all().firstSkins.end() ? all().firstSkins[0] : *skin);
 }
 UserInfoPart first("fir_gift_switch", [](Call& call) { return Json(firstIsOffered(call)); });
-const Poster firstPoster("first", 5, Poster::firstRecharge, firstIsOffered);
+const Poster firstPoster("first", Poster::firstRecharge, firstIsOffered);
 HallPart firstPopup("firGiftPopup", [](Call& call) { return Json(firstPoster.once(call) ? 0 : 1); });
 
 // --- The newcomers' packs, once the first recharge is behind them
@@ -119,7 +119,7 @@ Json& bagOf(Call& call) {
 }
 
 // The game opens its window on each day that has it. So it takes its turn with the posters, a day each time.
-const Poster bagPoster("bag", 10, 0, [](Call& call) {
+const Poster bagPoster("bag", 0, [](Call& call) {
     return !isFirstWeek(call.account) && bagOf(call)["buys"].integer() < all().bagsAWeek;
 });
 
@@ -204,7 +204,7 @@ Json claimTrack(Call& call) {
     return ok(won);
 }
 
-const Poster ridePoster("ride", 3, 0, [](Call& call) {
+const Poster ridePoster("ride", 0, [](Call& call) {
     const Track track(call);
     return !track.open && track.day <= all().dayCount();
 });

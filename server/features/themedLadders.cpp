@@ -28,7 +28,7 @@ void sendLeft(Call& call, const char* event, const Goods& goods) {  // the coins
 Json dots(Call& call);
 void settle(Call& call, const Json& record);
 bool runs(Call& call);
-const Poster poster("ladders", 8, Poster::activityCentre, runs);
+const Poster poster("ladders", Poster::activityCentre, runs);
 
 CentreEvent ladders(
     {.type = 17,

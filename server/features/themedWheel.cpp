@@ -19,7 +19,7 @@ const Json& prizes() { return rules()["prizes"]; }
 Json& today(Call& call);  // "free" and the packs that were taken
 
 bool runs(Call& call);
-const Poster turn("wheel", 6, Poster::activityCentre, runs);
+const Poster turn("wheel", Poster::activityCentre, runs);
 
 // The best prizes, as the hall's poster shows them.
 Json poster(Call& call) {

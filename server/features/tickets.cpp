@@ -57,7 +57,7 @@ CentreEvent follow({.type = 27,
 CentreEvent& Draw::event() const { return task == 1 ? playGame : follow; }
 
 // The game shows it by itself; no other poster comes on such days.
-const Poster poster("tickets", 0, 0, [](Call& call) { return playGame.runs(call) || follow.runs(call); });
+const Poster poster("tickets", 0, [](Call& call) { return playGame.runs(call) || follow.runs(call); });
 
 // --- The day's task, which comes several times
 
