@@ -5,11 +5,12 @@
 #include "engine/base/Guard.h"
 #include "engine/scene/Stage.h"
 #include "engine/text/TextField.h"
+#include "shell/PhoneShell.h"
 
 namespace {
-constexpr double kBetweenChecks = 60;  // seconds of the game
-constexpr double kCalm = 20;           // until all that was asked has been answered or given up
-constexpr double kAsksBy = 3;          // after a loss
+constexpr double kBetweenChecks = 60;       // seconds of the game
+constexpr double kCalm = kAnswerLimit + 5;  // until all that was asked has been answered or given up
+constexpr double kAsksBy = 3;               // after a loss
 constexpr size_t kLinksKept = 20;
 constexpr const char* kConnects = "btn_connect";
 

@@ -11,7 +11,6 @@
 #include "shell/PhoneBody.h"
 
 namespace {
-constexpr double kAnswerLimit = 15;  // seconds of the game; in the background none pass
 constexpr const char* kHeadlessPlayer = "100001";
 constexpr const char* kHost = "{host}";
 constexpr const char* kHttp = "nativeRequest_v2";

@@ -7,6 +7,9 @@
 
 enum class Platform { android, ios, windows };
 
+// Seconds of the game after which the phone gives up on a request; in the background none pass.
+inline constexpr double kAnswerLimit = 15;
+
 class PhoneShell {
 public:
     virtual ~PhoneShell() = default;

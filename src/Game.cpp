@@ -91,9 +91,8 @@ std::string wrongSums(House& house) {
         for (const std::string& id : leaving) bag.erase(id);
         for (const auto& [id, held] : bag.members())
             compare(("of item " + id).c_str(), double(BD::GetBackpackCountByItemId(std::stoll(id))), held);
-        constexpr int64_t kOnItsWay = 15;  // seconds that an answer may have taken
         const int64_t free = PD::secondsTo(PD::user.vipEnds), held = vipSeconds(account, server.now());
-        if (std::abs(free - held) > kOnItsWay) compare("seconds without adverts", double(free), held);
+        if (std::abs(free - held) > kAnswerLimit) compare("seconds without adverts", double(free), held);
     });
     return wrong;
 }

@@ -4,6 +4,7 @@
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
 #include "native/Messages.h"
+#include "shell/PhoneShell.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/TagMg.h"
@@ -26,7 +27,7 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr double kLobbyOpens = 0.1;
-constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
 
 Node* hall() { return MainScene::panel(MainScene::hall); }
 Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }

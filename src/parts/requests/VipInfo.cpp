@@ -2,6 +2,7 @@
 
 #include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
+#include "shell/PhoneShell.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
 #include "src/base/tables/TagMg.h"
@@ -13,7 +14,6 @@
 
 namespace {
 constexpr int64_t kForEver = -1;
-constexpr int64_t kLongestWay = 15;  // seconds that an answer may take while the app is awake
 constexpr double kAskAgain = 2, kNextTry = 5;
 int lateAsk = 0;
 
@@ -61,7 +61,7 @@ void PD::setVipTime(int64_t time, bool add) {
     user.isVip = user.vipEnds != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
     // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
-    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kLongestWay)) AM::askVipTime();
+    if (time > 0 && user.vipEnds != kForEver && (add || sinceAsked() > kAnswerLimit)) AM::askVipTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);
     Machine::requestMsg(
         "changeVipState",

@@ -1,6 +1,7 @@
 #include "src/screens/hall/Refresh.h"
 
 #include "engine/widgets/Widgets.h"
+#include "shell/PhoneShell.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
@@ -33,7 +34,7 @@ namespace {
 using Func = PD::funcEnums;
 constexpr double kAsksAgain = 3;
 constexpr double kWayBegins = 0.1;
-constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
+constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
 constexpr int kOn = 1;
 
 bool isOn(const Json& value) { return value.integer() == kOn; }

@@ -44,8 +44,8 @@
 
 namespace {
 constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
-constexpr double kPatience = 20;  // the phone gives up on a request after 15 seconds
-constexpr int kNoAnswer = -1;     // the phone's own code: the server was not reached
+constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
+constexpr int kNoAnswer = -1;                   // the phone's own code: the server was not reached
 constexpr double kBite = 0.3;
 constexpr int kEaten[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
 constexpr int kPage = 1000009;
