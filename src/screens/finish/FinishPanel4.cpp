@@ -1,4 +1,4 @@
-// The results of a survival match: the score, what it earned, and what an advert adds.
+// The results of a survival match: the length, what it earned, and what an advert adds.
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 // The chest at the hall's left: what all matches of the day have earned together. One tab counts the lengths of the
-// endless mode, the other the scores of the survival mode. Each total that was reached pays twice: as it is, and once
-// more for an advert.
+// endless mode, the other those of the survival mode. Each total that was reached pays twice: as it is, and once more for
+// an advert.
 
 #include <algorithm>
 
