@@ -1,10 +1,14 @@
 #include "src/features/chat/ChatSending.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/base/Clock.h"
 #include "native/Messages.h"
+#include "src/base/hub/Hear.h"
+#include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/SchedulerUtils.h"
 #include "src/base/settings/Setting.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/chat/ChatTexts.h"
@@ -48,6 +52,46 @@ Json contentOf(const ChatEntry& entry) {
             return Json::list({""});
     }
 }
+
+// --- A broadcast that is paid
+
+constexpr double kLineComesBack = 1, kLineProves = 10;  // a dead one has been noticed by then
+
+int lines = 0;  // to the chat server so far
+MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
+
+const std::vector<ChatEntry>& latest() {
+    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
+}
+
+// It waits for the line, also over a new login, but nobody else says it. When the line breaks with it, it goes out once
+// more, unless the server has it among the latest.
+struct Broadcast {
+    std::string player, text;
+    int64_t paid = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
+    int line = 0;                                                // that it went out on
+    int up = 0;                                                  // that was there the last time
+
+    void goOut() {
+        if (PD::user.accid == player && ChatHistory::lineIsUp()) {
+            if (line == lines || (line && isKnown())) return;
+            if (!line || up == lines) {  // else the latest are still on their way
+                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
+                                      {.msgType = Type::Text, .content = text});
+                line = lines;
+            }
+            up = lines;
+        }
+        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
+    }
+
+private:
+    bool isKnown() const {
+        return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
+            return one.id == player && one.content == text && one.time > paid;
+        });
+    }
+};
 }  // namespace
 
 namespace ChatHistory {
@@ -76,6 +120,8 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry) {
                                 .tip = std::to_string(channel) + "_" + std::to_string(entry.msgType),
                                 .noLoad = true});
 }
+
+void sendPaid(const std::string& player, const std::string& text) { Broadcast{player, text}.goOut(); }
 
 void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
     if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);

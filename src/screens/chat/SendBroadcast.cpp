@@ -1,16 +1,10 @@
 // A broadcast to everybody: it costs a bugle, and who has none can buy one here. The bugle is taken first; so nothing is
 // taken while the text could not go out, and the text goes out also when the window has closed meanwhile.
 
-#include <algorithm>
-
 #include "engine/widgets/Widgets.h"
-#include "src/base/hub/Hear.h"
-#include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/hub/SchedulerUtils.h"
 #include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
-#include "src/features/chat/ChatHistory.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/chat/ChatTexts.h"
 #include "src/features/rewards/Award.h"
@@ -24,48 +18,10 @@
 #include "src/player/User.h"
 
 namespace {
-using Group = ChatHistory::chatGroupType;
 constexpr int kBugle = 45011, kMuted = -3103;
 constexpr int kLongest = 120;  // a Chinese character counts 2
 constexpr double kGuard = 0.5, kShopOpens = 0.5, kGivesUp = 0.2;
-constexpr double kLineComesBack = 1, kLineProves = 10;  // a dead one has been noticed by then
 enum Currency { diamonds = 1, coins };
-
-int lines = 0;  // to the chat server so far
-MainAssist::Service chatLines("Broadcasts", [] { hear({{Messages::LoginInChat, [](const Json&) { ++lines; }}}); });
-
-const std::vector<ChatEntry>& latest() {
-    return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
-}
-
-// Its bugle is taken. So it waits for the line, also over a new login, but nobody else says it. When the line breaks with
-// it, it goes out once more, unless the server has it among the latest.
-struct Broadcast {
-    std::string player, text;
-    int64_t paid = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
-    int line = 0;                                                // that it went out on
-    int up = 0;                                                  // that was there the last time
-
-    void goOut() {
-        if (PD::user.accid == player && ChatHistory::lineIsUp()) {
-            if (line == lines || (line && isKnown())) return;
-            if (!line || up == lines) {  // else the latest are still on their way
-                ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
-                                      {.msgType = ChatHistory::chatMsgType::Text, .content = text});
-                line = lines;
-            }
-            up = lines;
-        }
-        SchedulerUtils::scheduleOnce([next = *this]() mutable { next.goOut(); }, line ? kLineProves : kLineComesBack);
-    }
-
-private:
-    bool isKnown() const {
-        return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
-            return one.id == player && one.content == text && one.time > paid;
-        });
-    }
-};
 
 class SendBroadcast : public BaseGame {
 public:
@@ -107,7 +63,7 @@ private:
         Machine::requestMsg("consume_prop", {{"propId", kBugle}, {"propNum", 1}},
                             [here = Weak<SendBroadcast>(this), text, player = PD::user.accid,
                              login = PD::loginNumber](const Reply& reply) {
-                                if (reply.ok()) Broadcast{player, text}.goOut();
+                                if (reply.ok()) ChatHistory::sendPaid(player, text);
                                 if (login != PD::loginNumber) return;  // the bugles came afresh
                                 SendBroadcast* open = here && here->there() ? here.get() : nullptr;
                                 if (open) open->node("sendBtn")->setEnabled(true);
