@@ -102,6 +102,7 @@ private:
 };
 
 // A migration: what a feature has kept in another form, it brings over as a saved record is read. What is of today stays.
+// What takes more than the one record, be it the time, is brought over where it is used.
 struct KeptBefore {
     explicit KeptBefore(void (*bringOver)(Json& record));
 };

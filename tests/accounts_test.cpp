@@ -269,6 +269,25 @@ TEST(Accounts, OfADamagedFileAllIsTakenOverThatCanBeRead) {
     EXPECT_TRUE(std::filesystem::exists(file + ".broken5"));
 }
 
+// The pass counted them itself; the bag had all that were ever won.
+TEST(Accounts, AnOlderPassBringsTheCoinsThatWereLeft) {
+    Ground ground;
+    Folder folder;
+    const std::string file = folder.file("accounts.db");
+    {
+        LocalServer older(ground.options(file));
+        Visitor player(older, Channel::game);
+        player.logIn("a");
+        link(older, "txz_get_info");
+        older.account("a").put("pass").set("coin", 12);
+        older.account("a").put("bag").set("45015", 90);
+        link(older, "userInfo");
+    }
+    LocalServer today(ground.options(file));
+    EXPECT_EQ(today.record("a")["bag"]["45015"], 12);
+    EXPECT_EQ(link(today, "txz_get_info")["data"]["coin"], 12);
+}
+
 TEST(Accounts, ANewFileThatIsNotWholeYetTakesNoOldOnesPlace) {
     Ground ground;
     Folder folder;

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <span>
 
+#include "server/Accounts.h"
 #include "server/Bag.h"
 #include "server/Dress.h"
 #include "server/Economy.h"
@@ -184,14 +185,17 @@ void endSeason(Call& call, Json& pass) {
     sendUnclaimed(call, "赛季通行证", inGold(left, {{kCoin, Economy::amount("goldPerDiamond")}}));
 }
 
+// An older record counts the coins here, and all that were ever won in the bag.
+KeptBefore coinsBesideTheBag([](Json& account) {
+    if (!account["pass"].has("coin")) return;
+    account.put("bag").set(std::to_string(kCoin), account["pass"]["coin"].integer());
+    account.put("pass").erase("coin");
+});
+
 // The record of the running season; a new one begins afresh.
 Json& passOf(Call& call) {
     Json& pass = call.account.put("pass");
     const int season = seasonNow(call);
-    if (pass.has("coin")) {  // an older record counts them here, and all that were ever won in the bag
-        call.account.put("bag").set(std::to_string(kCoin), pass["coin"].integer());
-        pass.erase("coin");
-    }
     if (pass["season"].integer() != season) {
         endSeason(call, pass);
         pass = {{"season", season},
