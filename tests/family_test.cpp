@@ -676,13 +676,14 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     reward(account, now, {.props = {{kCoin, 100'000}}});
     const int64_t coins = propCount(account, kCoin);
     const Json shop = ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
-    const Json goods = shop["commodities"][3];
-    EXPECT_EQ(goods["discount"], 60);
+    const Json goods = *std::ranges::find_if(shop["commodities"], [](const Json& one) {
+        return one["discount"].integer() < 100 && one["total"].integer() > 1;
+    });
     const Json order{{"shopType", 1}, {"index", goods["index"]}, {"uniqueId", goods["uniqueId"]}};
     const int item = int(goods["items"][0]["itemId"].integer());
     const int64_t before = has(item);
     int64_t had = 0;
-    for (int i = 0; i < 5; ++i) had += ask(head, ITEM_SHOP_BUY, order).exists();
+    for (int i = 0; i <= goods["total"].integer(); ++i) had += ask(head, ITEM_SHOP_BUY, order).exists();
     EXPECT_EQ(has(item), before + had * goods["items"][0]["itemNum"].integer());
     EXPECT_EQ(had, goods["total"].integer());
     EXPECT_EQ(propCount(server.account("100001"), kCoin), coins - had * goods["discountCost"][0]["itemNum"].integer());

@@ -162,8 +162,8 @@ TEST_F(Looks, EachThingLooksLikeItself) {
          "itembg_5.png hall/money_2.png itembg_4.png hall/money_1.png "},
         {"tap NewPeopleRewardPanel/closeBtn"},
         {"open ItemShopPanel"},
-        {"ItemShopPanel/cell_0", "familyshop/niche-off skin_head_3.png *"},
-        {"ItemShopPanel/cell_1", "familyshop/niche prop_45002.png prop_64.png "},
+        {"ItemShopPanel/团团熊猫", "familyshop/niche-off skin_head_3.png *"},
+        {"ItemShopPanel/奖券", "familyshop/niche prop_45002.png prop_64.png "},
     });
 }
 }  // namespace

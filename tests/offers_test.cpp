@@ -153,7 +153,7 @@ TEST_F(OffersTest, WhatIsGivenTellsWhatItIs) {
         {"open FashionPanel", "tap getJLBtn", "447,477", "金币 *"},
         {"open VipPrivilegePanel", "", "scroll_lev/Image_iconBase", "钻石 *"},
         {"open NewPeopleRewardPanel", "", "left_bag/cell", "复活卡 *"},
-        {"open ItemShopPanel", "", "ItemShopPanel/cell_1/Panel_touch", "奖券 *"},
+        {"open ItemShopPanel", "", "ItemShopPanel/奖券/Panel_touch", "奖券 *"},
         {"open VipFreeAdPanel", "", "gifts/giftEveryDayBase", "金币 *"},
         {R"(open ExchangeCodePreview {"exchangeCode": "x", "data": {"expireAt": -1, "remain": -1, "props": "45002,3"}})",
          "", "ExchangeCodePreview/item", "奖券 *"},

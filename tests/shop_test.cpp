@@ -224,13 +224,13 @@ TEST_F(ShopTest, TheFamilysShopSellsOnAfterARefusalAndALostLine) {
     const std::string buys = "game " + std::to_string(Messages::ITEM_SHOP_BUY) + "*";
     const std::string buy = "#" + std::to_string(Messages::ITEM_SHOP_BUY);
     tell(Messages::GAME_PUSH_INVENTORY_CHG, {{"items", Json::list({{{"itemId", 64}, {"itemNum", 900}}})}});
-    playAll({"account bag.64 0", "open ItemShopPanel", "wait 1", "tap cell_1/btn_buy", "wait 1", "expect no sureBtn",
+    playAll({"account bag.64 0", "open ItemShopPanel", "wait 1", "tap 奖券/btn_buy", "wait 1", "expect no sureBtn",
              "account bag.64 900"});
     EXPECT_EQ(play("delay " + buy + " 60"), "");
     house.sent();
-    tap("cell_1/btn_buy");
+    tap("奖券/btn_buy");
     EXPECT_TRUE(house.takeSent(buys));
-    playAll({"wait 1", "clear", "drop game", "wait 5", "tap cell_1/btn_buy", "wait for sureBtn"});
+    playAll({"wait 1", "clear", "drop game", "wait 5", "tap 奖券/btn_buy", "wait for sureBtn"});
 }
 
 TEST_F(ShopTest, WhoCannotPayForMissingItemsIsSentToTheShop) {
