@@ -5,6 +5,7 @@
 
 #include "driver/Finder.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "src/base/tables/TagMg.h"
 #include "src/parts/lists/TableViewEx.h"
 #include "src/parts/requests/Machine.h"
@@ -139,9 +140,9 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
         return sum;
     };
     open(PassTab::tasks);
-    const double before = PD::user.diamond;
+    const double before = PD::user.diamond, price = double(Economy::amount("pass.changeTask"));
     const int64_t worth = points();
-    for (const double cost : {0, 10, 20}) {
+    for (const double cost : {0.0, price, 2 * price}) {
         const double held = PD::user.diamond;
         tap("flushBtn");
         driver.wait(1);
@@ -152,7 +153,7 @@ TEST_F(PassTest, AnotherTaskIsFreeOnceAndThenCostsDiamonds) {
         driver.wait(2);
         EXPECT_EQ(PD::user.diamond, held - cost);
     }
-    EXPECT_EQ(PD::user.diamond, before - 30);
+    EXPECT_EQ(PD::user.diamond, before - 3 * price);
     EXPECT_EQ(points(), worth);  // as hard as the ones before them, which don't come back
     const Json pass = account()["pass"];
     EXPECT_EQ(pass["dropped"].size(), 3u);
