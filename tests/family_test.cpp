@@ -676,8 +676,8 @@ TEST_F(Families, TheShopSellsAsMuchAsItSaysAndTakesWhatItShows) {
     reward(account, now, {.props = {{kCoin, 100'000}}});
     const int64_t coins = propCount(account, kCoin);
     const Json shop = ask(head, ITEM_SHOP_LIST, {{"shopType", 1}});
-    const Json goods = *std::ranges::find_if(shop["commodities"], [](const Json& one) {
-        return one["discount"].integer() < 100 && one["total"].integer() > 1;
+    const Json goods = *std::ranges::min_element(shop["commodities"], {}, [](const Json& one) {  // the most reduced
+        return one["discount"].integer();
     });
     const Json order{{"shopType", 1}, {"index", goods["index"]}, {"uniqueId", goods["uniqueId"]}};
     const int item = int(goods["items"][0]["itemId"].integer());
