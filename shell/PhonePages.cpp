@@ -21,7 +21,7 @@ constexpr double kTitleEdges = 32;                                              
 
 // One may follow another at once, under the finger that closed it.
 struct Page : Node, TapWindow {
-    bool costs(const Node& widget) const override { return widget.pays(); }
+    bool costs(const Node& widget) const override { return widget.isFinal(); }
 };
 
 struct Advertisement {

@@ -1,4 +1,5 @@
 // The draws as a player sees them: they stop on what the server has drawn, and nothing is lost with a screen that has gone.
+#include "driver/Finder.h"
 #include "server/Economy.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/shop/Draws.h"
@@ -372,6 +373,27 @@ TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
         boxes->remove();
         driver.wait(0.5);
     }
+}
+
+// The buttons come up under the finger that can't wait for the cards.
+TEST_F(DrawScreens, WhoDrumsOnTheStageDoesNotDrawAgain) {
+    EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"prop":[{"id":6,"num":500}]}})"), "");
+    PD::setDiamond(5000, false);
+    Panels::open("ManghePanel");
+    driver.wait(1);
+    tap("ButtonBuy1");
+    ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 8));
+    driver.wait(0.6);
+    const Vec2 again = Finder::middle(*driver.node("Button_chou10"));
+    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) driver.tapAt(again), driver.wait(0.6);
+    ASSERT_TRUE(shown("Button_chou10"));
+    house.sent();
+    driver.tapAt(again);
+    driver.wait(1);
+    EXPECT_FALSE(house.takeSent("manghe_choujiang"));
+    driver.tapAt(again);  // who means it isn't held up
+    driver.wait(1);
+    EXPECT_TRUE(house.takeSent("manghe_choujiang"));
 }
 
 TEST_F(DrawScreens, TheHallsQueueWaitsForThePosterAndItsDraw) {

@@ -1,4 +1,5 @@
 // What the families' screens make of whatever the server tells, and what a tap there does.
+#include "driver/Finder.h"
 #include "engine/io/Storage.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
@@ -660,6 +661,43 @@ TEST_F(FamilyPages, EachDoorCarriesItsOwnDot) {
         {"tap ruleBtn"},
         {"expect text RulesPanel *家族规则*"},
         {"expect text RulesPanel *一家人，一起长*"}});
+}
+
+// The next one moves up to the door; a task that was taken can be given back there, or begins a match.
+TEST_F(FamilyPages, ADoubleTapAnswersOneKnockOrTakesATask) {
+    const auto knock = [](const char* accid) { return Json{{"joinRequestId", 1}, {"accid", accid}}; };
+    const auto task = [](int type, const Json& more) {
+        return eventTask("a", type, with({{"linkAddress", "1"}}, more));
+    };
+    const Json acceptor{{"accid", PD::user.accid}, {"acceptTime", PD::getServerTime_Sec() * 1000}};
+    answers(FAMILY_JOIN_LIST, {{"joinRequestInfos", Json::list({knock("x"), knock("y")})}});
+    answers(FAMILY_ACTIVITY_BASE_INFO, event(-kHour, 2 * kHour));
+    const struct {
+        int type;
+        const char *way, *button, *once, *another;
+    } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid"},
+                 {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid"},
+                 {1, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5"},
+                 {2, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5"}};
+    for (const auto& [type, way, button, once, another] : cases) {
+        for (double later : {0.3, 0.6, 0.9}) {
+            SCOPED_TRACE(button + std::to_string(type) + ", after " + std::to_string(later));
+            answers(FAMILY_ACTIVITY_INFO,
+                    {{"acceptTotalTimes", 3}, {"tasks", Json::list({task(type, Json::object())})}});
+            answers(FAMILY_TASK_ACCEPTED, {{"task", task(type, {{"status", 1}, {"acceptor", acceptor}})}});
+            leave();
+            go({{way}, {"wait 1"}});
+            if (type) go({{"tap task_1"}, {"wait 1"}});
+            const Vec2 there = Finder::middle(*driver.node(button));
+            house.sent();
+            driver.tapAt(there);
+            driver.wait(later);
+            driver.tapAt(there);
+            driver.wait(0.5);
+            EXPECT_TRUE(house.takeSent(once));
+            EXPECT_FALSE(house.takeSent(another));
+        }
+    }
 }
 
 TEST_F(FamilyPages, WhoKnocksIsShownWithWhatTheyCan) {

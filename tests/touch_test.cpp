@@ -66,7 +66,7 @@ struct Area : Node, DragArea {
 };
 
 struct Window : Node, TapWindow {
-    bool costs(const Node& widget) const override { return widget.pays(); }
+    bool costs(const Node& widget) const override { return widget.isFinal(); }
 };
 struct Description : Node, TellingWindow {};
 }  // namespace
@@ -74,7 +74,7 @@ struct Description : Node, TellingWindow {};
 TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
     const Vec2 here{50, 50}, beside{80, 50}, elsewhere{150, 50};
     auto* shop = root->add<Window>();
-    widget("buy", {0, 0, 100, 100}, shop)->setPays(true);
+    widget("buy", {0, 0, 100, 100}, shop)->setFinal(true);
     widget("other", {100, 0, 100, 100}, shop);
     auto* reward = root->add<Window>();
     widget("ok", {0, 0, 100, 100}, reward)->onClick([&] { note("ok*"), reward->remove(); });
@@ -93,26 +93,26 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
 
     // The question about a price waits less, and so does what costs nothing.
     auto* question = root->add<Window>();
-    widget("yes", {0, 0, 100, 100}, question)->setPays(true);
+    widget("yes", {0, 0, 100, 100}, question)->setFinal(true);
     EXPECT_EQ(tapped(here), "yes+ yes.");
     ticks(24);
     EXPECT_EQ(tapped(here), "yes+ yes. yes*");
     question->remove();
-    shop->child("buy")->setPays(false);
+    shop->child("buy")->setFinal(false);
     EXPECT_EQ(tapped(here), "buy+ buy.");
     ticks(24);
     EXPECT_EQ(tapped(here), "buy+ buy. buy*");
 
     auto* page = root->add<Window>();  // it costs something, and nobody has asked for that
-    widget("next", {0, 0, 100, 100}, page)->setPays(true);
+    widget("next", {0, 0, 100, 100}, page)->setFinal(true);
     ticks(24);
     EXPECT_EQ(tapped(here), "next+ next.");
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next. next*");
 
     ticks(70);  // it was free, and what the same button sells next is another thing
-    page->child("next")->setPays(false);
-    page->child("next")->onClick([&] { note("next*"), Input::bought(), page->child("next")->setPays(true); });
+    page->child("next")->setFinal(false);
+    page->child("next")->onClick([&] { note("next*"), Input::swapped(), page->child("next")->setFinal(true); });
     EXPECT_EQ(tapped(here), "next+ next. next*");
     ticks(40);
     EXPECT_EQ(tapped(here), "next+ next.");
@@ -130,8 +130,8 @@ TEST_F(Touching, ASecondTapDoesNotHitWhatComesNext) {
 TEST_F(Touching, WhatOnlyTellsSomethingHoldsPricesBackForAMomentOnly) {
     const Vec2 prize{50, 50}, buy{150, 50};
     auto* shop = root->add<Window>();
-    widget("buy", {100, 0, 100, 100}, shop)->setPays(true);
-    widget("prize", {0, 0, 100, 100}, shop)->setPays(true);  // it shows the coin that it is
+    widget("buy", {100, 0, 100, 100}, shop)->setFinal(true);
+    widget("prize", {0, 0, 100, 100}, shop)->setFinal(true);  // it shows the coin that it is
     shop->child("prize")->onClick([&] {
         auto* told = root->add<Description>();
         widget("told", {0, 0, 200, 100}, told)->onClick([told] { told->remove(); });
@@ -187,7 +187,7 @@ TEST_F(Touching, AFingerThatStopsAListInFullGlideBuysNothing) {
         auto* list = root->add<Window>()->add<ScrollView>();
         place(list, "list", {0, 0, 200, 400});
         list->setInnerSize({200, 9000});
-        widget("ware", {0, 0, 200, 9000}, list)->setPays(c.pays);
+        widget("ware", {0, 0, 200, 9000}, list)->setFinal(c.pays);
         c.before(*list);
         ticks(c.ticks);
         EXPECT_FALSE(list->atRest()) << c.what;

@@ -78,7 +78,7 @@ Node* nodeAt(Vec2 point) {
     return widgets.empty() ? nullptr : widgets.front();
 }
 
-void bought() { TouchDispatcher::only().taps().bought(); }
+void swapped() { TouchDispatcher::only().taps().swapped(); }
 bool tooSoon(Vec2 point) {
     const std::vector<Node*> widgets = widgetsAt(point);
     return std::ranges::any_of(widgets,

@@ -8,7 +8,7 @@ void TouchPart::copyFrom(const TouchPart& from, bool handlers) {
     touchable = from.touchable;
     enabled = from.enabled;
     swallows = from.swallows;
-    pays = from.pays;
+    final = from.final;
     if (!handlers) return;
     click.copy(from.click);
     phases.copy(from.phases);
@@ -39,8 +39,8 @@ bool Node::enabled() const { return !touch_ || touch_->enabled; }
 void Node::setSwallowTouches(bool on) { needTouch().swallows = on; }
 bool Node::swallowsTouches() const { return !touch_ || touch_->swallows; }
 
-void Node::setPays(bool on) { needTouch().pays = on; }
-bool Node::pays() const { return touch_ && touch_->pays; }
+void Node::setFinal(bool on) { needTouch().final = on; }
+bool Node::isFinal() const { return touch_ && touch_->final; }
 
 void Node::listenTouch(TouchListener listener) {
     needTouch().listeners.push_back(

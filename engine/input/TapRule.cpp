@@ -34,14 +34,14 @@ bool TapRule::click(Tap& tap, const Node& widget, Vec2 point) {
 
 void TapRule::end(Tap tap, Vec2 point) {
     std::erase_if(clicks_, [](const Click& last) { return !within(kDearTap, last.tick); });
-    if (!tap.windows.empty()) clicks_.push_back({std::move(tap), point, Loop::serial(), bought_});
+    if (!tap.windows.empty()) clicks_.push_back({std::move(tap), point, Loop::serial(), swapped_});
 }
 
 bool TapRule::tooSoon(const Node& widget, Vec2 point) const {
     const Node* window = windowAround(widget);
     return std::ranges::any_of(clicks_, [&](const Click& last) {
         if ((last.point - point).length() >= kFinger || !within(kDearTap, last.tick)) return false;
-        if (last.bought && costs(widget)) return true;
+        if (last.swapped && costs(widget)) return true;
         const auto& windows = last.tap.windows;
         if (std::ranges::any_of(windows, [&](const auto& had) { return had.get() == window; })) return false;
         if (within(kSecondTap, last.tick)) return true;

@@ -14,9 +14,9 @@ public:
         bool dear = false;                // something that costs was clicked
         bool told = true;                 // nothing but windows that only tell something
     };
-    void begin() { bought_ = false; }                      // a finger is lifted
+    void begin() { swapped_ = false; }                     // a finger is lifted
     bool click(Tap& tap, const Node& widget, Vec2 point);  // false: it is held back
-    void bought() { bought_ = true; }                      // the click that is being told has asked for goods
+    void swapped() { swapped_ = true; }                    // something else will lie there after this click
     void end(Tap tap, Vec2 point);                         // all have heard of it
 
     bool tooSoon(const Node& widget, Vec2 point) const;  // a click on it belongs to a window that was there before it
@@ -27,8 +27,8 @@ private:
         Tap tap;
         Vec2 point;
         uint64_t tick = 0;
-        bool bought = false;
+        bool swapped = false;
     };
     std::vector<Click> clicks_;  // of the last second
-    bool bought_ = false;
+    bool swapped_ = false;
 };

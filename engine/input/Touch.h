@@ -86,6 +86,6 @@ std::vector<Node*> widgetsAt(Vec2 point);
 // Topmost widget that would take a touch here; null if none. For the driver.
 Node* nodeAt(Vec2 point);
 bool tooSoon(Vec2 point);  // a click here would be held back (TapWindow.h)
-void bought();             // ... by the click that is being told
+void swapped();            // the click that is being told brings something else under the finger (TapWindow.h)
 void reset();
 }  // namespace Input

@@ -13,7 +13,7 @@ struct TouchPart {
     std::optional<bool> touchable;  // none: as soon as there is a handler
     bool enabled = true;
     bool swallows = true;
-    bool pays = false;
+    bool final = false;
     Handler<void()> click;
     Handler<void(TouchPhase, const Touch&)> phases;
     Handler<void(int, bool)> key;

@@ -21,7 +21,7 @@ namespace {
 // place of that name.
 constexpr std::string_view kCommon[] = {"name",  "tag",    "at",      "x",       "y",       "size",  "anchor",
                                         "scale", "rotate", "opacity", "tint",    "visible", "order", "global",
-                                        "clip",  "touch",  "swallow", "enabled", "grey",    "pays",  "corner"};
+                                        "clip",  "touch",  "swallow", "enabled", "grey",    "final", "corner"};
 // Attributes that decide whether, how often and from what an element is built.
 constexpr std::string_view kBuilding[] = {"if", "repeat", "each", "layout", "is", "sheets", "inside"};
 
@@ -247,7 +247,7 @@ void Builder::dress(Node& node, std::string_view kind, const Attributes& a, Size
     if (a.has("swallow")) node.setSwallowTouches(a.flag("swallow"));
     if (a.has("enabled")) node.setEnabled(a.flag("enabled"));
     if (a.has("grey")) node.setGrey(a.flag("grey"));
-    if (a.has("pays")) node.setPays(a.flag("pays"));
+    if (a.has("final")) node.setFinal(a.flag("final"));
     node.setMade(made);
 }
 

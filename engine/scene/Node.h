@@ -162,9 +162,9 @@ public:
     bool enabled() const;
     void setSwallowTouches(bool on);  // default on: nodes below hear nothing
     bool swallowsTouches() const;
-    // A tap takes something for good or begins a match, though no price tells: one too soon is held back (TapWindow.h).
-    void setPays(bool on);
-    bool pays() const;
+    // A second tap would harm: it pays, deletes, leaves or begins a match, though no price tells. See TapWindow.h.
+    void setFinal(bool on);
+    bool isFinal() const;
     // Hears touches anywhere on the screen in drawing order, also while the node is hidden, and judges for itself. What
     // a node above it swallows does not come here. See Touch.h.
     void listenTouch(TouchListener listener);

@@ -272,7 +272,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
                    {.withAnimi = para.withAnimi, .books = true, .asksAfresh = para.asksAfresh});
     };
     setDead(true);
-    Input::bought();
+    Input::swapped();
     // For what nobody answered the advert has been seen.
     if (!params.isObject()) params = Json::object();
     if (para.ad.empty() || Booking::isUnheard(linkName + params.dump())) return request();

@@ -67,7 +67,7 @@ bool BaseGame::keyReleased(bool isSup) {
     return first;
 }
 
-bool BaseGame::costs(const Node& widget) const { return widget.pays() || showsPrice(widget); }
+bool BaseGame::costs(const Node& widget) const { return widget.isFinal() || showsPrice(widget); }
 
 bool BaseGame::covered() const {
     return std::ranges::any_of(Input::widgetsAt(Stage::centre()), [this](const Node* hit) {

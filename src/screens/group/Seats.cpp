@@ -67,7 +67,7 @@ void showSeats(Node* screen, const Rooms::Model& model, int seats) {
         }
         in.setVisible("btn_kick", owner && user.accid != PD::user.accid);
         in.onTap("btn_kick", [accid = user.accid] {
-            Input::bought();  // the next one moves up under the finger
+            Input::swapped();  // the next one moves up
             Rooms::send(Messages::Kickout, {{"accid", accid}, {"teamId", PD::teamInfo.teamId}}, "踢出玩家");
         });
     }

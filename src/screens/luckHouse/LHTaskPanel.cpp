@@ -94,7 +94,7 @@ void LHTaskPanel::show(int index) {
     cell.setVisible("Button_get/getAward", state == claimable);
     cell.setVisible("Button_get/done", state == claimed);
     cell.node("Button_get")->setEnabled(state != claimed);
-    cell.node("Button_get")->setPays(state == unmet);
+    cell.node("Button_get")->setFinal(state == unmet);
     cell.onTap("Button_get", [this, index, task] { tapped(index, task); });
 }
 

@@ -86,7 +86,7 @@ private:
         rows_.show(PD::mailList);
         if (size_t(index) >= PD::mailList.size()) return showEmpty(true);
         const PD::Mail& mail = PD::mailList[size_t(index)];
-        node("btn_del")->setPays(mail.state == PD::Mail::unread);  // a second tap was meant for the mail before
+        node("btn_del")->setFinal(mail.state == PD::Mail::unread);  // a second tap was meant for the mail before
         if (mail.state != PD::Mail::unread) return showChosen();
         auto answered = [this, key = mail.key](const Reply& reply) {
             if (!reply.ok()) TipMg::showTip(reply.message());

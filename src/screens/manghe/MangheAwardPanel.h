@@ -2,7 +2,6 @@
 // What a blind box held: it springs open, and the prizes are dealt card by card. A skin gets its showcase at once.
 
 #include <functional>
-#include <optional>
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/manghe/Boxes.h"
@@ -32,6 +31,5 @@ private:
     std::vector<Json> prizes_;
     size_t dealt_ = 0;
     bool waits_ = false, ended_ = false, hasSkinGoods_ = false;
-    std::optional<double> hurried_;  // when the player last tapped on the stage
-    std::vector<Node*> progress_;    // towards whole skins; seen at the end
+    std::vector<Node*> progress_;  // towards whole skins; seen at the end
 };

@@ -154,7 +154,8 @@ private:
     }
 
     // The button takes hold when it is pressed, and lets go wherever the finger is then. What comes at once was meant for
-    // the window before, and would pay: see TapWindow.h.
+    // the window before, and would pay; the rule of TapWindow.h holds back clicks only, and counts from the last one, not
+    // from when the server's offer has come.
     void prepareChange() {
         after(kDearTap, [this] { mayPay_ = true; });
         press_ = AM::addSpine(node("btn_change/press"), "spine/shiyong/choujiang_anyaqi");
