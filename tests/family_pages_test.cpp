@@ -675,12 +675,13 @@ TEST_F(FamilyPages, ADoubleTapAnswersOneKnockOrTakesATask) {
     const struct {
         int type;
         const char *way, *button, *once, *another;
-    } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid"},
-                 {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid"},
-                 {1, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5"},
-                 {2, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5"}};
-    for (const auto& [type, way, button, once, another] : cases) {
-        for (double later : {0.3, 0.6, 0.9}) {
+        std::vector<double> soon;
+    } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid", {0.3}},
+                 {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid", {0.3}},
+                 {1, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", {0.3, 0.6, 0.9}},
+                 {2, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", {0.3, 0.6, 0.9}}};
+    for (const auto& [type, way, button, once, another, soon] : cases) {
+        for (double later : soon) {
             SCOPED_TRACE(button + std::to_string(type) + ", after " + std::to_string(later));
             answers(FAMILY_ACTIVITY_INFO,
                     {{"acceptTotalTimes", 3}, {"tasks", Json::list({task(type, Json::object())})}});

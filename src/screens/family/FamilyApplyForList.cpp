@@ -1,6 +1,5 @@
 // Who knocks at the family's door. What is decided here shows when the server has sent the list again.
 
-#include "engine/input/Touch.h"
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
 #include "src/base/tables/GamePointData.h"
@@ -14,6 +13,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
+#include "src/parts/widgets/Common.h"
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
 
@@ -97,8 +97,8 @@ private:
         if (rank) cell.setPicture("img_dw_dev", "dw_" + (*rank)["icon"].text() + ".png");
         for (const auto& [button, allow] : {std::pair{"okBtn", true}, {"ignoreBtn", false}})
             cell.node(button)->onClick([accid = request.accid, allow = allow] {
-                Input::swapped();  // the next one moves up
-                c2sFamilyReplyReq(allow, accid);
+                // The next one moves up under the finger. Who lets many in goes on after half a second.
+                if (AM::getButtonState()) c2sFamilyReplyReq(allow, accid);
             });
     }
 
