@@ -1,11 +1,11 @@
 // What the server grants reaches the player: at once, once, and whatever its form.
 #include "src/features/rewards/Award.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
-#include "src/player/GameDay.h"
 #include "src/player/Lists.h"
 #include "src/player/User.h"
 #include "tests/harness.h"

@@ -1,7 +1,7 @@
 // Banners that players send each other: one at a time, and none over another.
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/popups/Notice.h"
 #include "src/parts/windows/Panels.h"

@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/player/Honor.h"
 #include "src/screens/devour/EscapePenalty.h"

@@ -2,7 +2,7 @@
 // the screen shows what the server has.
 #include "src/parts/requests/Booking.h"
 
-#include "src/features/start/CommonFunc.h"
+#include "src/features/phone/CommonFunc.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "tests/logged_in.h"

@@ -5,7 +5,7 @@
 #include <set>
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/activityCenter/ActPage.h"

@@ -2,7 +2,7 @@
 #include "server/Dress.h"
 #include "server/Economy.h"
 #include "server/Money.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/rewards/RewardPanel.h"

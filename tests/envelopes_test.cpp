@@ -7,7 +7,7 @@
 #include "server/features/Chat.h"
 #include "server/Goods.h"
 #include "server/Residents.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/chat/ChatSending.h"

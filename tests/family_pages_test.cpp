@@ -4,7 +4,7 @@
 #include "engine/text/TextField.h"
 #include "engine/widgets/Skeleton.h"
 #include "server/Economy.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/family/FamilyService.h"
 #include "src/features/hall/RedMgr.h"
 #include "tests/logged_in.h"

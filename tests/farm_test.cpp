@@ -10,7 +10,7 @@
 #include "server/Economy.h"
 #include "server/features/Farm.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/HallState.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/pig/PigData.h"

@@ -3,7 +3,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "server/Residents.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/shop/Catalogues.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/requests/Machine.h"

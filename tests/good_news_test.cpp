@@ -2,9 +2,9 @@
 // payment, the reward for a consent.
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
-#include "src/features/rewards/Rating.h"
+#include "src/features/rating/Rating.h"
 #include "src/features/rewards/Tracking.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/parts/requests/Machine.h"

@@ -3,9 +3,9 @@
 #include "native/arena/ArenaView.h"
 #include "native/NativeLayer.h"
 #include "server/Economy.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/start/NativeBridge.h"
+#include "src/features/phone/NativeBridge.h"
 #include "src/player/User.h"
 #include "tests/harness.h"
 

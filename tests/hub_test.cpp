@@ -4,7 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "src/base/hub/MainAssist.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"
 #include "src/features/rewards/Award.h"
@@ -16,7 +16,7 @@
 #include "src/parts/requests/VipInfo.h"
 #include "src/parts/windows/ModuleMgr.h"
 #include "src/parts/windows/Panels.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/State.h"
 #include "tests/logged_in.h"
 

@@ -2,8 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "on_stage.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/parts/widgets/Common.h"

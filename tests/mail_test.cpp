@@ -1,8 +1,8 @@
 // The mail window as a player uses it: reading, claiming, deleting, and what happens to each when answers are late.
 #include "src/features/friends/Mail.h"
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/Version.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/parts/bag/Bag.h"
 #include "tests/logged_in.h"

@@ -3,8 +3,8 @@
 #include <gmock/gmock.h>
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"

@@ -4,15 +4,15 @@
 
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"
-#include "src/features/start/NativeBridge.h"
+#include "src/features/phone/NativeBridge.h"
 #include "src/parts/popups/LoadPanel.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
 #include "src/parts/requests/VipInfo.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/State.h"
 #include "tests/logged_in.h"
 

@@ -3,11 +3,11 @@
 #include <cmath>
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/VipInfo.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/HallState.h"
 #include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"

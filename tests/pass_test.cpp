@@ -6,7 +6,7 @@
 #include "driver/Finder.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/lists/TableViewEx.h"
 #include "src/parts/requests/Machine.h"
 #include "tests/logged_in.h"

@@ -3,7 +3,7 @@
 
 #include "server/Economy.h"
 #include "server/Residents.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/player/HallState.h"

@@ -1,7 +1,7 @@
 // The shop of revive cards: the player holds what the server has booked, whatever the taps, the answers and the screen do.
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/bag/Bag.h"
 #include "tests/logged_in.h"
 #include "tests/toast.h"

@@ -1,8 +1,8 @@
 // The server of a single match in the room modes: found, lost, found again, and left behind.
 
 #include "server/features/Matches.h"
-#include "src/base/tables/TagMg.h"
-#include "src/features/start/NativeBridge.h"
+#include "src/base/hub/TagMg.h"
+#include "src/features/phone/NativeBridge.h"
 #include "tests/logged_in.h"
 
 namespace {

@@ -1,9 +1,9 @@
 // What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/friends/Friends.h"
 #include "src/features/friends/Mail.h"

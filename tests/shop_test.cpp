@@ -2,7 +2,7 @@
 #include "src/features/shop/Shop.h"
 #include "engine/text/TextField.h"
 #include "shell/PhoneShell.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/screens/shop/ConfirmBoxes.h"
 #include "tests/logged_in.h"
 

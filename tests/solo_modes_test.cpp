@@ -5,7 +5,7 @@
 #include "native/arena/ArenaView.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/start/CommonFunc.h"
+#include "src/features/phone/CommonFunc.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightPanel.h"
 

@@ -3,9 +3,9 @@
 #include <set>
 
 #include "server/Economy.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/rewards/Evaluate.h"
+#include "src/features/rating/Evaluate.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/player/HallState.h"

@@ -1,7 +1,7 @@
 #include "src/player/Events.h"
 
 #include "engine/io/Storage.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 
 namespace AM {
 void saveLocalData(const std::string& key, const Json& value) {

@@ -4,7 +4,7 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/player/Given.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"

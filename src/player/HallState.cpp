@@ -1,7 +1,7 @@
 #include "src/player/HallState.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"
 

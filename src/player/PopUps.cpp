@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
-#include "src/player/GameDay.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"
 

@@ -4,8 +4,8 @@
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "engine/widgets/Skeleton.h"
 #include "src/base/hub/Hear.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
-#include "src/base/tables/TagMg.h"
 
 namespace {
 struct Connected {

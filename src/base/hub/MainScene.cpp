@@ -5,8 +5,8 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/ProtobufUtils.h"
-#include "src/base/tables/TagMg.h"
 
 namespace {
 constexpr int kStates = MainScene::mini + 1;

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/text/Font.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/base/hub/SchedulerUtils.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/User.h"

@@ -4,8 +4,8 @@
 
 #include "engine/io/Files.h"
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/chat/ChatPages.h"
 #include "src/features/chat/ChatTexts.h"

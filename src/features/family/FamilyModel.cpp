@@ -5,7 +5,7 @@
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/connection/SystemService.h"

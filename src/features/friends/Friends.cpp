@@ -1,7 +1,7 @@
 #include "src/features/friends/Friends.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/Login.h"

@@ -1,7 +1,7 @@
 #include "src/features/friends/Relations.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/HallState.h"

@@ -2,10 +2,10 @@
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Node.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"

@@ -7,7 +7,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/Hall.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"

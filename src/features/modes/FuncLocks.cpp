@@ -3,9 +3,9 @@
 #include <map>
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -4,8 +4,8 @@
 
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"

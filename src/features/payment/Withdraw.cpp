@@ -2,7 +2,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

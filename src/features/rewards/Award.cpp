@@ -1,10 +1,10 @@
 #include "src/features/rewards/Award.h"
 
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/UpDress.h"

@@ -2,8 +2,8 @@
 
 #include "engine/text/Text.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/RewardPanel.h"

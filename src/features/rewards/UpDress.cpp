@@ -1,7 +1,7 @@
 #include "src/features/rewards/UpDress.h"
 
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

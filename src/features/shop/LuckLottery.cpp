@@ -1,6 +1,6 @@
 #include "src/features/shop/LuckLottery.h"
 
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/Given.h"
 #include "src/player/Login.h"
 #include "src/player/User.h"

@@ -1,11 +1,11 @@
 #include "src/features/shop/Shop.h"
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/HallState.h"
 #include "src/player/Login.h"
 #include "src/player/PopUps.h"

@@ -1,7 +1,7 @@
 #include "src/features/shop/Treasure.h"
 
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/requests/Loading.h"
 #include "src/player/User.h"
 

@@ -1,9 +1,9 @@
 #include "src/features/start/Switches.h"
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/players/Avatar.h"
 #include "src/player/User.h"
 

@@ -8,14 +8,14 @@
 #include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/SchedulerUtils.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/layout/Layouts.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/lists/TableViewFactory.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"

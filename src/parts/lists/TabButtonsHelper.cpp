@@ -6,7 +6,7 @@
 #include "engine/layout/Layouts.h"
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TextUtils.h"
 #include "src/parts/popups/TipPanel.h"

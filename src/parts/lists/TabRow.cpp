@@ -1,7 +1,7 @@
 #include "src/parts/lists/TabRow.h"
 
 #include "engine/text/Text.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 

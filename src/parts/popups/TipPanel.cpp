@@ -5,7 +5,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/Text.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Layout.h"
 
 namespace {

@@ -4,7 +4,7 @@
 
 #include "engine/io/Storage.h"
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/players/Avatar.h"
 #include "src/player/Events.h"

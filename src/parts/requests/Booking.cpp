@@ -7,7 +7,7 @@
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
 #include "src/base/hub/SchedulerUtils.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/Login.h"

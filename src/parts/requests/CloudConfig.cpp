@@ -2,10 +2,10 @@
 
 #include <cmath>
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Setting.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/User.h"
 

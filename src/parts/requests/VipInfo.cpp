@@ -5,11 +5,11 @@
 #include "shell/PhoneShell.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 
 namespace {

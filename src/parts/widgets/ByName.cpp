@@ -3,7 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/text/LetterText.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Common.h"
 

@@ -4,8 +4,8 @@
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
-#include "src/base/tables/TagMg.h"
 #include "src/player/User.h"
 
 namespace AM {

@@ -5,7 +5,7 @@
 
 #include "engine/io/Json.h"
 #include "engine/text/TextField.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 
 namespace {

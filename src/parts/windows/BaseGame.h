@@ -64,7 +64,7 @@ protected:
     void onBackground(std::function<void()> fn);
     void onForeground(std::function<void(int64_t away)> fn);
     // What the screen shows no longer holds: the server has begun a new day, and with it perhaps a week, month, round or
-    // season (player/GameDay.h); or it has refused a claim or a purchase, or not answered. `fn` loads afresh; what is
+    // season (clock/GameDay.h); or it has refused a claim or a purchase, or not answered. `fn` loads afresh; what is
     // typed, chosen or running stays: as long as `busy` says so, it waits.
     void onNewDay(std::function<void()> fn, std::function<bool()> busy = {});
 

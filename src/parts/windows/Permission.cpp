@@ -1,8 +1,8 @@
 #include "src/parts/windows/Permission.h"
 
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/Version.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
 

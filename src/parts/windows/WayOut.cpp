@@ -4,7 +4,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/windows/BaseGame.h"
 
 namespace {

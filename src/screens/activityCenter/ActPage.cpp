@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/Stage.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"

@@ -2,9 +2,9 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/RulesPanel.h"

@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"

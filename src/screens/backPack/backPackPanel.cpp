@@ -5,11 +5,11 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/bag/ItemTools.h"

@@ -6,7 +6,7 @@
 #include "engine/text/Text.h"
 #include "engine/widgets/Widgets.h"
 #include "shell/PhoneShell.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"

@@ -4,7 +4,7 @@
 
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/chat/ChatHistory.h"

@@ -9,7 +9,7 @@
 #include "shell/PhoneShell.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/hub/SchedulerUtils.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/chat/ChatTexts.h"

@@ -6,7 +6,7 @@
 #include "engine/input/Touch.h"
 #include "engine/scene/Action.h"
 #include "engine/text/RichText.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatTexts.h"
 #include "src/parts/players/PlayerRow.h"

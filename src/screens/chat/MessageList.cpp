@@ -4,7 +4,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/chat/ChatTexts.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/ByName.h"

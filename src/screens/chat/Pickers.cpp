@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/chat/ChatCards.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/chat/ChatTexts.h"
@@ -18,7 +18,7 @@
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/ChatEntry.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/chat/ChatLooks.h"
 

@@ -6,8 +6,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatTexts.h"
 #include "src/features/friends/Friends.h"

@@ -3,7 +3,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/chat/ChatTexts.h"

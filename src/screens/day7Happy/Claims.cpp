@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/parts/requests/Requests.h"

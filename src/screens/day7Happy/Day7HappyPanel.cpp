@@ -6,9 +6,9 @@
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/tables/TaskKeys.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"

@@ -1,8 +1,8 @@
 // The black hole's team room: eight seats around the hole, and whom to invite. The owner of a team, or a player alone, has
 // it matched. It stands over the lobby.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/Team.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -2,8 +2,8 @@
 
 #include <cstdlib>
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/TipPanel.h"

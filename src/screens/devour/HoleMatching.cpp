@@ -2,8 +2,8 @@
 
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"
 #include "src/parts/requests/Machine.h"

@@ -1,6 +1,6 @@
 // The tower's lobby, for who was in its room when the connection was lost: the next match is one of the black hole.
 
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"

@@ -5,7 +5,7 @@
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
 #include "src/features/payment/Withdraw.h"

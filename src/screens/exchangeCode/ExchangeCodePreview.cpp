@@ -1,8 +1,8 @@
 // What a gift code gives, how long it is good for, and the button that claims it.
 
 #include "engine/widgets/Scroll.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"

@@ -7,7 +7,7 @@
 
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/requests/Machine.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 
 struct GiftCode {
     explicit GiftCode(const Json& record)

@@ -2,8 +2,8 @@
 
 #include "engine/base/Clock.h"
 #include "engine/text/TextField.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"

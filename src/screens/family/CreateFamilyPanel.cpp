@@ -2,8 +2,8 @@
 
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/connection/SystemService.h"
 #include "src/parts/goods/ItemTexts.h"

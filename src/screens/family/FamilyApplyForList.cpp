@@ -2,8 +2,8 @@
 
 #include "engine/scene/Events.h"
 #include "engine/text/Text.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
 #include "src/parts/goods/ItemTexts.h"

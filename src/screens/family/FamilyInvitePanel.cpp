@@ -1,8 +1,8 @@
 // Invites players into the family: one by one, or everybody at once for some diamonds.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"

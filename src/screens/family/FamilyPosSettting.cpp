@@ -1,8 +1,8 @@
 // Who is what in the family, and what the positions may do.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/goods/ItemTexts.h"

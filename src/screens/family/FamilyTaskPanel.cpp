@@ -2,8 +2,8 @@
 // for an advert.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/family/FamilyModel.h"

@@ -1,8 +1,8 @@
 // Where the family and its players stand in the event, what the places bring, and the ladder of its tiers.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
 #include "src/features/family/FamilyModel.h"

@@ -2,8 +2,8 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"

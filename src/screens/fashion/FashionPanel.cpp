@@ -3,8 +3,8 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/popups/RulesPanel.h"
 #include "src/parts/popups/TipPanel.h"

@@ -3,9 +3,9 @@
 
 #include "native/Messages.h"
 #include "native/NativeLayer.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/connection/SocketClient.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/BaseGame.h"

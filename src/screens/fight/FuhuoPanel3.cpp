@@ -1,6 +1,6 @@
 // The endless mode's revive offer. The server decides whether cards or diamonds pay.
 
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"

@@ -1,8 +1,8 @@
 // The survival mode's revive offer: three counts, as often as one likes. The server decides whether cards or diamonds pay.
 
 #include "engine/base/Clock.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/ReviveCost.h"

@@ -1,7 +1,7 @@
 // The melee mode's revive offer.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"

@@ -1,7 +1,7 @@
 // The revive offer of screen domination and the pipe.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/fight/ChosenPayment.h"

@@ -2,7 +2,7 @@
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/player/Events.h"

@@ -4,8 +4,8 @@
 
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/friends/ShareButton.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/NextMatch.h"

@@ -1,9 +1,9 @@
 // The results of a screen domination or pipe match: how much was taken, what it earned, and what an advert adds.
 
 #include "engine/layout/Layouts.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/ShareButton.h"
 #include "src/features/modes/FuncLocks.h"

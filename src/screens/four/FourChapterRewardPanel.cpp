@@ -1,7 +1,7 @@
 // What all ten stages of a chapter bring together, once.
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/TipPanel.h"

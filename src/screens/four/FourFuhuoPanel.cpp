@@ -2,8 +2,8 @@
 // run waits as long as the player thinks.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

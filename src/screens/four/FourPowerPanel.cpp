@@ -7,7 +7,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/four/Shared.h"
 #include "src/screens/four/Texts.h"

@@ -5,7 +5,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/friends/Friends.h"
 #include "src/features/modes/Team.h"

@@ -1,6 +1,6 @@
 #include "src/screens/group/GroupTipPanel.h"
 
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/widgets/Animation.h"

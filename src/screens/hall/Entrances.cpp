@@ -2,10 +2,10 @@
 
 #include "engine/io/Storage.h"
 #include "shell/PhoneShell.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/settings/Version.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/family/Family.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"

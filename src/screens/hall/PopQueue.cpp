@@ -6,8 +6,8 @@
 #include <set>
 
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/chat/ChatEnvelopes.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"

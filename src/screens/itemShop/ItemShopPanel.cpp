@@ -2,11 +2,11 @@
 
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TextUtils.h"
 #include "src/features/family/FamilyModel.h"

@@ -3,8 +3,8 @@
 #include "engine/scene/Events.h"
 #include "src/base/hub/Hear.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/connection/SocketClient.h"
 

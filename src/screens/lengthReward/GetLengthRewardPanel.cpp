@@ -1,8 +1,8 @@
 // One reward of the length event, and how it is had: at once, or after so many adverts, one a tap. A VIP needs none.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/TipPanel.h"

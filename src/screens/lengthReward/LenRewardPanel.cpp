@@ -6,9 +6,9 @@
 
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/rewards/Award.h"

@@ -3,9 +3,9 @@
 
 #include "engine/base/Clock.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/modes/FuncLocks.h"

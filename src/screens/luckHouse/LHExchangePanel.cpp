@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "engine/widgets/Scroll.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"

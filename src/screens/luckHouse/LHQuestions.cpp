@@ -1,7 +1,7 @@
 // The two questions of a run: the imp came and would go for an advert, and the player is about to leave with what there is.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"

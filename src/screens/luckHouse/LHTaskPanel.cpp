@@ -5,9 +5,9 @@
 
 #include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/shop/Draws.h"
 #include "src/parts/goods/ClaimState.h"

@@ -5,10 +5,10 @@
 #include <numbers>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/modes/FuncLocks.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/scene/Events.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"
 #include "src/player/User.h"

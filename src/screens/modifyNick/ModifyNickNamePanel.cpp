@@ -1,8 +1,8 @@
 // A new nickname: free now and then, else for diamonds. The server knows the price.
 
 #include "engine/text/TextField.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"

@@ -2,8 +2,8 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/lists/OneByOne.h"
 #include "src/parts/players/Avatar.h"

@@ -3,14 +3,14 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
+#include "src/features/rating/Rating.h"
 #include "src/features/rewards/Award.h"
-#include "src/features/rewards/Rating.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/features/shop/Shop.h"

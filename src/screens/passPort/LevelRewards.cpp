@@ -6,7 +6,7 @@
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Scroll.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

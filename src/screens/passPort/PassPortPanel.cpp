@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/shop/SeasonPass.h"

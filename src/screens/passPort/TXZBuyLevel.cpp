@@ -4,8 +4,8 @@
 #include <utility>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/popups/TipPanel.h"

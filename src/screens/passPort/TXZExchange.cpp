@@ -2,9 +2,9 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"

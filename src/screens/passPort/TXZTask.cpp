@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"

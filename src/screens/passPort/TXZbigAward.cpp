@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/shop/SeasonPass.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"

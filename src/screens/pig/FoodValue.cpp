@@ -8,7 +8,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPopup.h"

@@ -5,7 +5,7 @@
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
 #include "engine/widgets/Skeleton.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"

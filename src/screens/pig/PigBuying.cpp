@@ -4,7 +4,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/screens/pig/Adverts.h"
 #include "src/screens/pig/PigData.h"
 #include "src/screens/pig/PigPanel.h"

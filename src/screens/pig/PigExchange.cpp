@@ -20,7 +20,7 @@
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/OfPlayer.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"

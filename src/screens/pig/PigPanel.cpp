@@ -2,9 +2,9 @@
 
 #include "engine/scene/Stage.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/DialogPanel.h"

@@ -8,7 +8,7 @@
 #include "engine/base/Whole.h"
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainScene.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/pig/PigData.h"
 

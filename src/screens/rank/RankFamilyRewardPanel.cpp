@@ -2,7 +2,7 @@
 
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/family/Family.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/parts/connection/SocketClient.h"

@@ -5,7 +5,7 @@
 
 #include "engine/scene/Events.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/popups/TipPanel.h"

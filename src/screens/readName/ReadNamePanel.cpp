@@ -4,8 +4,8 @@
 #include <algorithm>
 
 #include "engine/text/TextField.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/RichText.h"
 #include "src/features/modes/FuncLocks.h"

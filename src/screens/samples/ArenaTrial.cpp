@@ -3,7 +3,7 @@
 // asked of the server, nothing is won.
 
 #include "native/NativeLayer.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/windows/Panels.h"
 
 namespace {

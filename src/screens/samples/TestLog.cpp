@@ -8,7 +8,7 @@
 #include "engine/text/RichText.h"
 #include "engine/widgets/Scroll.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 

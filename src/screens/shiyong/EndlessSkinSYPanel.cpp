@@ -5,9 +5,9 @@
 
 #include "engine/input/Touch.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/rewards/Award.h"

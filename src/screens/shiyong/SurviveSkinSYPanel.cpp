@@ -1,8 +1,8 @@
 // The offer before a survival match: a skin on trial, helmets and skill packs.
 
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/TrialSkin.h"
 #include "src/parts/requests/Machine.h"

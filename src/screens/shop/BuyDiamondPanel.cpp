@@ -8,7 +8,7 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/payment/PayManage.h"
-#include "src/features/rewards/Rating.h"
+#include "src/features/rating/Rating.h"
 #include "src/features/shop/Shop.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

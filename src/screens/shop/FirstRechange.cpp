@@ -5,13 +5,13 @@
 #include <set>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/PopupTexts.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/payment/PayManage.h"
-#include "src/features/rewards/Rating.h"
+#include "src/features/rating/Rating.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/features/start/Switches.h"

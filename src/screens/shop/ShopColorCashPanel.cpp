@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "engine/text/TextField.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/shop/Shop.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

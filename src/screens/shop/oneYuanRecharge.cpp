@@ -5,8 +5,8 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"

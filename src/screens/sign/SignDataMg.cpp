@@ -2,8 +2,8 @@
 
 #include "engine/scene/Events.h"
 #include "src/base/hub/SchedulerUtils.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/player/HallState.h"

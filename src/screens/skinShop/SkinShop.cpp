@@ -2,9 +2,9 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/family/Family.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/shop/OwnedSkins.h"

@@ -2,8 +2,8 @@
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/modes/Team.h"

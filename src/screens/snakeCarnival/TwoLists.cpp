@@ -2,7 +2,7 @@
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/FirstLoad.h"
 
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 
 namespace {

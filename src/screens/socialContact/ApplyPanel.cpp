@@ -1,5 +1,5 @@
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/friends/Relations.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -4,7 +4,7 @@
 
 #include "engine/scene/Action.h"
 #include "engine/widgets/Skeleton.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/requests/Loading.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/player/Events.h"

@@ -6,9 +6,9 @@
 
 #include "engine/widgets/Widgets.h"
 #include "native/Messages.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/friends/Profile.h"
 #include "src/features/modes/Team.h"
@@ -25,7 +25,7 @@
 #include "src/parts/windows/FirstLoad.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/Texts.h"
 

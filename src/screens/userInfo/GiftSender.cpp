@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/scene/Stage.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/rewards/Award.h"

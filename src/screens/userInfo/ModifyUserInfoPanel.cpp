@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/text/TextField.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
 #include "src/features/rewards/Award.h"

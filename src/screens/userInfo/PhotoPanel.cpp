@@ -5,8 +5,8 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/friends/Profile.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/players/Avatar.h"

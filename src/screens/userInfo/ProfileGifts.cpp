@@ -1,9 +1,9 @@
 #include "src/screens/userInfo/ProfileGifts.h"
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/features/shop/Catalogues.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"

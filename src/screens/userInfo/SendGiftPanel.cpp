@@ -4,9 +4,9 @@
 #include <vector>
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/shop/Catalogues.h"
 #include "src/parts/goods/Items.h"
@@ -18,7 +18,7 @@
 #include "src/parts/widgets/CountStepper.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/State.h"
 #include "src/player/User.h"
 #include "src/screens/userInfo/Texts.h"

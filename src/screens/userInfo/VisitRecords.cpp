@@ -1,7 +1,7 @@
 // Who came by: the visitors of a profile, and those who have guarded a player, whose heart can be lit in return.
 
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/players/Avatar.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/Events.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/features/shop/Treasure.h"
 
 namespace {

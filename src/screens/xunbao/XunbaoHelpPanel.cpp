@@ -2,7 +2,7 @@
 
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/widgets/Animation.h"

@@ -2,8 +2,8 @@
 // the little boat on towards the chests.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/RichText.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"

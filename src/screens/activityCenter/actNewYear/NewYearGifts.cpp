@@ -1,8 +1,8 @@
 // Where green gems come from: some for nothing each day, packs, and diamonds.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"

@@ -1,8 +1,8 @@
 // Four-leaf clovers for goods, each so often a day.
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"

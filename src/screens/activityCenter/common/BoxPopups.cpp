@@ -1,9 +1,9 @@
 #include "src/screens/activityCenter/common/BoxPopups.h"
 
 #include "engine/widgets/Widgets.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"

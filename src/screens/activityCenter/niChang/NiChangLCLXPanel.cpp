@@ -5,8 +5,8 @@
 
 #include "engine/draw/Pictures.h"
 #include "engine/widgets/Scroll.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/ClaimState.h"

@@ -1,10 +1,10 @@
-#include "src/features/payment/UseDiamondDialog.h"
+#include "src/parts/popups/UseDiamondDialog.h"
 
 #include "engine/text/RichText.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Clock.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "src/features/rewards/Rating.h"
+#include "src/features/rating/Rating.h"
 
 #include "shell/PhoneShell.h"
 #include "src/features/shop/OwnedSkins.h"

@@ -1,4 +1,4 @@
-#include "src/features/start/NativeBridge.h"
+#include "src/features/phone/NativeBridge.h"
 
 #include <unordered_map>
 
@@ -7,12 +7,12 @@
 #include "engine/scene/Action.h"
 #include "native/NativeLayer.h"
 #include "src/base/hub/MainAssist.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/FightLog.h"
 #include "src/base/io/Log.h"
 #include "src/base/io/ProtobufUtils.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FightOverlay.h"
@@ -26,7 +26,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/windows/Panels.h"
 #include "src/parts/windows/Permission.h"
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 #include "src/player/User.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "src/player/GameDay.h"
+#include "src/player/clock/GameDay.h"
 
 #include <algorithm>
 
@@ -6,7 +6,7 @@
 #include "engine/scene/Events.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/base/hub/MainScene.h"
-#include "src/base/tables/TagMg.h"
+#include "src/base/hub/TagMg.h"
 #include "src/player/User.h"
 
 namespace {

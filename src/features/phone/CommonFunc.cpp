@@ -1,4 +1,4 @@
-#include "src/features/start/CommonFunc.h"
+#include "src/features/phone/CommonFunc.h"
 
 #include <unordered_map>
 
@@ -6,9 +6,9 @@
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
 #include "src/base/hub/MainScene.h"
+#include "src/base/hub/TagMg.h"
 #include "src/base/io/Log.h"
 #include "src/base/settings/ParMg.h"
-#include "src/base/tables/TagMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/payment/PayManage.h"
 #include "src/parts/connection/SocketClient.h"
