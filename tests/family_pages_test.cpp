@@ -6,7 +6,7 @@
 #include "server/Economy.h"
 #include "src/base/hub/TagMg.h"
 #include "src/features/family/FamilyService.h"
-#include "src/features/hall/RedMgr.h"
+#include "src/screens/hall/RedMgr.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
 #include "tests/toast.h"

@@ -8,14 +8,14 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/features/chat/ChatHistory.h"
-#include "src/features/hall/PopupService.h"
-#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/connection/SystemService.h"
 #include "src/parts/windows/ModuleMgr.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
 #include "src/screens/hall/HallPanel.h"
+#include "src/screens/hall/PopupService.h"
+#include "src/screens/hall/RedMgr.h"
 #include "tests/harness.h"
 
 namespace {

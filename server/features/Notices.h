@@ -1,6 +1,6 @@
 #pragma once
 // Red dots: something waits for the player behind this button. Anchors are numbered as the game has them
-// (src/features/hall/RedMgr.h). The hall's way to the family shows one as long as there is one inside.
+// (src/screens/hall/RedMgr.h). The hall's way to the family shows one as long as there is one inside.
 
 #include "server/LocalServer.h"
 

@@ -3,7 +3,6 @@
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ScrollGrid.h"
 #include "src/parts/popups/TipPanel.h"
@@ -13,6 +12,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Given.h"
+#include "src/screens/hall/EventPoster.h"
 
 namespace {
 constexpr int kColumns = 5;

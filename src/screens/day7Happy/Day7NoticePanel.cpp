@@ -1,10 +1,10 @@
 // The poster of the first seven days, which the hall shows once a day. Each of its three looks has its own animations.
 
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
+#include "src/screens/hall/EventPoster.h"
 #include "src/screens/hall/HallPanel.h"
 
 namespace {

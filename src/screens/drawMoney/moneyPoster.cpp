@@ -1,10 +1,10 @@
 // The hall's poster for the two ticket draws, with a way to each that runs.
 
-#include "src/features/hall/EventPoster.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/PopUps.h"
+#include "src/screens/hall/EventPoster.h"
 
 namespace {
 constexpr int kPlayGame = 26, kFollow = 27;

@@ -16,7 +16,6 @@
 #include "src/features/chat/ChatHistory.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
-#include "src/features/hall/RedMgr.h"
 #include "src/parts/connection/SystemService.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/lists/ListOf.h"
@@ -31,6 +30,7 @@
 #include "src/screens/chat/ChatProfiles.h"
 #include "src/screens/family/FamilyIcon.h"
 #include "src/screens/family/Members.h"
+#include "src/screens/hall/RedMgr.h"
 
 namespace {
 using namespace FamilyService;

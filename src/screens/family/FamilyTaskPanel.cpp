@@ -8,7 +8,6 @@
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/family/FamilyModel.h"
 #include "src/features/family/FamilyService.h"
-#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/Routing.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/Items.h"
@@ -23,6 +22,7 @@
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 #include "src/screens/family/FamilyIcon.h"
+#include "src/screens/hall/RedMgr.h"
 
 namespace {
 using namespace FamilyService;

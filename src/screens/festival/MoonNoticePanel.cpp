@@ -1,10 +1,10 @@
 // The festival's poster, which the hall shows once a day while the event runs. The hall's next pop-up waits for it.
 
 #include "engine/scene/Action.h"
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/User.h"
+#include "src/screens/hall/EventPoster.h"
 
 namespace {
 constexpr double kBobs = 1.6, kBob = 12;

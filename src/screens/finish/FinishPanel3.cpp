@@ -10,7 +10,6 @@
 #include "src/base/texts/Text.h"
 #include "src/features/family/Family.h"
 #include "src/features/friends/ShareButton.h"
-#include "src/features/hall/PopupService.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/NextMatch.h"
 #include "src/features/rating/Evaluate.h"
@@ -32,6 +31,7 @@
 #include "src/screens/finish/HeightChart.h"
 #include "src/screens/finish/ResultsPanel.h"
 #include "src/screens/finish/Texts.h"
+#include "src/screens/hall/PopupService.h"
 
 namespace {
 const ResultsRow kEndless{.dayKey = "settleAd_today",

@@ -16,8 +16,6 @@
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
-#include "src/features/hall/PopupService.h"
-#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/modes/NextMatch.h"
@@ -41,6 +39,8 @@
 #include "src/player/PopUps.h"
 #include "src/player/User.h"
 #include "src/screens/hall/Entrances.h"
+#include "src/screens/hall/PopupService.h"
+#include "src/screens/hall/RedMgr.h"
 #include "src/screens/hall/Texts.h"
 #include "src/screens/sign/SignDataMg.h"
 

@@ -9,7 +9,6 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatCards.h"
-#include "src/features/hall/RedMgr.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
 #include "src/features/shop/Catalogues.h"
@@ -31,6 +30,7 @@
 #include "src/screens/hall/Entrances.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/hall/Modes.h"
+#include "src/screens/hall/RedMgr.h"
 #include "src/screens/hall/Texts.h"
 #include "src/screens/sign/SignDataMg.h"
 

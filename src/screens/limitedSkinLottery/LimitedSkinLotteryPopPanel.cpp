@@ -1,10 +1,10 @@
 // The poster of the wish pool: a skin, and four more of its prizes.
 
 #include "engine/widgets/Widgets.h"
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
+#include "src/screens/hall/EventPoster.h"
 #include "src/screens/limitedSkinLottery/Wishes.h"
 
 namespace {

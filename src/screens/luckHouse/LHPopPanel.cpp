@@ -1,10 +1,10 @@
 // The poster of the divination house, which the hall shows once when a new month of it begins; and the window with its rules.
 
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/HallState.h"
+#include "src/screens/hall/EventPoster.h"
 #include "src/screens/hall/HallPanel.h"
 #include "src/screens/luckHouse/Texts.h"
 

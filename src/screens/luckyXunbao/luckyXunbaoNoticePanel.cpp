@@ -1,11 +1,11 @@
 // The poster of the lucky draw, which the hall shows once a day. It leads to the pool that it is about.
 
 #include "engine/widgets/Widgets.h"
-#include "src/features/hall/EventPoster.h"
 #include "src/features/shop/LuckLottery.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
+#include "src/screens/hall/EventPoster.h"
 #include "src/screens/luckyXunbao/Showcase.h"
 
 namespace {

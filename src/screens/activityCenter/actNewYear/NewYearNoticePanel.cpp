@@ -1,10 +1,10 @@
 // The new-year event's poster in the hall.
 
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/Panels.h"
 #include "src/screens/activityCenter/actNewYear/ActNewYear.h"
+#include "src/screens/hall/EventPoster.h"
 
 namespace {
 class NewYearNoticePanel : public EventPoster {

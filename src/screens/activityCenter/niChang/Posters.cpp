@@ -4,7 +4,6 @@
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
 #include "src/base/texts/Text.h"
-#include "src/features/hall/EventPoster.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/requests/Activities.h"
 #include "src/parts/snakes/SnakeLine.h"
@@ -13,6 +12,7 @@
 #include "src/screens/activityCenter/ActPage.h"
 #include "src/screens/activityCenter/niChang/Showcase.h"
 #include "src/screens/activityCenter/niChang/Texts.h"
+#include "src/screens/hall/EventPoster.h"
 
 namespace {
 constexpr int kBubbles = 4;

@@ -1,4 +1,4 @@
-#include "src/features/hall/EventPoster.h"
+#include "src/screens/hall/EventPoster.h"
 
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/FuncLocks.h"

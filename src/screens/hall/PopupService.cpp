@@ -1,4 +1,4 @@
-#include "src/features/hall/PopupService.h"
+#include "src/screens/hall/PopupService.h"
 
 #include "engine/scene/Events.h"
 #include "native/Messages.h"

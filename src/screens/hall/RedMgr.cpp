@@ -1,4 +1,4 @@
-#include "src/features/hall/RedMgr.h"
+#include "src/screens/hall/RedMgr.h"
 
 #include <map>
 
