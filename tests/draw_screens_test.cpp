@@ -375,7 +375,7 @@ TEST_F(DrawScreens, DrawingAgainTellsItsPrice) {
     }
 }
 
-// The buttons come up under the finger that can't wait for the cards.
+// The buttons come up under the fingers that can't wait for the cards.
 TEST_F(DrawScreens, WhoDrumsOnTheStageDoesNotDrawAgain) {
     EXPECT_EQ(play(R"(reply manghe_choujiang {"code":0,"data":{"prop":[{"id":6,"num":500}]}})"), "");
     PD::setDiamond(5000, false);
@@ -385,7 +385,7 @@ TEST_F(DrawScreens, WhoDrumsOnTheStageDoesNotDrawAgain) {
     ASSERT_TRUE(driver.waitFor("MangheAwardPanel", 8));
     driver.wait(0.6);
     const Vec2 again = Finder::middle(*driver.node("Button_chou10"));
-    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) driver.tapAt(again), driver.wait(0.6);
+    for (int i = 0; i < 9 && !shown("Button_chou10"); ++i) driver.tapAt(again + Vec2{i % 2 * 80., 0}), driver.wait(0.6);
     ASSERT_TRUE(shown("Button_chou10"));
     house.sent();
     driver.tapAt(again);

@@ -1,7 +1,6 @@
 #include "src/screens/manghe/MangheAwardPanel.h"
 
 #include "engine/base/Clock.h"
-#include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
@@ -23,6 +22,7 @@ namespace {
 constexpr const char* kLight = "spine/manghe/qlv_jiesuan_jiangpin";
 constexpr double kSoundAfter = 0.23, kOpens = 0.07, kTitleAfter = 0.1, kDealEvery = 0.35;
 constexpr double kAcross = 200, kLine = 110, kFrame = 0.03;
+constexpr double kHurry = 1;         // seconds in which a tap may still be meant for the cards, with whichever finger
 constexpr double kLightSize = 1.35;  // its star is seen all around a card
 constexpr int kInLine = 5, kPurple = 4, kGolden = 5, kBehind = -1;
 
@@ -52,8 +52,9 @@ void MangheAwardPanel::onEnter() {
         left(false);
         AM::tryEvaluateSaveSurprisesGift(false);
     });
-    node("touch")->onClick(Input::swapped);  // the buttons come up when the last card lies there
+    node("touch")->onClick([this] { hurried_ = Clock::running(); });
     onTap("Button_chou10", [this] {
+        if (hurried_ && Clock::running() - *hurried_ < kHurry) return;
         auto left = drawn_.left;
         left(true);
     });

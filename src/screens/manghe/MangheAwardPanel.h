@@ -2,6 +2,7 @@
 // What a blind box held: it springs open, and the prizes are dealt card by card. A skin gets its showcase at once.
 
 #include <functional>
+#include <optional>
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/manghe/Boxes.h"
@@ -31,5 +32,6 @@ private:
     std::vector<Json> prizes_;
     size_t dealt_ = 0;
     bool waits_ = false, ended_ = false, hasSkinGoods_ = false;
-    std::vector<Node*> progress_;  // towards whole skins; seen at the end
+    std::optional<double> hurried_;  // when the player last tapped on the stage
+    std::vector<Node*> progress_;    // towards whole skins; seen at the end
 };
