@@ -8,9 +8,8 @@
 #include "shell/PhoneShell.h"
 
 namespace {
-constexpr double kBetweenChecks = 60;       // seconds of the game
-constexpr double kCalm = kAnswerLimit + 5;  // until all that was asked has been answered or given up
-constexpr double kAsksBy = 3;               // after a loss
+constexpr double kBetweenChecks = 60;  // seconds of the game
+constexpr double kAsksBy = 3;          // after a loss
 constexpr size_t kLinksKept = 20;
 constexpr const char* kConnects = "btn_connect";
 
@@ -148,7 +147,7 @@ std::string Monkey::calmCheck() {
     act("clear");
     act("wait " + std::to_string(int(kAsksBy)));
     if (driver_.shown(kConnects)) act(std::string("tap ") + kConnects);
-    act("wait " + std::to_string(int(kCalm)));
+    act("wait " + std::to_string(int(kPhonePatience)));
     if (!house_.game.check || house_.game.check().empty()) return "";
     act("wait 1");  // the match that runs may have ended just now, and its answer be on the way
     return house_.game.check();

@@ -27,7 +27,6 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr double kLobbyOpens = 0.1;
-constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
 
 Node* hall() { return MainScene::panel(MainScene::hall); }
 Node* opened(const char* panel) { return hall() ? Panels::layer()->child(panel) : nullptr; }
@@ -40,7 +39,7 @@ struct Departure {
 } departure;
 Departure asked;    // the way to a match that takes taps all the same
 Departure filling;  // what the hall shows of the player, as it opens
-Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPatience)}; }
+Departure begun() { return {Weak<Node>(hall()), Clock::seconds() + int64_t(kPhonePatience)}; }
 
 // The way into a mode opens on the hall's layer, so nothing may lie above that.
 void uncover() { MainScene::closeWindows(); }

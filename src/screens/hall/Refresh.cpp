@@ -34,7 +34,6 @@ namespace {
 using Func = PD::funcEnums;
 constexpr double kAsksAgain = 3;
 constexpr double kWayBegins = 0.1;
-constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
 constexpr int kOn = 1;
 
 bool isOn(const Json& value) { return value.integer() == kOn; }
@@ -360,7 +359,7 @@ void Refresh::ask(bool shielded) {
     hall_.after(0, [this, shielded] {
         PD::setHasShareReward(false, {});
         auto lost = std::make_shared<bool>(false);
-        const int patience = hall_.after(kPatience, [=, this] {
+        const int patience = hall_.after(kPhonePatience, [=, this] {
             *lost = true;
             askAgain(0, shielded);
         });

@@ -44,8 +44,7 @@
 
 namespace {
 constexpr double kBegins = 0.1, kUserOnDesktop = 0.2, kLogoutFollows = 3;
-constexpr double kPatience = kAnswerLimit + 5;  // the phone gives up before
-constexpr int kNoAnswer = -1;                   // the phone's own code: the server was not reached
+constexpr int kNoAnswer = -1;  // the phone's own code: the server was not reached
 constexpr double kBite = 0.3;
 constexpr int kEaten[] = {0, 15, 40, 60, 75, 95};  // percent of the way, by what it waits for
 constexpr int kPage = 1000009;
@@ -273,7 +272,7 @@ void LoginPanel::takeServers(const std::string& url, const std::string& text) {
 // connected and does not answer.
 void LoginPanel::waitForServers() {
     waitFor(Wait::servers, LG::loginStatus::servers, nullptr);
-    limit_ = after(kPatience, [this] {
+    limit_ = after(kPhonePatience, [this] {
         if (!SocketClient::checkSocket()) return waitForServers();
         SocketClient::disConnect();
         SocketChatClient::disConnect();
@@ -290,7 +289,7 @@ void LoginPanel::waitFor(Wait what, const char* status, Step again) {
     if (Text* line = maybe<Text>("status")) line->setText(status);
     eatUpTo(maybe<Bar>("load2"), kEaten[int(what)], kBite);
     cancel(limit_);
-    limit_ = again ? after(kPatience, [this, again] { tryAgain("", again); }) : 0;
+    limit_ = again ? after(kPhonePatience, [this, again] { tryAgain("", again); }) : 0;
 }
 
 void LoginPanel::tryAgain(const std::string& why, Step again) {
