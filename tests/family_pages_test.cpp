@@ -675,12 +675,13 @@ TEST_F(FamilyPages, ADoubleTapAnswersOneKnockOrTakesATask) {
     const struct {
         int type;
         const char *way, *button, *once, *another;
+        double beside;  // a second finger, on the button's other end
         std::vector<double> soon;
-    } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid", {0.3}},
-                 {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid", {0.3}},
-                 {1, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", {0.3, 0.6, 0.9}},
-                 {2, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", {0.3, 0.6, 0.9}}};
-    for (const auto& [type, way, button, once, another, soon] : cases) {
+    } cases[] = {{0, "open FamilyApplyForList", "cell_0/okBtn", "targetAccid", "targetAccid", 75, {0.3}},
+                 {0, "open FamilyApplyForList", "cell_0/ignoreBtn", "targetAccid", "targetAccid", 75, {0.3}},
+                 {1, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", 75, {0.3, 0.6, 0.9}},
+                 {2, "open FamilyZdyMainPanel", "Btn_accept", "1000_5", "000_5", -75, {0.3, 0.6, 0.9}}};
+    for (const auto& [type, way, button, once, another, beside, soon] : cases) {
         for (double later : soon) {
             SCOPED_TRACE(button + std::to_string(type) + ", after " + std::to_string(later));
             answers(FAMILY_ACTIVITY_INFO,
@@ -694,6 +695,7 @@ TEST_F(FamilyPages, ADoubleTapAnswersOneKnockOrTakesATask) {
             driver.tapAt(there);
             driver.wait(later);
             driver.tapAt(there);
+            if (later < 0.5) driver.tapAt(there + Vec2{beside, 0});
             driver.wait(0.5);
             EXPECT_TRUE(house.takeSent(once));
             EXPECT_FALSE(house.takeSent(another));

@@ -30,7 +30,7 @@ constexpr const char* kOver = "活动已结束";
 constexpr const char* kDiamond = "<img src='hall/money_2.png'/>";
 constexpr int kQualities = 5;
 constexpr Color kInk{42, 50, 87};
-constexpr double kAcceptBeside = 470, kAcceptAlone = 350;
+constexpr double kAcceptBeside = 470, kAcceptAlone = 350, kGap = 0.5;
 
 // `taskId`: of the task that led here; only that is counted. "": none.
 void buyAcceptFor(const std::string& taskId) {
@@ -61,20 +61,29 @@ public:
             Machine::pageDot(kPage, GPD::TYPE_CLOSE);
             close();
         });
-        // What stands there once the task is taken gives it back, or begins a match.
-        onTap("Btn_accept", [this] {
-            Input::swapped();
-            accept();
-        });
-        onTap("Btn_abandon", [this] {
-            count("3000_");
-            c2sFamilyTaskAbandon(uniqueId_);
-        });
-        onTap("Btn_goto", [this] {
-            Input::swapped();  // where it leads, something may have a price
-            count("4000_");
-            AM::jumpPanel(task_.linkAddress, parent());
-        });
+        // What stands there once the task is taken gives it back, or begins a match. The gaps hold a second finger.
+        onTap(
+            "Btn_accept",
+            [this] {
+                Input::swapped();
+                accept();
+            },
+            kGap);
+        onTap(
+            "Btn_abandon",
+            [this] {
+                count("3000_");
+                c2sFamilyTaskAbandon(uniqueId_);
+            },
+            kGap);
+        onTap(
+            "Btn_goto",
+            [this] {
+                Input::swapped();  // where it leads, something may have a price
+                count("4000_");
+                AM::jumpPanel(task_.linkAddress, parent());
+            },
+            kGap);
         onTap("Btn_refresh", [this] { refresh(); });
         auto closes = [this](const std::string& event, const char* tip) {
             listen(event, [this, tip] {
