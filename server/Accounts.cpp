@@ -116,6 +116,7 @@ void Accounts::lock() {
 void Accounts::load() {
     if (file_.empty()) return;
     lock();
+    for (const char* part : {"", "-wal", ".journal"}) Owner::requireAccess(file_ + part);
     if (std::filesystem::exists(file_) && !Store::is(file_) && !neverUsed(file_)) takeOver();
     try {
         store_ = std::make_unique<Store>(file_);

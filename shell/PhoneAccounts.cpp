@@ -7,6 +7,7 @@
 
 #include "engine/base/Clock.h"
 #include "engine/base/Log.h"
+#include "engine/base/Owner.h"
 #include "engine/io/Files.h"
 #include "engine/io/Turn.h"
 
@@ -38,6 +39,7 @@ std::string newId() {
 PhoneAccounts::PhoneAccounts(std::string file, std::string accid, const std::string& name) : file_(std::move(file)) {
     inFile_ = {{"gameLeftOrRight", 1},  {"isPlayMusic", true},  {"isPlayEffect", true},
                {"isPlayVibrate", true}, {"isGameLength", true}, {"red_packet_feedback_status", true}};
+    Owner::requireAccess(file_);
     const Json kept = read();
     settings_ = inFile_;
     const bool first = accounts_.empty();

@@ -20,6 +20,7 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::ThrowsMessage;
 
 int64_t countOf(const LocalServer& server, const std::string& who = "a") {
     return server.record(who)["server_test"]["count"].integer();
@@ -409,6 +410,25 @@ TEST(Accounts, AServerForManyDoesNotBeginAnewOverAFileThatItCannotRead) {
         std::string kept;
         EXPECT_TRUE(readWhole(options.accountFile, kept));
         EXPECT_EQ(kept, bytes);
+    }
+}
+
+TEST(Accounts, AFileThatMayNotBeOpenedMakesNobodyABeginner) {  // `sudo` has put it back as root's
+    Ground ground;
+    Folder folder;
+    const ServerOptions options = ground.options(folder.file("accounts.db"));
+    folder.write("accounts.db", R"({"a": {"server_test": {"count": 1}}})");  // as earlier servers left it
+    folder.write("accounts.db.journal", R"({"a": {"server_test": {"count": 2}}})");
+    const auto start = [&] { LocalServer{options}; };
+    const auto refused = [&](const std::string& file) {
+        const ClosedFile closed(file);
+        EXPECT_THAT(start, ThrowsMessage<std::runtime_error>(HasSubstr(file + " cannot be opened: ")));
+    };
+    refused(options.accountFile + ".journal");
+    for (int count = 3; count <= 4; ++count) {
+        refused(options.accountFile);
+        LocalServer server(options);
+        EXPECT_EQ(link(server, "test_count")["data"]["count"], count);
     }
 }
 

@@ -247,6 +247,28 @@ TEST(PhoneAccounts, AreNeverWrittenOver) {
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, "other");
 }
 
+// `sudo` has put them back as root's, at times while somebody plays.
+TEST(PhoneAccounts, ThatMayNotBeOpenedAreNotTakenForDamaged) {
+    OwnFolder own;
+    const std::string file = own.path + "phone.json";
+    PhoneAccounts playing(file, "");
+    const std::string first = playing.current().accid;
+    {
+        const ClosedFile closed(file);
+        EXPECT_THROW(PhoneAccounts(file, ""), std::runtime_error);
+    }
+    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"phone.json"}));
+    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
+    Log::setSink([](std::string_view) {});
+    {
+        const ClosedFile closed(file);
+        playing.refresh();
+        EXPECT_EQ(playing.current().accid, first);
+    }
+    Log::setSink({});
+    EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
+}
+
 // As two children do who play at one computer, each with an account of his own.
 TEST(PhoneAccounts, OfTwoWindowsNeitherUndoesWhatTheOtherHasDone) {
     OwnFolder own;

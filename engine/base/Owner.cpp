@@ -1,9 +1,13 @@
 #include "engine/base/Owner.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
+#include <stdexcept>
 
 namespace fs = std::filesystem;
 
@@ -25,5 +29,12 @@ bool makeFolder(const std::string& path) {
     if (!above.empty() && !makeFolder(above.string())) return false;
     if (fs::create_directory(path, failed)) takeFromFolder(path);
     return fs::is_directory(path, failed);
+}
+
+void requireAccess(const std::string& path) {
+    const int file = ::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_CLOEXEC);
+    if (file >= 0) ::close(file);
+    else if (errno == EACCES || errno == EPERM)
+        throw std::runtime_error(path + " cannot be opened: " + std::strerror(errno));
 }
 }  // namespace Owner

@@ -9,4 +9,7 @@ inline constexpr const char* kFolder = "snake-battle";  // of the game and its s
 // Of what root has just made; a link itself, not what it leads to. What is another's already stays his.
 void takeFromFolder(const std::string& path);
 bool makeFolder(const std::string& path);  // with its parents; also yes when it is there
+// What `sudo` has put back may be root's, and nobody begins anew over it as if it were damaged: throws, and says why, when a
+// file that is there may not be opened. All else that may be wrong with it is for its reader to find.
+void requireAccess(const std::string& path);
 }  // namespace Owner
