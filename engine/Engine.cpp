@@ -465,7 +465,6 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     // First what can fail, so that nothing else is left open then.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
-    current = this;
     mallopt(M_MMAP_THRESHOLD, kOwnMemory);  // or pictures that have gone leave holes that nothing fills
     mallopt(M_TRIM_THRESHOLD, kSpareMemory);
     Log::reset();
@@ -483,6 +482,7 @@ Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std:
     Files::setWritablePath(options_.writablePath);
     Log::toFile(Files::writablePath() + kLog);
     Storage::open(Files::writablePath() + kSettingsFile);
+    current = this;  // by now nothing can fail any more
     Atlas::remember(options_.headless);
     Sound::open(options_.silent || options_.headless);
     if (options_.headless) {

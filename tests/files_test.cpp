@@ -250,14 +250,19 @@ TEST(PhoneAccounts, AreNeverWrittenOver) {
 // `sudo` has put them back as root's, at times while somebody plays.
 TEST(PhoneAccounts, ThatMayNotBeOpenedAreNotTakenForDamaged) {
     OwnFolder own;
-    const std::string file = own.path + "phone.json";
+    const std::string file = own.path + "phone.json", settings = own.path + "settings.json";
     PhoneAccounts playing(file, "");
     const std::string first = playing.current().accid;
+    ASSERT_TRUE(Files::write(settings, "{\"a\": \"1\"}"));
     {
         const ClosedFile closed(file);
         EXPECT_THROW(PhoneAccounts(file, ""), std::runtime_error);
     }
-    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"phone.json"}));
+    {
+        const ClosedFile closed(settings);
+        EXPECT_THROW(Storage::open(settings), std::runtime_error);
+    }
+    EXPECT_EQ(Files::list(own.path), (std::vector<std::string>{"phone.json", "settings.json"}));
     EXPECT_EQ(PhoneAccounts(file, "").current().accid, first);
     Log::setSink([](std::string_view) {});
     {

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "engine/base/Log.h"
+#include "engine/base/Owner.h"
 #include "engine/io/Files.h"
 #include "engine/io/Json.h"
 #include "engine/io/Turn.h"
@@ -43,6 +44,7 @@ bool set(const std::string& key, Json value) {
 namespace Storage {
 void open(const std::string& path) {
     reset();
+    Owner::requireAccess(path);
     file = path;
     Files::makeFolder(std::filesystem::path(path).parent_path().string());
     if (Json stored = Files::readOwn(path); stored.exists()) entries = std::move(stored);

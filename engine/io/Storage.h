@@ -6,8 +6,9 @@
 #include <string>
 
 namespace Storage {
-void open(const std::string& file);  // an unreadable one is kept beside as ".broken", and the store starts empty
-bool has(const std::string& key);    // absent differs from ""
+// A damaged one is kept beside as ".broken", and the store starts empty. Throws when it may not be opened.
+void open(const std::string& file);
+bool has(const std::string& key);  // absent differs from ""
 std::string text(const std::string& key, const std::string& otherwise = "");
 bool flag(const std::string& key, bool otherwise = false);
 int64_t integer(const std::string& key, int64_t otherwise = 0);
