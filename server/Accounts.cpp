@@ -6,6 +6,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -107,7 +108,9 @@ Accounts::~Accounts() {
 void Accounts::lock() {
     Owner::makeFolder(std::filesystem::path(file_).parent_path().string());
     const std::string lock = file_ + ".lock";
-    lock_ = ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    const auto open = [&lock] { return ::open(lock.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600); };
+    lock_ = open();
+    if (lock_ < 0 && errno == EACCES && ::unlink(lock.c_str()) == 0) lock_ = open();  // it was another's, and is empty
     if (lock_ >= 0) Owner::takeFromFolder(lock);
     if (lock_ >= 0 && ::flock(lock_, LOCK_EX | LOCK_NB) != 0)
         throw AccountsInUse(file_ + " is in use by another server");

@@ -430,6 +430,9 @@ TEST(Accounts, AFileThatMayNotBeOpenedMakesNobodyABeginner) {  // `sudo` has put
         LocalServer server(options);
         EXPECT_EQ(link(server, "test_count")["data"]["count"], count);
     }
+    const ClosedFile lock(options.accountFile + ".lock");  // nor are there two servers at one file
+    const LocalServer server(options);
+    EXPECT_THROW(start(), AccountsInUse);
 }
 
 TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
