@@ -661,6 +661,43 @@ TEST_F(Match, APlayerWithoutAReadableSkinIsReported) {
     EXPECT_TRUE(has(sent(), "errorlog"));
 }
 
+// On a touch screen both thumbs lie ready while a window stands over the match.
+TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
+    enum Finger { left = 1, right };
+    constexpr Vec2 kStick{200, 200}, kBoost{1196, 142};
+    const struct {
+        FightMode mode;
+        const char *before, *window, *answer;
+    } windows[] = {{fightMode_dj, "native die", "FuhuoPanel", "tap btn_card"}, {fightMode_devour, "", "dbpRank", ""}};
+    for (const auto& [mode, before, window, answer] : windows) {
+        SCOPED_TRACE(window);
+        enter(mode);
+        ASSERT_TRUE(reach("fight"));
+        if (*before) playAll({before});
+        ASSERT_TRUE(driver.waitFor(window)) << driver.why();
+        driver.wait(0.5);
+        driver.touch(kStick, TouchPhase::began, left);
+        driver.touch(kBoost, TouchPhase::began, right);
+        if (*answer) playAll({answer});
+        const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+        ASSERT_TRUE(driver.waitUntil([&] { return !driver.shown(window) && match.played() > 0; }, 30));
+
+        driver.wait(0.3);
+        const double heading = match.player().heading;
+        driver.wait(0.3);
+        EXPECT_TRUE(match.player().heading == heading || match.leadsItself()) << "they only rest there";
+        EXPECT_FALSE(match.player().boosting);
+        const double wanted = arena::wrapped(match.player().heading + 2);
+        driver.touch(kStick + arena::towards(wanted) * 60, TouchPhase::moved, left);
+        driver.touch(kBoost + Vec2{20, 0}, TouchPhase::moved, right);
+        driver.wait(1);
+        EXPECT_LT(std::abs(arena::wrapped(match.player().heading - wanted)), 0.1);
+        EXPECT_FALSE(match.player().boosting);
+        for (const Finger finger : {left, right}) driver.touch(kStick, TouchPhase::ended, finger);
+        MainScene::gotoScene(MainScene::hall);
+    }
+}
+
 TEST_F(Match, InATeamOneTapBringsTheSnakeBack) {
     playAll({R"(open FuhuoPanel1 {"isOwn": false, "killName": "阿呆", "len": 320})", "expect text row_killer *阿呆*",
              "tap 200,200", "expect no FuhuoPanel1", R"(expect sent native 12018 {"fuhuoAttr":{},"fuhuoType":4})",

@@ -7,6 +7,9 @@
 #include "engine/widgets/Scroll.h"
 #include "tests/on_stage.h"
 
+namespace Input {
+std::optional<Touch> takeUp(Node& widget);
+}  // namespace Input
 namespace {
 // Notes what nodes hear, as "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
 class Touching : public OnStage {
@@ -457,6 +460,44 @@ TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
     EXPECT_EQ(both(), "a+ a. a*");
     Input::setMultiTouch(true);
     EXPECT_EQ(both(), "a+ b+ b~ a. a* b. b*");
+}
+
+// It counts as put down where it lay when its window had gone, and clicks nothing.
+TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
+    Node* below = widget("below", {0, 0, 300, 100});
+    auto taken = [&] {
+        const auto touch = Input::takeUp(*below);
+        return touch ? touch->start.x : 0;
+    };
+    Node* window = widget("window", {0, 0, 300, 100});
+    Node* button = widget("button", {0, 0, 100, 100}, window);
+    down({50, 50});
+    button->remove();
+    move({80, 50});
+    EXPECT_EQ(taken(), 0) << "the window still lies over it";
+    move({100, 50});
+    window->setVisible(false);
+    EXPECT_EQ(taken(), 0);
+    move({109, 50});
+    EXPECT_EQ(taken(), 0) << "it rests there";
+    move({110, 50});
+    told();
+    EXPECT_EQ(taken(), 100);
+    EXPECT_EQ(taken(), 0) << "once is enough";
+    up({150, 50});
+    EXPECT_EQ(told(), "below~ below.");
+
+    root->add<Node>()->listenTouch(listener("ear"));
+    for (const bool listens : {true, false}) {
+        window->setVisible(true);
+        down({50, 50});
+        window->setVisible(false);
+        if (!listens) root->children().back()->remove();
+        taken();
+        move({150, 50});
+        EXPECT_EQ(taken(), listens ? 0 : 50) << "somebody may still hear it";
+        up({150, 50});
+    }
 }
 
 TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {

@@ -71,6 +71,8 @@ void cancelAll() {
     TouchDispatcher::only().cancelAll();
 }
 
+std::optional<Touch> takeUp(Node& widget) { return TouchDispatcher::only().takeUp(widget); }
+
 std::vector<Node*> widgetsAt(Vec2 point) { return TouchDispatcher::only().widgetsAt(point); }
 
 Node* nodeAt(Vec2 point) {

@@ -34,6 +34,7 @@ struct TouchDispatcher::Finger {
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
     bool ending = false;
+    bool free = false;  // nobody on show hears it any more
     TapRule::Tap tap;
     Vec2 notches;  // the wheel's: still to go, in so many ticks
     int ticks = 0;
@@ -429,6 +430,22 @@ void TouchDispatcher::click(Ref<Node> node) {
 
 void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
+}
+
+std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
+    for (const auto& finger : std::vector(fingers_)) {
+        Touch& touch = finger->touch;
+        auto heard = [&](Hearer& hearer) {
+            return hears(*finger, hearer) && (hearer.listener || takes(*hearer.node.get()));
+        };
+        if (std::ranges::any_of(finger->hearers, heard) || !std::ranges::count(widgetsAt(touch.point), &widget))
+            continue;
+        if (!std::exchange(finger->free, true)) touch.start = touch.point;
+        if ((touch.point - touch.start).length() < kDragStart) continue;
+        finger->hearers.push_back({.role = Hearer::Role::widget, .node = &widget, .clicks = false});
+        return touch;
+    }
+    return {};
 }
 
 void TouchDispatcher::reset() {

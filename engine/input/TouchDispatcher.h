@@ -17,6 +17,7 @@ public:
     void wheel(Vec2 point, Vec2 notches);
     void click(Ref<Node> node);
     void cancelAll();
+    std::optional<Touch> takeUp(Node& widget);
     void setMultiTouch(bool on) { multiTouch_ = on; }
     void reset();
 

@@ -47,7 +47,10 @@ void Controls::onEnter() {
                 break;
         }
     });
-    onTick([this](double) { pressed_ += ((boost() ? 1 : 0) - pressed_) * 0.3; });
+    onTick([this](double) {
+        takeUp();
+        pressed_ += ((boost() ? 1 : 0) - pressed_) * 0.3;
+    });
 }
 
 void Controls::rest() { restingMouse_ = Input::hovering(); }
@@ -86,6 +89,16 @@ void Controls::hear(TouchPhase phase, const Touch& touch) {
     } else {
         fingers_.erase(known);
     }
+}
+
+// A thumb that waited for a window to go holds the stick as soon as it is pulled. One that only rests there does nothing.
+void Controls::takeUp() {
+    if (finger(Use::stick) || Input::hovering()) return;
+    const auto touch = Input::takeUp(*this);
+    if (!touch || useOf(touch->start) != Use::stick) return;
+    fingers_[touch->finger] = {Use::stick, touch->point};
+    stick_ = touch->start;
+    pullStick(touch->point);
 }
 
 // A stick that is pulled further than it reaches comes along, so that turning back takes no longer way.

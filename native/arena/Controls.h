@@ -33,6 +33,7 @@ private:
     const Finger* finger(Use use) const;
     std::optional<double> wanted(Vec2 head) const;
     void hear(TouchPhase phase, const Touch& touch);
+    void takeUp();
     void pullStick(Vec2 finger);
     Vec2 restingStick() const;
 
