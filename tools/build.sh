@@ -97,7 +97,10 @@ build() {
             echo "$home $*" >"$folder/options"
         fi
         [ -t 1 ] && export CLICOLOR_FORCE=1
-        ninja -C "$folder" $programs 2>&1 9<&- | show_progress || { echo "The build failed." >&2; exit 1; }
+        ninja -C "$folder" $programs 2>&1 9<&- | show_progress || {
+            echo "The build failed. If no change explains it, as after a power cut, delete $folder and start again." >&2
+            exit 1
+        }
         unset CLICOLOR_FORCE
     } 9<"$folder" || exit 1
 }
