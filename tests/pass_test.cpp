@@ -277,6 +277,31 @@ TEST_F(PassTest, TheOlderLookHasTheSameLevels) {
     expectSame();
 }
 
+// Whether the answer comes or not. Who buys the king pass sees their own level again.
+TEST_F(PassTest, WhoClaimsFurtherBackStaysThere) {
+    change([](Json& account) { account.put("pass").set("level", 12); });
+    PD::passCheckConfig.level = 12;
+    open(PassTab::rewards);
+    const auto* track = dynamic_cast<TableViewEx*>(MainScene::root()->find("track")->children().front().get());
+    ASSERT_TRUE(track);
+    playAll({"drag TXZAward/cell_11 900 0", "wait 2"});
+    const double back = track->getContentOffset().x;
+    for (const char* level : {"cell_1", "cell_2"}) {
+        tap(std::string("TXZAward/") + level + "/base");
+        driver.wait(4);
+        play("clear");
+        driver.wait(4);
+        while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
+        EXPECT_FALSE(driver.shown(std::string(level) + "/base/touchBtn"));
+        EXPECT_EQ(track->getContentOffset().x, back) << level;
+        play("lose txz_level_reward");
+    }
+    play("clear");
+    playAll({"tap upgradeBtn", "wait 1", "tap BuyPassPort/buyBtn", "wait 3"});
+    EXPECT_LT(track->getContentOffset().x, back - 1000);
+    expectSame();
+}
+
 TEST_F(PassTest, WhatComesAfterTheWindowHasGoneIsBookedOnce) {
     open(PassTab::rewards);
     EXPECT_EQ(play("delay txz_level_reward 1"), "");

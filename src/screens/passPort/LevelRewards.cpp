@@ -17,6 +17,8 @@
 namespace {
 constexpr int kPage = 1600802;
 constexpr double kEmptied = 0.1, kEach = 0.07, kComes = 0.18;
+
+std::pair<bool, int> standing() { return {PD::passCheckConfig.isBuy, PD::passCheckConfig.level}; }
 }  // namespace
 
 PassLevel::PassLevel(const Json& row)
@@ -59,7 +61,7 @@ void LevelRewards::build(Look look) {
     listen(TM::UPDATE_TXZ_KING, [this] {
         showKing();
         AM::getLevelrewardList(alive(this, [this] {
-            show(true);
+            show(jumpedFor_ != standing());  // it is also told when a claim's answer got lost
             Events::dispatch(TM::UPDATE_TXZ_LEVEL);
         }));
     });
@@ -120,6 +122,7 @@ void LevelRewards::fillIn() {
 }
 
 void LevelRewards::jumpToOwnLevel() {
+    jumpedFor_ = standing();
     const double view = table().width(), all = look_.first + look_.cell * double(levels().size());
     const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
     table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});

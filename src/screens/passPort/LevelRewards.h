@@ -3,6 +3,7 @@
 // one for the king pass at each level, and the buttons around it. A look says what a cell shows.
 
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "src/parts/lists/ListOf.h"
@@ -62,4 +63,5 @@ private:
     double left_ = -1;  // of the view, when last followed
     double moved_ = 0;  // to the right end, where few levels stand
     bool filled_ = false;
+    std::pair<bool, int> jumpedFor_;  // the king pass, and the level, when the track last went to it
 };
