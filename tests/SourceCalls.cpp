@@ -29,6 +29,8 @@ private:
         char bracket;
         SourceCall call;
         std::string member;  // the last ".name =" seen
+        bool array = false;  // of `rows[] = {{"a", 1}, {"b", 2}}`, at any depth
+        bool row = false;    // braces in others: `{"a", 1}`
     };
 
     void step() {
@@ -42,7 +44,10 @@ private:
         if ((c == ')' || c == '}' || c == ']') && open_.size() > 1) close();
         if (c == ',') next();
         if (c == ';') open_.back().member.clear();
-        if (c == '=' && at_ > 0) open_.back().member = nameBefore(at_).name;
+        if (c == '=' && at_ > 0) {
+            open_.back().member = nameBefore(at_).name;
+            afterArray_ = before_ == ']';
+        }
         if (!std::isspace(static_cast<unsigned char>(c))) before_ = c;
         if (c == '\n') ++line_;
         ++at_;
@@ -75,6 +80,7 @@ private:
         found.whole = before_ != '+' && text_[after] != '+' && text_[after] != '"' && before_ != '"';
         Open& top = open_.back();
         found.index = before_ == '[' && text_[after] == ']';
+        found.key = top.row && !top.array && before_ == '{' && text_[after] == ',';
         before_ = '"';
         found.argument = top.call.arguments;
         found.member = top.member;
@@ -104,6 +110,8 @@ private:
             next.call.onPointer = name.onPointer;
         }
         next.call.arguments = 0;
+        next.row = bracket == '{' && open_.back().bracket == '{' && (before_ == '{' || before_ == ',');
+        next.array = bracket == '{' && (open_.back().array || (before_ == '=' && afterArray_));
         open_.push_back(std::move(next));
         before_ = bracket;
     }
@@ -130,6 +138,7 @@ private:
     size_t at_ = 0;
     int line_ = 1;
     char before_ = ' ';  // the last character that was no blank
+    bool afterArray_ = false;
     std::vector<Open> open_;
     std::vector<SourceCall> done_;
     std::set<int> excused_;

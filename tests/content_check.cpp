@@ -201,22 +201,26 @@ private:
     std::string file_;
 };
 
-// What the sources read of JSON values by name, and what is written anywhere.
+// What the sources read and write of JSON values by name, and whether anybody writes and reads it.
 class FieldCheck {
 public:
     void add(const std::string& file, std::string_view text) {
         for (const SourceCall& call : callsIn(text)) {
             for (const SourceCall::Literal& literal : call.literals) {
-                const bool read = literal.index || (literal.argument == 0 && kReaders.contains(call.function));
+                const std::string place = file + ":" + std::to_string(literal.line);
+                const bool first = literal.argument == 0,
+                           read = literal.index || (first && kReaders.contains(call.function));
                 if (!read) written_.insert(literal.text);
-                else if (literal.whole) read_.emplace(literal.text, file + ":" + std::to_string(literal.line));
+                else if (literal.whole) read_.emplace(literal.text, place);
+                if (literal.whole && (literal.key || (first && kWriters.contains(call.function))))
+                    set_.emplace(literal.text, place);
+                count(literal.text);
             }
         }
     }
-    void add(const Json& content) {
-        if (content.isText()) written_.insert(content.text());
-        for (const auto& [name, value] : content.members()) written_.insert(name);
-        for (const Json& value : content) add(value);
+    void addContent(std::string_view text) {
+        add(Json::parse(text));
+        count(text);
     }
 
     std::vector<std::string> wrong() const {
@@ -226,6 +230,13 @@ public:
                 lines.push_back(place + ": nobody writes \"" + name +
                                 "\". Is it misspelt? What only others send stands in " +
                                 "kFromElsewhere of tests/content_check.cpp");
+        }
+        for (const auto& [name, place] : set_) {
+            const auto stands = stands_.find(name);
+            if (stands != stands_.end() && stands->second == 1 && !kForOthers.contains(name))
+                lines.push_back(place + ": \"" + name +
+                                "\" stands nowhere else. Is it misspelt? What only others read " +
+                                "stands in kForOthers of tests/content_check.cpp");
         }
         return lines;
     }
@@ -245,8 +256,43 @@ private:
         "feature", "forceGuide", "gold_num", "hasChest", "ids", "isPop", "killer", "noTargetTipPos", "noTargetTipScale",
         "noTargetTipStr", "offered", "pay_type", "payNum", "phase", "posters", "posx", "posy", "remove", "settleData",
         "showClose", "showFade", "showType", "started", "tipPos", "tipStr", "waitNextPop"};
-    std::map<std::string, std::string> read_;  // with the first place
+    inline static const std::set<std::string> kWriters{"add", "set"};
+    inline static const std::set<std::string> kForOthers{
+        // other servers, and who counts what players do
+        "abnormalTime", "ackType", "activityId", "adTime", "appinfo", "areaType", "areaid", "basestation",
+        "chargeStatus", "clkId", "firstAccess", "fromAdv", "game_time", "gourmet_coin", "invitationAccid", "isConnect",
+        "isFirst", "isV2", "is_update", "itemIndex", "latency", "next_level", "priceType", "reportType", "scene_key",
+        "send_type", "serverId", "showReceived", "subtype", "vipTime",
+        // phones: their adverts, pages and arena, and what they call the game for
+        "DevourConf", "Suffixs", "adType", "biddingPrice", "devMapId", "extendParams", "fh", "fw", "goods_id",
+        "goods_name", "isRelease", "landscape", "logSpecial", "mapConfUrl", "networkChange", "openLog", "reConnect",
+        "role_id", "role_name", "scenario", "server_id", "server_name", "showNavBar", "showSelfInfo", "showTransition",
+        "strength", "updateAccount", "updatePolling", "vad", "vip_show", "wjSpecial_isHide", "xiaomi", "yingyongbao",
+        "yingyongbao_zb",
+        // only other versions of the game
+        "addition_times", "autoPram", "cur_gameScore", "fileCount", "memberInfo", "myInfo", "recover_time", "skipPos",
+        "stageName", "survivalNum", "ticketItemId", "withdrawRemain",
+        // read by a name that is put together, or a mark that only has to be there
+        "adDishAt", "freeValueAt", "gone", "weekConfig"};
+
+    void add(const Json& content) {
+        if (content.isText()) written_.insert(content.text());
+        for (const auto& [name, value] : content.members()) written_.insert(name);
+        for (const Json& value : content) add(value);
+    }
+    // Word by word: "progress.revivals" names two fields.
+    void count(std::string_view text) {
+        const auto inName = [](unsigned char c) { return std::isalnum(c) || c == '_'; };
+        for (auto from = text.begin(); from != text.end();) {
+            const auto to = std::find_if_not(from, text.end(), inName);
+            if (to != from) ++stands_[std::string(from, to)];
+            from = std::find_if(to, text.end(), inName);
+        }
+    }
+
+    std::map<std::string, std::string> read_, set_;  // with the first place
     std::set<std::string> written_;
+    std::map<std::string, int> stands_;  // how often each word does
 };
 
 std::string joined(const std::vector<std::string>& lines) {
@@ -356,10 +402,11 @@ TEST_F(Content, EverythingThatTheCodeAsksForExists) {
 }
 
 // A misspelt one reads as nothing, and mostly nobody notices.
-TEST(ContentOfTheSources, WritesEachFieldThatIsRead) {
+TEST(ContentOfTheSources, ReadsAndWritesTheSameFields) {
     FieldCheck check;
-    for (const auto& [file, text] : filesIn({"src", "server", "native", "shell", "engine"})) check.add(file, text);
-    for (const auto& [file, text] : filesIn({"res", "server"}, {".json"})) check.add(Json::parse(text));
+    for (const auto& [file, text] : filesIn({"src", "server", "match", "native", "shell", "engine"}))
+        check.add(file, text);
+    for (const auto& [file, text] : filesIn({"res", "server"}, {".json", ".xml"})) check.addContent(text);
     EXPECT_EQ(joined(check.wrong()), "");
 }
 
@@ -569,8 +616,8 @@ void A::onEnter() {
               "b.h:1: there is no layout \"gone.csb\"\n");
 
     FieldCheck fields;
-    fields.add(
-        "a.cpp",
-        R"source(all.set("gold", 1).set("days", all["days"]); show(all["gold"], all["glod"], all.has("dasy"));)source");
-    EXPECT_THAT(fields.wrong(), ElementsAre(HasSubstr("dasy"), HasSubstr("glod")));
+    fields.add("a.cpp", R"source(all.set("gold", 1).set("days", all["days"]).set("gldo", 2);
+        show(all["gold"], all["glod"], all.has("dasy"), {{"days", 1}, {"dyas", 2}});)source");
+    EXPECT_THAT(fields.wrong(),
+                ElementsAre(HasSubstr("dasy"), HasSubstr("glod"), HasSubstr("a.cpp:2: \"dyas\""), HasSubstr("gldo")));
 }
