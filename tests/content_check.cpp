@@ -21,11 +21,13 @@
 #include "engine/sound/Sound.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "server/features/UserInfo.h"
 #include "server/Products.h"
 #include "server/Tables.h"
 #include "src/base/hub/MainAssist.h"
 #include "src/parts/windows/Panels.h"
+#include "src/screens/manghe/Texts.h"
 #include "tests/ground.h"
 #include "tests/SourceCalls.h"
 
@@ -516,6 +518,40 @@ TEST(ContentOfTheEconomy, HasWhatTheServerAsksFor) {
             EXPECT_TRUE(table("economy").at(path->text).exists()) << file << ":" << path->line << " " << path->text;
         }
     }
+}
+
+// What the game shows without asking the server.
+TEST(ContentOfTheEconomy, IsWhatTheGameShows) {
+    std::vector<std::string> wrong;
+    auto compare = [&](const std::string& path, int64_t taken, const std::string& place, const std::string& shown) {
+        if (std::to_string(taken) != shown)
+            wrong.push_back("server/economy.json has " + std::to_string(taken) + " for " + path + ", but " + place +
+                            " has " + shown);
+    };
+    const struct {
+        const char *path, *file, *number;
+        bool mustStand = true;  // what is only told to players may be put in other words
+    } kShown[] = {
+        {"pass.level", "src/screens/passPort/TXZBuyLevel.cpp", "kPrice = (\\d+)"},
+        {"divination.coins", "src/screens/luckHouse/LuckHousePanel.cpp", "kCostCoin = (\\d+)"},
+        {"divination.coins", "res/layouts/luckyHouse/luckyHouse.xml", "Image_cost[^>]*>[^<\\d]*(\\d+)", false},
+        {"divination.coins", "res/layouts/luckyHouse/lhHelp.xml", "(\\d+)个占卜币", false}};
+    for (const auto& [path, file, number, mustStand] : kShown) {
+        const std::string text = Files::read(fs::absolute(file).string()).value_or("");
+        std::smatch found;
+        const bool stands = std::regex_search(text, found, std::regex(number));
+        const auto line = 1 + std::count(text.begin(), stands ? found[0].first : text.begin(), '\n');
+        if (stands) compare(path, Economy::amount(path), file + (":" + std::to_string(line)), found[1]);
+        else if (mustStand) wrong.push_back(file + std::string(" has no ") + number + " any more");
+    }
+    for (const auto& [id, row] : table("skinRecasting").members())
+        compare("recast.cost", Economy::ofQuality("recast.cost", int(row["type"].integer())),
+                "row " + id + " of res/tables/skinRecasting.json",
+                std::to_string(goodsIn(row["CostItem"].text()).props.at(0).num));
+    for (int tier = 0; tier < int(std::size(LG::mangheData::chances)); ++tier)
+        compare("blindBox.chances", Economy::at("blindBox.chances")[tier].integer(), "src/screens/manghe/Texts.h",
+                std::to_string(numbersIn(LG::mangheData::chances[tier]).at(0)));
+    EXPECT_EQ(joined(wrong), "");
 }
 
 // Or its pieces, or its first form. What the blind boxes hold changes with the season, and has a test of its own.
