@@ -80,6 +80,21 @@ TEST(Network, SeveralPlayersMeet) {
     EXPECT_EQ(a.hear().id, 0);
 }
 
+// The server hears of it later than its sockets.
+TEST(Network, WhoHangsUpBeforeBeingToldSomethingTakesNobodyElseAlong) {
+    Network network({});
+    const ServerOptions options = network.options();
+    Client leaving(options.host, options.gamePort);
+    leaving.logIn("leaving");
+    network.with([&](LocalServer& server) {
+        leaving.socket.shutdown(tcp::socket::shutdown_send);
+        EXPECT_EQ(leaving.hear().id, 0);  // its socket has gone by now
+        EXPECT_TRUE(server.online("leaving"));
+        server.tell(Channel::game, "leaving", 1302, {{"text", "too late"}});
+    });
+    Client(options.host, options.gamePort).logIn("next");
+}
+
 TEST(Network, IsOpenedWherePlayersReachIt) {
     for (const char* good : {"127.0.0.1", "127.0.0.2", "::1"}) EXPECT_TRUE(playersReach(good)) << good;
     for (const char* bad : {"", "0.0.0.0", "::", "localhost", "my-computer", "255.255.255.255", "224.0.0.1",
