@@ -469,6 +469,8 @@ TEST_F(CentreCalendar, AFewEventsRunAtATimeAndEachWeekBringsNewOnes) {
         before = types;
         account().set("veteran", false).put("history").set("days", 1);
         EXPECT_FALSE(running().empty()) << week;  // on anybody's first day
+        account().put("history").set("days", 14);
+        EXPECT_EQ(running(), types) << week;  // by then nobody misses any
         account().set("veteran", true);
     }
     EXPECT_EQ(all.size(), 21u);

@@ -380,6 +380,16 @@ TEST_F(ChatWindow, WhoIsThereIsKnownOfAllPartners) {
     EXPECT_EQ(ChatHistory::privateChatList.front(), "friend");
 }
 
+// The server is asked for ten at a time.
+TEST_F(ChatWindow, AfterAFailureTheOtherFriendsAreStillAskedFor) {
+    for (int i = 0; i < 10; ++i) ChatHistory::privateChatList.push_back("partner" + std::to_string(i));
+    ChatHistory::privateChatList.push_back("friend");
+    house.server([](LocalServer& server) { server.script("get_user_info", {Script::What::fail, {}, 0, 1}); });
+    AM::openChatPanel(Group::Private);
+    driver.wait(5);
+    EXPECT_TRUE(house.takeSent("link get_user_info*friend"));
+}
+
 TEST_F(ChatWindow, WhoWritesForTheFirstTimeCanBeAnsweredAtOnce) {
     AM::openChatPanel(Group::Private);
     driver.wait(0.5);

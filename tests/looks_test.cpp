@@ -123,6 +123,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
               {"lv": 2, "state": 3, "gold": 5}, {"lv": 3, "state": 2, "gold": 500, "diamonds": 5, "prop": [{"id": 213, "num": 1}]}]}})"},
         {"open FashionPanel"},
         {"FashionPanel/leftNode", "fashionIcon1.png *", "92 "},
+        {"FashionPanel/snake", "*fight_skin_212_*"},
         {"FashionPanel/rightNode", "fashion/tip2 fashion/tip3 fashion/tip5 ", "30 31 91 "},
         {"tap getJLBtn"},
         {"FashionAward/bg", nullptr, "92 "},

@@ -3,6 +3,8 @@
 #include "src/features/shop/SeasonPass.h"
 #include "src/screens/passPort/Texts.h"
 
+#include <set>
+
 #include "driver/Finder.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
@@ -99,6 +101,18 @@ TEST_F(PassTest, ATaskAdvancesByPlayingAndRaisesTheLevel) {
     driver.wait(2);
     while (driver.shown("sureBtn")) tap("sureBtn"), driver.wait(1);
     expectSame();
+}
+
+TEST_F(PassTest, NoPetalHidesAnother) {
+    open(PassTab::tasks);
+    std::set<double> ways;
+    size_t petals = 0;
+    while (const Node* petal = MainScene::root()->find("petal_" + std::to_string(petals + 1))) {
+        ways.insert(petal->rotation());
+        ++petals;
+    }
+    EXPECT_GT(petals, 1U);
+    EXPECT_EQ(ways.size(), petals);
 }
 
 TEST_F(PassTest, TheHallMarksWhatCanBeClaimedBeforeWhatWas) {

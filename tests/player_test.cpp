@@ -22,11 +22,13 @@
 #include "src/features/shop/Vip.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/Activities.h"
+#include "src/parts/requests/Requests.h"
 #include "src/parts/requests/VipInfo.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Fashion.h"
 #include "src/player/HallState.h"
 #include "src/player/Honor.h"
+#include "src/player/Lists.h"
 #include "src/player/PopUps.h"
 #include "src/player/State.h"
 #include "src/player/User.h"
@@ -178,6 +180,18 @@ TEST_F(Player, TheServersClockFollowsTheDevices) {
     EXPECT_EQ(PD::getServerTime(), 5'000'000'123);
     driver.wait(10);
     EXPECT_EQ(PD::getServerTime_Sec(), 5'000'010);
+}
+
+TEST_F(Player, ACountdownEndsAtTheSameMomentWhenTheLineIsSlow) {
+    const auto ends = [this] {
+        AM::getLimitedSkinLotteryData();
+        driver.wait(10);
+        return PD::limitedSkinLotteryMainData["ends"].integer();
+    };
+    const int64_t prompt = ends();
+    EXPECT_GT(prompt, PD::getServerTime_Sec());
+    house.script("skin_lottery_index", {.what = Script::What::delay, .seconds = 8});
+    EXPECT_NEAR(double(ends()), double(prompt), 1);
 }
 
 // --- What a login brings
