@@ -395,7 +395,8 @@ TEST_F(ServerPages, APageShowsWhatWasDoneAndWhatTheNextOneCosts) {
          "",
          {"modifyNameCostDia", "modifySexCostDia", "propPriceConfig.0.val", "redEnvelopes.maxSplitNum",
           "redEnvelopes.groupMsgInterval", "real_name.gold", "real_name.diamonds"},
-         "100 50 20 50 5 " + std::to_string(identity.gold) + " " + std::to_string(identity.diamonds)},
+         std::to_string(Economy::amount("profile.name")) + " 50 20 50 5 " + std::to_string(identity.gold) + " " +
+             std::to_string(identity.diamonds)},
         {"userInfo",
          {{"afresh", true}},
          "packet",

@@ -2,6 +2,7 @@
 #include "src/features/friends/Profile.h"
 #include "engine/text/TextField.h"
 #include "engine/widgets/Widgets.h"
+#include "server/Economy.h"
 #include "server/features/Letters.h"
 #include "server/World.h"
 #include "src/base/hub/TagMg.h"
@@ -166,7 +167,7 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
 // The free name is gone although nobody said so, and the next one has its price: it isn't paid unseen.
 TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     constexpr const char *kFirst = "小青蛇", *kSecond = "小白蛇";
-    const double before = PD::user.diamond;
+    const double before = PD::user.diamond, price = double(Economy::amount("profile.name"));
     house.server([](LocalServer& server) {
         server.script("modifyUserInfo", {.what = Script::What::lose, .times = 1});
         server.script("centIndex", {.what = Script::What::lose, .times = 1});
@@ -186,15 +187,15 @@ TEST_F(Profiles, ANewNameWhoseAnswerGotLostIsShown) {
     EXPECT_EQ(PD::user.diamond, before);
     choose(kSecond);
     EXPECT_EQ(PD::user.nick, kSecond);
-    EXPECT_EQ(PD::user.diamond, before - 100);
+    EXPECT_EQ(PD::user.diamond, before - price);
 
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
     choose("小<蛇 ");
     EXPECT_EQ(PD::user.nick, "小＜蛇");  // as all others read it
 
-    change([](Json& account) { account.put("wallet").set("diamonds", 99); });
-    PD::setDiamond(99);
+    change([price](Json& account) { account.put("wallet").set("diamonds", price - 1); });
+    PD::setDiamond(price - 1);
     Panels::open("ModifyNickNamePanel");
     driver.wait(1);
     choose(kFirst);

@@ -1,6 +1,7 @@
 // What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
+#include "server/Economy.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/Setting.h"
 #include "src/base/tables/GameData.h"
@@ -211,7 +212,8 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
     EXPECT_EQ(account()["user"]["location"], (Json{{"province", "浙江"}, {"city", "杭州"}}));
     AM::modifyAgeSex({.age = 30}, [&](const Json& data) { costs += data["costDiamonds"].text("-"); });
     driver.wait(0.5);
-    EXPECT_EQ(costs, "0 100 -");  // the first new name is free, and an age always
+    // The first new name is free, and an age always.
+    EXPECT_EQ(costs, "0 " + std::to_string(Economy::amount("profile.name")) + " -");
     EXPECT_FALSE(House::fits(R"(*"sex":*)", asked("modifyAgeSex").at(0)));
 
     AM::Review review{};
