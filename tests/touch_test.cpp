@@ -7,9 +7,6 @@
 #include "engine/widgets/Scroll.h"
 #include "tests/on_stage.h"
 
-namespace Input {
-std::optional<Touch> takeUp(Node& widget);
-}  // namespace Input
 namespace {
 // Notes what nodes hear, as "name+" began, "name~" moved, "name." ended, "name!" cancelled, "name*" clicked.
 class Touching : public OnStage {
@@ -498,6 +495,27 @@ TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
         EXPECT_EQ(taken(), listens ? 0 : 50) << "somebody may still hear it";
         up({150, 50});
     }
+
+    // Those that took it up go, too, or something comes over them: it starts anew where it lies.
+    window->setVisible(false);
+    Node* next = widget("next", {0, 0, 300, 100});
+    down({50, 50});
+    next->remove();
+    taken();
+    move({90, 50});
+    EXPECT_EQ(taken(), 50);
+    below->remove();
+    below = widget("after", {0, 0, 300, 100});
+    EXPECT_EQ(taken(), 0);
+    window->setOrder(1);
+    for (const bool covered : {true, false}) {
+        window->setVisible(covered);
+        move({covered ? 130.0 : 131.0, 50});
+        EXPECT_EQ(taken(), 0);
+    }
+    move({150, 50});
+    EXPECT_EQ(taken(), 131);
+    up({150, 50});
 }
 
 TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {

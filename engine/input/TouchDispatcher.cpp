@@ -34,7 +34,7 @@ struct TouchDispatcher::Finger {
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
     bool ending = false;
-    bool free = false;  // nobody on show hears it any more
+    bool rests = false;  // where it lay when nobody on show heard it any more
     TapRule::Tap tap;
     Vec2 notches;  // the wheel's: still to go, in so many ticks
     int ticks = 0;
@@ -438,10 +438,11 @@ std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
         auto heard = [&](Hearer& hearer) {
             return hears(*finger, hearer) && (hearer.listener || takes(*hearer.node.get()));
         };
-        if (std::ranges::any_of(finger->hearers, heard) || !std::ranges::count(widgetsAt(touch.point), &widget))
-            continue;
-        if (!std::exchange(finger->free, true)) touch.start = touch.point;
-        if ((touch.point - touch.start).length() < kDragStart) continue;
+        const bool free =
+            std::ranges::none_of(finger->hearers, heard) && std::ranges::count(widgetsAt(touch.point), &widget);
+        if (free && !finger->rests) touch.start = touch.point;
+        finger->rests = free && (touch.point - touch.start).length() < kDragStart;
+        if (!free || finger->rests) continue;
         finger->hearers.push_back({.role = Hearer::Role::widget, .node = &widget, .clicks = false});
         return touch;
     }
