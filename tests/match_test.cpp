@@ -668,7 +668,9 @@ TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
     const struct {
         FightMode mode;
         const char *before, *window, *answer;
-    } windows[] = {{fightMode_dj, "native die", "FuhuoPanel", "tap btn_card"}, {fightMode_devour, "", "dbpRank", ""}};
+    } windows[] = {{fightMode_dj, "native die", "FuhuoPanel", "tap btn_card"},
+                   {fightMode_dj, "native die", "FuhuoPanel", "tap btn_free"},  // after an advert
+                   {fightMode_devour, "", "dbpRank", ""}};
     for (const auto& [mode, before, window, answer] : windows) {
         SCOPED_TRACE(window);
         enter(mode);
@@ -688,7 +690,10 @@ TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
         EXPECT_TRUE(match.player().heading == heading || match.leadsItself()) << "they only rest there";
         EXPECT_FALSE(match.player().boosting);
         const double wanted = arena::wrapped(match.player().heading + 2);
-        driver.touch(kStick + arena::towards(wanted) * 60, TouchPhase::moved, left);
+        for (const double pull : {1, 60}) {
+            driver.touch(kStick + arena::towards(wanted) * pull, TouchPhase::moved, left);
+            driver.wait(0.1);
+        }
         driver.touch(kBoost + Vec2{20, 0}, TouchPhase::moved, right);
         driver.wait(1);
         EXPECT_LT(std::abs(arena::wrapped(match.player().heading - wanted)), 0.1);

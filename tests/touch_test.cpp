@@ -516,6 +516,15 @@ TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
     move({150, 50});
     EXPECT_EQ(taken(), 131);
     up({150, 50});
+
+    // A page of the phone has cancelled it.
+    Input::setMultiTouch(true);
+    down({50, 50});
+    Input::cancelAll();
+    for (const double x : {100, 110}) {
+        move({x, 50});
+        EXPECT_EQ(taken(), x == 110 ? 100 : 0);
+    }
 }
 
 TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {

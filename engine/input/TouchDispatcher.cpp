@@ -207,6 +207,11 @@ void TouchDispatcher::touch(int id, TouchPhase phase, Vec2 point) {
         if (fingers_.empty() || multiTouch_) begin(id, point);
         return;
     }
+    // In a match, one that still lies there after a page of the phone has cancelled it may be taken up.
+    if (!finger && phase == TouchPhase::moved && multiTouch_) {
+        finger = fingers_.emplace_back(std::make_shared<Finger>());
+        finger->touch = {.finger = id, .start = point, .point = point, .previous = point};
+    }
     if (!finger) return;
     if (point != finger->touch.point && phase != TouchPhase::cancelled) move(*finger, point);
     if (phase != TouchPhase::moved) end(*finger, phase == TouchPhase::cancelled);
