@@ -15,6 +15,7 @@
 #include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
+#include "src/parts/snakes/Skins.h"
 #include "src/parts/snakes/Snake.h"
 #include "src/parts/snakes/SnakeLine.h"
 #include "src/parts/widgets/Animation.h"

@@ -2,8 +2,16 @@
 // A new skin on its stage, beside it the set that it belongs to: which of its skins the player owns, and what a fuller
 // set brings. The first skin of all also shows the way to the skin house.
 
-#include "src/parts/snakes/Skins.h"
 #include "src/parts/windows/BaseGame.h"
+
+namespace AM {
+struct SkinShow {
+    std::function<void()> callback;       // the player has left it, or there was nothing to show
+    int64_t changeId = 0, changeNum = 0;  // the player owned it already: the pieces that it became
+    bool isEvaluate = true;               // may ask for a rating afterwards
+};
+void showSkinThemeInfo(Node* parent, int64_t skinId, SkinShow show = {});
+}  // namespace AM
 
 // What both showcases of a new skin have in common.
 class SkinShowcase : public BaseGame {

@@ -15,6 +15,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/rewards/GetSkinPanel.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/ClaimState.h"

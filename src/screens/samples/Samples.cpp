@@ -7,6 +7,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/rewards/GetSkinPanel.h"
 #include "src/features/rewards/RewardPanel.h"
 #include "src/parts/connection/WifiNode.h"
 #include "src/parts/popups/DialogPanel.h"
@@ -14,7 +15,6 @@
 #include "src/parts/popups/LoadPanel.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/popups/UseDiamondDialog.h"
-#include "src/parts/snakes/Skins.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/User.h"
 

@@ -12,6 +12,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/modes/Team.h"
+#include "src/features/rewards/GetSkinPanel.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/features/shop/Shop.h"

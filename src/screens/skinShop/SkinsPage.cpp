@@ -15,6 +15,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/family/Family.h"
 #include "src/features/modes/Routing.h"
+#include "src/features/rewards/GetSkinPanel.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/features/shop/OwnedSkins.h"
 #include "src/features/shop/Shop.h"

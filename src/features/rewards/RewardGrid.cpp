@@ -1,4 +1,4 @@
-#include "src/parts/goods/RewardGrid.h"
+#include "src/features/rewards/RewardGrid.h"
 
 #include "engine/scene/Action.h"
 #include "engine/scene/Stage.h"
@@ -6,6 +6,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
+#include "src/features/rewards/GetSkinPanel.h"
 #include "src/parts/goods/RewardCell.h"
 #include "src/parts/goods/RewardSnake.h"
 #include "src/parts/snakes/Skins.h"
