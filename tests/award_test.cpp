@@ -4,6 +4,7 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/features/shop/TooDear.h"
 #include "src/player/clock/GameDay.h"
 #include "src/player/Events.h"
 #include "src/player/Lists.h"

@@ -5,24 +5,20 @@
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/ItemType.h"
-#include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/rewards/UpDress.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
-#include "src/parts/requests/Booking.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/requests/Requests.h"
 #include "src/parts/requests/VipInfo.h"
-#include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
 #include "src/player/Lists.h"
 #include "src/player/User.h"
 
 namespace {
 constexpr int64_t kDay = 24 * 60 * 60;
-constexpr double kShopWait = 0.5;  // the notice is read before the shop covers it
 
 // --- What is granted goes to the player
 
@@ -265,24 +261,5 @@ std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata) {
         if (item->id == TM::ID_REVIVECARD || item->id == TM::ID_TICKET) credit(item->id, grant["num"].number());
     }
     return rows;
-}
-
-bool tooDear(Money type, double num) {
-    return num > (type == Money::diamonds ? PD::user.diamond : PD::user.coin) && !Booking::unsure();
-}
-
-bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker) {
-    if (!tooDear(type, num)) return false;
-    const bool diamonds = type == Money::diamonds;
-    if (!parent) parent = Panels::layer();
-    TipMg::showTip(diamonds ? LG::diamondbuzu : LG::coinbuzu);
-    if (!parent) return true;
-    (asker ? asker : parent)->after(kShopWait, alive(parent, [parent, diamonds] {
-                                        Ref<BaseGame> shop = diamonds
-                                                                 ? Panels::create("ShopPanel")
-                                                                 : Panels::create("ActCenterPanel", {{"selType", -1}});
-                                        if (shop) parent->addChild(shop);
-                                    }));
-    return true;
 }
 }  // namespace AM

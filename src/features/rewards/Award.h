@@ -66,10 +66,4 @@ void showCommonAward2(const Json& items, AwardPara para = {}, bool gotoFaimily =
 // The rows of a reward popup for callers that open it themselves. `isUpdata`: and credits gold, diamonds, revive cards
 // and tickets.
 std::vector<RewardRow> setAwardData(const Json& data, bool isUpdata = false);
-
-enum class Money : int { diamonds = 1, gold = 2 };
-bool tooDear(Money type, double num);  // the player has less than that, as far as it is known (Booking::unsure)
-// True: the player has less than `num`, is told so, and soon stands where more can be had. `parent`: Panels::layer() if
-// null. `asker`: whoever closes it first stays here.
-bool moneyNoEnoughTip(Node* parent, Money type, double num, Node* asker = nullptr);
 }  // namespace AM

@@ -5,7 +5,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/popups/RulesPanel.h"
 #include "src/parts/popups/TipPanel.h"

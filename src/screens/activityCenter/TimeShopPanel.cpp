@@ -7,7 +7,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/tables/GameData.h"
 #include "src/base/tables/GamePointData.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Activities.h"

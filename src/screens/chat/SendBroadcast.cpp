@@ -7,7 +7,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/chat/ChatSending.h"
 #include "src/features/chat/ChatTexts.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -12,6 +12,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/bag/Bag.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"

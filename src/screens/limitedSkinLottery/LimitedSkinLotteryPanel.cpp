@@ -10,6 +10,7 @@
 #include "src/base/texts/TimeLeft.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -15,6 +15,7 @@
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"
 #include "src/features/shop/LuckLottery.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/TipPanel.h"

@@ -12,6 +12,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Draws.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/lists/ListOf.h"
 #include "src/parts/popups/GameGuidePanel.h"

@@ -6,7 +6,7 @@
 #include "src/base/texts/Languages.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"

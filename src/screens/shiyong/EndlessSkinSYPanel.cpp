@@ -10,7 +10,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Languages.h"
 #include "src/features/modes/NextMatch.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/goods/ItemTexts.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -7,7 +7,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/base/texts/Text.h"
 #include "src/features/friends/Profile.h"
-#include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/players/Avatar.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"

@@ -8,6 +8,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/features/shop/Treasure.h"
 #include "src/parts/adverts/Ads.h"
 #include "src/parts/goods/Items.h"

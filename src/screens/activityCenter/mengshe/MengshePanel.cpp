@@ -13,6 +13,7 @@
 #include "src/base/texts/Text.h"
 #include "src/features/modes/Routing.h"
 #include "src/features/rewards/Award.h"
+#include "src/features/shop/TooDear.h"
 #include "src/parts/goods/ClaimState.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
