@@ -14,7 +14,7 @@
 #include "src/features/family/FamilyService.h"
 #include "src/features/friends/Friends.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/rewards/Tracking.h"
+#include "src/features/phone/Tracking.h"
 #include "src/features/start/Switches.h"
 #include "src/parts/requests/Machine.h"
 #include "src/screens/rank/Boards.h"

@@ -10,7 +10,7 @@
 #include "src/base/texts/PopupTexts.h"
 #include "src/base/texts/Text.h"
 #include "src/features/modes/FuncLocks.h"
-#include "src/features/rating/Rating.h"
+#include "src/features/storeRating/Rating.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/popups/TipPanel.h"

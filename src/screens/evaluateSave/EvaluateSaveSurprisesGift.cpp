@@ -2,7 +2,7 @@
 // the store.
 
 #include "src/base/tables/GamePointData.h"
-#include "src/features/rating/Evaluate.h"
+#include "src/features/storeRating/Evaluate.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"

@@ -1,7 +1,7 @@
 // May adverts know this phone? Asked once with a reward, and once more by a reminder. However many answers come, a screen
 // decides once; and why the game needs the album or the microphone, before the phone asks.
 
-#include "src/features/rewards/Tracking.h"
+#include "src/features/phone/Tracking.h"
 #include "engine/widgets/Scroll.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"

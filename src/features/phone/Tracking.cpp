@@ -1,4 +1,4 @@
-#include "src/features/rewards/Tracking.h"
+#include "src/features/phone/Tracking.h"
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"

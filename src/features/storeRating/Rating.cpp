@@ -1,4 +1,4 @@
-#include "src/features/rating/Rating.h"
+#include "src/features/storeRating/Rating.h"
 
 #include "shell/PhoneShell.h"
 #include "src/features/shop/OwnedSkins.h"

@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "engine/io/Json.h"
-#include "src/features/rating/Evaluate.h"
+#include "src/features/storeRating/Evaluate.h"
 
 class Node;
 

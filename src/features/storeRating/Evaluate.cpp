@@ -1,4 +1,4 @@
-#include "src/features/rating/Evaluate.h"
+#include "src/features/storeRating/Evaluate.h"
 
 #include "src/player/Login.h"
 #include "src/player/User.h"
