@@ -38,7 +38,7 @@
 #include "src/player/Login.h"
 #include "src/player/User.h"
 #include "src/screens/login/FoodBar.h"
-#include "src/screens/login/Phone.h"
+#include "src/screens/login/PhoneSettings.h"
 #include "src/screens/login/Texts.h"
 #include "src/screens/samples/TestLog.h"
 

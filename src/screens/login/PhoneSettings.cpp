@@ -1,4 +1,4 @@
-#include "src/screens/login/Phone.h"
+#include "src/screens/login/PhoneSettings.h"
 
 #include "engine/io/Files.h"
 #include "native/NativeLayer.h"
