@@ -1,5 +1,5 @@
 #pragma once
-// PD: what the core counts for the player: watched ads, gifts that run out, what props and revives cost.
+// PD: the ads that the player has watched today, gifts that run out, what props and revives cost.
 
 #include <cstdint>
 #include <optional>

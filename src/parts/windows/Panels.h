@@ -1,6 +1,6 @@
 #pragma once
-// The table of screens: from a name to what makes it. The core, events and server messages open screens through it and
-// include none of them. A feature names its screens once, beside their code:
+// The table of screens: from a name to what makes it. The floors below them, events and server messages open screens
+// through it and include none of them. A feature names its screens once, beside their code:
 //
 //     static Panels::Entry shop("ShopPanel", [](const Json& para) { return make<ShopPanel>(para["tab"].integer()); });
 
