@@ -29,7 +29,7 @@ private:
         char bracket;
         SourceCall call;
         std::string member;  // the last ".name =" seen
-        bool array = false;  // of `rows[] = {{"a", 1}, {"b", 2}}`, at any depth
+        bool array = false;  // of `rows[] = {{"a", 1}, {"b", 2}}`, or a container's, at any depth
         bool row = false;    // braces in others: `{"a", 1}`
     };
 
@@ -45,8 +45,9 @@ private:
         if (c == ',') next();
         if (c == ';') open_.back().member.clear();
         if (c == '=' && at_ > 0) {
-            open_.back().member = nameBefore(at_).name;
-            afterArray_ = before_ == ']';
+            const Name name = nameBefore(at_);
+            open_.back().member = name.name;
+            afterArray_ = before_ == ']' || name.ofMany;
         }
         if (!std::isspace(static_cast<unsigned char>(c))) before_ = c;
         if (c == '\n') ++line_;
@@ -90,6 +91,7 @@ private:
     struct Name {
         std::string name;
         bool onPointer = false;
+        bool ofMany = false;  // declared with template arguments: "std::vector<Row> rows"
     };
     Name nameBefore(size_t end) const {
         while (end > 0 && std::isspace(static_cast<unsigned char>(text_[end - 1]))) --end;
@@ -99,7 +101,8 @@ private:
         }
         size_t from = end;
         while (from > 0 && (inName(text_[from - 1]) || text_[from - 1] == ':')) --from;
-        return {std::string(text_.substr(from, end - from)), from > 1 && text_.substr(from - 2, 2) == "->"};
+        return {std::string(text_.substr(from, end - from)), from > 1 && text_.substr(from - 2, 2) == "->",
+                from > 1 && text_.substr(from - 2, 2) == "> "};
     }
 
     void open(char bracket) {
@@ -111,7 +114,8 @@ private:
         }
         next.call.arguments = 0;
         next.row = bracket == '{' && open_.back().bracket == '{' && (before_ == '{' || before_ == ',');
-        next.array = bracket == '{' && (open_.back().array || (before_ == '=' && afterArray_));
+        const bool rows = before_ == '=' ? afterArray_ : inName(before_) && nameBefore(at_).ofMany;
+        next.array = bracket == '{' && (open_.back().array || rows);
         open_.push_back(std::move(next));
         before_ = bracket;
     }

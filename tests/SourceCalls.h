@@ -14,7 +14,7 @@ struct SourceCall {
         int line = 0;
         bool whole = true;   // not a part that is joined with others
         bool index = false;  // all that stands in a pair of brackets: `reply["data"]`
-        bool key = false;    // a member's name: `{{"id", 7}}`; not in the rows of an array
+        bool key = false;    // a member's name: `{{"id", 7}}`; not in the rows of an array or a container
     };
     std::string function;    // with its qualifiers: "Pictures::find"; without template arguments
     bool onPointer = false;  // called with ->

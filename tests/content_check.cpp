@@ -265,12 +265,11 @@ private:
         "chargeStatus", "clkId", "firstAccess", "fromAdv", "game_time", "gourmet_coin", "invitationAccid", "isConnect",
         "isFirst", "isV2", "is_update", "itemIndex", "latency", "next_level", "priceType", "reportType", "scene_key",
         "send_type", "serverId", "showReceived", "subtype", "vipTime",
-        // phones: their adverts, pages and arena, and what they call the game for
+        // phones: their adverts, pages and arena
         "DevourConf", "Suffixs", "adType", "biddingPrice", "devMapId", "extendParams", "fh", "fw", "goods_id",
-        "goods_name", "isRelease", "landscape", "logSpecial", "mapConfUrl", "networkChange", "openLog", "reConnect",
-        "role_id", "role_name", "scenario", "server_id", "server_name", "showNavBar", "showSelfInfo", "showTransition",
-        "strength", "updateAccount", "updatePolling", "vad", "vip_show", "wjSpecial_isHide", "xiaomi", "yingyongbao",
-        "yingyongbao_zb",
+        "goods_name", "isRelease", "landscape", "logSpecial", "mapConfUrl", "openLog", "reConnect", "role_id",
+        "role_name", "scenario", "server_id", "server_name", "showNavBar", "showSelfInfo", "showTransition", "strength",
+        "wjSpecial_isHide",
         // only other versions of the game
         "addition_times", "autoPram", "cur_gameScore", "fileCount", "memberInfo", "myInfo", "recover_time", "skipPos",
         "stageName", "survivalNum", "ticketItemId", "withdrawRemain",
@@ -653,7 +652,8 @@ void A::onEnter() {
 
     FieldCheck fields;
     fields.add("a.cpp", R"source(all.set("gold", 1).set("days", all["days"]).set("gldo", 2);
-        show(all["gold"], all["glod"], all.has("dasy"), {{"days", 1}, {"dyas", 2}});)source");
+        show(all["gold"], all["glod"], all.has("dasy"), {{"days", 1}, {"dyas", 2}});
+        const std::vector<Row> rows{{"apple", 1}}; const std::map<Key, Row> more = {{"pear", 2}};)source");
     EXPECT_THAT(fields.wrong(),
                 ElementsAre(HasSubstr("dasy"), HasSubstr("glod"), HasSubstr("a.cpp:2: \"dyas\""), HasSubstr("gldo")));
 }
