@@ -462,7 +462,7 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
 
 Engine::Engine(EngineOptions options) : options_(std::move(options)), body_(std::make_unique<Body>()) {
     if (current) throw std::logic_error("there is an engine already");
-    // First what can fail, so that nothing else is left open then.
+    // First the window, so that nothing else is left open when there can be none.
     if (!options_.headless) body_->openWindow(options_);
     else Stage::setFrame(options_.width, options_.height);
     mallopt(M_MMAP_THRESHOLD, kOwnMemory);  // or pictures that have gone leave holes that nothing fills

@@ -118,8 +118,8 @@ void Accounts::lock() {
 
 void Accounts::load() {
     if (file_.empty()) return;
+    for (const char* part : {"", "-wal", "-shm", ".journal"}) Owner::requireAccess(file_ + part);
     lock();
-    for (const char* part : {"", "-wal", ".journal"}) Owner::requireAccess(file_ + part);
     if (std::filesystem::exists(file_) && !Store::is(file_) && !neverUsed(file_)) takeOver();
     try {
         store_ = std::make_unique<Store>(file_);

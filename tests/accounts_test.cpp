@@ -430,9 +430,22 @@ TEST(Accounts, AFileThatMayNotBeOpenedMakesNobodyABeginner) {  // `sudo` has put
         LocalServer server(options);
         EXPECT_EQ(link(server, "test_count")["data"]["count"], count);
     }
-    const ClosedFile lock(options.accountFile + ".lock");  // nor are there two servers at one file
+    const std::string lock = options.accountFile + ".lock";
+    const LocalServer playing(options);
+    chmod(lock.c_str(), 0);
+    refused(options.accountFile);
+    chmod(lock.c_str(), 0600);
+    EXPECT_THROW(start(), AccountsInUse) << "whom it refuses leaves the other one's lock alone";
+}
+
+TEST(Accounts, ALockThatMayNotBeOpenedLetsNoTwoServersIn) {
+    Ground ground;
+    Folder folder;
+    const ServerOptions options = ground.options(folder.file("accounts.db"));
+    { LocalServer{options}; }
+    const ClosedFile lock(options.accountFile + ".lock");
     const LocalServer server(options);
-    EXPECT_THROW(start(), AccountsInUse);
+    EXPECT_THROW(LocalServer{options}, AccountsInUse);
 }
 
 TEST(Accounts, AFirstStartOnAFullDiskKeepsNobodyFromTheNextOne) {
