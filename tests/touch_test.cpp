@@ -457,6 +457,17 @@ TEST_F(Touching, ASecondFingerCountsOnlyInAMatch) {
     EXPECT_EQ(both(), "a+ a. a*");
     Input::setMultiTouch(true);
     EXPECT_EQ(both(), "a+ b+ b~ a. a* b. b*");
+
+    // One that a page of the phone has cancelled still lies there when the match is over.
+    down({50, 50}, 1);
+    Input::cancelAll();
+    move({60, 50}, 1);
+    Input::setMultiTouch(false);
+    told();
+    down({150, 50}, 2);
+    up({150, 50}, 2);
+    up({60, 50}, 1);
+    EXPECT_EQ(told(), "b+ b. b*");
 }
 
 // It counts as put down where it lay when its window had gone, and clicks nothing.

@@ -454,6 +454,12 @@ std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
     return {};
 }
 
+// After a match, one that was cancelled there and still lies on the screen keeps no other from being heard.
+void TouchDispatcher::setMultiTouch(bool on) {
+    multiTouch_ = on;
+    if (!on) std::erase_if(fingers_, [](const auto& finger) { return finger->hearers.empty(); });
+}
+
 void TouchDispatcher::reset() {
     fingers_.clear();
     taps_.reset();

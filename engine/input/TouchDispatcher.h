@@ -18,7 +18,7 @@ public:
     void click(Ref<Node> node);
     void cancelAll();
     std::optional<Touch> takeUp(Node& widget);
-    void setMultiTouch(bool on) { multiTouch_ = on; }
+    void setMultiTouch(bool on);
     void reset();
 
     void enlist(DragArea* area);
