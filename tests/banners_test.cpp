@@ -17,6 +17,7 @@ protected:
         return {{"giftId", id},       {"giftNum", 3},        {"senderAccid", "1"},
                 {"senderNick", "甲"}, {"receiveAccid", "2"}, {"receiveNick", "乙"}};
     }
+    static Json online() { return {{"type", 2}, {"data", {{"noticeId", 49001}, {"name", "甲"}, {"accid", "1"}}}}; }
     static size_t shown() {
         const auto& all = MainScene::root()->children();
         return size_t(
@@ -78,7 +79,7 @@ TEST_F(Banners, LetTheFingerThroughWhereAWindowIsOpen) {
     for (const int open : {no, before, after}) {
         BaseGame* window = open == before ? Panels::open("ChatPanel") : nullptr;
         AM::addNoticeMsg(gift(kCastle));
-        AM::addNoticeMsg({{"type", 2}, {"data", {{"noticeId", 49001}, {"name", "甲"}, {"accid", "1"}}}});
+        AM::addNoticeMsg(online());
         driver.wait(1);
         if (open == after) window = Panels::open("ChatPanel");
         driver.wait(0.5);
@@ -108,6 +109,16 @@ TEST_F(Banners, TheEndOfOneThatWasCalledOffDoesNotStartAnother) {
     driver.wait(2.5);
     EXPECT_EQ(shown(), 1u);
     EXPECT_EQ(waiting(), 1u);
+}
+
+// As a match begins.
+TEST_F(Banners, WhoComesOnlineIsToldAlsoAfterOneWasCutOff) {
+    AM::addNoticeMsg(online());
+    driver.wait(1);
+    AM::clearShowMsg();
+    AM::addNoticeMsg(online());
+    driver.wait(1);
+    EXPECT_TRUE(MainScene::root()->child(10002));
 }
 
 // A new player's first sight of the hall is the hand on the endless mode.

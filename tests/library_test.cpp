@@ -87,6 +87,7 @@ TEST(LibraryText, NamesAreCutToAWidthAndFiltered) {
            {AM::fmtStrByte("一二三四五a六"), "一二三四五a..."},
            {AM::fmtStrByte("hi😀"), "hi"},
            {AM::fmtStrByte("hi😀", 12, false, TM::STRING_FORMAT_TYPE_CHAR | TM::STRING_FORMAT_TYPE_EMOJI), "hi😀"},
+           {AM::fmtStrByte("“一”—…☺"), "“一”—…"},
            {AM::fmtStrByte("一\xE4\xBA"), "一"}});  // the last character was cut off
     const int classes = TM::STRING_FORMAT_TYPE_CN | TM::STRING_FORMAT_TYPE_EMOJI;
     AM::LogicStr runs = AM::getFormatLogicStr("一😀二", classes);
