@@ -29,8 +29,8 @@ install_packages() {
     [ -z "$missing" ] && return
     if [ "$(id -u)" != 0 ]; then
         sudo=sudo
-        command -v sudo >/dev/null || { echo "Please install as root: apt-get install" $missing >&2; exit 1; }
-        sudo true || exit 1  # asks for the password, if any, before the output is hidden
+        # sudo true asks for the password, if any, before the output is hidden.
+        command -v sudo >/dev/null && sudo true || { echo "Please install as root: apt-get install" $missing >&2; exit 1; }
     fi
     echo "Installing" $missing
     # Only install writes apt's cache: of two updates, one would take away the other's.
