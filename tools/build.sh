@@ -1,8 +1,10 @@
 # Read by run, test and bench: installs missing packages and builds what has changed, saying no more than is needed.
 # After it, $home is the folder of the sources.
 
-home=$(cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
+home=$(CDPATH= cd "$(dirname "${BASH_SOURCE[0]}")/.." && pwd)
 set -o pipefail
+# Debian's compiler and libraries fit each other; what a player has set is meant for other programs.
+command -v apt-get >/dev/null && unset CXX CXXFLAGS LDFLAGS CPATH LD_LIBRARY_PATH
 
 # Runs a command whose output matters only when it fails.
 quietly() {
