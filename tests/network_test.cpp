@@ -16,7 +16,7 @@ namespace {
 using asio::ip::tcp;
 
 struct Client {
-    asio::io_context context;
+    static inline asio::io_context context;  // for all: each takes three open files
     tcp::socket socket{context};
     FrameReader frames;
 
