@@ -9,6 +9,7 @@
 #include "engine/scene/Stage.h"
 #include "engine/text/LetterText.h"
 #include "engine/text/RichText.h"
+#include "tests/disk.h"
 
 namespace {
 using Kind = RichText::Element::Kind;
@@ -118,16 +119,14 @@ TEST(RichText, OpensLinksOnlyWhileTheyAreActive) {
 }
 
 TEST(LetterText, ShowsArtForTheLettersOfItsFont) {
-    std::string folder = testing::TempDir() + "letters/";
-    Files::makeFolder(folder);
-    Files::write(folder + "pictures.json", R"({"pictures": {"gem": {"size": [40, 20], "draw": []}},
+    const OwnFolder own;
+    Files::write(own.path + "pictures.json", R"({"pictures": {"gem": {"size": [40, 20], "draw": []}},
         "letters": {"pay": {"size": 20, "signs": {"z": "送礼", "zs": "gem"}}}})");
-    Files::setSearchPaths({folder});
+    Files::setSearchPaths({own.path});
     Pictures::reset();
     EXPECT_EQ(make<LetterText>("pay.fnt", "z")->size(), (Size{40, 25}));
     EXPECT_DOUBLE_EQ(make<LetterText>("pay", "zs")->width(), 44);  // its height follows the letters'
     EXPECT_DOUBLE_EQ(make<LetterText>("pay", "中zs中z")->width(), 20 + 44 + 20 + 40);
     EXPECT_EQ(make<LetterText>("other", "中")->width(), 24);
-    Files::reset();
     Pictures::reset();
 }
