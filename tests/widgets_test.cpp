@@ -1,10 +1,15 @@
-// How buttons, check boxes, bars and sliders answer a finger and the clock.
+// How buttons, check boxes, bars and sliders answer a finger and the clock, and that one sees every kind of widget.
 
 #include "engine/widgets/Widgets.h"
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
+#include "engine/text/LetterText.h"
+#include "engine/text/RichText.h"
+#include "engine/text/TextField.h"
 #include "engine/widgets/Scroll.h"
+#include "engine/widgets/Skeleton.h"
+#include "tests/disk.h"
 #include "tests/on_stage.h"
 
 namespace {
@@ -19,19 +24,58 @@ protected:
         widget->setSize(size);
         return widget;
     }
-    // Which points of the screen are lit; it is black but for the widgets.
-    std::string lit(std::initializer_list<Vec2> points) {
+    // The screen; it is black but for the widgets.
+    static Pixels shown() {
         Canvas canvas;
         Atlas::finish();
         Stage::draw(canvas);
         Pixels screen(int(Stage::size().width), int(Stage::size().height));
         canvas.paint(screen);
+        return screen;
+    }
+    // Which points of it are lit.
+    static std::string lit(std::initializer_list<Vec2> points) {
+        const Pixels screen = shown();
         std::string marks;
         for (Vec2 p : points) marks += screen.row(screen.height - 1 - int(p.y))[int(p.x)] & 0xFFFFFF ? '#' : '.';
         return marks;
     }
 };
 }  // namespace
+
+TEST_F(Widgets, EachKindLeavesAMarkOnTheScreen) {
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "animations");
+    Files::write(folder.path + "pictures.json",
+                 R"({"pictures": {"white": {"size": [40, 40], "round": [0, 0, 40, 40], "fill": "#FFFFFF"}}})");
+    Files::write(folder.path + "animations/one.json", R"({"picture": "white"})");
+    Files::write(folder.path + "animations/many.json", R"({"particles": {"picture": "white", "speed": 0}})");
+    constexpr Size kSize{80, 40};
+    const std::pair<const char*, std::function<void()>> kinds[] = {
+        {"panel", [&] { put<Panel>(kSize)->setFill({}); }},
+        {"picture", [&] { put<Image>(kSize)->setPicture("white"); }},
+        {"button", [&] { put<Button>(kSize)->setPicture("white"); }},
+        {"check box", [&] { put<CheckBox>(kSize)->setPictures("white", ""); }},
+        {"bar", [&] { put<Bar>(kSize)->setPicture("white"); }},
+        {"slider", [&] { put<Slider>(kSize)->setPictures("white", ""); }},
+        {"text", [&] { put<Text>(kSize)->setText("8"); }},
+        {"rich text", [&] { put<RichText>(kSize)->setMarkup("8"); }},
+        {"letters", [&] { put<LetterText>(kSize)->setText("8"); }},
+        {"field", [&] { put<TextField>(kSize)->setText("8"); }},
+        {"skeleton", [&] { root->addChild(Skeleton::create("one")); }},
+        {"particles", [&] { root->addChild(Particles::create("many")); }},
+        {"line of a scroll view",
+         [&] {
+             put<ScrollView>(kSize)->setInnerSize({80, 400});
+         }},
+    };
+    for (const auto& [kind, show] : kinds) {
+        show();
+        EXPECT_TRUE(std::ranges::any_of(shown().data, [](uint32_t pixel) { return pixel & 0xFFFFFF; })) << kind;
+        root->removeChildren();
+    }
+}
 
 TEST_F(Widgets, AButtonGrowsUnderTheFingerOnly) {
     auto* button = put<Button>({100, 50});
