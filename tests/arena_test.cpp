@@ -963,6 +963,43 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
     EXPECT_GT(white(me), white(other) + 10);
 }
 
+// Each of them changes its own part of the screen.
+TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
+    begin({{"fightModel", 11}});
+    act("12016");
+    arena::World& world = view()->match().alone()->world();
+    arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
+    world.place(me, {2000, 0}, 0, 0);  // the hole is far to the left
+    ticks(2);
+    const auto skin = [&](bool on) { me.skin = on ? 2 : 1; };
+    const auto hole = [&, radius = world.hole.radius](bool on) { world.hole.radius = on ? radius : 0; };
+    const auto controls = [&](bool on) {
+        for (const Ref<Node>& child : view()->children())
+            if (dynamic_cast<arena::Controls*>(child.get())) child->setVisible(on);
+    };
+    const struct {
+        const char* what;
+        Rect part;  // in pixels, from the upper left corner
+        std::function<void(bool)> set;
+    } things[] = {{"the field", {600, 300, 134, 150}, skin},
+                  {"where the hole is", {0, 250, 600, 250}, hole},
+                  {"the map", {0, 0, 1334, 250}, hole},
+                  {"the stick", {0, 500, 600, 250}, controls},
+                  {"the button", {734, 500, 600, 250}, controls}};
+    for (const auto& [what, part, set] : things) {
+        std::vector<Pixels> shown;
+        for (const bool on : {false, true}) {
+            set(on);
+            Canvas canvas;
+            Stage::draw(canvas);  // asks for the pictures
+            Atlas::finish();
+            Stage::draw(canvas);
+            canvas.paint(shown.emplace_back(int(Stage::size().width), int(Stage::size().height)), part);
+        }
+        EXPECT_NE(shown[0].data, shown[1].data) << what;
+    }
+}
+
 // A picture tells what happens, and so does a sound.
 TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
