@@ -81,7 +81,7 @@ void surviveWith(const Json& taken) {
 }
 
 void offerSurvival(const Reply& reply) {
-    TrialSkin::none();
+    TrialSkin::takeNone();
     PD::gameHelmetNum = PD::gameFireBallNum = PD::gameBombNum = 0;
     Json offered = reply.data();
     PD::gamemMatchId = offered["matchId"];
@@ -198,7 +198,7 @@ void enterSurviveGame() {
     leave();
     // The first match runs with the guide, and takes nothing along.
     if (Storage::flag("firstSuvival_" + PD::user.accid, true)) {
-        TrialSkin::none();
+        TrialSkin::takeNone();
         return toSurvival();
     }
     Machine::requestMsg("surviveSkinShiyong", {}, offerSurvival);

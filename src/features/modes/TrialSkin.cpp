@@ -17,7 +17,7 @@ PD::Topic login([] { taken.clear(); });
 
 void clearMatch() {
     PD::gameThemeAdd = PD::gameSkinAdd = PD::gamePotentialAdd = {};
-    TrialSkin::none();
+    TrialSkin::takeNone();
 }
 
 Json potentials(const Json& attrIds) {
@@ -44,7 +44,7 @@ void TrialSkin::take(const std::string& mode, const Json& trial) {
     PD::gameTryOutSkinId = trial["trialSkinId"].integer();
     PD::setSkinLevel(1);
 }
-void TrialSkin::none() {
+void TrialSkin::takeNone() {
     taken.clear();
     PD::gameTryOutSkinId.reset();
 }

@@ -20,8 +20,8 @@ struct TrialSkin {
     static void keep(const std::string& mode, const Json& trial);
     static Json kept(const std::string& mode);                     // absent: nothing
     static void take(const std::string& mode, const Json& trial);  // along, into the next match
-    static void none();                                            // goes into it
-    static void used();                                            // the match begins
+    static void takeNone();
+    static void used();  // the match begins
 
 private:
     void decline(const Json& offered) const;
