@@ -35,6 +35,13 @@ FrameRef blue() {
     std::fill(pixels.data.begin(), pixels.data.end(), 0xFF0000FF);
     return Atlas::put(pixels, {10, 10});
 }
+
+// Newer systems have SDL 3, with a layer above it that looks like SDL 2 but for some of the events that a test hands over.
+bool overSdl3() {
+    SDL_version version;
+    SDL_GetVersion(&version);
+    return version.patch >= 50;
+}
 }  // namespace
 
 TEST(Engine, LeavesNothingToTheNextOne) {
@@ -151,6 +158,7 @@ TEST(Engine, GivesTheCardItsPicturesAgainAfterASleep) {
 
 // More than 31 bytes come in an event of their own, whose text is its taker's.
 TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
+    if (overSdl3()) GTEST_SKIP() << "SDL 3 takes no such event from a test";
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
@@ -162,7 +170,7 @@ TEST(Engine, HearsOfALongTextThatIsBeingComposed) {
     play();
     field->edit();
     field->setText("a");
-    SDL_Event event{.type = SDL_TEXTEDITING_EXT};
+    SDL_Event event{.editExt = {.type = SDL_TEXTEDITING_EXT}};
     event.editExt.text = SDL_strdup("ni hao shi jie ni hao shi jie ni hao");
     SDL_PushEvent(&event);
     play();
@@ -189,7 +197,7 @@ TEST(Engine, AHeldReturnKeyEndsOneLine) {
     for (const bool several : {false, true}) {
         field->setMultiline(several);
         for (const bool held : {false, true, true, false}) {
-            SDL_Event event{.type = SDL_KEYDOWN};
+            SDL_Event event{.key = {.type = SDL_KEYDOWN}};
             event.key.keysym.sym = SDLK_RETURN;
             event.key.repeat = held;
             SDL_PushEvent(&event);
@@ -217,9 +225,10 @@ TEST(Engine, ScrollsAsTheSystemTurnsTheWheel) {
     for (const Case& c : {Case{0, -1, 0, {0, 100}}, {1, 0, 0, {-100, 0}}, {0, -1, KMOD_LSHIFT, {-100, 0}}}) {
         view->setOffset({-2000, -2000});
         SDL_SetModState(SDL_Keymod(c.keys));
-        SDL_Event mouse{.type = SDL_MOUSEMOTION}, wheel{.type = SDL_MOUSEWHEEL};
+        SDL_Event mouse{.motion = {.type = SDL_MOUSEMOTION}}, wheel{.wheel = {.type = SDL_MOUSEWHEEL}};
         mouse.motion.x = 100, mouse.motion.y = 500;
         wheel.wheel.preciseX = c.right, wheel.wheel.preciseY = c.up;
+        if (overSdl3()) wheel.wheel.x = int(c.right), wheel.wheel.y = int(c.up);  // it takes whole notches
         SDL_PushEvent(&mouse);
         SDL_PushEvent(&wheel);
         for (const uint64_t first = Clock::ticks(); Clock::ticks() < first + 20;) engine.turn();
