@@ -536,6 +536,18 @@ TEST_F(Touching, AFingerThatNobodyHearsAnyMoreIsTakenUpOnceItIsPulled) {
         move({x, 50});
         EXPECT_EQ(taken(), x == 110 ? 100 : 0);
     }
+
+    // Two that drift while nobody asks for them, since a third steers, rest all the same. Pulled at once, each has its turn.
+    Input::cancelAll();
+    for (const int finger : {0, 1}) move({50.0 + finger, 50}, finger);
+    EXPECT_EQ(taken(), 0);
+    for (const int finger : {0, 1}) move({80.0 + finger, 50}, finger);
+    EXPECT_EQ(taken(), 0);
+    for (const int finger : {0, 1}) Input::touch(finger, TouchPhase::moved, {100, 50});
+    for (const int start : {80, 81}) {
+        ticks(1);
+        EXPECT_EQ(taken(), start);
+    }
 }
 
 TEST_F(Touching, TouchesThatAreDownEndBeforeTheBackground) {

@@ -34,7 +34,7 @@ struct TouchDispatcher::Finger {
     DragArea* dragging = nullptr;  // the area that took the drag
     bool kept = false;             // a widget keeps the drag from the areas around it
     bool ending = false;
-    bool rests = false;  // where it lay when nobody on show heard it any more
+    uint64_t restedIn = 0;  // the last tick in which it was asked for and free, but not taken up
     TapRule::Tap tap;
     Vec2 notches;  // the wheel's: still to go, in so many ticks
     int ticks = 0;
@@ -437,7 +437,9 @@ void TouchDispatcher::cancelAll() {
     for (const auto& finger : std::vector(fingers_)) end(*finger, true);
 }
 
+// What a finger moves while nobody asks for it is no pull: it starts anew where it lies then.
 std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
+    std::optional<Touch> taken;
     for (const auto& finger : std::vector(fingers_)) {
         Touch& touch = finger->touch;
         auto heard = [&](Hearer& hearer) {
@@ -445,13 +447,15 @@ std::optional<Touch> TouchDispatcher::takeUp(Node& widget) {
         };
         const bool free =
             std::ranges::none_of(finger->hearers, heard) && std::ranges::count(widgetsAt(touch.point), &widget);
-        if (free && !finger->rests) touch.start = touch.point;
-        finger->rests = free && (touch.point - touch.start).length() < kDragStart;
-        if (!free || finger->rests) continue;
+        if (!free) continue;
+        if (finger->restedIn + 1 < Loop::serial()) touch.start = touch.point;
+        const bool pulled = !taken && (touch.point - touch.start).length() >= kDragStart;
+        finger->restedIn = pulled ? 0 : Loop::serial();
+        if (!pulled) continue;
         finger->hearers.push_back({.role = Hearer::Role::widget, .node = &widget, .clicks = false});
-        return touch;
+        taken = touch;
     }
-    return {};
+    return taken;
 }
 
 // After a match, one that was cancelled there and still lies on the screen keeps no other from being heard.
