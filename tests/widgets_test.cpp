@@ -57,6 +57,12 @@ TEST_F(Widgets, EachKindLeavesAMarkOnTheScreen) {
         {"picture", [&] { put<Image>(kSize)->setPicture("white"); }},
         {"button", [&] { put<Button>(kSize)->setPicture("white"); }},
         {"check box", [&] { put<CheckBox>(kSize)->setPictures("white", ""); }},
+        {"tick",
+         [&] {
+             auto* box = put<CheckBox>(kSize);
+             box->setPictures("", "white");
+             box->setTicked(true);
+         }},
         {"bar", [&] { put<Bar>(kSize)->setPicture("white"); }},
         {"slider", [&] { put<Slider>(kSize)->setPictures("white", ""); }},
         {"text", [&] { put<Text>(kSize)->setText("8"); }},
