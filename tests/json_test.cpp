@@ -6,6 +6,12 @@
 
 #include "engine/io/Json.h"
 
+template <class T>
+concept HasMembers = requires(T value) {
+    std::forward<T>(value).members();
+};
+static_assert(HasMembers<Json&> && !HasMembers<Json>);  // it would be gone before they are read
+
 TEST(Json, ReadsWithAForgivingHand) {
     Json j = Json::parse(
         R"({"n":"12","f":false,"z":0,"e":"","nul":null,"l":{},"big":123456789012345678901234,"u":"\u4f60\ud83d\ude00"})");
@@ -106,6 +112,14 @@ TEST(Json, AMemberGoesByItsOwnName) {
     Json days{{"20440", 1}, {"20441", 2}, {"20442", 3}};
     days.erase(days.members()[0].first);
     EXPECT_EQ(days.dump(), R"({"20441":2,"20442":3})");
+}
+
+TEST(Json, APartOfAFunctionsResultStays) {
+    const auto answer = [] { return Json::parse(R"({"data":{"list":[{"id":7}]}})"); };
+    const Json &item = answer()["data"]["list"][0], &same = answer().at("data.list.0");
+    EXPECT_EQ(item["id"], 7);
+    EXPECT_EQ(same["id"], 7);
+    for (const Json& each : answer()["data"]["list"]) EXPECT_EQ(each["id"], 7);
 }
 
 TEST(Json, ACopyApartLeavesReferencesWhole) {

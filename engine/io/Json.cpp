@@ -474,18 +474,18 @@ size_t Json::size() const {
                                    : 0;
 }
 
-const Json& Json::operator[](std::string_view key) const {
+const Json& Json::operator[](std::string_view key) const& {
     if (kind_ != Kind::object || !body_) return kAbsent;
     const Json* found = Body::parts(*body_).find(key);
     return found ? *found : kAbsent;
 }
 
-const Json& Json::operator[](int index) const {
+const Json& Json::operator[](int index) const& {
     if (index < 0 || size_t(index) >= size()) return kAbsent;
     return kind_ == Kind::list ? *Body::items(*body_)[size_t(index)] : kAbsent;
 }
 
-const Json& Json::at(std::string_view path) const {
+const Json& Json::at(std::string_view path) const& {
     const Json* value = this;
     while (!path.empty()) {
         size_t cut = std::min(path.find('.'), path.size());

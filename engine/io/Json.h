@@ -78,10 +78,15 @@ public:
 
     size_t size() const;  // of a list or object
     bool empty() const { return size() == 0; }
-    const Json& operator[](std::string_view key) const;
-    const Json& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
-    const Json& operator[](int index) const;      // from 0
-    const Json& at(std::string_view path) const;  // "data.list.0.id"
+    const Json& operator[](std::string_view key) const&;
+    const Json& operator[](const char* key) const& { return (*this)[std::string_view(key)]; }
+    const Json& operator[](int index) const&;      // from 0
+    const Json& at(std::string_view path) const&;  // "data.list.0.id"
+    // Of a value that is about to go, such as a function's result: the part itself.
+    Json operator[](std::string_view key) const&& { return (*this)[key]; }
+    Json operator[](const char* key) const&& { return (*this)[key]; }
+    Json operator[](int index) const&& { return (*this)[index]; }
+    Json at(std::string_view path) const&& { return at(path); }
     bool has(std::string_view key) const { return (*this)[key].exists(); }
     bool holds(const Json& item) const;  // of a list
 
@@ -104,7 +109,8 @@ public:
     Iterator begin() const;
     Iterator end() const;
     class Members;
-    Members members() const;  // of an object, with their names; empty for all else. Good while this value is
+    Members members() const&;  // of an object, with their names; empty for all else. Good while this value is
+    Members members() const&& = delete;
 
     std::string dump(int indent = -1) const;  // an empty list is written as {}
     bool operator==(const Json& other) const;
@@ -160,4 +166,4 @@ private:
     const Json& of_;
 };
 
-inline Json::Members Json::members() const { return Members(*this); }
+inline Json::Members Json::members() const& { return Members(*this); }
