@@ -216,6 +216,9 @@ void Engine::Body::openWindow(const EngineOptions& options) {
     SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
     SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
     SDL_SetHint(SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1");  // else a long text comes in pieces while it is composed
+    // What the desktop's dock and the volume control call the game, on Wayland, too.
+    SDL_SetHint(SDL_HINT_APP_NAME, options.title.c_str());
+    ::setenv("SDL_VIDEO_X11_WMCLASS", options.title.c_str(), 0);
     if (SDL_InitSubSystem(SDL_INIT_VIDEO | SDL_INIT_EVENTS) != 0)
         throw NoDisplay(std::string("no display: ") + SDL_GetError());
     video = true;
