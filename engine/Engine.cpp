@@ -182,6 +182,7 @@ struct Engine::Body {
     double lastTurn = 0;   // by the clock
     uint64_t resized = 0;  // when the window was; 0: it is drawn for its size
     Pace pace;
+    std::optional<SDL_Point> corner;  // where the window stood before it filled the screen
 
     Body() = default;
     ~Body();
@@ -274,11 +275,19 @@ void Engine::Body::settle() {
     if (!resized || since < kSettled) return;
     resized = 0;
     fit();
+    if (!corner || SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) return;
+    SDL_SetWindowPosition(window, corner->x, corner->y);
+    corner.reset();
 }
 
+// Some desktops give a window its frame back only after they have placed it: it would come down by its title bar each
+// time. Once that has settled, it is put back.
 void Engine::Body::toggleFullScreen() {
-    const bool full = SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN_DESKTOP;
-    SDL_SetWindowFullscreen(window, full ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+    const uint32_t flags = SDL_GetWindowFlags(window);
+    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)))
+        corner.emplace(), SDL_GetWindowPosition(window, &corner->x, &corner->y);
+    SDL_SetWindowFullscreen(window, flags & SDL_WINDOW_FULLSCREEN ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
+    resized = SDL_GetPerformanceCounter();
 }
 
 // A window goes on while pictures are still being drawn, and shows each as soon as it is whole; a headless run gives
@@ -456,7 +465,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
                 stale.addAll();
-            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized = SDL_GetPerformanceCounter();
+            if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED || event.window.event == SDL_WINDOWEVENT_RESTORED)
+                resized = SDL_GetPerformanceCounter();  // a restored one may still be flying to its place
             return;
         default:
             return;

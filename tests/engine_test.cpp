@@ -259,6 +259,30 @@ TEST(Engine, AWindowHasAsManyPixelsAsItsSizeOnceThatHasSettled) {
     }
 }
 
+// However quickly F11 is pressed: a desktop may put it lower each time, by the title bar that it gets back.
+TEST(Engine, AWindowThatHasFilledTheScreenReturnsToItsPlace) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.width = 800, .height = 450, .silent = true, .writablePath = folder.path});
+    SDL_Window* window = SDL_RenderGetWindow(engine.renderer());
+    auto top = [&] {
+        int y = 0;
+        SDL_GetWindowPosition(window, nullptr, &y);
+        return y;
+    };
+    const int before = top();
+    for (const double pause : {0.3, 0.05, 0.05, 0.05}) {
+        SDL_Event event{.type = SDL_KEYDOWN};
+        event.key.keysym.sym = SDLK_F11;
+        SDL_PushEvent(&event);
+        engine.turn();
+        if (!(SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN)) SDL_SetWindowPosition(window, 0, top() + 30);
+        for (const double end = Clock::running() + pause; Clock::running() < end;) engine.turn();
+    }
+    for (const double end = Clock::running() + 3; top() != before && Clock::running() < end;) engine.turn();
+    EXPECT_EQ(top(), before);
+}
+
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
     double now = Clock::now(), running = Clock::running();
