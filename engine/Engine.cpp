@@ -460,8 +460,8 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
             return drawAnew();
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
-            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground();
-            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground();
+            if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground(), SDL_EnableScreenSaver();
+            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground(), SDL_DisableScreenSaver();
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
                 stale.addAll();

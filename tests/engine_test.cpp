@@ -283,6 +283,19 @@ TEST(Engine, AWindowThatHasFilledTheScreenReturnsToItsPlace) {
     EXPECT_EQ(top(), before);
 }
 
+TEST(Engine, AMinimisedWindowLetsTheScreenSleep) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    OwnFolder folder;
+    Engine engine({.silent = true, .writablePath = folder.path});
+    for (const bool minimised : {false, true, false}) {
+        SDL_Event event{.type = SDL_WINDOWEVENT};
+        event.window.event = minimised ? SDL_WINDOWEVENT_MINIMIZED : SDL_WINDOWEVENT_RESTORED;
+        SDL_PushEvent(&event);
+        for (int turns = 0; turns < 2; ++turns) engine.turn();
+        EXPECT_EQ(bool(SDL_IsScreenSaverEnabled()), minimised);
+    }
+}
+
 TEST(Clock, TimeAwayCountsOnADeviceToo) {
     Clock::useDevice();
     double now = Clock::now(), running = Clock::running();
