@@ -82,7 +82,7 @@ void composing(std::string unfinished);  // an input method at work
 void setMultiTouch(bool on);             // off: a second finger is ignored
 void cancelAll();                        // the app goes to the background
 // From now on the widget hears a finger that is pulled on it, and that nobody hears any more: its window has gone. The
-// touch starts where it lay then. Asked for in a tick, not while a touch is being told.
+// touch starts where it lay then. Asked for in each tick, not while a touch is being told.
 std::optional<Touch> takeUp(Node& widget);
 // The widgets that would hear a touch here, topmost first; the last of them may keep it from those below.
 std::vector<Node*> widgetsAt(Vec2 point);
