@@ -461,7 +461,10 @@ void Engine::Body::handle(const SDL_Event& event, Engine& engine) {
         case SDL_WINDOWEVENT:
             // On a desktop a window that is merely covered plays on: two players may sit side by side.
             if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) Loop::toBackground(), SDL_EnableScreenSaver();
-            if (event.window.event == SDL_WINDOWEVENT_RESTORED) Loop::toForeground(), SDL_DisableScreenSaver();
+            if (event.window.event == SDL_WINDOWEVENT_RESTORED) {
+                Loop::toForeground();
+                if (!SDL_GetHintBoolean(SDL_HINT_VIDEO_ALLOW_SCREENSAVER, SDL_FALSE)) SDL_DisableScreenSaver();
+            }
             if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Input::cancelAll();
             if (event.window.event == SDL_WINDOWEVENT_EXPOSED || event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
                 stale.addAll();
