@@ -272,7 +272,7 @@ TEST(Engine, AWindowThatHasFilledTheScreenReturnsToItsPlace) {
     };
     const int before = top();
     for (const double pause : {0.3, 0.05, 0.05, 0.05}) {
-        SDL_Event event{.type = SDL_KEYDOWN};
+        SDL_Event event{.key = {.type = SDL_KEYDOWN}};
         event.key.keysym.sym = SDLK_F11;
         SDL_PushEvent(&event);
         engine.turn();
@@ -288,7 +288,7 @@ TEST(Engine, AMinimisedWindowLetsTheScreenSleep) {
     OwnFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});
     for (const bool minimised : {false, true, false}) {
-        SDL_Event event{.type = SDL_WINDOWEVENT};
+        SDL_Event event{.window = {.type = SDL_WINDOWEVENT}};
         event.window.event = minimised ? SDL_WINDOWEVENT_MINIMIZED : SDL_WINDOWEVENT_RESTORED;
         SDL_PushEvent(&event);
         for (int turns = 0; turns < 2; ++turns) engine.turn();
