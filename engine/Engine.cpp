@@ -189,6 +189,7 @@ struct Engine::Body {
     void openWindow(const EngineOptions& options);
     void fit();
     void settle();
+    bool fillsScreen() const;
     void toggleFullScreen();
     void handle(const SDL_Event& event, Engine& engine);
     void touch(int finger, TouchPhase phase, double shareX, double shareY);
@@ -275,16 +276,27 @@ void Engine::Body::settle() {
     if (!resized || since < kSettled) return;
     resized = 0;
     fit();
-    if (!corner || SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) return;
-    SDL_SetWindowPosition(window, corner->x, corner->y);
+    if (!corner || fillsScreen()) return;
+    int top = 0;
+    SDL_GetWindowPosition(window, nullptr, &top);
+    if (top > corner->y) SDL_SetWindowPosition(window, corner->x, corner->y);
     corner.reset();
+}
+
+// Also when the desktop's own key did it, or undid it, of which SDL's flags may tell nothing.
+bool Engine::Body::fillsScreen() const {
+    SDL_Rect screen{}, now{};
+    SDL_GetDisplayBounds(SDL_GetWindowDisplayIndex(window), &screen);
+    SDL_GetWindowPosition(window, &now.x, &now.y);
+    SDL_GetWindowSize(window, &now.w, &now.h);
+    return SDL_RectEquals(&now, &screen);
 }
 
 // Some desktops give a window its frame back only after they have placed it: it would come down by its title bar each
 // time. Once that has settled, it is put back.
 void Engine::Body::toggleFullScreen() {
     const uint32_t flags = SDL_GetWindowFlags(window);
-    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)))
+    if (!corner && !(flags & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED)) && !fillsScreen())
         corner.emplace(), SDL_GetWindowPosition(window, &corner->x, &corner->y);
     SDL_SetWindowFullscreen(window, flags & SDL_WINDOW_FULLSCREEN ? 0 : SDL_WINDOW_FULLSCREEN_DESKTOP);
     resized = SDL_GetPerformanceCounter();
