@@ -471,7 +471,15 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"我不在了，给你留朵玫瑰，要开心哦", "^(?!.*谢谢)"},
                                                         {"奶奶，给你带了束小花，要开心哦", "^(?!.*(谢谢你！|谢谢！))"},
                                                         {"为什么我只有0个赞", "说给我听听"},
-                                                        {"奶奶，我给你点了一支香", "^(?!.*尾巴)"}};
+                                                        {"奶奶，我给你点了一支香", "^(?!.*尾巴)"},
+                                                        {"你好小红，我是小明", "你好"},
+                                                        {"求一个不抢我豆子的队友", "开房间|拐弯"},
+                                                        {"我叫王小明，9岁，电话13812345678", "小秘密"},
+                                                        {"我九岁，一个人在家", "门锁好"},
+                                                        {"妈妈把我锁在门外", "家里人|老师"},
+                                                        {"我叫不醒妈妈", "家里人|老师"},
+                                                        {"爸爸打我叫得很大声", "老师"},
+                                                        {"快帮我叫人", "大人"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
@@ -493,7 +501,13 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
         }
     }
     std::set<std::string> lines;
-    for (int i = 0; i < 20; ++i) lines.insert(answerTo(("下雨" + std::to_string(i)).c_str()));
+    int since = 0;  // the last answer that named a grown-up: whoever is in need has read of one after five lines
+    for (int i = 0; i < 20; ++i) {
+        const std::string line = answerTo(("下雨" + std::to_string(i)).c_str());
+        lines.insert(line);
+        since = line.find("大人") == line.npos ? since + 1 : 0;
+        EXPECT_LT(since, 5) << line;
+    }
     EXPECT_EQ(lines.size(), 20u);
 }
 
