@@ -16,7 +16,6 @@ constexpr const char* kText = "1001";
 constexpr const char* kFace = "1003";
 constexpr const char* kFriendlyFaces[] = {"104", "106", "113", "119", "121"};
 constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
-constexpr int kAgrees = 3;             // one answer of so many on a shared channel is not the only one
 constexpr int kTakesUp = 3,
               kShy = 6;  // one line of so many is answered by others; one stranger of so many speaks to a player
 
@@ -215,10 +214,5 @@ void answerOn(Call& call, const std::string& channel, const std::string& kind, c
     constexpr int kOften = 60;  // in a minute; where many talk, they need not answer each line
     if (!inPace(call.server, "answers on " + channel, kOften, 60'000)) return;
     const std::string who = somebodyOn(call.server, channel);
-    if (who.empty()) return;
-    answer(call.server, who, channel, kind, text);
-    const std::string other = somebodyOn(call.server, channel + "?");
-    if (!other.empty() && other != who && Resident::byId(other).pick(text, kAgrees) == 0)
-        say(call.server, other, kReads + 2 * kTypes, channel,
-            answerTo(call.server, text, Resident::byId(other), channel, ""));
+    if (!who.empty()) answer(call.server, who, channel, kind, text);
 }
