@@ -15,7 +15,7 @@ constexpr double kToRead = 3;  // seconds between two lessons
 constexpr struct {
     double at;  // seconds
     const std::string* words;
-} kLessons[] = {{8, &texts::kBestSweets}, {18, &texts::kWeightWins}};
+} kLessons[] = {{2, &texts::kWeightWins}, {8, &texts::kBestSweets}};
 enum Title { heaviest = 6, deadliest, unhurt, tons };
 }  // namespace
 
