@@ -90,7 +90,7 @@ Json index(Call& call) {
                      {"chestLv", int(chests.size()) + 1},
                      {"props", props}});
     }
-    const std::string how = price ? "本期奖品升级！每次寻宝花费<color>" + std::to_string(price) + "钻石</color>。"
+    const std::string how = price ? "本期每次寻宝花费<color>" + std::to_string(price) + "钻石</color>。"
                                   : "每完成1局对战，获得<color>1次寻宝机会</color>，每天最多" +
                                         std::to_string(Economy::amount("treasureHunt.triesADay")) + "次。";
     return ok({{"title", how + "每转一次舵，小船前进1格，到岛就能<color>打开宝箱！</color>"},
