@@ -17,7 +17,7 @@ inline constexpr Words scHelpTip[] = {
     "每天还能许愿，看看大家最想要什么。",
     "每日任务：完成后领取积分，每天0点刷新。\n\n"
     "冲榜任务：登上前一天的榜单，积分自动到账，不用领取。\n\n"
-    "积分只用来排名，不能兑换好物。积分赛结束后，积分不再增加。"};
+    "积分决定名次：上榜就有欢乐币，拿它去商店换好物。积分赛结束后，积分不再增加。"};
 inline constexpr Words integral = "积分 ";
 inline constexpr Words noPlayer = "虚位以待";
 inline constexpr Words jinxingzhong = "进行中", huodongJS = "活动已结束", todayyiDC = "今日已完成",
