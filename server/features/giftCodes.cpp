@@ -38,6 +38,13 @@ struct GiftCode {
     int64_t left, stock, waits;  // seconds, codes, seconds
 };
 
+// Small letters are as good as capital ones.
+std::string codeIn(const Call& call) {
+    std::string code = call.params["exchangeCode"].text();
+    for (char& c : code) c = c >= 'a' && c <= 'z' ? char(c - 'a' + 'A') : c;
+    return code;
+}
+
 std::string listed(const Json& goods) {  // "6,500|4,20"
     std::string text = goods.text();
     std::ranges::replace(text, ';', '|');
@@ -45,7 +52,7 @@ std::string listed(const Json& goods) {  // "6,500|4,20"
 }
 
 Json preview(Call& call) {
-    const std::string name = call.params["exchangeCode"].text();
+    const std::string name = codeIn(call);
     const GiftCode code(call, name);
     if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
     if (code.mine && code.hasPage()) return refused(kAlreadyHis, "你已领取过礼包码，不能重复领取");
@@ -67,7 +74,7 @@ Json preview(Call& call) {
 }
 
 Json claim(Call& call) {
-    const std::string name = call.params["exchangeCode"].text();
+    const std::string name = codeIn(call);
     const GiftCode code(call, name);
     if (!code.row.exists()) return refused(kUnknown, "没有这个礼包码，检查一下吧");
     if (code.mine) return refused(kChanged, "你已领取过礼包码，不能重复领取");
