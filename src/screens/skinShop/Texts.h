@@ -28,6 +28,7 @@ inline constexpr Words leftToday = "今日剩余%d次", usedUp = "次数已用�
 inline constexpr Words propBuzu = "材料不足";
 inline constexpr Words adds = "当前属性", addsThen = "进阶后", grownThen = "进化后", unlock = "解锁", advance = "进阶",
                        awaken = "觉醒";
+inline constexpr Words untilAwakening = "距觉醒", untilTop = "还可进阶";  // before a number
 inline constexpr Words overIn = "(%s后失效)", over = "已失效";
 inline constexpr Words collected = "已收集 %d/%d", tryIt = "点这里，穿上你的新皮肤！";
 inline constexpr Words outTimeDay = "剩余%d天", outTimeHour = "剩余%d小时", outTimeMinute = "剩余%d分钟";

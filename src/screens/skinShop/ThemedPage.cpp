@@ -306,6 +306,8 @@ private:
         const bool counts = state == ThemedSkin::advances && !ahead;
         setVisible("pips", counts);
         setVisible("left_", counts);
+        const bool last = one.reached() + 1 == one.forms.size();  // nothing is left to awaken to
+        setText("leadsTo", last ? LG::skinHouse::untilTop : LG::skinHouse::untilAwakening);
         setText("upLevelNum", std::to_string(kPetals - one.current.petals()) + "次");
         for (int i = 1; i <= kPetals; ++i) {
             const bool open = state == ThemedSkin::top || (one.own && i <= one.current.petals());
