@@ -151,10 +151,10 @@ void Field::enterOthers(const Cast& cast, bool few) {
     rules.timid = mode_.timid;
     rules.greedy = mode_.greedy;
     addTempers(rules);
-    if (start_["beginner"].flag()) {  // who is new gets among the first five
-        rules.longest = kBeginnersLongest;
-        rules.growth = kBeginnersGrowth;
-    }
+    // A share: the less somebody has reached so far, the shorter are the others. Who is new gets among the first five.
+    const double beginner = std::clamp(start_["beginner"].number(), 0.0, 1.0);
+    rules.longest += beginner * (kBeginnersLongest - rules.longest);
+    rules.growth += beginner * kBeginnersGrowth;
     if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
     if (mode_.contest) seat(rules, cast.room);

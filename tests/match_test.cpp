@@ -69,10 +69,9 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     PD::endlessTodayBestData = {{"len", 5000}};
-    for (const int played : {4, 5}) {
-        PD::user.endlessPlayCount = played;
-        EXPECT_EQ(fightStart(fightMode_dj, false)["beginner"], played < 5);
-    }
+    PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;  // each mode spares by what was reached there
+    EXPECT_EQ(fightStart(fightMode_dj, false)["beginner"], 0);
+    EXPECT_EQ(fightStart(fightMode_survival, false)["beginner"], 1);
     EXPECT_EQ(fightStart(fightMode_dj, false)["toadyBest"]["len"], 5000);
     EXPECT_GT(fightStart(fightMode_team, false)["tiers"].size(), 20);
     PD::setDevourRankData({{"id", 30107}, {"star", 2}});

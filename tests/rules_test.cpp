@@ -81,19 +81,22 @@ TEST(Rules, NoTwoRivalsHaveOneName) {
     }
 }
 
-TEST(Rules, WhoIsNewMeetsShortRivals) {
-    auto longest = [](bool beginner) {
-        const arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", beginner}}, {}, {{}}, 7);
-        double most = 0;
-        for (const arena::Snake& snake : field.world().snakes()) most = std::max(most, snake.length);
-        return most;
-    };
-    EXPECT_LE(longest(true), 500);
-    EXPECT_GT(longest(false), 1000);
+TEST(Rules, TheLessSomebodyHasReachedTheShorterAreTheRivals) {
+    for (const arena::ModeId mode : {arena::endless, arena::survival}) {
+        auto longest = [&](double beginner) {
+            const arena::Field field(*arena::Mode::of(mode), {{"beginner", beginner}}, {}, {{}}, 7);
+            double most = 0;
+            for (const arena::Snake& snake : field.world().snakes()) most = std::max(most, snake.length);
+            return most;
+        };
+        EXPECT_LE(longest(1), 500);
+        EXPECT_LT(longest(1), longest(0.5));
+        EXPECT_LT(longest(0.5), longest(0));
+    }
 }
 
 TEST(Rules, WhoIsNewGetsAmongTheFirstFive) {
-    arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", true}}, {}, {{}}, 7);
+    arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", 1}}, {}, {{}}, 7);
     field.leadItself(field.players().front(), arena::Temper::timid);
     constexpr int kMinute = 60 * arena::kTicksPerSecond;
     for (int i = 0; i < kMinute; ++i) field.tick();

@@ -1,5 +1,7 @@
 #include "src/screens/fight/FightStart.h"
 
+#include <algorithm>
+
 #include "src/base/tables/GameData.h"
 #include "src/features/modes/FightTool.h"
 #include "src/features/modes/NextMatch.h"
@@ -44,6 +46,12 @@ void player(Json& start) {
         .set("isGameLength", PM.isGameLength);
 }
 
+// How much the arena spares somebody with this best length in a mode: 1 wholly, 0 not at all.
+double beginner(double best) {
+    constexpr double kWholly = 500, kNotAtAll = 1500;
+    return std::clamp((kNotAtAll - best) / (kNotAtAll - kWholly), 0.0, 1.0);
+}
+
 // The endless mode and its relatives.
 void solo(Json& start, const PD::ReviveCost& revive) {
     player(start);
@@ -69,8 +77,7 @@ void solo(Json& start, const PD::ReviveCost& revive) {
 
 void endless(Json& start) {
     solo(start, PD::endlessFuhuoData);
-    constexpr int kFirstMatches = 5;
-    start.set("beginner", PD::user.endlessPlayCount < kFirstMatches);
+    start.set("beginner", beginner(PD::user.topScoreInDJ));
     start.set("winIsTree", PD::user.winIsTree).set("winSpeedId", PD::user.winSpeedId);
     tuning(start, {"fight_aiData_dj_old", "fight_deathEnergyChange", "fight_djConfig", "fight_modelChange_dj_old",
                    "fight_setting", "fight_skin_dj", "fight_deadExtra", "fight_deadLenthExtra"});
@@ -78,7 +85,8 @@ void endless(Json& start) {
 
 void survival(Json& start, bool openGuide) {
     player(start);
-    start.set("newAI", true)
+    start.set("beginner", beginner(PD::user.topScoreInSC))
+        .set("newAI", true)
         .set("lupingOpen", PM.lupingOpen)
         .set("turnspeed", kTurnSpeed)
         .set("helmetNum", PD::gameHelmetNum)
