@@ -113,6 +113,7 @@ struct ServerOptions {
     bool beginsAnew = true;              // when nothing of that file can be read; else there is no server
     std::string packFolder;              // the resource packs that it offers
     bool veterans = false;               // new accounts have played for a while (Veterans.h)
+    bool forFriends = false;             // who play together: nobody has to open the modes in which they meet
     std::function<int64_t()> nowMillis;  // the game's clock, when it lives in process
     std::function<void(double seconds, std::function<void()>)>
         later;  // runs something after some time, on the server's thread

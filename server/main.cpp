@@ -82,6 +82,7 @@ int main(int count, char** words) {
     ServerOptions options;
     options.host = given["--host"];
     options.accountFile = given["--accounts"];
+    options.forFriends = true;
     options.beginsAnew = false;  // many would lose all, for a file that somebody may still mend
     options.packFolder = given["--packs"];
     options.log = [](const std::string& line) { std::cerr << line << std::endl; };

@@ -972,6 +972,17 @@ TEST_F(World, ANewHallOpensStepByStep) {
     EXPECT_EQ(states()[5], locked);  // nothing is offered for money on the first day
     now += kDay;
     EXPECT_EQ(states()[5], guide);
+
+    // Where friends play together, nobody has to open the modes in which they meet.
+    auto friendsHall = [&] {
+        Json all = Json::list();
+        const Json asked = ask("guide_unlock_status", {{"moduleIds", "2,27,3"}}, "friend");
+        for (const Json& lock : asked["unlockList"]) all.push(lock["state"]);
+        return all;
+    };
+    EXPECT_EQ(friendsHall(), Json::list({locked, locked, locked}));
+    server->options().forFriends = true;
+    EXPECT_EQ(friendsHall(), Json::list({guide, guide, locked}));
 }
 
 TEST_F(World, BeginnersAreNotVisitedInTheirFirstMatches) {

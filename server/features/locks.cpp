@@ -13,7 +13,7 @@
 
 namespace {
 enum State { locked, toGuide, open = 4 };
-constexpr int kBlackHole = 27;
+constexpr int kTeams = 2, kBlackHole = 27;
 const Goods kBlackHoleGuide = Economy::goods("blackHoleGuide");  // its end brings a skin
 constexpr int kByTheGame[] = {11, 21};                   // the game opens the skin house when a first skin is won
 constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hall stands for them
@@ -21,7 +21,8 @@ constexpr int kWithoutGuide[] = {3, 7, 23, 24, 25, 28};  // no button of the hal
 Json lockOf(Call& call, int id) {
     Json& states = call.account.put("locks");
     const std::string key = std::to_string(id);
-    const std::string tip = states[key].integer(open) == locked ? missingFor(call.account, id) : "";
+    const bool together = call.server.options().forFriends && (id == kTeams || id == kBlackHole);
+    const std::string tip = states[key].integer(open) == locked && !together ? missingFor(call.account, id) : "";
     if (states[key].integer(open) == locked && tip.empty() && !std::ranges::count(kByTheGame, id))
         states.set(key, int(std::ranges::count(kWithoutGuide, id) ? open : toGuide));
     return {{"id", id}, {"state", states[key].integer(open)}, {"desc", tip}, {"unlockType", 1}};
