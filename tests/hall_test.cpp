@@ -1278,6 +1278,12 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     EXPECT_EQ(tapped("modeZd"), "GroupPanel");
 }
 
+TEST_F(HallTest, AModeThatIsAboutToBeIntroducedShowsNoEmptyToast) {
+    PD::setFuncState(Func::GameTeam, State::Guide, {.tip = ""});
+    EXPECT_EQ(tapped("modeZd"), "");
+    EXPECT_FALSE(driver.shown("TipPanel"));
+}
+
 // A touchpad's tap may begin and end between two pictures.
 TEST_F(HallTest, TheShortestTapOpensTheModeThatIsBeingIntroduced) {
     PD::setFuncState(Func::GameTeam, State::Locked);

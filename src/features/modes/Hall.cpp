@@ -166,7 +166,8 @@ bool isButtonLock(int id, bool noTip) {
 
 bool mayEnter(int id) {
     if (PD::getFuncState(id) >= State::FirstIn) return true;
-    TipMg::showTip(PD::getFuncLockTip(id));
+    const std::string tip = PD::getFuncLockTip(id);
+    if (!tip.empty()) TipMg::showTip(tip);  // else nothing is missing, and the guide is about to come
     return false;
 }
 
