@@ -1263,6 +1263,7 @@ TEST_F(HallTest, AModeIsUnlockedAndIntroduced) {
     PD::notifyFuncState();
     EXPECT_EQ(driver.text("lockAnimi_team"), "玩一局无尽模式");  // on the same padlock
     EXPECT_EQ(tapped("modeZd"), "");
+    EXPECT_EQ(driver.text("TipPanel"), "玩一局无尽模式");
     const std::string shut = driver.text("modes");
     PD::setFuncState(Func::GameTeam, State::Guide);
     AM::showNextPop();

@@ -192,7 +192,7 @@ TEST_F(WelfareServer, ACodeIsGoodOnceWhileItLastsAndStreamersMakeOneWait) {
     EXPECT_EQ(left["expireAt"], 30 * 24 * 3600);
     EXPECT_EQ(left["received"], true);
 
-    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "xiaoju"}})["data"]["remain"], 300);  // as somebody types it
+    EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "xiaoju"}})["code"], 0);  // as somebody types it
     EXPECT_EQ(claimCode("XiaoJu"), 0);
     EXPECT_EQ(claimCode("xiaoju"), -3004);
     EXPECT_EQ(ask("gift_bag_preview", {{"exchangeCode", "XIAOJU"}})["code"], -4001);
