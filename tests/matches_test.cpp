@@ -683,16 +683,17 @@ TEST_F(TwoInARoom, WhatTheOthersDoIsSeen) {
     EXPECT_GT(deaths, 0);
 }
 
-// It comes back by itself after a while, and the mouse is on its way to the button.
+// In the black hole the offer stands, though the snake comes back by itself after a while: the mouse is on its way to the
+// button.
 TEST_F(TwoInARoom, NobodySteersBehindAnOpenOffer) {
-    meet("rank");
-    Program program(town, near.room, "200001", arena::team);
+    meet("devour");
+    Program program(town, near.room, "200001", arena::devour);
     program.play(2);
     Matches::of(town.server).play("200001", "die");
     program.play(16);
     EXPECT_TRUE(program.match->player().alive);
     EXPECT_TRUE(program.match->waits());
-    program.match->setBonus({{"fuhuoType", 4}});
+    program.match->setBonus({{"fuhuoType", 6}});
     program.play(0.1);
     EXPECT_FALSE(program.match->waits());
 }

@@ -406,6 +406,40 @@ TEST_F(RoomModesInTheGame, ARevivalWhoseMessageIsLostIsOfferedAgain) {
              "expect no FuhuoPanel", "wait for FuhuoPanel 4", "tap btn_revive", "wait 4", "expect no FuhuoPanel"});
 }
 
+// Who does nothing after a fall sees the snake again, and steers it as soon as the hand turns.
+TEST_F(RoomModesInTheGame, NoOfferCoversALivingSnakeOfATeam) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    PM.fightMode = fightMode_team;
+    MainScene::gotoScene(MainScene::skip);
+    ASSERT_TRUE(reach("fight"));
+    driver.wait(14);
+    const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+    for (const bool steered : {true, false}) {  // later nobody is waited for
+        SCOPED_TRACE(steered);
+        if (steered) playAll({"key up 0.5"});
+        EXPECT_EQ(match.leadsItself(), !steered);
+        playAll({"native die", "wait for FuhuoPanel"});
+        EXPECT_TRUE(driver.waitUntil([&] { return match.player().alive; }, 15));
+        driver.wait(0.1);
+        EXPECT_FALSE(driver.shown("FuhuoPanel"));
+    }
+    playAll({"key down 1"});
+    EXPECT_FALSE(match.leadsItself());
+}
+
+// The server has heard the answer, but what it says arrives when the arena is about to offer a revival again.
+TEST_F(RoomModesInTheGame, AnAnsweredFallIntoTheBlackHoleIsNotAskedAboutOverALivingSnake) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9", "native die", "wait 2.5",
+             "tap btn_free", "drop fight"});
+    const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
+    EXPECT_TRUE(driver.waitUntil([&] { return match.player().alive; }, 15));
+    driver.wait(1);
+    EXPECT_FALSE(driver.shown("FuhuoPanel"));
+}
+
 // Who lies fallen hears of the end before the server has booked the match.
 TEST_F(RoomModesInTheGame, AMatchOpensWhatItShouldAlsoForWhoLiesFallenOrLeavesAtOnce) {
     start();

@@ -151,7 +151,7 @@ void Match::follow() {
 
     const bool lies = !field().snakeOf(self()).alive;
     if (phase_ == Phase::playing && lies) died(fell_);
-    else if (phase_ == Phase::offered && !lies && answered_) phase_ = Phase::playing;
+    else if (phase_ == Phase::offered && !lies && (answered_ || mode_.id == team)) takeOfferBack();
     else if (awaited_ > 0 && --awaited_ == 0 && lies) offerRevival(fell_);  // its message was lost
 }
 
@@ -213,12 +213,12 @@ void Match::died(const Death& death) {
         return;
     }
     longest_ = std::max(longest_, death.length);
+    answered_ = false;
     if (!ends()) offerRevival(death);
 }
 
 void Match::offerRevival(const Death& death) {
     phase_ = Phase::offered;
-    answered_ = false;
     offer_ = offer(death).set("fell", Clock::seconds());
     // Where time goes on meanwhile, the player is not kept from coming back.
     offerTicks_ = mode_.revival == Revival::told ? 0 : kFallTicks;
@@ -226,6 +226,12 @@ void Match::offerRevival(const Death& death) {
 }
 
 void Match::tellOffer() { game_.notify(showFuHuo, std::exchange(offer_, {})); }
+
+// The snake is back, and nothing is left to be decided.
+void Match::takeOfferBack() {
+    phase_ = Phase::playing;
+    game_.notify(showFuHuo, "");
+}
 
 void Match::comeBack(double kept) {
     alone_->comeBack(alone_->players().front(), kept);

@@ -148,6 +148,7 @@ private:
     void died(const Death& death);
     void offerRevival(const Death& death);
     void tellOffer();
+    void takeOfferBack();
     void killed(const Death& death);
     void endStreak();
     void comeBack(double kept);
@@ -180,7 +181,7 @@ private:
     Json offer_;                          // of a revival
     int offerTicks_ = 0;                  // until the game hears of it
     int awaited_ = 0;                     // ticks until a revival must have come
-    bool answered_ = false;  // the offer; until then it stands, though the snake may have come back by itself
+    bool answered_ = false;               // the offer; until then the black hole's stands, though the snake may be back
     int differed_ = 0, lonely_ = 0;
     const int player_;  // the own snake
     std::unique_ptr<Guide> guide_;

@@ -8,7 +8,7 @@
 class FightOverlay {
 public:
     virtual ~FightOverlay() = default;
-    virtual void showFuHuo(const std::string& value) = 0;     // a revive is offered
+    virtual void showFuHuo(const std::string& value) = 0;     // a revive is offered; empty: no more
     virtual void showFinish(const std::string& value) = 0;    // the match is over
     virtual void doGuideLogic(const std::string& value) = 0;  // a step of the new player's guide
     virtual void doGuideFuhuo(const std::string& value) = 0;

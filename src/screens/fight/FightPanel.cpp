@@ -120,6 +120,7 @@ void FightPanel::showWifi() {
 
 void FightPanel::showFuHuo(const std::string& value) {
     if (finished_) return;
+    if (value.empty()) return dropOffer();
     offer_ = after(kOfferWaits, [this, value] {
         if (!finished_ && !child("FuhuoPanel")) offerRevive(Json::parse(value));
     });
@@ -140,14 +141,17 @@ void FightPanel::offerRevive(const Json& offer) {
     addChild(revive);
 }
 
+// The one that is open, or on its way.
+void FightPanel::dropOffer() {
+    cancel(offer_);
+    cancel(guidedRevive_);
+    if (Node* revive = child("FuhuoPanel")) revive->remove();
+}
+
 void FightPanel::showFinish(const std::string& value) {
     if (finished_) return Log::info("the match is over already");
     finished_ = true;
-    // An offer that is still open, or on its way, would lie over the results.
-    cancel(offer_);
-    cancel(guidedRevive_);
-    if (::there(question_)) question_->remove();
-    if (Node* revive = child("FuhuoPanel")) revive->remove();
+    dropOffer();  // it would lie over the results
     if (::there(question_)) question_->remove();
     PM.forceNoShowNet = false;
 

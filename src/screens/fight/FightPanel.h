@@ -35,6 +35,7 @@ private:
     void startArena();
     void showWifi();
     void offerRevive(const Json& offer);
+    void dropOffer();
 
     int offer_ = 0, guidedRevive_ = 0;  // delayed
     Weak<Node> question_, lineQuestion_;
