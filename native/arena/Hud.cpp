@@ -34,8 +34,8 @@ constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kSpends = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
 constexpr int kMedals = 3;
-constexpr double kWhole = 100;   // percent
-constexpr double kSumRoom = 76;  // from the end of a boat's course to the middle of its words
+constexpr double kWhole = 100;    // percent
+constexpr double kPastBoat = 24;  // points from the end of a course to its words: a boat that arrives lies between them
 constexpr Color kNameRim = Color::hex(0x12305F);
 constexpr Color kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
@@ -333,8 +333,10 @@ void Hud::writeRace() {
         auto course = find("course_" + std::to_string(i + 1));
         course->find<Bar>("bar")->setPercent(kWhole * share);
         auto words = course->find<Text>("text");
-        words->setText((i == 0 ? texts::kOurs : texts::kTheirs) + std::to_string(int(sum)));
-        words->setX(course->width() + kSumRoom);
+        words->setText(i == 0 ? texts::kOurs + std::to_string(int(sum)) + "/" + std::to_string(int(race.goal))
+                              : texts::kTheirs + std::to_string(int(sum)));
+        words->setAnchor({0, 0.5});
+        words->setX(course->width() + kPastBoat);
         course->find("boat")->setX(course->width() * share);
     }
 }
