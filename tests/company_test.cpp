@@ -116,6 +116,25 @@ TEST_F(TeamPlay, AfterAMatchOneStaysTogetherOrNot) {
     }
 }
 
+// Only the captain has a button. When the captain leaves, it is the guest's.
+TEST_F(TeamPlay, AGuestReadsForWhomToWait) {
+    for (const auto& [model, screen] : {std::pair("rank", "GroupPanel/"), {"devour", "DevourMatchingPanel/"}}) {
+        SCOPED_TRACE(model);
+        auto shows = [&](const char* name) { return driver.shown(std::string(screen) + name); };
+        theirs(Messages::Invitation, {{"accid", me()}, {"gameModel", model}});
+        playAll({"wait for btn_accept", "wait 1", "tap btn_accept", "wait 2"});
+        EXPECT_TRUE(shows("waits") && !shows("btn_start"));
+        theirs(Messages::Matching, {{"gameModel", model}});
+        EXPECT_FALSE(shows("waits"));
+        theirs(Messages::CancleMatching, {{"gameModel", model}});
+        EXPECT_TRUE(shows("waits"));
+        theirs(Messages::LeaveTeam, {{"accid", "friend"}, {"gameModel", model}});
+        EXPECT_TRUE(!shows("waits") && shows("btn_start"));
+        playAll({"wait 1", (std::string("tap ") + screen + "btn_close").c_str(), "wait 1", "tap btn_ok",
+                 "wait 2"});
+    }
+}
+
 TEST_F(TeamPlay, AMatchWaitsForTheMatesAndForTheSeason) {
     playAll({"tap modeZd", "wait 2"});
     friendJoins();

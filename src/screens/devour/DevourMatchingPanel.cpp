@@ -63,6 +63,7 @@ private:
         if (!view()) return;
         showSeats(this, Rooms::blackHole, kSeats);
         setVisible("btn_start", mayStart() && !matching_.running());
+        setVisible("waits", !mayStart() && !matching_.running());
     }
 
     void tapStart() {

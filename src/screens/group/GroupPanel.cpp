@@ -184,6 +184,7 @@ private:
         showSeats(this, Rooms::ranked, kSeats);
         setVisible("btn_start", mayStart() && open_ && !bar_.running());
         setVisible("btn_wait", mayStart() && !open_ && !bar_.running());
+        setVisible("waits", !mayStart() && !bar_.running());
         if (firstTime_ && open_ && !PD::teamInfo.isInTeam) guide();
     }
 
