@@ -19,6 +19,8 @@
 #include "engine/layout/Layouts.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
+#include "engine/text/Font.h"
+#include "engine/text/Signs.h"
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "server/Economy.h"
@@ -393,6 +395,18 @@ TEST_F(Content, EveryPictureAndAnimationCanBeShown) {
         EXPECT_TRUE(!item.has("icon") || Pictures::find(item["icon"].text())) << id;
     Atlas::finish();  // what cannot be drawn is told then
     EXPECT_EQ(told, "");
+}
+
+TEST_F(Content, EveryEmojiOfTheGameIsDrawnInItsOwnHand) {
+    std::set<std::string> missing;
+    for (const auto& [file, text] : filesIn({"res", "server", "src", "shell"}, {".json", ".xml", ".cpp", ".h"})) {
+        for (size_t at = 0; at < text.size();) {
+            const SignText sign = nextSign(text, at);
+            if (sign.emoji && !Fonts::ownEmoji(sign.text, 1).draw)
+                missing.insert(file + " shows " + std::string(sign.text));
+        }
+    }
+    EXPECT_THAT(missing, testing::IsEmpty()) << "res/pictures/signs.svg draws them";
 }
 
 TEST_F(Content, EverythingThatTheCodeAsksForExists) {

@@ -15,6 +15,7 @@
 #include "engine/io/PictureHead.h"
 #include "engine/scene/Loop.h"
 #include "engine/scene/Stage.h"
+#include "engine/text/Font.h"
 #include "tests/disk.h"
 
 namespace {
@@ -454,6 +455,39 @@ TEST_F(DrawingFiles, ARasterFileTakesItsPartsPlace) {
     FrameRef shown = Pictures::find("den/a");
     EXPECT_EQ(colorOf(shown), kBlue);
     EXPECT_EQ(shown->home, (Vec2{14, 66}));
+}
+
+TEST_F(DrawingFiles, ASignOfTheGamesOwnGoesBeforeTheEmojiFont) {
+    auto sign = [](const std::string& id, const std::string& color) {
+        return "<g id='" + id + "' data-box='0 0 136 128'><rect width='136' height='128' fill='" + color + "'/></g>";
+    };
+    drawing(sign("🎁", "#FF0000") + sign("❤", "#FF0000") + sign("👩", "#FF0000"), "signs");
+    // A line of such a name would ask for itself.
+    declare(R"("chest": {"size": [60, 60], "emoji": "🎁"}, "signs/🎂": {"emoji": "🎂"})");
+    const FrameRef gift = Pictures::emoji("🎁", 64);
+    EXPECT_EQ(colorOf(gift), kRed);
+    EXPECT_EQ(gift->size, (Size{68, 64}));
+    EXPECT_EQ(colorOf(Pictures::find("chest")), kRed);
+
+    auto inText = [](const char* text) {
+        const Pixels written = Fonts::written(text, {}, 1);
+        return written.row(written.height / 2)[written.width / 2];
+    };
+    for (const char* own : {"🎁", "❤️", "👩‍🐍"}) EXPECT_EQ(inText(own), kRed) << own;
+    for (const char* fonts : {"🎂", "👩‍🚀"}) {
+        EXPECT_TRUE(Fonts::emoji(fonts, 20).draw) << fonts;
+        EXPECT_FALSE(Fonts::ownEmoji(fonts, 20).draw) << fonts;
+    }
+
+    OwnFolder pack;
+    Files::makeFolder(pack.path + "signs");
+    raster("🎁.png", kBlue);
+    std::filesystem::rename(folder.path + "🎁.png", pack.path + "signs/🎁.png");
+    Files::addSearchPath(pack.path, true);
+    EXPECT_EQ(colorOf(Pictures::emoji("🎁", 64)), kBlue);
+    EXPECT_EQ(colorOf(Pictures::find("chest")), kBlue);
+    EXPECT_EQ(inText("🎁"), kBlue);
+    EXPECT_TRUE(told.empty()) << told[0];
 }
 
 // --- The size of what is drawn and read

@@ -341,8 +341,12 @@ const Drawing::Parts& Drawing::parts() const {
     if (parts_) return *parts_;
     Parts& parts = parts_.emplace();
     std::string text = Files::read(file_).value_or("");
-    auto lineOf = [&](ptrdiff_t offset) {
-        return 1 + int(std::count(text.begin(), text.begin() + std::clamp<ptrdiff_t>(offset, 0, text.size()), '\n'));
+    // Counted on from the last one: there are many parts, and the files are long.
+    auto lineOf = [&text, counted = ptrdiff_t(0), line = 1](ptrdiff_t offset) mutable {
+        const auto to = std::clamp<ptrdiff_t>(offset, 0, text.size());
+        if (to < counted) counted = 0, line = 1;
+        line += int(std::count(text.begin() + std::exchange(counted, to), text.begin() + to, '\n'));
+        return line;
     };
     auto slip = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };
     pugi::xml_document xml;

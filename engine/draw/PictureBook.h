@@ -25,7 +25,8 @@ public:
     // The parts of the drawing are pictures, "name/id". The first drawing of a name counts.
     void addDrawing(const std::string& name, const std::string& file);
 
-    bool declares(std::string_view name) const { return part(name) || find(name).entry; }
+    bool declares(std::string_view name) const { return draws(name) || find(name).entry; }
+    bool draws(std::string_view name) const { return bool(part(name)); }  // it is a part of a drawing, not a line
     // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed,
     // which is told.
     Json picture(std::string_view name) const;

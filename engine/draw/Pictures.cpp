@@ -24,10 +24,11 @@ namespace fs = std::filesystem;
 
 namespace {
 constexpr std::string_view kDrawing = ".svg";
-constexpr Size kUsualSize{80, 80};    // of a picture that names none
-constexpr int kLargestRaster = 4096;  // pixels
-constexpr int kLargestMasked = 512;   // pixels
-constexpr int kBand = 96;             // rows of a large picture that are drawn in one go
+constexpr std::string_view kAsPicture = "\uFE0F";  // asks for the coloured form of an emoji
+constexpr Size kUsualSize{80, 80};                 // of a picture that names none
+constexpr int kLargestRaster = 4096;               // pixels
+constexpr int kLargestMasked = 512;                // pixels
+constexpr int kBand = 96;                          // rows of a large picture that are drawn in one go
 constexpr size_t kBudget = 96 << 20;  // bytes of all pictures; beyond it, those go that were not used for longest
 constexpr size_t kLook = 4 << 20;     // bytes of new pictures, after which this is looked into
 constexpr int kDeepest = 8;           // pictures inside pictures
@@ -261,15 +262,21 @@ FrameRef raster(const std::string& path, const std::string& name, double largest
     return Atlas::later(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
 }
 
-// All that a drawn picture depends on: its line, and those of the pictures inside it. None when a
+// All that a drawn picture depends on: its line, and those of the pictures and emoji inside it. None when a
 // raster file is among them.
 std::string keyOf(const std::string& name, int depth = 0) {
     const Json line = store().book.picture(name);
     std::string key = line.dump();
     for (const Json& piece : line.has("draw") ? line["draw"] : Json::list({line})) {
-        if (!piece.has("picture")) continue;
-        const std::string inside = piece["picture"].text();
-        const std::string inner = depth > kDeepest || !rasterFile(inside).empty() ? "" : keyOf(inside, depth + 1);
+        std::string inner;
+        if (piece.has("picture")) {
+            const std::string inside = piece["picture"].text();
+            if (depth <= kDeepest && rasterFile(inside).empty()) inner = keyOf(inside, depth + 1);
+        } else if (piece.has("emoji")) {
+            inner = Fonts::emoji(piece["emoji"].text(), 1).key;
+        } else {
+            continue;
+        }
         if (inner.empty()) return {};
         key += inner;
     }
@@ -517,3 +524,28 @@ void reset() {
     Atlas::reset();
 }
 }  // namespace Pictures
+
+// A picture line of such a name doesn't count: it could ask for this very emoji and never end.
+Fonts::Painting Fonts::ownEmoji(std::string_view sign, int pixelsHigh) {
+    if (pixelsHigh <= 0) return {};
+    std::string name = "signs/" + std::string(sign);
+    for (size_t at; (at = name.find(kAsPicture)) != name.npos;) name.erase(at, kAsPicture.size());
+    for (std::string path = rasterFile(name); !path.empty(); path = Files::instead(path)) {
+        const FrameRef frame = raster(path, name);
+        if (!frame) continue;
+        const int wide = std::max(1, int(std::lround(frame->area.width * pixelsHigh / frame->area.height)));
+        auto draw = [pixels = Atlas::pixelsOf(frame), wide, pixelsHigh] { return pixels().scaled(wide, pixelsHigh); };
+        return {wide, pixelsHigh, draw, {}};
+    }
+    if (!store().book.draws(name)) return {};
+    const Json part = store().book.picture(name);
+    const Size size{part["size"][0].number(), part["size"][1].number()};
+    std::vector<std::string> problems;
+    Sketch sketch(part["draw"], size, pixelsHigh / size.height, problems);
+    const int wide = sketch.width(), high = sketch.height();
+    auto draw = [sketch = std::move(sketch), high] {
+        std::vector<std::string> found;  // a part is a picture like any other: what is wrong with it is told there
+        return sketch.draw(0, high, found);
+    };
+    return {wide, high, draw, Atlas::remembers() ? part.dump() + " " + std::to_string(high) : ""};
+}

@@ -79,6 +79,7 @@ struct Store {
     std::map<std::string, std::unique_ptr<Sign>, std::less<>> emoji;
     std::vector<std::unique_ptr<Sign>> signs;
     size_t pixels = 0;
+    int searchPaths = 0;  // the state they had when these were painted: a pack may bring other signs
 };
 
 Store& store() {
@@ -166,20 +167,29 @@ Sign* makeSign(Alphabet& alphabet, uint32_t letter) {
     return letter == kUnknown ? keep(&face, letter, 1, false) : signOf(alphabet, kUnknown);
 }
 
-// Null when the emoji font has no picture for it.
+bool isOwn(std::string_view emoji) { return bool(Fonts::ownEmoji(emoji, 1).draw); }
+
+// What is shown for it: the game's own picture goes before the emoji font's, which is opened only for what players write
+// themselves. A combination that neither knows is shown by its first part. Empty when there is none.
+std::string shownFor(std::string_view emoji) {
+    if (isOwn(emoji)) return std::string(emoji);
+    size_t at = 0;
+    const uint32_t letter = Utf8::next(emoji, at);
+    const std::string first(emoji.substr(0, at));
+    const bool plain = at == emoji.size() || emoji.substr(at) == kAsPicture;
+    const Alphabet* font = named("emoji");
+    if (!font || !font->face->has(letter)) return !plain && isOwn(first) ? first : "";
+    return plain || !font->face->single(std::string(emoji)) ? first : std::string(emoji);
+}
+
+// Null when there is no picture for it.
 Sign* emojiSign(std::string_view text) {
     auto& known = store().emoji;
     if (auto it = known.find(text); it != known.end()) return it->second.get();
     std::unique_ptr<Sign> sign;
-    size_t at = 0;
-    uint32_t letter = Utf8::next(text, at);
-    if (Alphabet* pictures = named("emoji"); pictures && pictures->face->has(letter)) {
+    if (std::string shown = shownFor(text); !shown.empty()) {
         sign = std::make_unique<Sign>();
-        sign->face = pictures->face.get();
-        sign->letter = letter;
-        // A combination that the font does not know is shown by its first part.
-        bool plain = at == text.size() || text.substr(at) == kAsPicture;
-        sign->emoji = plain || !pictures->face->single(std::string(text)) ? text.substr(0, at) : text;
+        sign->emoji = std::move(shown);
         sign->advance = kEmojiAdvance;
     }
     return known.emplace(text, std::move(sign)).first->second.get();
@@ -188,10 +198,14 @@ Sign* emojiSign(std::string_view text) {
 double toStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
 
 Fonts::Painting emojiOf(const Sign& sign, int high) {
-    Size full = sign.face->pictureSize(sign.emoji);
+    if (Fonts::Painting own = Fonts::ownEmoji(sign.emoji, high); own.draw) return own;
+    const Alphabet* font = named("emoji");
+    Size full = font ? font->face->pictureSize(sign.emoji) : Size();
     if (full.height <= 0 || high <= 0) return {};
     int wide = std::max(1, int(std::lround(full.width * high / full.height)));
-    auto draw = [face = sign.face, text = sign.emoji, wide, high] { return face->picture(text).scaled(wide, high); };
+    auto draw = [face = font->face.get(), text = sign.emoji, wide, high] {
+        return face->picture(text).scaled(wide, high);
+    };
     return {wide, high, draw, "emoji " + sign.emoji + " " + std::to_string(high)};
 }
 
@@ -330,7 +344,9 @@ void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const
 }  // namespace
 
 Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
-    if (store().pixels > kMostPixels) forgetPainted();  // between two pictures of the screen, never while one is drawn
+    // Between two pictures of the screen, never while one is drawn.
+    const int searchPaths = Files::searchPathChanges();
+    if (std::exchange(store().searchPaths, searchPaths) != searchPaths || store().pixels > kMostPixels) forgetPainted();
     Line line;
     Alphabet* alphabet = choose(style).alphabet;
     if (!alphabet) return line;

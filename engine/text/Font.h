@@ -42,7 +42,8 @@ struct Painting {                  // to be done
     std::function<Pixels()> draw;  // on any thread
     std::string key;               // of the pixels
 };
-Painting emoji(std::string_view sign, int pixelsHigh);
+Painting emoji(std::string_view sign, int pixelsHigh);     // the game's own, else the emoji font's
+Painting ownEmoji(std::string_view sign, int pixelsHigh);  // drawn in res/pictures/signs.svg; written in Pictures.cpp
 
 void reset();  // forget what was painted, and fonts from the search paths
 }  // namespace Fonts

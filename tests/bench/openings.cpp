@@ -28,6 +28,7 @@ void firstOpening(benchmark::State& state, const char* layout, int wide, int hig
         Pictures::reset();
         Fonts::reset();
         const Ref<Text> written = make<Text>("文", 30, Color{});  // the fonts are open since the welcome screen
+        Fonts::ownEmoji("🎁", 1);                                  // the signs are read since the hall
         Ref<Node> screen;
         double taken = seconds([&] {
             screen = Layouts::load(layout);
