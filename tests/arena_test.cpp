@@ -870,6 +870,43 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
     }
 }
 
+// One who moves sees them pass by, each part as it was.
+TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    constexpr Size kScreen{1334, 750};
+    arena::Match match(*arena::Mode::of(arena::domination, 2), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    arena::Art art;
+    const arena::Marks marks(match, art);
+    auto seenFrom = [&](Vec2 at) {
+        world.place(world.snakes()[size_t(match.player().id)], at, 0, 0);
+        const arena::Camera camera(match, kScreen);
+        return painted(
+            kScreen, [&](Canvas& canvas) { marks.onGround(canvas, camera, 0); }, camera.transform());
+    };
+    const double zoom = arena::Camera(match, kScreen).zoom();
+    seenFrom({});
+    Atlas::finish();
+    for (const Vec2 at : {Vec2{300, 100}, {-1200, 500}, {200, 1700}}) {
+        Pixels here = seenFrom(at);
+        for (const auto& [right, up] : {std::pair(7, 0), {0, 31}, {-400, 150}}) {  // pixels
+            Pixels there = seenFrom(at + Vec2{right / zoom, up / zoom});
+            int shown = 0, other = 0;
+            for (int y = std::max(0, -up); y < here.height - std::max(0, up); ++y) {
+                for (int x = std::max(0, right); x < here.width + std::min(0, right); ++x) {
+                    const uint32_t before = here.row(y)[x], now = there.row(y + up)[x - right];
+                    shown += (before & 0xFFFFFF) != 0;
+                    for (const int channel : {0, 8, 16})
+                        other += std::abs(int(before >> channel & 0xFF) - int(now >> channel & 0xFF)) > 24;
+                }
+            }
+            EXPECT_GT(shown, 10'000);
+            EXPECT_LT(other, shown / 1000) << at.x << ", " << at.y << ": " << right << ", " << up;
+        }
+    }
+}
+
 // Each of them changes the picture, and in its place.
 TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },

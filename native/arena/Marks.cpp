@@ -10,7 +10,8 @@ constexpr double kFallsFrom = 900, kFallsFor = 0.45;  // points above its place;
 constexpr double kComesAslant = 0.5;                  // points aside for each point above
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
 constexpr double kOwnLine = 4, kOwnLineOnMap = 1.5;  // points around the player's land, on the screen
-constexpr double kWallWide = 48, kWallEach = 24;
+constexpr double kWallWide = 22, kWallEach = 20;     // points: of a piece of pipe, and from one to the next
+constexpr double kJointWide = 36, kJointEach = 280;  // ... and of a clamp
 constexpr double kBendStep = 2 * kPi / 70;       // a turn's angle that is drawn straight: turns meet in their corners
 constexpr double kHoleWide = 2.4, kGulps = 0.6;  // of its picture, for a hole of radius 1; seconds
 constexpr double kSucks = 0.4;                   // rings a second that close in on it
@@ -49,6 +50,7 @@ Marks::Marks(const Match& match, Art& art)
       bomb_(own("bomb")),
       parachute_(own("parachute")),
       wall_(own("wall")),
+      joint_(own("wall-joint")),
       heart_(own("heart")),
       chevron_(own("chevron")),
       hole_(own("hole")),
@@ -172,14 +174,22 @@ void Marks::heart(Canvas& canvas, Vec2 middle, double wide, double glow) const {
     sprite(canvas, heart_, middle, wide * size, faded({}, alpha));
 }
 
+// A pipe with clamps, one at either end. Each part has its place along the way, wherever one looks from.
 void Marks::walls(Canvas& canvas, const Camera& camera) const {
-    const double outer = match_.mode().radius / Winding::kTurn * 2 * kPi;
-    for (double angle = match_.challenge()->winding->inner; angle < outer;) {
-        const Vec2 at = Winding::wall(angle);
-        const double away = camera.outside(at) - kWallWide;
-        if (away < 0) sprite(canvas, wall_, at, kWallWide);
-        angle += std::max(kWallEach, away) / at.length();
-    }
+    const double inner = match_.challenge()->winding->inner, outer = match_.mode().radius / Winding::kTurn * 2 * kPi;
+    const double squares = outer * outer - inner * inner;  // the way grows with the angle's square
+    auto lay = [&](const FrameRef& part, double wide, double each) {
+        const int last = int(squares * Winding::kTurn / (4 * kPi) / each);
+        for (int i = 0; i <= last;) {
+            const double angle = std::sqrt(inner * inner + squares * i / last);
+            const Vec2 at = Winding::wall(angle);
+            const double away = std::max(0.0, camera.outside(at) - kJointWide);
+            if (away == 0) turned(canvas, part, at, wide, angle + std::atan(angle));
+            i += 1 + int(away / each);
+        }
+    };
+    lay(wall_, kWallWide, kWallEach);
+    lay(joint_, kJointWide, kJointEach);
 }
 
 // A hungry face, which looks at whoever is nearest.

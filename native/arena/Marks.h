@@ -29,7 +29,7 @@ private:
 
     const Match& match_;
     Art& art_;
-    FrameRef ring_, ownRing_, fireball_, bomb_, parachute_, wall_, heart_, chevron_, hole_, pupil_;
+    FrameRef ring_, ownRing_, fireball_, bomb_, parachute_, wall_, joint_, heart_, chevron_, hole_, pupil_;
     FrameRef largeHole_, largePupil_, largeRipple_;  // finer, where there is a hole that grows
 };
 }  // namespace arena
