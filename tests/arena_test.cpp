@@ -14,6 +14,7 @@
 #include "native/arena/ArenaView.h"
 #include "native/arena/Controls.h"
 #include "native/arena/Effects.h"
+#include "native/arena/Hud.h"
 #include "native/arena/Look.h"
 #include "native/arena/Marks.h"
 #include "native/arena/NativeArena.h"
@@ -1421,6 +1422,7 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
     arena::World& world = match.alone()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
     arena::Art art;
+    arena::Effects effects(match, art);
     const arena::Marks marks(match, art);
     auto drawn = [&](Size screen, const Rect& part) {
         Canvas canvas;
@@ -1454,6 +1456,18 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
         for (const Vec2 at : {boost, Vec2{screen.width - boost.x, boost.y}})
             taken.push_back({at.x - 80, at.y - 80, 160, 160});  // it is round
         for (const char* name : {"map", "ranking"}) taken.push_back(figures->find(name)->box());
+        const arena::Look look(match, art, effects, screen);
+        const Ref<Node> names = make<Node>();
+        auto hud = make<arena::Hud>(match, look, *names);
+        hud->setSize(screen);
+        root->addChild(hud);
+        match.news = {"小心"};
+        hud->tick();
+        ticks(20);
+        world.place(me, {0, -2300}, 0, 0);  // straight below it
+        EXPECT_GT(drawn(screen, {0, 0, screen.width, screen.height}), 1000);
+        EXPECT_EQ(drawn(screen, hud->find("say")->box()), 0) << screen.width << " x " << screen.height;
+        hud->remove();
         for (int way = 0; way < 12; ++way) {
             world.place(me, arena::towards(way * kPi / 6 + 0.4) * 2300, 0, 0);
             for (const Rect& figure : taken) EXPECT_EQ(drawn(screen, figure), 0) << screen.width << ", " << way;
@@ -2134,6 +2148,52 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
         }
         EXPECT_EQ(inside > 1000, !beyond);
         EXPECT_EQ(outside > 1000, beyond);
+    }
+    Pictures::reset();
+}
+
+// Upright, or with the upper side away from the middle of the world.
+TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "tables");
+    Files::write(
+        folder.path + "pictures.json",
+        R"({"pictures": {"flag": {"size": [40, 40], "round": [0, 0, 40, 40], "fill": ["#FF0000", "#0000FF"]}}})");
+    const Size screen{1334, 750};
+    for (const bool round : {false, true}) {
+        Files::write(folder.path + "tables/places.json",
+                     R"({"full": {"things": [{"pictures": ["flag"], "every": 200, "size": [40, 40], )" +
+                         std::string(round ? R"("round": true)" : R"("turns": 0)") + "}]}}");
+        Pictures::reset();
+        const arena::Scenery scenery("full");
+        Atlas::finish();
+        for (const Vec2 head : {Vec2{1200, 0}, {0, -1200}, {-800, 900}}) {
+            world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
+            const arena::Camera camera(match, screen);
+            const Pixels shown = painted(
+                screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), 1e6, 0); },
+                camera.transform());
+            int right = 0, wrong = 0;
+            for (int y = 9; y < shown.height - 9; ++y) {
+                for (int x = 9; x < shown.width - 9; ++x) {
+                    const Vec2 up =
+                        round ? arena::towards(arena::headingOf(camera.toWorld({double(x), 750.0 - y}))) : Vec2{0, 1};
+                    auto red = [&](int steps) {  // of the colour there, in percent; -1: nothing lies there
+                        const uint32_t pixel = shown.row(y - int(steps * up.y))[x + int(steps * up.x)];
+                        const int red = pixel >> 16 & 0xFF, blue = pixel & 0xFF;
+                        return red + blue > 100 ? 100 * red / (red + blue) : -1;
+                    };
+                    if (red(0) >= 0 && red(8) >= 0) ++(red(8) > red(0) ? right : wrong);
+                }
+            }
+            EXPECT_GT(right, 5000);
+            EXPECT_LT(wrong, right / 20) << head.x << ", " << head.y << (round ? ", around the middle" : ", upright");
+        }
     }
     Pictures::reset();
 }

@@ -15,6 +15,7 @@ constexpr int kRows = 6;
 constexpr size_t kMostNames = 14;
 constexpr double kSayAt = 0.83, kSayRises = 22;       // a share of the height; points
 constexpr double kSayLargeAt = 0.68;                  // above the player's head
+constexpr double kSayBelowFace = 0.656;               // where the hole peeps in above it (Marks::atTheEdge)
 constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: figures reach down to there
 constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
 constexpr double kNewsStay = 1.6;                     // seconds
@@ -405,7 +406,8 @@ void Hud::hush() {
 
 void Hud::say(const std::string& words, Color color, double seconds) {
     const bool race = match_.challenge() && match_.challenge()->race, goal = match_.mode().score == Score::kills;
-    text("say")->setY(std::min(height() * kSayAt, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
+    const double share = match_.world().hole.radius > 0 ? kSayBelowFace : kSayAt;
+    text("say")->setY(std::min(height() * share, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
     show(text("say"), words, color, seconds);
 }
 

@@ -54,6 +54,8 @@ Scenery::Scenery(const std::string& place) {
                     one["size"][1].number(),
                     one["swims"].number(),
                     one["shy"].number(),
+                    one["turns"].number(one["beyond"].flag() ? 0 : 0.5),
+                    one["round"].flag(),
                     one["beyond"].flag()};
         for (const Json& name : one["pictures"]) thing.pictures.push_back(Pictures::find(name.text()));
         if (!thing.pictures.empty()) things_.push_back(std::move(thing));
@@ -133,7 +135,7 @@ void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, in
             Vec2 at = Vec2{column + inside.x, row + inside.y} * thing.every;
             const double size = thing.least + (thing.most - thing.least) * dice(3);
             if (thing.beyond && at.length() < radius + kRimGlow + size / 2) continue;
-            double facing = thing.beyond ? 0 : 2 * kPi * dice(4);
+            double facing = thing.round ? headingOf(at) - kPi / 2 : 4 * kPi * thing.turns * std::remainder(dice(4), 1);
             if (thing.swims > 0) {
                 const double round = thing.every * (0.2 + 0.2 * dice(5));
                 facing += age * thing.swims / round;

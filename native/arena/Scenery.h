@@ -23,7 +23,9 @@ private:
         double every, share, least, most;  // points; the two last ones its width
         double swims;                      // points a second, in a round; 0: it lies still
         double shy;                        // so far it gives way to the player's head
-        bool beyond;                       // the border; upright, in the middle of its square
+        double turns;                      // to either side that it may lie turned; 0: upright
+        bool round;                        // it curves around the middle of the world, its upper side outwards
+        bool beyond;                       // the border, in the middle of its square
     };
     void ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift, Color color) const;
     void light(Canvas& canvas, const Camera& camera, Vec2 head, double age) const;
