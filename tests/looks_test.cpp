@@ -36,7 +36,7 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"PendantsPage/xbg", "anomaly3.png skin_head_210.png "},
         {"tap btn_view"},
         {"PendantPreview/content",
-         "* fight_skin_210_2.png fight_skin_210_1.png fight_pendant_1_2.png "
+         "* fight_skin_210_2.png fight_skin_210_1.png fair/rope fair/rope fight_pendant_1_2.png "
          "fight_pendant_1_1.png fight_pendant_1_1.png "},
         {"tap PendantPreview/btn_close"},
 

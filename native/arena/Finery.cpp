@@ -10,6 +10,7 @@ namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond, kUpright = -kPi / 2;
 // The pendant: in radii of the snake, but for the sway.
 constexpr double kFirst = 0.6, kApart = 0.85, kAside = 1.9, kBead = 0.7, kCharm = 2.3, kSway = 0.16, kSways = 3.2;
+constexpr double kKnot = 0.3;  // above a part's middle, in its sizes: where the rope ends
 // The bloom: two rings, which open and fade.
 constexpr double kLasts = 1.2, kOpens = 0.35, kFades = 0.4;
 struct Ring {
@@ -40,7 +41,7 @@ FrameRef signOf(const Json& id) {
 }
 }  // namespace
 
-Finery::Finery(Match& match) : match_(match) {
+Finery::Finery(Match& match) : match_(match), rope_(Pictures::find("fair/rope")) {
     for (const Snake& snake : match.world().snakes()) {
         const Json& seat = match.field().seatOf(snake.id);
         if (seat.exists())
@@ -67,14 +68,18 @@ void Finery::pendant(Canvas& canvas, const Snake& snake, double age) const {
     if (worn == worn_.end()) return;
     const std::vector<FrameRef>& parts = worn->second.pendant;
     const double radius = snake.radius();
-    for (size_t i = 0; i < parts.size(); ++i) {
-        const double behind = radius * (kFirst + kApart * double(i)),
-                     sway = kSway * double(i + 1) * std::sin(age * kSways - double(i) * 0.7);
+    auto sway = [age](size_t i) { return kSway * double(i + 1) * std::sin(age * kSways - double(i) * 0.7); };
+    auto place = [&](size_t i) {
+        const double behind = radius * (kFirst + kApart * double(i));
         const Vec2 way = snake.along(behind) - snake.along(behind + radius);
-        const Vec2 at = snake.along(behind) + towards(headingOf(way) - kPi / 2 + sway) * (radius * kAside);
-        const bool charm = i + 1 == parts.size();
-        turned(canvas, parts[i], at, radius * (charm ? kCharm : kBead), kUpright + sway);
+        return snake.along(behind) + towards(headingOf(way) - kPi / 2 + sway(i)) * (radius * kAside);
+    };
+    auto size = [&](size_t i) { return radius * (i + 1 == parts.size() ? kCharm : kBead); };
+    for (size_t i = 1; i < parts.size(); ++i) {
+        const Vec2 knot = place(i) - towards(kUpright + sway(i)) * (size(i) * kKnot), way = place(i - 1) - knot;
+        turned(canvas, rope_, knot + way * 0.5, way.length(), headingOf(way));
     }
+    for (size_t i = 0; i < parts.size(); ++i) turned(canvas, parts[i], place(i), size(i), kUpright + sway(i));
 }
 
 void Finery::blooms(Canvas& canvas) const {

@@ -29,6 +29,7 @@ private:
     };
 
     Match& match_;
+    const FrameRef rope_;       // between a pendant's parts
     std::map<int, Worn> worn_;  // by the snake: the player's, and everybody's in a room
     std::vector<Bloom> blooms_;
 };

@@ -20,7 +20,7 @@ constexpr int kPointsAStep = 3;
 constexpr double kLeft = 180, kDownLeft = 135, kUpLeft = 225;
 constexpr double kLeg = 1.3, kLastLeg = 3;
 constexpr double kSize = 2;  // of snake and pendant
-constexpr int kSnakeOrder = 100, kPendantOrder = 10000;
+constexpr int kSnakeOrder = 100, kRopeOrder = 9000, kPendantOrder = 10000;
 
 struct PathPoint {
     Vec2 at;
@@ -48,7 +48,7 @@ public:
 
 private:
     struct Part {
-        Ref<Node> node;
+        Ref<Node> node, rope;  // the rope leads to the part before it: the first has none
         double sway = 0, amplitude = 0, steps = 0;
         int way = 1;
     };
@@ -56,7 +56,10 @@ private:
     void begin() {
         auto stage = node("content");
         for (const Ref<Node>& part : snake_) part->remove();
-        for (const Part& part : parts_) part.node->remove();
+        for (const Part& part : parts_) {
+            part.node->remove();
+            if (part.rope) part.rope->remove();
+        }
         snake_.clear();
         parts_.clear();
         const Vec2 start{stage->width() + 100, stage->height() / 2 + 150};
@@ -93,10 +96,13 @@ private:
             else if (Ref<Skeleton> bones = Skeleton::create("spine/fight/pendant/pendant_" + art))
                 bones->play("animation0", true), part = bones;
             if (!part) part = make<Node>();
-            part->setAnchor({1, 0.5});
-            part->setScale((*row)["initScale"].number(100) / 100 * kSize);
+            const bool charm = i + 1 == pieces.size();  // it hangs by its other end
+            part->setAnchor({charm ? 0. : 1., 0.5});
+            part->setScale((*row)["initScale"].number(100) / 100 * (charm ? -kSize : kSize));
             stage->addChild(part, kPendantOrder - int(i));
-            parts_.push_back({part, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
+            Ref<Node> rope;
+            if (i > 0) stage->addChild(rope = make<Image>("fair/rope"), kRopeOrder);
+            parts_.push_back({part, rope, 0, i < swaying ? at(amplitudes, i) : 0, at(steps, i)});
         }
     }
 
@@ -112,7 +118,20 @@ private:
             snake_[i]->setPosition(point.at);
             snake_[i]->setRotation(i == 0 ? AM::headTurned(*skin_, point.angle) : point.angle);
         }
-        for (size_t i = 0; i < parts_.size(); ++i) follow(i);
+        for (size_t i = 0; i < parts_.size(); ++i) {
+            follow(i);
+            if (i > 0) tie(*parts_[i].rope, knotOf(*parts_[i].node), parts_[i - 1].node->position());
+        }
+    }
+
+    // Behind the part, halfway from the end that it hangs by to its middle.
+    static Vec2 knotOf(const Node& part) {
+        return part.toParent().apply({part.width() * (part.anchor().x + 0.5) / 2, part.height() / 2});
+    }
+    static void tie(Node& rope, Vec2 from, Vec2 to) {
+        rope.setPosition((from + to) * 0.5);
+        rope.setRotation(AM::getPointAngle(from, to));
+        rope.setScale(AM::getLineSize(from, to) / rope.width(), 1);
     }
 
     // Along the path; what sways keeps its distance to the part before it and leans aside.
