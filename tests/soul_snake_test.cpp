@@ -63,6 +63,15 @@ TEST_F(SoulSnake, EatsOneByOneAndThenAll) {
     EXPECT_EQ(sent()["link snake_feed_feed"], 2);
 }
 
+TEST_F(SoulSnake, OnlyTheLatestGainStandsByItsLength) {
+    open({2, 0, 0, 0});
+    for (const char* told : {"40 +40厘米", "80 +40厘米"}) {
+        EXPECT_TRUE(driver.tap("btn_feed")) << driver.why();
+        driver.wait(0.3);
+        EXPECT_EQ(driver.text("SoulSnakePanel/length"), told);
+    }
+}
+
 TEST_F(SoulSnake, TheFirstVisitPointsAtTheFood) {
     PD::setFuncState(PD::funcEnums::ActSoulSnake, PD::funcLockStateEnums::Guide);
     open({1, 0, 0, 0});

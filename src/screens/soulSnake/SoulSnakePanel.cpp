@@ -28,7 +28,7 @@ constexpr int kPage = 1600901;
 constexpr int kNone = -1, kFitting = 4;  // foods that need no scrolling
 constexpr double kListEnds = 30, kFoodGap = 18, kUnitGap = 6, kTipUp = 30, kFills = 0.2, kFlight = 0.4,
                  kMealSize = 0.62;
-constexpr Vec2 kThought{34, 30}, kGainAt{190, 84};  // from the head; from where the length stands
+constexpr Vec2 kThought{34, 30}, kGainAt{190, 90};  // from the head; from where the length stands
 enum Feeding { one, all };
 enum Clicked { rewards = 1, feed, feedAll };
 
@@ -233,8 +233,10 @@ private:
         keepChoice();
         choose(chosen_);
 
-        Node* gain = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");
-        if (gain) ByName(gain).setText("num", "+" + AM::getSoulSnakeShowLen(now.length - before.length));
+        if (::there(gain_)) gain_->remove();  // two would stand on each other
+        gain_ = AM::addAction(node("length"), kGainAt, "soulSnake/shehun_zi.csb");
+        if (::there(gain_))
+            ByName(gain_.get()).setText("num", "+" + AM::getSoulSnakeShowLen(now.length - before.length));
         const bool risen = now.lv > before.lv;
         if (risen) {
             pet_.show(now, now.lv);
@@ -280,6 +282,7 @@ private:
 
     Node* pops_ = nullptr;  // what comes up over the window
     PetView pet_;
+    Weak<Node> gain_;  // of the last meal
     ListOf<int> list_;
     int chosen_ = kNone;  // a place in the list of foods
 };
