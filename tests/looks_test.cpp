@@ -131,6 +131,9 @@ TEST_F(Looks, EachThingLooksLikeItself) {
         {"FashionAward/cell_1", "* hall/money_1.png itembg_5.png hall/money_2.png itembg_1.png skin_head_213.png "},
         {"tap FashionAward/btn_close"},
         {"tap FashionPanel/btn_close"},
+        {R"(open UpDress {"add_dress": 100, "dress_val": 30100, "upgradeNeed": 0, "dress_lv": 300})"},
+        {"UpDressPanel/progress", nullptr, "100 "},  // the highest level
+        {"tap UpDressPanel/touch"},
         {"open oneYuanRecharge"},
         {"oneYuanRecharge/xbg2",
          "oneyuan/wagon-today * hall/money_1.png * skin_head_5.png * hall/money_2.png * hall/money_2.png *"},
