@@ -22,7 +22,7 @@
 
 namespace {
 constexpr int kPage = 1602301, kColumns = 4, kBaseSkin = 1;
-constexpr double kSnake = 0.8;
+constexpr double kSnake = 0.8, kGlow = 14;  // of a costume, above its row
 constexpr const char* kLink = "userinfo_skin_list";
 constexpr TabRow::Inks kInks{{255, 255, 255}, {106, 108, 165}};
 
@@ -99,6 +99,7 @@ private:
         lists_[section].build({.host = host,
                                .layout = section == themed ? "userinfo/skin/themed.csb" : "userinfo/skin/piece.csb",
                                .columns = kColumns,
+                               .first = kGlow,
                                .empty = node(nameOf("empty_", section))},
                               [section](ListCell& cell, const Piece& piece) { fill(cell, piece, section); });
         lists_[section].show(piecesIn(data_, section), {.withAnimation = true, .from = {60, 0}});
