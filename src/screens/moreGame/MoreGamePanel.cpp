@@ -18,7 +18,7 @@
 
 namespace {
 constexpr int kPage = 1601201, kLandscape = 2;
-constexpr double kGap = 50, kSnake = 1.05;
+constexpr double kGap = 38, kSnake = 1.05;
 
 class MoreGamePanel : public BaseGame {
 public:
