@@ -28,7 +28,7 @@ constexpr Words collected = "已集齐%d个：", activate = "，去皮肤屋激�
 
 namespace {
 constexpr Color kOutline{20, 83, 161}, kReached{255, 227, 118};
-constexpr int kHeadsInLine = 3, kCanActivate = 2;  // a bonus that waits for a tap in the skin house
+constexpr int kHeadsInLine = 3, kHeadLines = 3, kCanActivate = 2;  // a bonus that waits for a tap in the skin house
 constexpr double kHeadPitch = 166, kHeadLine = 140, kBonusLine = 40, kBonusIconX = 420, kTipAbove = 40;
 
 constexpr double kSnake = 1.7, kWaits = 0.35, kComes = 0.4;
@@ -88,6 +88,7 @@ void SkinShowcase::showStage(const std::string& layout, bool nichang) {
 void GetSkinPanel::onEnter() {
     const bool first = !show_.changeId && PD::firstSkinWon(skinId_);
     showStage("getSkin/getSkin.csb", false);
+    AM::setPos(node("set"), {0, -1});
     auto name = node<Text>("label/name");
     name->setOutline(kOutline, 2);
     if (const Item* item = GD::items[skinId_]) name->setText(AM::removePattern(item->itemName, LG::skinSplitStr));
@@ -98,12 +99,13 @@ void GetSkinPanel::onEnter() {
 
 int GetSkinPanel::showThemeSkins() {
     auto sample = node("RNode/headImg");
+    const int lines = (int(theme_["skinLab"].size()) + kHeadsInLine - 1) / kHeadsInLine;
+    const double top = sample->y() - std::max(0, kHeadLines - lines) * kHeadLine / 2;  // few stand in the middle
     int owned = 0, place = 0;
     for (const Json& skin : theme_["skinLab"]) {
         Ref<Node> copy = sample->clone();
         sample->parent()->addChild(copy);
-        copy->setPosition(sample->position() +
-                          Vec2{place % kHeadsInLine * kHeadPitch, -(place / kHeadsInLine) * kHeadLine});
+        copy->setPosition({sample->x() + place % kHeadsInLine * kHeadPitch, top - (place / kHeadsInLine) * kHeadLine});
         ++place;
         auto head = copy->find<Image>("head");
         head->setPicture("skin_head_" + number(skin["id"]) + ".png");
