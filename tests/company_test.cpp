@@ -130,8 +130,7 @@ TEST_F(TeamPlay, AGuestReadsForWhomToWait) {
         EXPECT_TRUE(shows("waits"));
         theirs(Messages::LeaveTeam, {{"accid", "friend"}, {"gameModel", model}});
         EXPECT_TRUE(!shows("waits") && shows("btn_start"));
-        playAll({"wait 1", (std::string("tap ") + screen + "btn_close").c_str(), "wait 1", "tap btn_ok",
-                 "wait 2"});
+        playAll({"wait 1", (std::string("tap ") + screen + "btn_close").c_str(), "wait 1", "tap btn_ok", "wait 2"});
     }
 }
 
