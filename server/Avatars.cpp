@@ -249,7 +249,7 @@ std::string sweetPng(int number) {
 }
 
 std::string photoPng(int number) {
-    constexpr std::array<std::pair<int, int>, 3> kSizes{{{1160, 500}, {840, 620}, {700, 900}}};
+    constexpr std::array<std::pair<int, int>, 3> kSizes{{{1160, 620}, {840, 620}, {840, 720}}};
     const auto [wide, high] = kSizes[among(number, kSizes.size())];
     const size_t which = among(number, kAvatars);
     Picture photo(wide, high, kFaces[among(number + 2, kAvatars)].sky);
@@ -257,6 +257,6 @@ std::string photoPng(int number) {
     photo.disc(wide * 0.4, high * 1.2, wide * 1.1, high * 0.55, {92, 190, 200});  // the sea
     photo.disc(wide * 0.6, high * 1.3, wide * 1.0, high * 0.5, {250, 214, 150});  // the beach
     portrait(photo, wide * 0.55, high * 0.36, 2.4, kFaces[among(number + 5, kAvatars)]);
-    portrait(photo, wide * 0.14, high - 390, 4, kFaces[which]);
+    portrait(photo, wide * 0.14, high * 0.375, 4, kFaces[which]);
     return photo.png();
 }

@@ -248,6 +248,22 @@ TEST_F(ProfilePages, OnlyTheChosenPictureIsOnTheScreen) {
     EXPECT_NEAR(screen->offset().x - x, -24, 0.5);  // 120 ticks; the picture is wide
 }
 
+TEST_F(ProfilePages, TheServersPhotosLeaveNothingOfTheScreenBlack) {
+    Json album = Json::list();
+    for (int photo : {0, 1, 2}) album.push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});
+    change([&](Json& account) { account.set("album", album); });
+    open("", 2);
+    for (int photo : {0, 1, 2}) {
+        ASSERT_TRUE(driver.tap("film/cell_" + std::to_string(photo))) << driver.why();
+        driver.wait(1);
+        ASSERT_TRUE(driver.shown("picture")) << photo;
+        const Node* picture = driver.node("picture");
+        const Size screen = driver.node("screen")->size();
+        EXPECT_GE(picture->width() * picture->scaleX(), screen.width) << photo;
+        EXPECT_GE(picture->height() * picture->scaleY(), screen.height) << photo;
+    }
+}
+
 TEST_F(ProfilePages, APictureThatIsGoneCanBeTakenOut) {
     change([](Json& account) {
         account.set("album", Json::list({{{"url", "{host}/photo/0.png"}}, {{"url", "{host}/upload/gone.png"}}}));
