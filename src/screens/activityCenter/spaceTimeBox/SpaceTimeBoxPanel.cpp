@@ -151,8 +151,8 @@ private:
         cell.setText("blue/num", std::to_string(box.blue));
         cell.setVisible("Button_buy", box.status == 0);
         const bool enough = red_ >= box.red && blue_ >= box.blue;
-        auto button = cell.node<Button>("Button_buy");
-        enough ? button->setPictures("kit/button-green", "kit/button-green-down") : button->setPictures("clock/price");
+        const std::string key = enough ? "kit/button-green" : "kit/button-cream";
+        cell.node<Button>("Button_buy")->setPictures(key, key + "-down");
         cell.setVisible("Button_buy/ready", enough);
         cell.setVisible("Button_buy/short", !enough);
         cell.setVisible("Button_received", box.status == 1);
