@@ -876,6 +876,17 @@ TEST_F(ChatMoney, ARedEnvelopeIsPaidOnceAndSentOnce) {
     }
 }
 
+// Also for who taps the field while it is still coming in.
+TEST_F(ChatMoney, TheSizesOfAnEnvelopeOpenBelowTheirField) {
+    AM::openChatPanel(Group::Server);
+    driver.wait(0.5);
+    for (const char* button : {"redbaoBtn", "tierBtn"}) EXPECT_EQ(play("tap " + std::string(button)), "");
+    driver.wait(1);
+    const Node *field = driver.node("tierBtn"), *sizes = driver.node("RedEnvDiaSelect/list");
+    ASSERT_TRUE(field && sizes);
+    EXPECT_LT(sizes->worldPoint({0, sizes->height()}).y, field->worldPoint({0, 0}).y);
+}
+
 // The free envelope above it in the list may go while the player writes.
 TEST_F(ChatMoney, WhatIsPaidForIsTheChosenEnvelope) {
     change([](Json& account) { account.put("recharge").set("total", 30); });

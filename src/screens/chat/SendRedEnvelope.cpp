@@ -30,7 +30,6 @@ constexpr int kShownShares = 8;
 constexpr double kPaidShows = 0.5;
 constexpr int kDrawnTiers = 4, kMostTiers = 6;  // in view
 constexpr double kTier = 50;
-constexpr double kPickerAside = 30;  // from the middle of the button that opens it
 
 struct Tier {
     int64_t diamonds = 0;
@@ -50,6 +49,8 @@ public:
             return close();
         }
         chosen_ = all.front();
+        const Found<Node> field = node("tierBtn");
+        belowField_ = field->worldPoint({field->width() / 2, 0});  // where it comes to rest
         AM::nodeAction(node("bg"));
         AM::PlayerCard self;
         self.accid = PD::user.accid;
@@ -80,15 +81,13 @@ private:
     }
 
     void pickTier() {
-        const Found<Node> button = node("tierBtn");
-        const Vec2 tip = button->worldPoint({button->width() / 2 - kPickerAside, 0});
         const std::vector<Tier> all = tiers();
         Json rows = Json::list();
         for (const Tier& one : all)
             rows.push({{"diamonds", one.diamonds},
                        {"isFree", one.free},
                        {"chosen", one.product["id"] == chosen_.product["id"]}});
-        Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", tip.x}, {"y", tip.y}}, this)
+        Panels::open("RedEnvDiaSelect", {{"data", rows}, {"x", belowField_.x}, {"y", belowField_.y}}, this)
             ->whenDecided(alive(this, [this, all](const Json& index) {
                 if (!index.exists() || index.isNull()) return;
                 chosen_ = all[size_t(index.integer())];
@@ -198,6 +197,7 @@ private:
     }
 
     int channel_;
+    Vec2 belowField_;
     Tier chosen_;  // itself, not its place: the free one comes and goes
     std::string order_;
 };
