@@ -301,6 +301,24 @@ TEST_F(Results, OfAMeleeNameEachStreak) {
     expectSeen("streaks", "*js_cs.png *js_sis.png *js_ersha.png ", looks(driver.node("streaks")));
 }
 
+TEST_F(Results, OfAMeleeHaveRoomForEveryKindOfStreak) {
+    constexpr double kWide = 104, kHigh = 52;  // of the two signs that name one
+    playAll({R"(open FinishPanel6 {"kill": 9, "sustain": [0, 1, 1, 1, 1, 1, 1, 1]})", "wait 4"});
+    const Node* room = driver.node("streaks");
+    std::vector<Vec2> words;
+    for (const auto& kind : room->children()) {
+        const Node* word = kind->child("word");
+        if (!word) continue;
+        const Vec2 at = room->ownPoint(word->worldPoint({word->width() / 2, word->height() / 2}));
+        EXPECT_LE(std::abs(at.x - room->width() / 2) + kWide / 2, room->width() / 2) << words.size();
+        EXPECT_LE(std::abs(at.y - room->height() / 2) + kHigh / 2, room->height() / 2) << words.size();
+        for (const Vec2 other : words)
+            EXPECT_TRUE(std::abs(at.x - other.x) >= kWide || std::abs(at.y - other.y) >= kHigh) << words.size();
+        words.push_back(at);
+    }
+    EXPECT_EQ(words.size(), 7u);
+}
+
 // Who has a family is not asked to join one; and a day pays for so many matches of the small modes.
 TEST_F(Results, OfferNothingThatOneHasOrCannotHave) {
     for (const bool joined : {false, true}) {

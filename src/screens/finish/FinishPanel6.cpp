@@ -60,7 +60,7 @@ enum Code : int { refusedAloud = -1001, refusedQuietly = -1002, noMorePay = -600
 
 constexpr double kIntro = 2, kBannerStays = 1.5, kHead = 120;
 constexpr double kTimeAt = 0.2, kStreakEach = 0.2, kStampAt = 0.6, kListAt = 0.8, kButtonsAt = 1, kFades = 0.2;
-constexpr double kHero = 0.8, kStreakWide = 170, kCellGap = 20, kAboveName = 14, kLightUp = 15;
+constexpr double kHero = 0.8, kStreakWide = 170, kStreakHigh = 104, kCellGap = 20, kAboveName = 14, kLightUp = 15;
 const std::string kFolder = "finish/finish6/";
 constexpr const char* kStreaks[] = {"img_js_ersha", "img_js_sans", "img_js_sis", "img_js_wus",
                                     "img_js_zzbs",  "img_js_rysz", "img_js_cs"};  // from two in a row on
@@ -256,7 +256,7 @@ private:
         after(at, [this, name] { light(node(name)); });
     }
 
-    // The longest streaks first.
+    // The longest streaks first. More than four kinds stand in two lines.
     void showStreaks() {
         std::vector<std::pair<int, int64_t>> found;  // how many in a row, how often
         for (int length = int(std::size(kStreaks)) + 1; length >= 2; --length) {
@@ -264,15 +264,18 @@ private:
                 found.push_back({length, times});
         }
         setVisible("text_none", found.empty());
+        if (found.empty()) return;
         auto row = node("streaks");
-        row->setScale(std::min(1.0, row->width() / (kStreakWide * double(std::max<size_t>(1, found.size())))));
+        const size_t lines = found.size() > 4 ? 2 : 1, longest = (found.size() + lines - 1) / lines;
+        const double step = std::min(kStreakWide, row->width() / double(longest));
         for (size_t i = 0; i < found.size(); ++i) {
+            const size_t line = i / longest, inLine = std::min(longest, found.size() - line * longest);
             Ref<Node> item = streak_->clone();
             const ByName in(item);
             in.setPicture("word", kFolder + kStreaks[found[i].first - 2] + ".png");
             in.setText("times", std::to_string(found[i].second) + "次");
-            item->setPosition(
-                {row->width() / 2 + (double(i) - double(found.size() - 1) / 2) * kStreakWide, row->height() / 2});
+            item->setPosition({row->width() / 2 + (double(i % longest) - double(inLine - 1) / 2) * step,
+                               row->height() / 2 + (double(lines - 1) / 2 - double(line)) * kStreakHigh});
             item->setVisible(false);
             row->addChild(item);
             after(kStreakEach * double(i), [this, item] {
