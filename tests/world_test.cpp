@@ -479,7 +479,10 @@ TEST_F(World, AFriendListensAndDoesNotRepeatHimself) {
                                                         {"妈妈把我锁在门外", "家里人|老师"},
                                                         {"我叫不醒妈妈", "家里人|老师"},
                                                         {"爸爸打我叫得很大声", "老师"},
-                                                        {"快帮我叫人", "大人"}};
+                                                        {"快帮我叫人", "大人"},
+                                                        {"洁厕灵好甜", "^(?!.*饿)"},
+                                                        {"我买了烧烤炭", "^(?!.*饿)"},
+                                                        {"我叫哥哥别打了", "^(?!.*你好呀)"}};
     for (const auto& [said, wanted] : talk) {
         const std::string answer = answerTo(said);
         EXPECT_TRUE(std::regex_search(answer, std::regex(wanted))) << said << ": " << answer;
