@@ -694,6 +694,48 @@ TEST_F(World, ResidentsLeaveTheRedDotToPlayersWhoHaveEachOther) {
     EXPECT_TRUE(alone());
 }
 
+// Residents come and go, but who wrote to a player hears the answer; others see of them what is so.
+TEST_F(World, WhoWroteToAPlayerIsThereForTheAnswer) {
+    const OwnFolder folder;
+    file = folder.path + "accounts.db";
+    server = open();
+    const Resident who = somebody([&](const Resident& one) {
+        return one.online(now) && !one.online(now + kHour / 2) && !one.online(now + 2 * kHour);
+    });
+    const auto isThereFor = [&](const char* player) {
+        Visitor chat(*server, Channel::chat);
+        chat.logIn(player, {}, Messages::LoginInChat);
+        chat.send(Messages::OnlineStatus, Json::list({who.accid()}));
+        return chat.heard.back().second[0]["online"] == "1";
+    };
+    for (const char* player : {"me", "other"}) {
+        Visitor game(*server, Channel::game);
+        game.logIn(player);
+        ask("userInfo", Json::object(), player);
+    }
+    say(*server, who.accid(), 0, kFriendsChannel, "在忙吗？", "me");
+    pass(kHour / 2);
+    server.reset();
+    waiting.clear();
+    server = open();
+    EXPECT_TRUE(isThereFor("me"));
+    EXPECT_FALSE(isThereFor("other"));
+    {
+        Visitor chat(*server, Channel::chat);
+        chat.logIn("me", {}, Messages::LoginInChat);
+        chat.heard.clear();
+        chat.send(Messages::SendChatMsg, {{"chatId", kFriendsChannel},
+                                          {"msgId", "1001"},
+                                          {"content", Json::list({"现在有空啦"})},
+                                          {"receiveUser", {{"accid", who.accid()}}}});
+        pass(10'000);
+        EXPECT_EQ(chat.heard.back().second["sendUser"]["accid"], who.accid());
+    }
+    pass(3 * kHour / 2);
+    EXPECT_FALSE(isThereFor("me"));
+    server.reset();
+}
+
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     ask("devour_info");
     auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };

@@ -73,6 +73,20 @@ void spread(LocalServer& server, const std::string& channel, const Json& message
 
 // --- What players and residents say
 
+// A resident who wrote to a player waits for the answer: so long they are there for this player, whatever others see.
+constexpr int64_t kWaits = 3'600'000;
+const char* const kWroteAt = "wroteAt";  // in the player's record, by who wrote
+
+bool waitsFor(const Json& player, const std::string& resident, int64_t now) {
+    return pauseEnd(player[kWroteAt][resident].integer() + kWaits, now, kWaits) > now;
+}
+void noteWriter(Json& player, const std::string& resident, int64_t now) {
+    Json waiting = Json::object();
+    for (const auto& [who, at] : player[kWroteAt].members())
+        if (waitsFor(player, who, now)) waiting.set(who, at);
+    player.set(kWroteAt, waiting.set(resident, now));
+}
+
 // Who is away reads it later. The game knows what it has already by its sender and second, so each line gets a second of its
 // own: after a combo of gifts one that is still to come ("ahead").
 void keepFor(Json& account, Json message) {
@@ -87,6 +101,7 @@ void keepFor(Json& account, Json message) {
 void tellBoth(LocalServer& server, const std::string& sender, const std::string& to, Json message) {
     if (to == sender || !server.knows(to)) return;
     message.set("receiveUser", cardFor(server, to, kFriendsChannel));
+    if (Resident::byId(sender) && !Resident::byId(to)) noteWriter(server.account(to), sender, server.now());
     server.tell(Channel::chat, sender, Messages::GetChatMsg, message);
     const bool heard = server.tell(Channel::chat, to, Messages::GetChatMsg, message);
     if (!heard && !Resident::byId(to) && message["msgId"] != kEnvelope) keepFor(server.account(to), message);
@@ -157,7 +172,8 @@ void onlineStates(Call& call) {
     Json states = Json::list();
     for (const Json& id : call.params) {
         if (states.size() == kMostListed) break;
-        states.push({{"accid", id.text()}, {"online", call.server.online(id.text()) ? "1" : "0"}});
+        const bool there = call.server.online(id.text()) || waitsFor(call.account, id.text(), call.server.now());
+        states.push({{"accid", id.text()}, {"online", there ? "1" : "0"}});
     }
     call.answer(Messages::OnlineStatus, states);
 }
