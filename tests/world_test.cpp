@@ -736,6 +736,76 @@ TEST_F(World, WhoWroteToAPlayerIsThereForTheAnswer) {
     server.reset();
 }
 
+struct PrivateTalk : World {
+    // What residents write to the player alone in so many minutes, and who it was.
+    std::vector<std::pair<std::string, std::string>> lettersTo(const char* player, int minutes) {
+        Visitor game(*server, Channel::game), chat(*server, Channel::chat);
+        game.logIn(player);
+        chat.logIn(player, {}, Messages::LoginInChat);
+        ask("userInfo", Json::object(), player);
+        chat.heard.clear();
+        pass(minutes * kMinute);
+        std::vector<std::pair<std::string, std::string>> letters;
+        for (const auto& [id, one] : chat.heard)
+            if (one["chatId"] == kFriendsChannel && one["msgId"] == "1001")
+                letters.emplace_back(one["sendUser"]["accid"].text(), one["content"][0].text());
+        return letters;
+    }
+    void befriend(const char* player, const Resident& who) {
+        server->account(player).set("follows", Json::list({who.accid()}));
+        server->account(who.accid()).set("follows", Json::list({player}));
+    }
+    static size_t welcomesIn(const std::vector<std::pair<std::string, std::string>>& letters) {
+        return size_t(std::ranges::count_if(
+            letters, [](const auto& letter) { return table("talk")["back"].holds(letter.second); }));
+    }
+};
+
+TEST_F(PrivateTalk, WhoWasAwayForLongIsWelcomedBackOnce) {
+    const struct {
+        const char* player;
+        bool greeted;
+        int64_t away;  // days; 0: nobody knows since when
+        size_t welcomes;
+    } cases[] = {{"new", false, 0, 0},
+                 {"early", true, 13, 0},
+                 {"late", true, 14, 1},
+                 {"quiet", false, 400, 1},
+                 {"from before", true, 0, 0}};
+    for (const auto& [player, greeted, away, welcomes] : cases) {
+        Json& account = server->account(player);
+        if (greeted) account.set("greeted", true);
+        account.put("history").set("lastDay", away ? gameDay(now) - away : 0);
+        const auto letters = lettersTo(player, 180);
+        EXPECT_GT(letters.size(), 1u) << player;
+        EXPECT_EQ(welcomesIn(letters), welcomes) << player;
+        EXPECT_EQ(welcomesIn({letters[0]}), welcomes) << player;
+    }
+}
+
+TEST_F(PrivateTalk, FriendsWriteBeforeStrangers) {
+    const Resident who =
+        somebody([&](const Resident& one) { return one.online(now) && one.online(now + 25 * kMinute); });
+    befriend("me", who);
+    const auto letters = lettersTo("me", 15);
+    EXPECT_FALSE(letters.empty());
+    for (const auto& [sender, text] : letters) EXPECT_EQ(sender, who.accid());
+}
+
+// Where nobody could say it when the player came, no friend says it later.
+TEST_F(PrivateTalk, AWelcomeThatNobodyCouldSayIsNotSaidLater) {
+    server->account("me").set("greeted", true).put("history").set("lastDay", gameDay(now) - 100);
+    {
+        Visitor other(*server, Channel::game);
+        other.logIn("you");
+        EXPECT_TRUE(lettersTo("me", 60).empty());
+    }
+    befriend("me", somebody([&](const Resident& one) { return one.online(now) && one.online(now + 25 * kMinute); }));
+    const auto letters = lettersTo("me", 60);
+    EXPECT_FALSE(letters.empty());
+    EXPECT_EQ(welcomesIn(letters), 0u);
+}
+
 TEST_F(World, LeavingTheBlackHoleEarlyCostsOnce) {
     ask("devour_info");
     auto stars = [&] { return server->account("me")["blackHole"]["stars"].integer(); };

@@ -27,11 +27,12 @@ void countMatch(Call& call, const Played& match) {
 }
 
 void countLogin(Call& call) {
+    constexpr int64_t kMissed = 14;  // days
     closeEnded(call);
-    Json& history = call.account.put("history");
-    const int64_t today = gameDay(call.server.now());
-    if (history["lastDay"].integer() == today) return;
-    history.set("lastDay", today).add("days", 1);
+    const int64_t today = gameDay(call.server.now()), last = call.account["history"]["lastDay"].integer();
+    if (last == today) return;
+    call.account.put("history").set("lastDay", today).add("days", 1);
+    if (last > 0 && today - last >= kMissed) call.account.set("greeted", false);  // until somebody says so (talk.cpp)
 }
 
 int64_t paidToday(Call& call) {

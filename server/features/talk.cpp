@@ -15,9 +15,9 @@ namespace {
 constexpr const char* kText = "1001";
 constexpr const char* kFace = "1003";
 constexpr const char* kFriendlyFaces[] = {"104", "106", "113", "119", "121"};
-constexpr int kReads = 2, kTypes = 4;  // seconds until an answer: at least, and up to so many more
-constexpr int kTakesUp = 3,
-              kShy = 6;  // one line of so many is answered by others; one stranger of so many speaks to a player
+constexpr int kReads = 2, kTypes = 4;    // seconds until an answer: at least, and up to so many more
+constexpr int kTakesUp = 3;              // one line of so many is answered by others
+constexpr int kShy = 6, kShyFriend = 3;  // one stranger of so many speaks to a player, and one friend
 
 void send(LocalServer& server, const std::string& resident, double after, const std::string& channel,
           const std::string& kind, const std::string& content, const std::string& to) {
@@ -141,24 +141,31 @@ void talkAtHome(Call& call) {
         talkOn(call.server, somebodyOn(call.server, familyChannel(family)), familyChannel(family), "family");
 }
 
-// Friends come back now and then, strangers seldom speak to somebody; but nobody who is new here stays alone, and nobody who
-// has other players here hears strangers. Who speaks stays long enough for an answer.
+// A friend who is there writes before a stranger. Nobody who is new here stays alone, and nobody who has other players here
+// hears strangers. Who speaks stays long enough for an answer. Who is back after long (countLogin) is welcomed at once, or never.
 void greet(Call& call) {
     constexpr int64_t kStays = 10 * 60'000;
     const std::string to = aPlayer(call);
     if (to.empty()) return;
     const int64_t now = call.server.now();
-    Resident who = Resident::byId(call.accid);
-    for (int i = 0; i < kResidents && !(who.online(now) && who.online(now + kStays)); ++i)
-        who.number = who.number % kResidents + 1;
-    const bool knows = call.server.record(who.accid())["follows"].holds(to);
     const Json& player = call.server.record(to);
-    const bool speaks = haveEachOther(call.server)
-                            ? knows && player["follows"].holds(who.accid())
-                            : knows || !player["greeted"].flag() || who.pick("shy " + std::to_string(now), kShy) == 0;
-    if (!speaks) return;
-    call.server.account(to).set("greeted", true);
-    say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, knows ? "friends" : "greetings"), to);
+    const auto knows = [&](const Resident& one) { return call.server.record(one.accid())["follows"].holds(to); };
+    Resident who;
+    bool friends = false;
+    for (int i = 0, first = Resident::byId(call.accid).number; i < kResidents && !friends; ++i) {
+        const Resident one{(first + i - 1) % kResidents + 1};
+        if (!one.online(now) || !one.online(now + kStays)) continue;
+        friends = player["follows"].holds(one.accid()) && knows(one);
+        if (friends || !who) who = one;
+    }
+    if (!who) return;
+    const bool alone = !haveEachOther(call.server), greeted = player["greeted"].flag(),
+               isBack = !greeted && player.has("greeted");
+    const int shy = alone && knows(who) ? kShyFriend : kShy;
+    const bool speaks = (alone || friends) && (!greeted || who.pick("shy " + std::to_string(now), shy) == 0);
+    const char* lines = isBack ? "back" : knows(who) ? "friends" : "greetings";
+    if (speaks || isBack) call.server.account(to).set("greeted", true);
+    if (speaks) say(call.server, who.accid(), 0, kFriendsChannel, lineFrom(call.server, lines), to);
 }
 
 // Somebody wrote to them alone. The same line at once again, as a combo of gifts brings it, has its answer.
