@@ -251,7 +251,7 @@ void considerStaying(Call& call) {
 
 // One in three has something else to do just now.
 int pastimeOf(const Resident& who, int64_t now) {
-    constexpr int64_t kLasts = 90'000;
+    constexpr int64_t kLasts = 240'000;
     constexpr int kPastimes[] = {playing, playing, playing, playing, matching, busy, busyForLong, elsewhere};
     const int picked = who.pick("does " + std::to_string(now / kLasts + who.number), 3 * int(std::size(kPastimes)));
     return picked < int(std::size(kPastimes)) ? kPastimes[picked] : idle;
