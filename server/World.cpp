@@ -90,7 +90,7 @@ void enterBoards(const Json& account, const EnterList& enter) {
         const auto list = [&](const char* period, const std::string& number, int64_t value) {
             if (value <= 0) return;
             enter(listOf(board, period, number, ""), value);
-            if (!province.empty()) enter(listOf(board, period, number, province), value);
+            enter(listOf(board, period, number, province), value);
         };
         list("all", "", account[board.part][board.field].integer());
         const Json& scores = account["scores"][board.name];
@@ -131,7 +131,8 @@ Json cardOf(LocalServer& server, const std::string& accid) {
 }
 
 std::string regionOf(const Json& account) {
-    return account["region"].text(account["user"]["location"]["province"].text());
+    const std::string region = account["region"].text(account["user"]["location"]["province"].text());
+    return region.empty() ? "上海" : region;
 }
 
 Call callOf(LocalServer& server, const std::string& accid) {

@@ -265,7 +265,7 @@ TEST_F(Features, NothingIsHadForNothing) {
     set("user.freeModifyName", false);
     set("user.freeModifySex", false);
     ask("refresh_goods");
-    const Json task = ask("txz_task_list")["data"]["list"][0]["id"], sex = 3 - account()["user"]["sex"].integer();
+    const Json task = ask("txz_task_list")["data"]["list"][0]["id"];
     const Json trial = ask("endlessSkinShiyong")["data"]["matchId"];
     const struct {
         const char* link;
@@ -291,7 +291,7 @@ TEST_F(Features, NothingIsHadForNothing) {
         {"txz_exchange", {{"exchangeId", 8}}},
         {"txz_finish_task", {{"taskId", task}}},
         {"modifyUserInfo", {{"nickname", "大蛇王"}}},
-        {"modifyAgeSex", {{"sex", sex}}},
+        {"modifyAgeSex", {{"sex", 1}}},
         {"kill_obtain", {{"skinId", 2004}}},
         {"pendant_obtain", {{"skinId", 3003}}},
         {"skinUpgrade", {{"skinId", 1}}},

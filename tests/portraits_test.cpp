@@ -76,7 +76,7 @@ TEST_F(Portraits, FriendsAndWhoCameByHaveTheirOwnFaces) {
            "kit/row avatar 8 in animation9 common/bg_2.png fashionIcon3_2.png kit/sex-1 dw_102.png "},
           {"tap VistorRecrdPanel/close"},
           {"open GiftHistoryPanel"},
-          {"GiftHistoryPanel/cell_0", "avatar 2 in animation0 common/bg_2.png kit/sex-1 gift_40000.png "},
+          {"GiftHistoryPanel/cell_0", "avatar 2 in animation0 common/bg_2.png gift_40000.png "},
           {"tap GiftHistoryPanel/btn_close"},
           {R"(open UserInfoPanel {"accid": "2000005"})"},
           {"wait 1"},
@@ -154,7 +154,7 @@ TEST_F(Portraits, EachKindOfRelationHasItsSigns) {
           {"tap SocialContactPanel/closeBtn"},
           {"open SocialContactPanel"},
           {"list_1/cell_0",
-           "avatar 2 in animation0 common/bg_2.png kit/sex-1 fashionIcon1_2.png socialContact_gxLev2.png "
+           "avatar 2 in animation0 common/bg_2.png fashionIcon1_2.png socialContact_gxLev2.png "
            "socialContact_gxName2.png socialContact_gxIcon2_2.png "},
           {"dearest", "socialContact_gxName2.png socialContact_gxIcon2_2.png socialContact_gxLev2.png *"},
           {"tap tab_3"},

@@ -139,8 +139,7 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
     driver.wait(1);
     PD::setDiamond(80);
     change([](Json& account) { account.put("wallet").set("diamonds", 80); });
-    for (int left : {80, 30}) {
-        const int wanted = 3 - PD::user.sex;
+    for (const auto& [wanted, left] : {std::pair{1, 80}, {2, 30}}) {
         ASSERT_TRUE(driver.tap("sex_" + std::to_string(wanted))) << driver.why();
         driver.wait(1);
         ASSERT_TRUE(driver.tap("ModifyGenderPanel/btn_ok")) << driver.why();
@@ -149,13 +148,12 @@ TEST_F(Profiles, TheFirstChangeOfGenderIsFreeTheNextIsPaidOnce) {
         EXPECT_EQ(PD::user.diamond, left);
         EXPECT_EQ(account()["wallet"]["diamonds"], left);
     }
-    const int stays = PD::user.sex;
-    for (const std::string& button : {"sex_" + std::to_string(3 - stays), std::string("ModifyGenderPanel/btn_ok")}) {
+    for (const char* button : {"sex_1", "ModifyGenderPanel/btn_ok"}) {
         ASSERT_TRUE(driver.tap(button)) << driver.why();
         driver.wait(1);
     }
     EXPECT_TRUE(driver.shown("ShopPanel"));
-    EXPECT_EQ(PD::user.sex, stays);
+    EXPECT_EQ(PD::user.sex, 2);
     driver.node("ModifyGenderPanel")->remove();
     dynamic_cast<TextField*>(driver.node("age"))->setText("");
     ASSERT_TRUE(driver.type("age", "007")) << driver.why();

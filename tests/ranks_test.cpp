@@ -44,13 +44,15 @@ TEST_F(RankBoards, WhoMovesIsRankedThere) {
     ask("userInfo");
     score(server.account("me"), "charm", 500, server.now());
     const Json params{{"list_type", 1}, {"rank_type", "total"}, {"is_province", 1}};
+    EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], "上海");  // for who hasn't told a place
+    EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
     EXPECT_EQ(ask("change_location", {{"new_province", "火星"}})["code"], 404);
     for (const char* province : {"西藏", "广东"}) {
         EXPECT_EQ(ask("change_location", {{"new_province", province}})["code"], 0);
         EXPECT_EQ(ask("meili_shouhu_rank", params)["data"]["province"], province);
         EXPECT_EQ(ownRow("meili_shouhu_rank", "rank", params)["val"], 500);
     }
-    EXPECT_EQ(ask("userInfo")["data"]["location"]["province"], "上海");  // the profile's address is another matter
+    EXPECT_EQ(ask("userInfo")["data"]["location"]["province"], "");  // the profile's address is another matter
 }
 
 TEST_F(RankBoards, ADaysPlaceIsPaidOnceByMail) {

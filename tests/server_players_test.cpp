@@ -852,7 +852,6 @@ TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
     ask("userInfo");
     const int64_t price = Economy::amount("profile.name"), sexPrice = Economy::amount("profile.sex");
     account().put("wallet").set("diamonds", 2 * price - 1);
-    const int64_t sex = account()["user"]["sex"].integer();
     const auto name = [this](const char* to) { return refusal("modifyUserInfo", {{"nickname", to}}); };
     EXPECT_EQ(name("小星星"), "");
     EXPECT_EQ(name("大星星"), "");
@@ -860,13 +859,13 @@ TEST_F(ServerPlayers, AFirstChangeOfNameAndSexIsFree) {
     EXPECT_EQ(name("月亮"), kTooFewDiamonds);
     EXPECT_EQ(ask("userInfo")["data"]["nickname"], "大星星");
     account().put("wallet").set("diamonds", 2 * sexPrice - 1);
-    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}, {"age", 20}}), "");
-    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", sex}}), "");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 1}, {"age", 20}}), "");
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 2}}), "");
     EXPECT_EQ(wallet("diamonds"), sexPrice - 1);
-    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 3 - sex}}), kTooFewDiamonds);
+    EXPECT_EQ(refusal("modifyAgeSex", {{"sex", 1}}), kTooFewDiamonds);
     EXPECT_EQ(refusal("modifyAgeSex", {{"age", 121}}), "请填写1到120之间的年龄");
     EXPECT_EQ(data("centIndex")["age"], 20);
-    EXPECT_EQ(data("centIndex")["sex"], sex);
+    EXPECT_EQ(data("centIndex")["sex"], 2);
 }
 
 // --- Friends, letters and the chat

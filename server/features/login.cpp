@@ -28,9 +28,9 @@ void freshPlayer(Json& account) {
                          {"figure_url_time", -1},
                          {"picFrameId", kPicFrame},
                          {"picFrameTime", -1},
-                         {"sex", 1 + look % 2},
+                         {"sex", 0},  // nobody has told it yet, nor the place
                          {"age", 18},
-                         {"location", {{"province", "上海"}, {"city", "上海"}}},
+                         {"location", {{"province", ""}, {"city", ""}}},
                          {"is_new", true},
                          {"freeModifyName", true},
                          {"freeModifySex", true},

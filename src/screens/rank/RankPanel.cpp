@@ -255,7 +255,8 @@ private:
     }
     void showRegionNames() {
         regions_[1].setText("Text_name", LG::worldRank);
-        regions_[2].setText("Text_name", cut(region_) + (choice_.regional ? LG::bang : LG::dangqian));
+        if (!region_.empty())
+            regions_[2].setText("Text_name", cut(region_) + (choice_.regional ? LG::bang : LG::dangqian));
     }
 
     void showTips() {

@@ -46,6 +46,7 @@ std::string timeAgo(double seconds) {
 void showVisit(const ByName& row, const Visit& visit) {
     AM::showPlayer(row, visit.who);
     row.setText("placeText", visit.place);
+    row.setVisible("placeText", visit.place != " ");
     row.setText("time", timeAgo(visit.past));
 }
 
