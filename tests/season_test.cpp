@@ -6,6 +6,7 @@
 #include "src/features/modes/FuncLocks.h"
 #include "src/player/Honor.h"
 #include "src/screens/finish/Stars.h"
+#include "src/screens/group/Texts.h"
 #include "src/screens/hall/HallPanel.h"
 #include "tests/logged_in.h"
 #include "tests/looks.h"
@@ -43,6 +44,7 @@ TEST_F(SeasonsEnd, PaysOnceAndLeadsToTheTeams) {
     ASSERT_TRUE(driver.waitFor("MatchSettlePanel"));
     driver.wait(1.5);
     EXPECT_EQ(driver.text("season"), "s1");
+    EXPECT_TRUE(driver.text("title").starts_with(LG::season::rankedTeams));
     EXPECT_EQ(driver.text("tier"), "黄金Ⅲ");
     EXPECT_TRUE(driver.shown("earned"));
     EXPECT_EQ(PD::user.coin, coins + 1500);
@@ -87,6 +89,7 @@ TEST_F(SeasonsEnd, OfTheBlackHoleGoesBackToItsLobby) {
     playAll({R"(reply devour_receiveLastSeasonReward {"code":0,"data":{"gold":70}})"});
     open(2, {{"lastSeasonId", 4}, {"rankId", 1}, {"reward", Json::object()}});  // of a tier that nobody knows
     EXPECT_EQ(driver.text("season"), "s4");
+    EXPECT_TRUE(driver.text("title").starts_with(LG::season::blackHole));
     EXPECT_TRUE(driver.shown("nothing"));
     EXPECT_EQ(PD::user.coin, coins + 70);
     driver.tapAt({200, 300});

@@ -4,6 +4,7 @@
 // Opened with `gameType` (1 ranked teams, 2 black hole), `data`, the server's record of the season, and `isJump`: the
 // black hole's lobby opens afterwards. Decides whether the server has paid.
 
+#include "engine/text/Text.h"
 #include "engine/widgets/Scroll.h"
 #include "src/base/hub/MainScene.h"
 #include "src/base/tables/GamePointData.h"
@@ -22,6 +23,7 @@
 #include "src/player/Honor.h"
 #include "src/player/User.h"
 #include "src/screens/group/SeasonTier.h"
+#include "src/screens/group/Texts.h"
 #include "src/screens/hall/HallPanel.h"
 
 namespace {
@@ -55,6 +57,8 @@ private:
         load(layout);
         const int64_t ended = data_["lastSeasonId"].integer(ofBlackHole_ ? 0 : PD::matchStage - 1);
         setText("season", "s" + std::to_string(ended));
+        setText("title",
+                (ofBlackHole_ ? LG::season::blackHole : LG::season::rankedTeams) + node<Text>("title")->text());
         AM::adaptiveLabel({node("season").get(), node("title").get()}, {.offset = kHeadingGap});
         setText("tier", tier.name);
         if (tier.medal.empty()) return;
