@@ -155,6 +155,8 @@ void Field::enterOthers(const Cast& cast, bool few) {
     const double beginner = std::clamp(start_["beginner"].number(), 0.0, 1.0);
     rules.longest += beginner * (kBeginnersLongest - rules.longest);
     rules.growth += beginner * kBeginnersGrowth;
+    // In survival, most food is what others leave, and shorter ones leave less.
+    if (mode_.id == survival) snakeOf(players_.front()).bonus.growth -= beginner * kBeginnersGrowth;
     if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
     if (mode_.contest) seat(rules, cast.room);

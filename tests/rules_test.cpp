@@ -95,6 +95,18 @@ TEST(Rules, TheLessSomebodyHasReachedTheShorterAreTheRivals) {
     }
 }
 
+// The others' remains are most of what one eats in survival, and shorter ones leave less.
+TEST(Rules, OnlyWhoIsSparedInSurvivalGrowsFaster) {
+    const auto grows = [](arena::ModeId mode, double beginner) {
+        const arena::Field field(*arena::Mode::of(mode), {{"beginner", beginner}}, {}, {{}}, 7);
+        return field.snakeOf(field.players().front()).bonus.growth;
+    };
+    EXPECT_GT(grows(arena::survival, 1), grows(arena::survival, 0.5));
+    EXPECT_GT(grows(arena::survival, 0.5), 0);
+    EXPECT_EQ(grows(arena::survival, 0), 0);
+    EXPECT_EQ(grows(arena::endless, 1), 0);
+}
+
 TEST(Rules, WhoIsNewGetsAmongTheFirstFive) {
     arena::Field field(*arena::Mode::of(arena::endless), {{"beginner", 1}}, {}, {{}}, 7);
     field.leadItself(field.players().front(), arena::Temper::timid);
