@@ -22,8 +22,10 @@ namespace {
 using testing::Contains;
 using testing::Each;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::StartsWith;
 
 constexpr int kEcho = 990001, kThrows = 990002, kTellsAll = 990003;
 
@@ -268,6 +270,37 @@ TEST(Server, ASecondLoginEndsTheFirst) {
     EXPECT_THAT(second.ids(), ElementsAre(Messages::LoginIn));
     EXPECT_TRUE(server.tell(Channel::game, "b", kEcho, {{"from", "a"}}));
     EXPECT_EQ(other.heard.back().second["from"], "a");
+}
+
+TEST(Server, WhoKeepsOneForFriendsReadsWhoIsThere) {
+    for (const bool forFriends : {true, false}) {
+        Ground ground;
+        ServerOptions options = ground.options();
+        options.forFriends = forFriends;
+        LocalServer server(options);
+        server.account("a").put("user").set("nickname", "小明");
+        server.account("b").put("user").set("nickname",
+                                            "\x1b[2J红\n\u202e" + std::string(5000, 'x'));  // from earlier days
+        {
+            Visitor first(server, Channel::game), other(server, Channel::game);
+            first.logIn("a");
+            other.logIn("b");
+            server.closed(first.number);  // the line breaks
+            Visitor back(server, Channel::game), anotherDevice(server, Channel::game);
+            back.logIn("a");
+            anotherDevice.logIn("a");
+        }
+        if (!forFriends) {
+            EXPECT_THAT(ground.log, IsEmpty());
+            continue;
+        }
+        const auto tells = [](const char* who, const char* playing) {
+            return AllOf(StartsWith(who), EndsWith(playing));
+        };
+        const char *ming = "小明 ", *hong = "[2J红xxxxxxx ";
+        EXPECT_THAT(ground.log, ElementsAre(tells(ming, " 1"), tells(hong, " 2"), tells(ming, " 1"), tells(ming, " 2"),
+                                            tells(ming, " 1"), tells(hong, " 0")));
+    }
 }
 
 TEST(Server, ScriptsLinks) {

@@ -1,6 +1,7 @@
 // The logins of the three sockets, and what a player is told who is in no room and no match.
 
 #include <algorithm>
+#include <set>
 
 #include "native/Messages.h"
 #include "server/features/Chat.h"
@@ -10,6 +11,7 @@
 #include "server/features/Rooms.h"
 #include "server/features/Teams.h"
 #include "server/LocalServer.h"
+#include "server/Names.h"
 #include "server/Requests.h"
 
 namespace {
@@ -55,6 +57,22 @@ void relay(Call& call) {
     call.server.tell(Channel::game, receivers, Messages::SendSysMsg, notice);
 }
 
+struct Guests {
+    explicit Guests(LocalServer&) {}
+    std::set<std::string> there = {};
+};
+
+// Who keeps a server for friends reads who comes and goes. Who logs in on another device, or before a broken line was
+// noticed, has been there all the time.
+void tellKeeper(Call& call, bool comes) {
+    const ServerOptions& options = call.server.options();
+    std::set<std::string>& there = call.server.running<Guests>().there;
+    const bool news = comes ? there.insert(call.accid).second : there.erase(call.accid) > 0;
+    if (!news || !options.forFriends || !options.log) return;
+    options.log(nameIn(call.account["user"]["nickname"].text()) + (comes ? " has come" : " has gone") +
+                "; playing now: " + std::to_string(there.size()));
+}
+
 Feature connections("connections", [](Replies& on) {
     on.newAccount([](Json& account) { account.set("progress", {{"teamMatches", 0}}); });
     on.message(Messages::LoginIn, [](Call& call) {
@@ -62,7 +80,9 @@ Feature connections("connections", [](Replies& on) {
         leaveTeam(call);  // one who comes back is in none
         call.answer(Messages::LoginIn, answer);
         tellWhoWasAway(call);
+        tellKeeper(call, true);
     });
+    on.gone([](Call& call) { tellKeeper(call, false); });
     on.message(Messages::SendSysMsg, relay);
     on.message(Messages::LoginInChat, [](Call& call) {
         call.answer(Messages::LoginInChat, {{"chatId", channelsOf(call.account)}});
