@@ -63,14 +63,21 @@ TEST_F(Banners, CountTheGiftsApartFromANameThatEndsInDigits) {
     EXPECT_GT(line[3]->x(), line[2]->x() + line[2]->width() + 5);
 }
 
-TEST_F(Banners, LeaveTheFieldFreeWhereOneTypes) {
-    Panels::open("ChatPanel");
-    driver.wait(1);
-    AM::addNoticeMsg(gift(kCastle));
-    driver.wait(1);
-    const Node* banner = MainScene::root()->child(10001);
-    ASSERT_TRUE(banner);
-    EXPECT_GT(banner->y(), Stage::size().height / 2);
+// The field where one types, and a poster's only button; one that plays already makes way for a window that comes later.
+TEST_F(Banners, LeaveWhatIsTappedBelowThemFree) {
+    for (const char* panel : {"ChatPanel", "MoonNoticePanel", "FirstRechange"}) {
+        for (const bool later : {false, true}) {
+            BaseGame* window = later ? nullptr : Panels::open(panel);
+            AM::addNoticeMsg(gift(kCastle));
+            driver.wait(0.5);
+            if (later) window = Panels::open(panel);
+            const Node* banner = MainScene::root()->child(10001);
+            ASSERT_TRUE(banner && window);
+            EXPECT_GT(banner->y(), Stage::size().height / 2) << panel << later;
+            driver.wait(8);
+            window->remove();
+        }
+    }
 }
 
 // In the hall a name leads to its profile; over a window, also one that opens later, the finger means what lies below.

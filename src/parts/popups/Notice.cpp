@@ -198,8 +198,9 @@ void playNext(PD::NoticeQueue& queue, Player play) {
     }
 }
 
+Node* banner(int tag) { return MainScene::root() ? MainScene::root()->child(tag).get() : nullptr; }
 void removeBanner(int tag) {
-    if (Node* banner = MainScene::root() ? MainScene::root()->child(tag) : nullptr) banner->remove();
+    if (Node* playing = banner(tag)) playing->remove();
 }
 }  // namespace
 
@@ -228,7 +229,10 @@ void addNoticeMsg(const Json& record) {
     showNextOnlineNotice();
 }
 
-void keepNoticesAbove(Node* panel, double below) { rooms.push_back({Weak<Node>(panel), below}); }
+void keepNoticesAbove(Node* panel, double below) {
+    rooms.push_back({Weak<Node>(panel), below});
+    if (Node* playing = banner(giftBanner)) playing->setPosition(bannerPlace());
+}
 
 void showNextGiftNotice() {
     const PD::NoticeQueue& queue = PD::giftTipMsgQueue;

@@ -2,6 +2,7 @@
 
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/FuncLocks.h"
+#include "src/parts/popups/Notice.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
@@ -26,6 +27,7 @@ void EventPoster::show(const char* layout, std::function<void()> go, bool counte
 void EventPoster::comeIn(const std::string& layout, const char* window) {
     count(GPD::TYPE_SHOW);
     load(layout);
+    AM::keepNoticesAbove(this);
     AM::nodeAction(node(window));
 }
 

@@ -4,6 +4,7 @@
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/FuncLocks.h"
 #include "src/features/modes/Hall.h"
+#include "src/parts/popups/Notice.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
 #include "src/player/Events.h"
@@ -18,6 +19,7 @@ public:
     void onEnter() override {
         setName("PigNoticePanel");
         build("pig/pigNoticePanel.csb", kPage);
+        AM::keepNoticesAbove(this);
         AM::saveLocalData("fineFoodPopup_" + PD::user.accid, "1");
         AM::addSpine(node("cook"), "spine/pig/chef");
         AM::addSpine(node("btn_go"), "spine/pig/heceng_anniu");

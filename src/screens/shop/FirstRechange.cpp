@@ -15,6 +15,7 @@
 #include "src/features/rewards/UpDress.h"
 #include "src/features/start/Switches.h"
 #include "src/features/storeRating/Rating.h"
+#include "src/parts/popups/Notice.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/SnakeLine.h"
@@ -66,6 +67,7 @@ public:
         if (PD::getFuncState(PD::funcEnums::ActFirstRcharge) < Lock::End)
             PD::setFuncState(PD::funcEnums::ActFirstRcharge, Lock::End);
         load("firstrecharge/csb/firstCZ.csb");
+        AM::keepNoticesAbove(this);
         setVisible(false);
         AM::addSpine(node("Image_bottom"), "spine/first_rechange/xdpf_xia_jiemian");
         AM::addSpine(node("img_bg"), "spine/first_rechange/xdpf_shang_jiemian");

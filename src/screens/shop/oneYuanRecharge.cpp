@@ -12,6 +12,7 @@
 #include "src/features/rewards/Award.h"
 #include "src/parts/goods/Items.h"
 #include "src/parts/lists/ListOf.h"
+#include "src/parts/popups/Notice.h"
 #include "src/parts/popups/TipPanel.h"
 #include "src/parts/requests/Machine.h"
 #include "src/parts/snakes/Skins.h"
@@ -56,6 +57,7 @@ public:
 
     void onEnter() override {
         load("oneYuanRecharge/oneYuanRecharge.csb");
+        AM::keepNoticesAbove(this);
         AM::nodeAction(node("bg"));
         Machine::pageDot(kPage, GPD::TYPE_SHOW);
         onTap("btn_close", [this] {
