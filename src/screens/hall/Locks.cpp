@@ -2,6 +2,7 @@
 
 #include "engine/scene/Action.h"
 #include "engine/text/Text.h"
+#include "engine/widgets/Widgets.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
 #include "src/features/modes/FuncLocks.h"
@@ -21,10 +22,15 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
-constexpr double kPadlockScale = 0.7, kPadlockUp = 10, kTipDown = 70, kTipFont = 29, kTipMargins = 16;
-// On a card whose name stands at its foot: beside the name, and the condition at the top. From the card's middle.
-constexpr double kLowCardsPadlock = 0.3;
-constexpr Vec2 kLowPadlockAt{-83, -24}, kLowTipAt{0, 33};
+// What a card shows is seen whole: its padlock is at the lower right corner, its condition near the lower edge, or on it
+// where the card's name stands at its foot.
+struct Look {
+    double padlock;  // its scale
+    Vec2 at;         // from the corner
+    double tipUp;    // from the edge
+};
+constexpr Look kCard{0.7, {-30, 34}, 17}, kLowCard{0.36, {-17, 30}, -1};
+constexpr double kTipFont = 20, kTipMargins = 16;
 constexpr double kCardStands = 0.4, kSnaps = 0.2;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
@@ -37,6 +43,11 @@ bool foodRuns() { return PD::pigOpenState.status == PD::PigOpenState::running &&
 
 void introduced(int function) {
     if (PD::getFuncState(function) < State::FirstIn) PD::setFuncState(function, State::FirstIn);
+}
+
+void say(Text& tip, const std::string& condition) {
+    tip.setText(condition);
+    tip.setVisible(!condition.empty());
 }
 
 void setShown(const Node& button, const char* part, bool on) {
@@ -87,28 +98,36 @@ void Locks::lock(const ModeButton& mode) {
     const std::string condition = PD::getFuncLockTip(mode.function);
     auto padlock = button->parent()->child(mode.padlock);
     if (padlock) {
-        if (auto tip = padlock->find<Text>(kTip)) tip->setText(condition);
+        if (auto tip = padlock->find<Text>(kTip)) say(*tip, condition);
         return;
     }
     auto title = button->find("title");
     const bool low = title && title->y() < button->height() / 2;
-    const double scale = low ? kLowCardsPadlock : kPadlockScale;
-    padlock = AM::addSpine(
-        button->parent(), kPadlock,
-        {.pos = button->position() + (low ? kLowPadlockAt : Vec2{0, kPadlockUp}), .loop = false, .donotPlay = true});
+    const Look& look = low ? kLowCard : kCard;
+    const Vec2 edge = button->position() - Vec2{0, button->height() / 2};  // the middle of it
+    const Vec2 at = edge + Vec2{button->width() / 2, 0} + look.at;
+    padlock = AM::addSpine(button->parent(), kPadlock, {.pos = at, .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
-    padlock->setScale(scale);
+    padlock->setScale(look.padlock);
     if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
         padlock->setScale(0);
-        padlock->run(Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, scale))}));
+        padlock->run(
+            Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, look.padlock))}));
     }
-    auto* tip = padlock->add<Text>(condition, kTipFont * kPadlockScale / scale, kCondition);
+    auto* tip = padlock->add<Text>("", kTipFont, kCondition);
     tip->setName(kTip);
-    tip->setOutline(kTipEdge, 2);
     tip->setAlign(Align::centre);
-    tip->setBox({(button->width() - kTipMargins) / scale, 0});
-    tip->setPosition(low ? (kLowTipAt - kLowPadlockAt) * (1 / scale) : Vec2{0, -kTipDown});
+    tip->setBox({button->width() - kTipMargins, 0});
+    tip->setShrink(true);
+    tip->setScale(1 / look.padlock);
+    tip->setPosition((edge + Vec2{0, look.tipUp} - at) * (1 / look.padlock));
+    say(*tip, condition);
+    if (!low) return tip->setOutline(kTipEdge, 2);
+    auto* plate = tip->add<Image>("hall/condition");
+    plate->setOrder(-1);
+    plate->setSize({tip->width(), plate->height()});
+    plate->setPosition({tip->width() / 2, tip->height() / 2});
 }
 
 void Locks::brighten(const ModeButton& mode) {
@@ -175,10 +194,11 @@ void Locks::updateEntrance(int id, Node& button, int state) {
         locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
     }
     if (state != State::Guide) return;
-    AM::addSpine(button.find("Node_lock"), kSprings,
-                 {.playName = "suo", .loop = false, .autoRemove = true, .func = [id] {
-                      if (PD::getFuncState(id) == State::Guide) PD::setFuncState(id, State::FirstIn);
-                  }});
+    AM::addSpine(
+        &button, kSprings,
+        {.playName = "suo", .pos = button.find("lock")->position(), .loop = false, .autoRemove = true, .func = [id] {
+             if (PD::getFuncState(id) == State::Guide) PD::setFuncState(id, State::FirstIn);
+         }});
 }
 
 void Locks::checkSkinHouseGuide() {

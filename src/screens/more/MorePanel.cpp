@@ -25,7 +25,6 @@ using Func = PD::funcEnums;
 enum Variant : int { domination = 1, pipe };
 constexpr int kPage = 1609001, kStarts[] = {0, 1609002, 1610001};
 constexpr Color kDark{80, 80, 80}, kCondition{255, 223, 74};
-constexpr double kLockAside = 45;  // its picture is made for the corner of a button
 constexpr double kLockUp = 10, kLockScale = 0.7, kConditionDown = 70, kConditionFont = 24;
 
 class MorePanel : public BaseGame {
@@ -61,7 +60,7 @@ private:
         button->setTint(kDark);
         auto sign = button->parent()->add<Node>();
         sign->setPosition(button->position() + Vec2{0, kLockUp});
-        if (Skeleton* lock = AM::addSpine(sign, "spine/hall/suo_zudui", {.pos = Vec2{-kLockAside, 0}})) {
+        if (Skeleton* lock = AM::addSpine(sign, "spine/hall/suo_zudui")) {
             lock->setScale(kLockScale);
             lock->setTimeScale(0);
         }
