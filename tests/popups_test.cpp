@@ -446,7 +446,8 @@ TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
             hand->setPosition(hand->position() + move);
             ticks(1);
             const auto& rings = root->find("body")->children();
-            EXPECT_LT((rings.front()->position() - hand->position()).length(), 120);
+            const Vec2 tip = hand->position() + hand->find("arm")->position() * hand->scaleX();
+            EXPECT_LT((rings.front()->position() - tip).length(), 120);
             for (size_t i = 1; i < rings.size(); ++i)
                 EXPECT_LT((rings[i]->position() - rings[i - 1]->position()).length(), rings[i]->width());
         }

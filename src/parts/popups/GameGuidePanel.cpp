@@ -21,7 +21,7 @@ constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr std::string_view kComma = "，";
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
 constexpr double kBelowTarget = 130;                                   // where no room is above it
-constexpr Vec2 kWrist{78, 80};                                         // from the fingertip
+constexpr Vec2 kWrist{78, 102};                                        // from the hand's place
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
 constexpr const char* kLeaf = "taizi/ani_snack";  // of the hall
@@ -212,7 +212,7 @@ void GameGuidePanel::showNotice() {
     if (para_.noTargetTipScale) notice->setScale(*para_.noTargetTipScale);
     setText("Text_noTargetTip", para_.noTargetTipStr);
     auto exit = node("Button_exit");
-    node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 6})));  // below its word
+    node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
     exit->onClick([this] { closeSoon(kNextFrame, true); });
     if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
 }
