@@ -455,6 +455,34 @@ TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
     }
 }
 
+// What stands above the control is what the guide is about; and no part of the hand is cut off.
+TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
+    const double wide = Stage::size().width;
+    for (const double x : {150.0, wide / 2 + 100, wide - 150}) {
+        AM::createGuide({.parent = root,
+                         .pos = Vec2{x, 60},
+                         .createWidget =
+                             [] {
+                                 auto button = make<Node>();
+                                 button->setSize({220, 76});
+                                 return button;
+                             },
+                         .tipStr = "这里",
+                         .tipPos = {x, 100}});
+        auto box = [&](const char* part) {
+            const Node* node = root->find(part);
+            return node->toWorld().around({0, 0, node->width(), node->height()});
+        };
+        for (const char* part : {"face", "guideTipBg", "hand"}) {
+            const Rect at = box(part);
+            EXPECT_TRUE(at.x >= 0 && at.y >= -1 && at.right() <= wide) << x << part;
+            const bool beside = at.right() < x - 110 || at.x > x + 110;
+            EXPECT_TRUE(beside || std::string(part) == "hand") << x << part;
+        }
+        root->removeChildren();
+    }
+}
+
 TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
     std::vector<Vec2> drag;
     int closed = 0;

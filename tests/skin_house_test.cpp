@@ -148,6 +148,31 @@ TEST_F(SkinHouse, TheFirstVisitPointsAtTheNewSkin) {
     EXPECT_EQ(PD::getFuncState(PD::funcEnums::ActSkinHouse), PD::funcLockStateEnums::End);
 }
 
+// The skin stays in the light meanwhile, and stands in its place again however the guide ends.
+TEST_F(SkinHouse, TheSkinThatAGuideIsAboutIsSeen) {
+    const auto missing = [&] {
+        return std::ranges::count_if(driver.node("carousel")->children(),
+                                     [](const Ref<Node>& cell) { return !cell->find("skin")->visible(); });
+    };
+    for (const std::string way : {"elsewhere", "removed", "wear"}) {
+        SCOPED_TRACE(way);
+        PD::setFuncState(PD::funcEnums::ActSkinHouse, PD::funcLockStateEnums::Guide);
+        PD::lockShinId = kFox;
+        EXPECT_EQ(play(R"(open SkinShop {"tab": 1})"), "");
+        ASSERT_TRUE(driver.waitFor("GameGuidePanel/wear"));
+        EXPECT_EQ(missing(), 1);
+        EXPECT_FALSE(driver.node("GameGuidePanel/lit")->children().empty());
+        if (way == "elsewhere") driver.tapAt({1290, 400});
+        else if (way == "removed") driver.node("GameGuidePanel")->remove();
+        else tap("GameGuidePanel/wear");
+        driver.wait(0.5);
+        EXPECT_FALSE(driver.shown("GameGuidePanel"));
+        EXPECT_EQ(missing(), 0);
+        tap("SkinShop/btn_close");
+        driver.wait(1);
+    }
+}
+
 // Whom the hall has sent, and whoever has won it after a look around, begins there once; all others where the worn one grows.
 TEST_F(SkinHouse, BeginsWithTheFirstSkinUntilItIsWorn) {
     using Lock = PD::funcLockStateEnums;

@@ -22,6 +22,9 @@ constexpr std::string_view kComma = "，";
 constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
 constexpr double kBelowTarget = 130;                                   // where no room is above it
 constexpr Vec2 kWrist{78, 102};                                        // from the hand's place
+// So near the foot of the screen, the hand has no room below the control: it lies beside it, its tip on the edge.
+constexpr double kLow = 118, kTurns = 44, kHandLong = 108, kHalfHand = 52, kOnTarget = 36;
+constexpr double kBeside = 16, kPointer = 9;
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
 constexpr const char* kLeaf = "taizi/ani_snack";  // of the hall
@@ -112,7 +115,13 @@ void GameGuidePanel::showSnake() {
     bool left = hand->x() > kWrist.x * 2;  // of the hand
     Vec2 neck = hand->position() + Vec2{left ? -200.0 : 200.0, 0};
     neck.y = place({0, 0}).y - kNeckRing;
-    if (bubble->visible()) {
+    const bool low = para_.pos && para_.pos->y < kLow;
+    const double lies = std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), place({0, 0}).y + kHalfHand);
+    beside_ = low && bubble->visible() && standBeside(lies + kHalfHand);
+    if (beside_) {
+        neck = face->position();
+        left = neck.x < hand->x();
+    } else if (bubble->visible()) {
         const bool mirrored = bubble->scaleX() < 0;
         auto corner = [&](bool leftOne) {
             return view()->ownPoint(bubble->worldPoint({leftOne != mirrored ? 0 : bubble->width(), bubble->height()}));
@@ -129,12 +138,13 @@ void GameGuidePanel::showSnake() {
         face->setScale(left ? scale : -scale, scale);
         neck = foot + Vec2{left ? -kFaceBeside : kFaceBeside, size / 2 * scale};
         face->setPosition(neck);
-        face->setVisible(true);
-        leaveLeaf();
     }
+    face->setVisible(bubble->visible());
+    if (face->visible()) leaveLeaf();
     hand->find("arm")->setScale(left ? -1 : 1, 1);
+    wrist_ = low ? layHand(left, lies) : kWrist;
 
-    const double length = (hand->position() - neck).length() * 1.5;
+    const double length = (hand->position() - neck).length() * (beside_ ? 1 : 1.5);
     const int count = std::clamp(int(length / (kRingGap * (kTailRing + kNeckRing) / 2)), 6, 60);
     auto body = node("body");
     for (int i = 0; i < count; ++i) {
@@ -145,6 +155,48 @@ void GameGuidePanel::showSnake() {
     }
     placeBody(neck, left);
     body->onTick([this, neck, left](double) { placeBody(neck, left); });  // the hand may be moved
+}
+
+// What stands above such a control is what it is about. So the bubble opens beside it, over the snake's body, and the head
+// comes next. False: there is no room.
+bool GameGuidePanel::standBeside(double foot) {
+    auto bubble = node("guideTipBg"), face = node("face");
+    const Rect target = node("touchArea")->box(), safe = Stage::safeArea();
+    const double wide = bubble->width() + face->width() + 3 * kBeside;
+    const bool left = target.right() + wide > place({safe.right(), 0}).x;
+    if (left && target.x - wide < place({safe.x, 0}).x) return false;
+    const double side = left ? -1 : 1, edge = left ? target.x : target.right();
+    bubble->setAnchor({0.5, 0});
+    bubble->setPosition({edge + side * (kBeside + bubble->width() / 2), foot});
+    face->setPosition({edge + side * (wide - face->width() / 2), bubble->y() + bubble->height() / 2});
+    face->setScale(-side, 1);
+    const bool first = left == (bubble->scaleX() > 0);  // the head is at the bubble's own beginning
+    auto pointer = bubble->find("pointer");
+    pointer->setPosition({first ? -kPointer : bubble->width() + kPointer, bubble->height() / 2});
+    pointer->setRotation(first ? -90 : 90);
+    return true;
+}
+
+// Whole, at this height. Gives the wrist.
+Vec2 GameGuidePanel::layHand(bool left, double y) {
+    auto hand = node("guideNode");
+    const double wide = node("touchArea")->box().width, side = left ? -1 : 1;
+    const Vec2 tip{side * (wide / 2 - std::min(kOnTarget, wide / 4)), y - hand->y()};
+    for (const char* part : {"arm", "wave", "wave2"}) hand->find(part)->setPosition(tip * (1 / hand->scaleX()));
+    hand->find("arm")->setRotation(-side * kTurns);
+    return {std::abs(tip.x) + kHandLong, -tip.y};
+}
+
+Node* GameGuidePanel::inLight(Node* real) {
+    Node* lit = node("body")->add<Node>();
+    lit->setName("lit");
+    lit->setOrder(-1);
+    auto follow = [this, lit, real = Ref<Node>(real)](double) { lit->setPosition(place(real->worldPoint({}))); };
+    follow(0);
+    lit->onTick(follow);
+    lit->whenExited([real = Ref<Node>(real)] { real->setVisible(true); });
+    real->setVisible(false);
+    return lit;
 }
 
 // Who wears the first skin sees the hall's own snake explain.
@@ -162,9 +214,10 @@ void GameGuidePanel::onExit() {
 // Along a curve that swings out to the side, the rings closer together towards the tail.
 void GameGuidePanel::placeBody(Vec2 neck, bool left) {
     const double side = left ? -1 : 1;
-    const Vec2 wrist = node("guideNode")->position() + Vec2{side * kWrist.x, -kWrist.y};
+    const Vec2 wrist = node("guideNode")->position() + Vec2{side * wrist_.x, -wrist_.y};
     const double far = (neck - wrist).length();
-    const Vec2 bend = wrist + Vec2{side * 0.55 * far, -0.2 * far}, swing = neck + Vec2{side * 0.65 * far, -0.25 * far};
+    const Vec2 bend = wrist + Vec2{side * 0.55 * far, wrist_ == kWrist ? -0.2 * far : 0};  // whole, as its hand is
+    const Vec2 swing = beside_ ? Vec2{neck.x, wrist.y} : neck + Vec2{side * 0.65 * far, -0.25 * far};
     auto at = [&](double t) {
         const double u = 1 - t;
         return wrist * (u * u * u) + bend * (3 * u * u * t) + swing * (3 * u * t * t) + neck * (t * t * t);

@@ -33,11 +33,15 @@ public:
     void onEnter() override;
     void onExit() override;
     void removeSelf(bool inWidget = false);
+    // Where another `real` stands for it, not dim, as long as the guide is open. However that ends, `real` is back.
+    Node* inLight(Node* real);
 
 private:
     void dim();
     void showTip();
     void showSnake();
+    bool standBeside(double foot);
+    Vec2 layHand(bool left, double y);
     void comeLater();
     void leaveLeaf();
     void placeBody(Vec2 neck, bool left);
@@ -48,6 +52,8 @@ private:
     Vec2 place(Vec2 world) const { return view()->ownPoint(world); }
 
     GuidePara para_;
+    bool beside_ = false;       // bubble and head stand beside the control
+    Vec2 wrist_;                // from the hand's place
     std::vector<Node*> rings_;  // of the body, from the tail on
     Weak<Node> leaf_;           // where the hall's snake is missing meanwhile
 };

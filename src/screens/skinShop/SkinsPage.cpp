@@ -325,9 +325,9 @@ void SkinsPage::showChest() {
     setVisible("chest", known != chests_.end() && known->second);
 }
 
-void SkinsPage::drawSnake(int which, bool still) {
+void SkinsPage::drawSnake(int which, bool still, Node* onto) {
     const int64_t id = theme().skins[size_t(which)].id;
-    AM::showSnake({.parent = ByName(cells_[size_t(which)]).node("skin"),
+    AM::showSnake({.parent = onto ? onto : ByName(cells_[size_t(which)]).node("skin").get(),
                    .skinID = id,
                    .pos = {0, -16},
                    .scale = kSnake,
@@ -436,11 +436,12 @@ void SkinsPage::guide() {
     if (covered()) return void(after(Panels::kLooksAgain, [this] { guide(); }));
     guides_ = false;
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
-    AM::createGuide({.parent = parent(),
-                     .pos = middle,
-                     .createWidget = [button] { return button->clone(); },
-                     .tipStr = LG::skinHouse::tryIt,
-                     .tipPos = middle + Vec2{0, 40}});
+    GameGuidePanel* guide = AM::createGuide({.parent = parent(),
+                                             .pos = middle,
+                                             .createWidget = [button] { return button->clone(); },
+                                             .tipStr = LG::skinHouse::tryIt,
+                                             .tipPos = middle + Vec2{0, 40}});
+    drawSnake(skin_, false, guide->inLight(ByName(cells_[size_t(skin_)]).node("skin")));
 }
 
 void SkinsPage::fold() {

@@ -42,9 +42,9 @@ private:
     void request();
     void showThemes();
     void choose(int theme, bool again);
-    void dressUp();     // the place, for the theme
-    void drawSnakes();  // one a tick, the middle one first
-    void drawSnake(int skin, bool still);
+    void dressUp();                                              // the place, for the theme
+    void drawSnakes();                                           // one a tick, the middle one first
+    void drawSnake(int skin, bool still, Node* onto = nullptr);  // else in its place
     void centre(int skin);
     void showMarks();
     void showButtons();
