@@ -192,7 +192,7 @@ Level::Level(const Json& data)
       value(data["dress_val"].integer()),
       need(data["upgradeNeed"].integer()),
       top(data["isMaxLv"].flag()) {}
-double Level::percent() const { return need > 0 ? AM::percent(double(value), double(need)) : 100; }
+double Level::percent() const { return AM::percent(double(value), double(need)); }
 std::string Level::progress() const { return std::to_string(value) + (need > 0 ? "/" + std::to_string(need) : ""); }
 std::string Level::hint() const {
     return top ? LG::haveFullLevel : AM::fill(LG::dressValueUpTip, {std::max<int64_t>(0, need - value)});
