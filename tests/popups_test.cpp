@@ -458,6 +458,10 @@ TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
 // What stands above the control is what the guide is about; and no part of the hand is cut off.
 TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
     const double wide = Stage::size().width;
+    auto box = [&](const char* part) {
+        const Node* node = root->find(part);
+        return node->toWorld().around({0, 0, node->width(), node->height()});
+    };
     for (const double x : {150.0, wide / 2 + 100, wide - 150}) {
         AM::createGuide({.parent = root,
                          .pos = Vec2{x, 60},
@@ -469,10 +473,6 @@ TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
                              },
                          .tipStr = "这里",
                          .tipPos = {x, 100}});
-        auto box = [&](const char* part) {
-            const Node* node = root->find(part);
-            return node->toWorld().around({0, 0, node->width(), node->height()});
-        };
         for (const char* part : {"face", "guideTipBg", "hand"}) {
             const Rect at = box(part);
             EXPECT_TRUE(at.x >= 0 && at.y >= -1 && at.right() <= wide) << x << part;
@@ -481,6 +481,8 @@ TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
         }
         root->removeChildren();
     }
+    AM::createGuide({.parent = root, .noTargetTipPos = Vec2{1200, 300}, .noTargetTipScale = 0.75});
+    EXPECT_GE(box("hand").y, -1);
 }
 
 TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {

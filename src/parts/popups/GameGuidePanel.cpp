@@ -115,9 +115,8 @@ void GameGuidePanel::showSnake() {
     bool left = hand->x() > kWrist.x * 2;  // of the hand
     Vec2 neck = hand->position() + Vec2{left ? -200.0 : 200.0, 0};
     neck.y = place({0, 0}).y - kNeckRing;
-    const bool low = para_.pos && para_.pos->y < kLow;
-    const double lies = std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), place({0, 0}).y + kHalfHand);
-    beside_ = low && bubble->visible() && standBeside(lies + kHalfHand);
+    const std::optional<double> lies = lyingTip();
+    beside_ = lies && bubble->visible() && standBeside(*lies + kHalfHand);
     if (beside_) {
         neck = face->position();
         left = neck.x < hand->x();
@@ -142,7 +141,7 @@ void GameGuidePanel::showSnake() {
     face->setVisible(bubble->visible());
     if (face->visible()) leaveLeaf();
     hand->find("arm")->setScale(left ? -1 : 1, 1);
-    wrist_ = low ? layHand(left, lies) : kWrist;
+    wrist_ = lies ? layHand(left, *lies, node("touchArea")->box().width) : kWrist;
 
     const double length = (hand->position() - neck).length() * (beside_ ? 1 : 1.5);
     const int count = std::clamp(int(length / (kRingGap * (kTailRing + kNeckRing) / 2)), 6, 60);
@@ -177,10 +176,17 @@ bool GameGuidePanel::standBeside(double foot) {
     return true;
 }
 
-// Whole, at this height. Gives the wrist.
-Vec2 GameGuidePanel::layHand(bool left, double y) {
+// How high the tip of the hand is where it lies; nothing where it has room to stand.
+std::optional<double> GameGuidePanel::lyingTip() {
     auto hand = node("guideNode");
-    const double wide = node("touchArea")->box().width, side = left ? -1 : 1;
+    if (view()->worldPoint(hand->position()).y >= kLow) return {};
+    return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), place({0, 0}).y + kHalfHand);
+}
+
+// Beside a control that is so wide. Gives the wrist.
+Vec2 GameGuidePanel::layHand(bool left, double y, double wide) {
+    auto hand = node("guideNode");
+    const double side = left ? -1 : 1;
     const Vec2 tip{side * (wide / 2 - std::min(kOnTarget, wide / 4)), y - hand->y()};
     for (const char* part : {"arm", "wave", "wave2"}) hand->find(part)->setPosition(tip * (1 / hand->scaleX()));
     hand->find("arm")->setRotation(-side * kTurns);
@@ -266,6 +272,7 @@ void GameGuidePanel::showNotice() {
     setText("Text_noTargetTip", para_.noTargetTipStr);
     auto exit = node("Button_exit");
     node("guideNode")->setPosition(place(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
+    if (const auto lies = lyingTip()) layHand(true, *lies, exit->width() * notice->scaleX());
     exit->onClick([this] { closeSoon(kNextFrame, true); });
     if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
 }

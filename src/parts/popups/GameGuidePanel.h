@@ -41,7 +41,8 @@ private:
     void showTip();
     void showSnake();
     bool standBeside(double foot);
-    Vec2 layHand(bool left, double y);
+    std::optional<double> lyingTip();
+    Vec2 layHand(bool left, double y, double wide);
     void comeLater();
     void leaveLeaf();
     void placeBody(Vec2 neck, bool left);
