@@ -1285,6 +1285,21 @@ TEST_F(HallTest, AModeThatIsAboutToBeIntroducedShowsNoEmptyToast) {
     EXPECT_FALSE(driver.shown("TipPanel"));
 }
 
+TEST_F(HallTest, TheHandThatPointsAtAModeLeavesItsNameFree) {
+    PD::pigOpenState.status = PD::PigOpenState::running;
+    for (const auto& [mode, card, guide] :
+         {std::tuple{Func::GameTeam, "modeZd", "TeamGuidePanel"}, {Func::ActFood, "modeFood", "FoodGuidePanel"}}) {
+        PD::setFuncState(mode, State::Locked);
+        PD::setFuncState(mode, State::Guide);
+        AM::showNextPop();
+        ASSERT_TRUE(driver.waitFor(guide)) << driver.why();
+        const Node *name = driver.node(card)->find("title"), *tip = driver.node(guide)->find("arm");
+        EXPECT_LT(tip->worldPoint({}).y, name->worldPoint({0, name->height() / 4}).y) << card;
+        driver.tapAt({450, 700});
+        driver.wait(0.5);
+    }
+}
+
 // A touchpad's tap may begin and end between two pictures.
 TEST_F(HallTest, TheShortestTapOpensTheModeThatIsBeingIntroduced) {
     PD::setFuncState(Func::GameTeam, State::Locked);

@@ -34,6 +34,7 @@ constexpr double kTipFont = 20, kTipMargins = 16;
 constexpr double kCardStands = 0.4, kSnaps = 0.2;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
+constexpr double kHandLower = 18;  // where the card's name stands at its foot
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -48,6 +49,11 @@ void introduced(int function) {
 void say(Text& tip, const std::string& condition) {
     tip.setText(condition);
     tip.setVisible(!condition.empty());
+}
+
+bool isNameLow(const Node& card) {
+    const Node* title = card.find("title");
+    return title && title->y() < card.height() / 2;
 }
 
 void setShown(const Node& button, const char* part, bool on) {
@@ -101,8 +107,7 @@ void Locks::lock(const ModeButton& mode) {
         if (auto tip = padlock->find<Text>(kTip)) say(*tip, condition);
         return;
     }
-    auto title = button->find("title");
-    const bool low = title && title->y() < button->height() / 2;
+    const bool low = isNameLow(*button);
     const Look& look = low ? kLowCard : kCard;
     const Vec2 edge = button->position() - Vec2{0, button->height() / 2};  // the middle of it
     const Vec2 at = edge + Vec2{button->width() / 2, 0} + look.at;
@@ -170,6 +175,7 @@ void Locks::showGuide(const ModeButton& mode) {
     GameGuidePanel* shown = AM::createGuide(std::move(guide));
     if (!shown) return;
     shown->setName(mode.guide);
+    if (auto hand = shown->find("guideNode"); isNameLow(*button)) hand->setY(hand->y() - kHandLower);
     if (forced) button->setVisible(false);
     if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_SHOW);
 }
