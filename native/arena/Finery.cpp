@@ -41,7 +41,7 @@ FrameRef signOf(const Json& id) {
 }
 }  // namespace
 
-Finery::Finery(Match& match) : match_(match), rope_(Pictures::find("fair/rope")) {
+Finery::Finery(Match& match) : match_(match) {
     for (const Snake& snake : match.world().snakes()) {
         const Json& seat = match.field().seatOf(snake.id);
         if (seat.exists())
@@ -50,6 +50,8 @@ Finery::Finery(Match& match) : match_(match), rope_(Pictures::find("fair/rope"))
         else if (snake.id == match.player().id)
             worn_[snake.id] = {pendantOf(match.start()["pendantID"]), signOf(match.start()["fightSkin"])};
     }
+    const auto hangs = [](const auto& one) { return !one.second.pendant.empty(); };
+    if (std::ranges::any_of(worn_, hangs)) rope_ = Pictures::find("fair/rope");
 }
 
 void Finery::tick() {

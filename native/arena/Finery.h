@@ -29,8 +29,8 @@ private:
     };
 
     Match& match_;
-    const FrameRef rope_;       // between a pendant's parts
     std::map<int, Worn> worn_;  // by the snake: the player's, and everybody's in a room
+    FrameRef rope_;             // between a pendant's parts, where somebody wears one
     std::vector<Bloom> blooms_;
 };
 }  // namespace arena
