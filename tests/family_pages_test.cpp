@@ -284,6 +284,9 @@ TEST_F(FamilyPages, TheHallPointsAtTheEventOnceItRuns) {
         EXPECT_EQ(driver.shown("FirstInGuidePanel"), runs);
     }
     go({{"expect text FirstInGuidePanel 家族总动员开始啦*"}});
+    const Node *name = driver.node("btn_family_zdy")->child("text"),
+               *tip = driver.node("FirstInGuidePanel")->find("arm");
+    EXPECT_LT(tip->worldPoint({}).y, name->worldPoint({0, name->height() / 4}).y);  // no word is covered
 }
 
 TEST_F(FamilyPages, ALanternShowsItsTaskAndWhoIsBusyWithIt) {

@@ -51,6 +51,8 @@ void GameGuidePanel::onEnter() {
     if (node("Node_noTarget")->visible()) return;
     auto light = node("light");
     light->setPosition(hand->position());
+    const double tip = hand->y() + hand->find("arm")->y() * hand->scaleY();
+    if (para_.below) hand->setY(hand->y() - std::max(0.0, tip - place({0, *para_.below}).y));
     light->setVisible(true);
     showSnake();
     if (para_.waits > 0) comeLater();

@@ -9,7 +9,8 @@
 struct GuidePara {
     Node* parent = nullptr;
     bool forceGuide = false;
-    std::optional<Vec2> pos;  // of the control's middle; all places are world points
+    std::optional<Vec2> pos;      // of the control's middle; all places are world points
+    std::optional<double> below;  // the foot of its name: the hand points no higher, so that it covers no word
     // The copy of the control, with its handlers in a forced guide, where it takes the tap. None: the notice.
     std::function<Ref<Node>()> createWidget;
     std::function<void(bool inWidget)> closeCallback;  // false: a free guide was closed by a touch elsewhere

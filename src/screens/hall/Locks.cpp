@@ -34,7 +34,6 @@ constexpr double kTipFont = 20, kTipMargins = 16;
 constexpr double kCardStands = 0.4, kSnaps = 0.2;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
-constexpr double kHandLower = 18;  // where the card's name stands at its foot
 constexpr const char *kPadlock = "spine/hall/suo_zudui", *kSprings = "spine/passPort/qlv_tongxingzheng";
 constexpr const char *kTip = "unLockTip", *kSkinGuide = "ActSkinHouseGuidePanel";
 
@@ -163,6 +162,7 @@ void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
+    if (const auto name = button->find("title")) guide.below = name->worldPoint({}).y;
     guide.createWidget = [button, forced, function = mode.function] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
@@ -175,7 +175,6 @@ void Locks::showGuide(const ModeButton& mode) {
     GameGuidePanel* shown = AM::createGuide(std::move(guide));
     if (!shown) return;
     shown->setName(mode.guide);
-    if (auto hand = shown->find("guideNode"); isNameLow(*button)) hand->setY(hand->y() - kHandLower);
     if (forced) button->setVisible(false);
     if (mode.guideDot) Machine::pageDot(mode.guideDot, GPD::TYPE_SHOW);
 }
