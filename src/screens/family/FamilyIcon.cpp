@@ -61,7 +61,7 @@ void showFamilyGuide(Node* screen, FamilyGuide step, GuidePara para) {
 GuidePara pointingAt(Node* button, bool forced, Vec2 tip) {
     const Vec2 middle = button->worldPoint({button->width() / 2, button->height() / 2});
     GuidePara para{.forceGuide = forced, .pos = middle, .tipPos = {middle.x + tip.x, middle.y + tip.y}};
-    if (const auto name = button->child("text")) para.below = name->worldPoint({}).y;
+    if (const auto name = button->child("text")) para.below = name->worldPoint({}).y;  // may be absent
     para.createWidget = [button = Weak<Node>(button), forced] {
         return there(button) ? button->clone(forced) : make<Node>();
     };
