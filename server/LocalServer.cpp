@@ -31,6 +31,9 @@ constexpr double kMoment = 0.2, kBeat = 10;                  // before a residen
 const std::string kPlan = "plan ", kLastPlan = "last plan";  // what residents are going to do, by number
 constexpr int kBroken = 500, kBadRequest = 400, kLoginExpired = 1, kBadParameters = -4, kLoggedInElsewhere = -2;
 constexpr const char* kHost = "{host}";
+// Accounts keep "{host}/avatar/3.png" for good. Games keep each picture by its link, so they hear another one since the
+// avatars were drawn anew. WebFiles.cpp knows both.
+const std::string kAvatar = "/avatar/", kAvatarNow = "/portrait/";
 constexpr const char* kPleaseLogIn = "登录已过期，请重新登录";
 constexpr const char* kTryLater = "服务器开小差了，请稍后再试";
 constexpr const char* kAnswers = "answers";  // the last ones of a player's numbered requests
@@ -593,11 +596,16 @@ struct LocalServer::Body {
     }
 
     std::string address() const { return "http://" + hostAndPort(options.host, options.httpPort); }
-    std::string outgoing(const Json& body) const { return replaced(body.dump(), kHost, address()); }
+    std::string outgoing(const Json& body) const {
+        return replaced(replaced(body.dump(), kHost + kAvatar, kHost + kAvatarNow), kHost, address());
+    }
     std::string incoming(std::string_view body) const {
-        std::string text = replaced(body, address(), kHost);
-        std::string escaped = replaced(address(), "/", "\\/");  // as some JSON writers have it
-        return replaced(text, escaped, kHost);
+        std::string text(body);
+        for (const char* slash : {"/", "\\/"}) {  // as some JSON writers have it
+            text = replaced(text, replaced(address() + kAvatarNow, "/", slash), kHost + kAvatar);
+            text = replaced(text, replaced(address(), "/", slash), kHost);
+        }
+        return text;
     }
     std::string pictureFolder() const {
         if (options.accountFile.empty()) return {};

@@ -15,6 +15,10 @@ constexpr size_t kLongestName = 120;
 constexpr int kMapSide = 6000;
 
 const std::string kComputer = "head_icon_";  // portraits of the computer players
+// PNG files by their names in pictures.svg, such as "portrait-3"; tools/drawn.cpp has made them.
+const std::map<std::string, std::string_view> kDrawings{
+#include "pictures.inc"
+};
 
 const WebAnswer kMissing{404, "", "text/plain"};
 
@@ -75,18 +79,20 @@ WebAnswer WebFiles::get(const std::string& path) {
     if (auto parts = partsAfter(path, "/packs/"); parts.size() == 2) return pack(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/app/resource/"); parts.size() == 2) return map(parts[0], parts[1]);
     if (auto parts = partsAfter(path, "/picture/"); parts.size() == 1) return picture(parts[0]);
-    if (const std::string avatar = numberIn(path, "/avatar/"); !avatar.empty())
-        return drawn(avatarPng, std::stoi(avatar));
-    if (const std::string photo = numberIn(path, "/photo/"); !photo.empty()) return drawn(photoPng, std::stoi(photo));
-    if (const std::string sweet = numberIn(path, "/sweet/"); !sweet.empty()) return drawn(sweetPng, std::stoi(sweet));
-    if (path == "/coin/1.png") return drawn(coinPng, 0);
+    for (const std::string kind : {"avatar", "portrait", "photo", "sweet", "coin"})
+        if (const std::string number = numberIn(path, "/" + kind + "/"); !number.empty())
+            return drawn(kind == "avatar" ? "portrait" : kind, std::stoi(number));
     return kMissing;
 }
 
-// They repeat after `kAvatars`, so all of them have room.
-WebAnswer WebFiles::drawn(std::string (*draw)(int number), int number) {
-    Bytes& picture = drawn_[{draw, number % kAvatars}];
-    if (!picture) picture = std::make_shared<std::string>(draw(number % kAvatars));
+// The numbers repeat after the last one.
+WebAnswer WebFiles::drawn(const std::string& kind, int number) {
+    int count = 0;
+    while (kDrawings.contains(kind + "-" + std::to_string(count))) ++count;
+    if (count == 0) return kMissing;
+    const std::string name = kind + "-" + std::to_string(number % count);
+    Bytes& picture = drawn_[name];
+    if (!picture) picture = std::make_shared<std::string>(kDrawings.at(name));
     return {.type = "image/png", .file = picture};
 }
 

@@ -6,7 +6,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <utility>
 
 #include "server/WebAnswer.h"
 
@@ -27,17 +26,12 @@ private:
     WebAnswer map(const std::string& version, const std::string& file);
     WebAnswer picture(const std::string& file);
     WebAnswer fromFile(const std::string& file, const std::string& type);
-    WebAnswer drawn(std::string (*draw)(int number), int number);
+    WebAnswer drawn(const std::string& kind, int number);
 
     std::string packs_, pictures_;
     std::map<std::string, Bytes> kept_;
     std::map<std::string, std::weak_ptr<const std::string>> leaving_;  // files that somebody is just getting
-    std::map<std::pair<std::string (*)(int), int>, Bytes> drawn_;
+    std::map<std::string, Bytes> drawn_;
 };
 
-// One of `kAvatars` animals and fruits, as a PNG file.
-inline constexpr int kAvatars = 12;
-std::string avatarPng(int number);
-std::string coinPng(int);          // of the limited-time event
-std::string sweetPng(int number);  // of the cute snakes' event, from 1
-std::string photoPng(int number);  // two of them at the sea: wide, as large as a screen, or high
+inline constexpr int kAvatars = 12;  // that players can wear: "/avatar/0.png" and so on

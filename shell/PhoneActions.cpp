@@ -228,10 +228,9 @@ PhoneAction picture() {
     };
     picture.ask = [refusal = picture.refusal](Body& phone, const Json& params, Answer answer, std::function<void()>) {
         auto choose = [=, &phone] {
-            phone.pages.choose("选择照片", "", {"绿色的小蛇", "橙色的小蛇", "黄色的小蛇", "取消"},
-                               [=, &phone](int choice) {
-                                   choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
-                               });
+            phone.pages.choose("选择照片", "", {"熊猫", "狐狸", "兔子", "取消"}, [=, &phone](int choice) {
+                choice >= 0 && choice < 3 ? upload(phone, params, choice, answer) : answer(refusal);
+            });
         };
         permitted(phone, kPhotos, choose, [=] { answer(refusal); });
     };

@@ -8,6 +8,7 @@
 #include "engine/input/Touch.h"
 #include "engine/io/Files.h"
 #include "engine/layout/Layouts.h"
+#include "engine/scene/Events.h"
 #include "engine/scene/Stage.h"
 #include "shell/PhoneShell.h"
 #include "src/base/hub/MainAssist.h"
@@ -106,12 +107,9 @@ void showRoot(House& house) {
     root->setSize(Stage::size());
     scene->addChild(root);
     auto wayOut = std::make_shared<WayOut>();
-    scene->onKey([wayOut](int key, bool down) {
-        if (key != keyBack) return;
-        if (down) return wayOut->look();
-        // Elsewhere nobody asks the phone.
-        if (MainScene::status != MainScene::hall && MainScene::root()->child(WayOut::exitQuestion)) wayOut->take();
-    });
+    if (house.phone().options().platform != Platform::ios)
+        scene->onKey([wayOut](int key, bool down) { wayOut->hear(key, down); });
+    Events::listen(scene, "APP_ENTER_FOREGROUND_EVENT", [wayOut](const Event&) { wayOut->back(); });
     house.phone().closeTop = [wayOut] { return wayOut->take(); };
     Stage::run(scene);
 }

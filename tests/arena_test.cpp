@@ -2084,6 +2084,49 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
     Pictures::reset();
 }
 
+// ... however large the place is. The light is in its middle, wherever the player goes.
+TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
+    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                           [](int, const std::string&) { return std::string("x"); }};
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::World& world = match.alone()->world();
+    const OwnFolder folder;
+    Files::setSearchPaths({folder.path});
+    Files::makeFolder(folder.path + "tables");
+    Files::write(folder.path + "tables/places.json", R"({"whole": {"ground": "floor", "whole": true, "light": "lamp",
+        "lightWide": 60, "outside": "#FFFFFF", "rim": "#00FF0000", "rimLine": "#00FF0000"}})");
+    Files::write(folder.path + "pictures.json", R"({"pictures": {
+        "floor": {"size": [200, 200], "draw": [{"round": [0, 0, 200, 200], "fill": "#00FF00"},
+                                               {"circle": [100, 100, 50], "fill": "#0000FF"}]},
+        "lamp": {"size": [20, 20], "round": [0, 0, 20, 20], "fill": "#FF0000"}}})");
+    Pictures::reset();
+    const arena::Scenery scenery("whole");
+    Atlas::finish();
+    constexpr uint32_t kLamp = 0xFF0000, kInner = 0x0000FF, kOuter = 0x00FF00, kBeyond = 0xFFFFFF;
+    const Size screen{300, 300};
+    for (const double radius : {800.0, 2300.0}) {
+        for (const double angle : {0.0, 0.8, kPi / 2, 2.6, -kPi / 2}) {
+            const Vec2 way = arena::towards(angle);
+            for (const auto& [away, color] : {std::pair(20.0, kLamp),
+                                              {50, kInner},
+                                              {radius * 0.48, kInner},
+                                              {radius * 0.52, kOuter},
+                                              {radius - 15, kOuter},
+                                              {radius + 10, kBeyond}}) {
+                world.place(world.snakes()[size_t(match.player().id)], way * (away + 60), 0, 0);
+                const arena::Camera camera(match, screen);
+                const Pixels shown = painted(
+                    screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), radius, 0); },
+                    camera.transform());
+                const Vec2 at = camera.toScreen(way * away);
+                EXPECT_EQ(shown.row(int(screen.height - at.y))[int(at.x)] & 0xFFFFFF, color)
+                    << away << " of " << radius << ", towards " << angle;
+            }
+        }
+    }
+    Pictures::reset();
+}
+
 // ... wherever it goes, and shows more around a large one.
 TEST(ArenaWorld, TheCameraFollowsThePlayer) {
     const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },

@@ -49,8 +49,7 @@ TEST_F(CarnivalTest, AnExchangeIsPaidOnceAlsoWhenTheWindowHasGone) {
     open(3);
     const double diamonds = PD::user.diamond;
     tap("item_8");
-    tap("Button_cancel");
-    driver.wait(1);
+    playAll({"wait 1", "key back", "wait 1", "expect no DialogPanel"});
     playAll({R"(reply carnival_orderExchange {"code": 7, "message": "刚刚换完啦"})", "tap item_8", "tap Button_confirm",
              "expect text TipPanel 刚刚换完啦", "wait 1", "clear"});
     EXPECT_EQ(PD::user.diamond, diamonds);

@@ -92,10 +92,10 @@ TEST_F(TeamPlay, AFriendJoinsGetsReadyAndLeaves) {
     EXPECT_EQ(roster(), "-");
 }
 
-// The cross of the results leaves the team, the other way leads back to its room.
+// The cross of the results leaves the team, the other way, which Esc takes, leads back to its room.
 TEST_F(TeamPlay, AfterAMatchOneStaysTogetherOrNot) {
-    for (const auto& [model, results, again, room] : {std::tuple{"rank", "FinishPanel", "btn_again", "GroupPanel"},
-                                                      {"devour", "FinishPanel11", "btn_back", "DevourMatchingPanel"}}) {
+    for (const auto& [model, results, room] :
+         {std::tuple{"rank", "FinishPanel", "GroupPanel"}, {"devour", "FinishPanel11", "DevourMatchingPanel"}}) {
         for (const bool stays : {true, false}) {
             SCOPED_TRACE(std::string(results) + (stays ? " stays" : " leaves"));
             ours(Messages::Invitation, {{"accid", "friend"}, {"gameModel", model}});
@@ -107,7 +107,7 @@ TEST_F(TeamPlay, AfterAMatchOneStaysTogetherOrNot) {
             EXPECT_EQ(play(std::string("open ") + results + " " + finish.dump()), "");
             playAll({"wait 1", "tap 667,30", "wait 1", "try tap 667,30", "wait 1"});
             EXPECT_TRUE(PD::teamInfo.isInTeam);
-            tap(stays ? again : "btn_close");
+            stays ? playAll({"key back"}) : tap("btn_close");
             driver.wait(2);
             if (stays) playAll({(std::string("wait for ") + room).c_str()});
             EXPECT_EQ(PD::teamInfo.isInTeam, stays);

@@ -190,6 +190,11 @@ TEST_F(FirstLoad, WhatOnlyMissesAButtonsWordsAsksForThemByThatButton) {
              "clear", "tap buyBtn", "wait 1", "expect text price ￥*"});
 }
 
+TEST_F(FirstLoad, TheShopsBalanceComesWithItsShelves) {
+    playAll({"account wallet.colorful 777", "fail colorful_list", "push login {}", "wait 5", "open ShopPanel", "wait 1",
+             "clear", "tap 重新加载", "wait 1", "expect text ShopPanel *可换777钻石 777 *"});
+}
+
 TEST_F(FirstLoad, EachOfTwoWindowsOneOverTheOtherHasItsOwnCard) {
     for (const char* line :
          {"fail #1401", "fail #1470", "open ApplyFamilyPanel", "wait 17", "open FamilyTaskPanel", "wait 17"})

@@ -77,9 +77,9 @@ TEST_F(Guide, SkippingAsksFirst) {
     playAll({"tap 667,375", "wait for Button_jumpOver", "native done", "wait for Panel_3", "native done",
              "wait for Panel_4"});
     told();
-    playAll({"tap Button_jumpOver", "key back"});
+    playAll({"tap Button_jumpOver", "key back"});  // too soon: it was meant for the match
     EXPECT_FALSE(moves());
-    playAll({"tap Button_goon"});
+    playAll({"key back", "wait 0.1"});
     EXPECT_EQ(told(), (Lines{"12006 -1", "1200622 show", "1200622 close", "12006 -2"}));
     EXPECT_TRUE(moves());
     playAll({"tap Button_jumpOver", "tap GuideJumpOverPanel/Button_jumpOver"});

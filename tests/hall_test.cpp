@@ -187,8 +187,6 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     EXPECT_EQ(places[5], (Vec2{1147, 580}));
     EXPECT_EQ(places[11], (Vec2{1037, 480}));
     EXPECT_LT(hall().bg.node("modes")->box().right(), 1037 - 45);
-    showAll();  // the snake and its house keep their place
-    EXPECT_GT(hall().bg.node("modes")->box().x, hall().bg.node("btn_change_skin")->worldPoint({196, 0}).x);
 
     ButtonBar& bar = hall().bar;
     EXPECT_EQ(hall().bg.node("rightBottom/Image_bg")->width(), 760);
@@ -198,6 +196,23 @@ TEST_F(HallTest, EntrancesStandInColumnsBesideTheModes) {
     bar.setRBBtnVisible(ButtonBar::manghe, false);
     EXPECT_FALSE(driver.shown("rightBottom/Image_bg"));
     bar.setRBBtnVisible(ButtonBar::day7Btn, true);  // has no button
+}
+
+TEST_F(HallTest, TheModesNeverMeetTheGoldenButton) {
+    for (const Size frame : {Size{1334, 750}, {1080, 1080}, {2048, 1536}, {2400, 1080}, {2520, 1080}}) {
+        Stage::setFrame(int(frame.width), int(frame.height));
+        MainScene::gotoScene(MainScene::skip);
+        MainScene::gotoScene(MainScene::hall);
+        const auto& entrances = hall().bg.node("Panel_right")->children();
+        for (const Ref<Node>& one : entrances) one->setVisible(false);
+        for (const Ref<Node>& one : entrances) {  // one more each time
+            one->setVisible(true);
+            hall().sortBtns();
+            EXPECT_LT(hall().bg.node("play")->box().right(), hall().bg.node("modes")->box().x)
+                << one->name() << frame.width;
+        }
+    }
+    Stage::setFrame(int(Stage::kDesign.width), int(Stage::kDesign.height));
 }
 
 TEST_F(HallTest, SwitchesThatComeLateOpenTheirEntrances) {

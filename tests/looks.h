@@ -17,7 +17,7 @@ inline std::string nameOf(const std::string& picture) {
         std::map<std::string, std::string> names;
         for (int i = 0; i < 12; ++i) {
             const std::string avatar = std::to_string(i);
-            names[md5(SET::host + "/avatar/" + avatar + ".png") + ".png"] = "avatar " + avatar;
+            names[md5(SET::host + "/portrait/" + avatar + ".png") + ".png"] = "avatar " + avatar;
         }
         return names;
     }();

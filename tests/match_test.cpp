@@ -401,18 +401,22 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     EXPECT_EQ(house.game.check(), "");
 }
 
-// The results have their own ways on, and their reward its button.
-TEST_F(Match, TheBackKeyOverTheResultsOnlyConfirmsTheirReward) {
+// One window after the other, and the results themselves last.
+TEST_F(Match, TheBackKeyLeadsOutOfTheResults) {
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     playAll({"native auto", "wait 30"});
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
-    playAll({"tap LengthRewardPanel/btn_close", "wait 1", "tap btn_double", "wait for btn_qr", "wait 1", "key back",
-             "expect no DialogPanel", "wait 1", "expect no btn_qr", "key back", "expect no DialogPanel", "wait 1",
-             "expect state fight"});
-    EXPECT_TRUE(driver.shown("btn_close"));
+    playAll({"tap LengthRewardPanel/btn_close", "wait 1", "tap btn_double", "wait for btn_qr"});
+    for (int i = 0; i < 2; ++i) playAll({"key back", "wait 0.3"});  // too soon: that puts the next one off no further
+    for (const char* window : {"btn_qr", "LengthRewardPanel", "FinishPanel3"}) {
+        EXPECT_TRUE(driver.shown(window)) << window;
+        playAll({"key back", "expect no DialogPanel", "key back", "wait 1"});  // the second one comes too soon
+        EXPECT_FALSE(driver.shown(window)) << window;
+    }
+    EXPECT_EQ(house.state(), "hall");
 }
 
 TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {

@@ -31,7 +31,8 @@ TEST_F(MysteryReward, ComesOnceAndClosesBehindItself) {
     EXPECT_FALSE(driver.shown("badge"));
     PM.forceNoShowNet = true;  // as over the results: no overlay keeps further taps off
     playAll({"delay snake_feed_endless_reward 2"});
-    for (const char* button : {"btn_get", "btn_get", "btn_crit"}) tap(button);
+    playAll({"key back"});  // leaves no prize behind
+    for (const char* button : {"btn_get", "btn_crit"}) tap(button);
     ASSERT_TRUE(driver.waitFor("sureBtn"));
     EXPECT_FALSE(driver.shown("MysteryRewardCritPanel"));
     driver.wait(1);

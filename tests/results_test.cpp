@@ -369,7 +369,7 @@ TEST_F(Results, OfRoomsShowWhoHasPlayed) {
                       {"length", 9},
                       {"index", skin},
                       {"skinId", skin},
-                      {"headUrl", "http://127.0.0.1:7000/avatar/3.png"}});
+                      {"headUrl", "http://127.0.0.1:7000/portrait/3.png"}});
     players.item(0).set("endShowMessages", Json::list({1, 3}));
     PD::userList = players;
     const auto shows = [this](const char* place, const std::string& picture) {
@@ -617,25 +617,37 @@ TEST_F(Results, OfALifeFollowEachRefusalOfAnother) {
     PD::user.isVip = false;
 }
 
+// Who has beaten the record stands above its flag, with room for a crown. One that the ruler doesn't reach is above it.
 TEST_F(Results, OfAnEndlessMatchAreMeasuredByTheRecord) {
-    for (const auto& [length, card] : {std::pair(400, "100 200 300 400 蛇身长度 400 *"),
-                                       {480, "150 300 450 600 500 蛇身长度 480 *"},
-                                       {900, "300 600 900 1200 500 蛇身长度 900 *"}}) {
-        EXPECT_EQ(play("open FinishPanel3 " + Json{{"len", length}}.dump()), "");
-        driver.wait(2.5);
-        EXPECT_EQ(play(std::string("expect text card ") + card), "");
-        EXPECT_EQ(driver.shown("crown"), length > 500);
-        root->removeChildren();
+    for (const auto& [length, scale] : {std::pair(170, "50"), {400, "150"}, {480, "150"}, {590, "200"}, {900, "300"}}) {
+        for (const int record : {500, 585}) {
+            SCOPED_TRACE(std::to_string(length) + " after " + std::to_string(record));
+            PD::user.topScoreInDJ = record;
+            EXPECT_EQ(play("open FinishPanel3 " + Json{{"len", length}}.dump()), "");
+            driver.wait(2.5);
+            EXPECT_EQ(driver.text("mark_1"), scale);
+            EXPECT_EQ(driver.text("best"), std::to_string(record));
+            const double head = driver.node("rays")->y(), flag = driver.node("best")->y();
+            EXPECT_EQ(head > flag, length > record);
+            EXPECT_EQ(driver.shown("crown"), length > record);
+            EXPECT_EQ(driver.shown("ribbon"), length > record);
+            EXPECT_EQ(driver.shown("torn"), record > 2 * length);
+            for (const char* high : {"best", "crown"})
+                EXPECT_LT(driver.node(high)->y() + driver.node(high)->height() / 2, 750) << high;
+            root->removeChildren();
+        }
     }
 }
 
-TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
-    auto shown = [this](int matches) {
+// After a round of them each theme's next skin, but for the one that is worn.
+TEST_F(Results, TheStageShowsAnotherThemeOfTheSkinHouseEachTime) {
+    std::string skin;
+    auto shown = [&](int matches) {
         PD::user.endlessPlayCount = matches;
         EXPECT_EQ(play(R"(open FinishPanel3 {"len": 900})"), "");
         driver.wait(0.5);
-        EXPECT_TRUE(driver.shown("seat_1"));
         const std::string theme = driver.text("text_theme");
+        skin = looks(driver.node("seat_1"));
         root->removeChildren();
         return theme;
     };
@@ -644,6 +656,17 @@ TEST_F(Results, TheBillboardShowsAnotherThemeOfTheSkinHouseEachTime) {
     EXPECT_EQ(themes.size(), 10u);
     EXPECT_EQ(shown(12), "皮肤屋 · 星际漫游");
     EXPECT_EQ(shown(-1), shown(0));
+    for (const int worn : {2, 1}) {
+        PD::user.skinID = worn;
+        std::set<std::string> skins;
+        std::string all;
+        for (int round = 0; round < 3; ++round) {
+            EXPECT_EQ(shown(1 + 10 * round), "皮肤屋 · 甜品小镇");
+            EXPECT_TRUE(skins.insert(skin).second);
+            all += skin;
+        }
+        EXPECT_EQ(all.find("fight_skin_1_") == std::string::npos, worn == 1);
+    }
 }
 
 // Two windows open over the results once the server has answered. What they have hidden is shown behind the last one.

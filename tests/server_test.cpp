@@ -669,7 +669,7 @@ TEST(Server, OffersPacksMapsAndPictures) {
         EXPECT_EQ(ask(server, "GET", path).status, 404) << path;
     // What the answers name is there.
     server.account("a").set("allEvents", true);
-    for (const auto& [name, picture] : {std::pair{"userInfo", "avatar"}, {"activity_activity_list", "coin"}}) {
+    for (const auto& [name, picture] : {std::pair{"userInfo", "portrait"}, {"activity_activity_list", "coin"}}) {
         const std::string told = link(server, name).dump(), start = "http://127.0.0.1:9700";
         const size_t from = told.find(start + "/" + picture + "/");
         ASSERT_NE(from, told.npos) << name;
@@ -683,7 +683,7 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     Folder folder;
     if (std::filesystem::space(folder.path).available < (1 << 30))
         GTEST_SKIP() << "the server leaves the last gigabyte of a disk to the players' records";
-    const std::string picture = avatarPng(1);
+    const std::string picture = WebFiles("", "").get("/avatar/1.png").bytes();
     std::string bomb = picture;  // by its head, 26,000 x 26,000 pixels
     bomb[18] = bomb[22] = 'e';
     {
@@ -726,11 +726,29 @@ TEST(Server, ServesUploadedPicturesAtWhateverAddressItHas) {
     EXPECT_EQ(ask(server, "GET", url.substr(url.find("/picture/"))).body, picture);
 }
 
+// Games keep each picture by its link, accounts the name that an avatar has always had.
+TEST(Server, AnAvatarsNewLinkIsItsOldNameInTheAccount) {
+    Ground ground;
+    LocalServer server(ground.options());
+    for (const std::string slash : {"/", "\\/"}) {
+        for (int avatar : {0, 2}) {
+            const std::string file = std::to_string(avatar) + ".png",
+                              told = link(server, "head_portrait_list")["data"]["list"][avatar]["imgPath"].text();
+            EXPECT_EQ(told, "http://127.0.0.1:9700/portrait/" + file);
+            std::string body = Json{{"avatar", told}, {"publicParams", identity("a")}}.dump();
+            for (size_t at = 0; (at = body.find('/', at)) != body.npos; at += slash.size()) body.replace(at, 1, slash);
+            EXPECT_EQ(Json::parse(ask(server, "POST", "/link/modifyUserInfo", body).body)["code"], 0) << body;
+            EXPECT_EQ(server.account("a")["user"]["figure_url"], "{host}/avatar/" + file) << body;
+        }
+    }
+}
+
 TEST(Server, KeepsNoPictureOnAFullDisk) {
     Folder folder;
     WebFiles files("", folder.file("pictures"));
-    EXPECT_EQ(files.keep(avatarPng(1), UINTMAX_MAX), "");  // no disk has so much
-    EXPECT_EQ(files.get(files.keep(avatarPng(1), 1)).status, 200);
+    const std::string picture = files.get("/avatar/1.png").bytes();
+    EXPECT_EQ(files.keep(picture, UINTMAX_MAX), "");  // no disk has so much
+    EXPECT_EQ(files.get(files.keep(picture, 1)).status, 200);
 }
 
 TEST(ServerMoney, NeverFallsBelowZero) {

@@ -8,7 +8,7 @@
 #include "engine/text/TextField.h"
 
 namespace {
-std::set<int> heldKeys;  // those whose press the nodes have heard
+std::set<int> heldKeys;  // but for those that went into a text field
 std::optional<Vec2> mouse;
 int cancellations = 0;  // touches queued before one never begin
 
@@ -51,6 +51,8 @@ void wheel(Vec2 notches) {
 void key(int key, bool down) {
     Loop::input([=] { pressKey(key, down); });
 }
+
+bool held(int key) { return heldKeys.contains(key); }
 
 void text(std::string committed) {
     Loop::input([text = std::move(committed)] {

@@ -77,6 +77,7 @@ void hover(std::optional<Vec2> point);  // where the mouse is, pressed or not; n
 std::optional<Vec2> hovering();
 void wheel(Vec2 notches);                // to the right and down, fractions too: drags what scrolls below the mouse
 void key(int key, bool down);            // repeats of a held key are dropped
+bool held(int key);                      // it went down, and not into a text field
 void text(std::string committed);        // typed or pasted
 void composing(std::string unfinished);  // an input method at work
 void setMultiTouch(bool on);             // off: a second finger is ignored

@@ -25,27 +25,8 @@ Controls::Controls(bool stickOnTheLeft)
 void Controls::onEnter() {
     rest();  // the mouse still lies where the match was asked for
     onTouch([this](TouchPhase phase, const Touch& touch) { hear(phase, touch); });
-    onKey([this](int key, bool down) {
+    onKey([this](int key, bool) {
         if (key != keySpace) rest();
-        switch (key) {
-            case keyLeft:
-                left_ = down;
-                break;
-            case keyRight:
-                right_ = down;
-                break;
-            case keyUp:
-                up_ = down;
-                break;
-            case keyDown:
-                down_ = down;
-                break;
-            case keySpace:
-                space_ = down;
-                break;
-            default:
-                break;
-        }
     });
     onTick([this](double) {
         takeUp();
@@ -127,14 +108,15 @@ std::optional<double> Controls::wanted(Vec2 head) const {
     if (const Finger* at = finger(Use::point)) {
         return (at->point - head).length() > kNearHead ? std::optional(way(at->point - head)) : std::nullopt;
     }
-    const Vec2 keys{double(right_) - left_, double(up_) - down_};
+    auto held = [](Key key) { return double(Input::held(key)); };
+    const Vec2 keys{held(keyRight) - held(keyLeft), held(keyUp) - held(keyDown)};
     if (keys != Vec2{}) return way(keys);
     const auto mouse = Input::hovering();
     if (mouse && !restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
     return {};
 }
 
-bool Controls::boost() const { return space_ || finger(Use::boost); }
+bool Controls::boost() const { return Input::held(keySpace) || finger(Use::boost); }
 
 void Controls::draw(Canvas& canvas) {
     auto picture = [&](const FrameRef& frame, Vec2 at, double size, uint8_t alpha) {

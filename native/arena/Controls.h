@@ -39,8 +39,7 @@ private:
 
     bool stickLeft_;
     std::map<int, Finger> fingers_;
-    Vec2 stick_, knob_;  // where a finger has put the stick, and how far it is pulled
-    bool left_ = false, right_ = false, up_ = false, down_ = false, space_ = false;
+    Vec2 stick_, knob_;                 // where a finger has put the stick, and how far it is pulled
     std::optional<Vec2> restingMouse_;  // here it was let go of
     double pressed_ = 0;                // 0..1: the button sinks in
     FrameRef stickPicture_, knobPicture_, boostPicture_;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Words.h"
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Texture.h"
 #include "engine/io/Files.h"
 
 namespace arena {
@@ -12,10 +13,8 @@ constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on e
 constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points, and how fast
 constexpr Color kGlints{255, 255, 255, 15};
 
-constexpr Color kLight{255, 255, 255, 128};
-constexpr double kLightLags = 3;                                   // times as far behind as the head is
-constexpr int kLightRows = 16;                                     // bands of the light that sway apart
-constexpr double kSways = 5, kSwaySpeed = 1.5, kSwayLength = 1.1;  // points; a second; by the rows
+constexpr int kLightRows = 24;                         // bands of the light that sway apart
+constexpr double kSwaySpeed = 1.5, kSwayLength = 0.5;  // a second; by the rows
 
 constexpr double kRimWidth = 10, kRimGlow = 90, kRimPart = 60;  // the last one is drawn straight
 constexpr double kWag = 0.16, kWagSpeed = 7;
@@ -38,9 +37,11 @@ Scenery::Scenery(const std::string& place) {
     const Json row = Files::readJson(kPlaces)[place];
     auto picture = [&](const char* part) { return row.has(part) ? Pictures::find(row[part].text()) : nullptr; };
     ground_ = picture("ground");
+    whole_ = row["whole"].flag();
     glints_ = picture("glints");
     light_ = picture("light");
     lightWide_ = row["lightWide"].number();
+    sways_ = row["sways"].number();
     dusk_ = picture("dusk");
     map = picture("map");
     outside_ = colorOf(row["outside"]);
@@ -63,11 +64,12 @@ Scenery::Scenery(const std::string& place) {
 }
 
 void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const {
-    ground(canvas, camera, ground_, kSeam, {}, {});
+    if (whole_) sprite(canvas, ground_, {}, 2 * radius);
+    else ground(canvas, camera, ground_, kSeam, {}, {});
     canvas.additive(true);
     ground(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.additive(false);
-    light(canvas, camera, player.head, age);
+    light(canvas, age);
     auto things = [&](bool beyond) {
         for (size_t i = 0; i < things_.size(); ++i) {
             if (things_[i].beyond == beyond) strew(canvas, camera, things_[i], int(i), player.head, radius, age);
@@ -100,23 +102,22 @@ void Scenery::ground(Canvas& canvas, const Camera& camera, const FrameRef& tile,
     }
 }
 
-// It trails behind the player, as one looks ahead, and sways as on water: its rows move to and fro, one after the other.
-void Scenery::light(Canvas& canvas, const Camera& camera, Vec2 head, double age) const {
-    if (!light_ || !light_->texture) return;
-    const double scale = 1 / camera.zoom(), wide = lightWide_ * scale,
-                 high = wide * light_->size.height / light_->size.width;
-    const Vec2 middle = camera.at() + (head - camera.at()) * kLightLags;
+// It lies in the middle of the world and sways as on water: its rows move to and fro, one after the other, and further
+// towards its foot.
+void Scenery::light(Canvas& canvas, double age) const {
+    if (!light_ || !light_->texture || !Atlas::drawn(*light_)) return;
+    const double high = lightWide_ * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
     for (int row = 0; row <= kLightRows; ++row) {
         const double share = double(row) / kLightRows;
-        const double sway = kSways * scale * std::sin(row * kSwayLength - age * kSwaySpeed);
-        const Vec2 left = middle + Vec2{sway - wide / 2, (0.5 - share) * high};
+        const double sway = sways_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
+        const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * high};
         const int at = int(corners.size());
         if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
-        corners.push_back({left, {area.x, area.y + share * area.height}, kLight});
-        corners.push_back({left + Vec2{wide, 0}, {area.x + area.width, area.y + share * area.height}, kLight});
+        corners.push_back({left, {area.x, area.y + share * area.height}, {}});
+        corners.push_back({left + Vec2{lightWide_, 0}, {area.x + area.width, area.y + share * area.height}, {}});
     }
     canvas.triangles(light_->texture.get(), corners, indices);
 }
@@ -131,9 +132,10 @@ void Scenery::strew(Canvas& canvas, const Camera& camera, const Thing& thing, in
         for (int column = firstColumn; column <= lastColumn; ++column) {
             auto dice = [&](int which) { return noise(column, row, kind * 8 + which); };
             if (dice(0) >= thing.share) continue;
-            const Vec2 inside = thing.beyond ? Vec2{0.5, 0.5} : Vec2{dice(1), dice(2)};
-            Vec2 at = Vec2{column + inside.x, row + inside.y} * thing.every;
             const double size = thing.least + (thing.most - thing.least) * dice(3);
+            const double rim = thing.beyond ? std::min(0.5, size / 2 / thing.every) : 0;
+            auto inside = [&](int which) { return rim + (1 - 2 * rim) * dice(which); };
+            Vec2 at = Vec2{column + inside(1), row + inside(2)} * thing.every;
             if (thing.beyond && at.length() < radius + kRimGlow + size / 2) continue;
             double facing = thing.round ? headingOf(at) - kPi / 2 : 4 * kPi * thing.turns * std::remainder(dice(4), 1);
             if (thing.swims > 0) {

@@ -1,6 +1,6 @@
 #pragma once
-// Where a match takes place: the ground, what lies and swims on it, the light that comes along with the player, the
-// border. All of it is a row of res/tables/places.json, which a mode names (Mode::place).
+// Where a match takes place: the ground, what lies and swims on it, the light in its middle, the border. All of it is a
+// row of res/tables/places.json, which a mode names (Mode::place).
 
 #include "native/arena/Art.h"
 #include "native/arena/Camera.h"
@@ -25,16 +25,17 @@ private:
         double shy;                        // so far it gives way to the player's head
         double turns;                      // to either side that it may lie turned; 0: upright
         bool round;                        // it curves around the middle of the world, its upper side outwards
-        bool beyond;                       // the border, in the middle of its square
+        bool beyond;                       // the border, wholly within its square
     };
     void ground(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift, Color color) const;
-    void light(Canvas& canvas, const Camera& camera, Vec2 head, double age) const;
+    void light(Canvas& canvas, double age) const;
     void strew(Canvas& canvas, const Camera& camera, const Thing& thing, int kind, Vec2 head, double radius,
                double age) const;
     void border(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
-    double lightWide_;  // points of the screen
+    bool whole_;                // the ground is one picture, as wide as the world; else tiles
+    double lightWide_, sways_;  // points; the last one: how far its foot does
     Color outside_, rim_, rimLine_;
     std::vector<Thing> things_;
 };

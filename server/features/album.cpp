@@ -77,7 +77,7 @@ Json countPlay(Call& call) {
 Feature album("album", [](Replies& on) {
     on.resident([](Json& account, const Resident& who) {
         // The drawings repeat after the last one. Games keep each by its link: who changes them goes a round further.
-        constexpr int kDrawings = 12, kRound = 1, kMostOfThem = 4;
+        constexpr int kDrawings = 12, kRound = 2, kMostOfThem = 4;
         for (int i = who.pick("album", kMostOfThem + 1); i-- > 0;) {
             const int photo = kRound * kDrawings + who.pick("picture " + std::to_string(i), kDrawings);
             pictures(account).push({{"url", "{host}/photo/" + std::to_string(photo) + ".png"}});

@@ -53,7 +53,7 @@ const CentreEvent event({.type = 1,
                          .place = 10,
                          .more =
                              [](Call&) {
-                                 return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/1.png"}};
+                                 return Json{{"coinName", kCoin}, {"coinPicture", "{host}/coin/2.png"}};
                              },
                          .dots = dots,
                          .own = isOwn,

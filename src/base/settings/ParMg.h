@@ -51,7 +51,7 @@ struct LoginParameters {
     Json new_AI = "0";         // "0" none, "2" all, anything else splits the accounts
     double divide_ratio = 50;  // ... so many in a hundred
     int defaultPicFrameId = 41000;
-    std::string defaultHeadId = "/avatar/1.png";  // on the resource host
+    std::string defaultHeadId = "/portrait/1.png";  // on the resource host
     bool openChat = true;
 };
 

@@ -35,7 +35,8 @@ inline std::vector<std::string> gateway{
 
 // Host of links, pictures, maps and packs.
 inline std::string host = "http://127.0.0.1:9705";
-inline std::string computerHeads = "/avatar/head_icon_";  // there, before a number: portraits of the computer players
+// There, before a number: portraits of the computer players. The 0 made new links of them when the portraits changed.
+inline std::string computerHeads = "/avatar/head_icon_0";
 
 inline const std::vector<std::string> folders{"logs/", "chat/", "resource/"};  // made below the writable path
 

@@ -11,6 +11,7 @@
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/widgets/Layout.h"
 #include "src/parts/windows/BaseGame.h"
+#include "src/parts/windows/WayOut.h"
 
 namespace {
 constexpr Color kInk{42, 50, 87};
@@ -91,6 +92,7 @@ private:
         answer("btn_close", {}, true);
         if (para_.showType == okOnly) {
             setVisible("btn_close", false);
+            if (Node* seen = node("btn_qd")) seen->setTag(WayOut::plainButton);
             setPicture("bg/peek", para_.trouble ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
         }
         if (!para_.cofirmText.empty()) renameOk();
@@ -130,6 +132,7 @@ private:
         answerSilently("Button_cancel", para_.func2);
         answerSilently("Button_close", para_.func3);
         setVisible("Button_close", para_.showClose);
+        if (Node* cancel = node("Button_cancel"); cancel && !para_.func2) cancel->setTag(WayOut::plainButton);
         if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
         if (!para_.cancelText.empty()) setText("Button_cancel", para_.cancelText);
     }

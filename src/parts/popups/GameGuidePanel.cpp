@@ -11,6 +11,7 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/MainScene.h"
 #include "src/parts/widgets/Layout.h"
+#include "src/parts/windows/WayOut.h"
 #include "src/player/User.h"
 
 namespace {
@@ -73,6 +74,8 @@ void GameGuidePanel::dim() {
         touch->onTouch([this](TouchPhase phase, const Touch&) {
             if (phase == TouchPhase::began) closeSoon(kLetThrough, false);
         });
+        touch->onClick([this] { closeSoon(kLetThrough, false); });
+        touch->setTag(WayOut::plainButton);
     }
     const int target = para_.alphaBgNum.value_or(para_.alphaBg ? 0 : kDim);
     touch->setOpacity(para_.showFade ? 0 : target);

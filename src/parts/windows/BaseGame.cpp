@@ -109,6 +109,7 @@ Node* BaseGame::load(const std::string& layout) {
     AM::setScreen(view_);
     addChild(view_);
     lookBelow(view_);
+    WayOut::swapped();
     // An empty screen, which can still be left. What the caller goes on to do with its nodes would find none.
     if (broken) throw std::runtime_error("the screen stays empty: " + layout);
     return view_;

@@ -21,6 +21,7 @@
 #include "src/parts/requests/Machine.h"
 #include "src/parts/widgets/Animation.h"
 #include "src/parts/windows/Panels.h"
+#include "src/parts/windows/WayOut.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightStart.h"
 #include "src/screens/fight/GuidePanel.h"
@@ -216,6 +217,7 @@ void FightPanel::askToLeave() {
                               .cancelText = LG::fightData::leaves});
     if (!question) return tellArena("stay");
     question_ = Weak<Node>(question);
+    ByName(question).node("Button_confirm")->setTag(WayOut::plainButton);
     question->whenExited([=] { tellArena("stay"); });
 }
 

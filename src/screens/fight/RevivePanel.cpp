@@ -20,6 +20,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/widgets/CountedLine.h"
 #include "src/parts/windows/Panels.h"
+#include "src/parts/windows/WayOut.h"
 #include "src/player/User.h"
 #include "src/screens/fight/FightPanel.h"
 #include "src/screens/fight/Texts.h"
@@ -123,6 +124,13 @@ bool RevivePanel::inFreeWindow() const {
            double(Clock::seconds() - *row_.lastSeeAdFreeTime) < row_.seeAdFreeTime;
 }
 
+// For a free one nobody watches anything: the space bar may ask for it, too.
+bool RevivePanel::revivesAtOnce() const {
+    if (PD::user.isVip) return adRevives() < getMaxAdTimes();
+    return free_ && !freeOnesSpent();
+}
+bool RevivePanel::freeOnesSpent() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
+
 // --- What it shows
 
 void RevivePanel::showBonus() {
@@ -172,6 +180,7 @@ void RevivePanel::refresh() {
     if (PM.advOpen && inFreeWindow()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
+    node("btn_free")->setTag(revivesAtOnce() ? WayOut::goesOn : 0);
     if (!free_) return;
     setVisible("img_ad", false);
     centre("btn_free");
@@ -199,7 +208,7 @@ void RevivePanel::tapFree() {
         if (adRevives() < getMaxAdTimes()) return watchAd();
         return TipMg::showTip(LG::fuhuoData::freeFuhuoMaxTimes);
     }
-    if (reviveCount_ <= 0 || adRevives() >= costOf("video_times")) return offerVip();
+    if (freeOnesSpent()) return offerVip();
     if (!free_) return watchAd();
     if (!begin()) return;
     dot(revivedByAd);

@@ -61,6 +61,8 @@ private:
     int getMaxAdTimes() const;
     bool mayPay() const;
     bool inFreeWindow() const;
+    bool revivesAtOnce() const;
+    bool freeOnesSpent() const;
 
     void comeIn();
     void showBonus();

@@ -53,8 +53,7 @@ constexpr const char* kLayout = "finish/finish2/finish2.csb";
 constexpr int kSlots = 3, kGuideDot = 1200609, kJoinText = 10041;
 constexpr double kCalm = 2;                     // the claim's label breathes slowly
 constexpr double kSeen = 2, kGuideFades = 0.3;  // seconds: the first result, before its guide turns it dark
-// The billboard's snakes wind upwards.
-constexpr double kTall[] = {190, 260, 310, 245, 165}, kSway = 12, kWave = 120, kLineStep = 8, kBody = 26, kHead = 40;
+constexpr double kOnStage = 1.15;
 
 // A VIP's snake counts as longer. The bonus is added, since 100 * 1.15 falls short of 115.
 double lengthened(double length) {
@@ -121,25 +120,20 @@ private:
         after(0, [] { PopupService::checkPopPanel(PopScene::Result); });  // what has waited for the results
     }
 
-    // Where no advert lies over the billboard, it shows snakes of the skin house: after each match those of another theme.
+    // Where no advert lies over the stage, a snake of the skin house stands on it: after each match one of another theme,
+    // after a round of them the next one of each, but never the one that climbs beside it.
     void showPoster() {
         std::map<int64_t, std::vector<int64_t>> themes;
-        for (const Item& one : GD::items.rows())
-            if (GD::skinTheme[one.theme] && GD::skinClient[one.id]) themes[one.theme].push_back(one.id);
-        if (themes.empty()) return;
-        const int match = std::max(0, PD::user.endlessPlayCount);  // -1: the hall has not told it yet
-        const auto& [theme, skins] = *std::next(themes.begin(), match % int(themes.size()));
-        setText("text_theme", AM::fill(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
-        for (size_t i = 0; i < std::size(kTall); ++i) {
-            auto seat = node("seat_" + std::to_string(i + 1));
-            seat->setVisible(i < skins.size());
-            if (!seat->visible()) continue;
-            std::vector<Vec2> line;
-            for (double y = 0; y <= kTall[i]; y += kLineStep)
-                line.push_back({seat->width() / 2 + kSway * std::sin(2 * kPi * (y - kTall[i]) / kWave), y});
-            seatSnake(seat, {.skinID = skins[i], .radius = kBody, .headRadius = kHead}, line);
+        for (const Item& one : GD::items.rows()) {
+            const bool worn = one.id == height_.skinID || one.id == PD::user.skinID;
+            if (GD::skinTheme[one.theme] && GD::skinClient[one.id] && !worn) themes[one.theme].push_back(one.id);
         }
-        Layouts::refresh(*node("poster"));
+        if (themes.empty()) return;
+        const size_t match = size_t(std::max(0, PD::user.endlessPlayCount));  // -1: the hall has not told it yet
+        const auto& [theme, skins] = *std::next(themes.begin(), int(match % themes.size()));
+        setPicture("place", "results/place-" + std::to_string(theme));
+        setText("text_theme", AM::fill(LG::finishData::theme, {(*GD::skinTheme[theme])["name"]}));
+        seatSnake(node("seat_1"), skins[match / themes.size() % skins.size()], kOnStage);
     }
 
     void onClaim(const std::string& button, ClaimKind kind) {

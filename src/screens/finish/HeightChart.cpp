@@ -8,15 +8,17 @@
 
 namespace {
 constexpr double kGround = 51.5, kMarkGap = 155;  // points: where the ruler begins, and between its numbers
-constexpr double kTallest = 4, kHighest = 612;    // numbers that the snake may reach; points, for its head
 constexpr int kMarks = 4;
-constexpr double kFlagReach = 28;  // points between the middles of the record's flag and of a number that it touches
+constexpr double kWithCrown = 1.11;  // times the length: the room for it, the head and a crown
+constexpr double kFlag = 18;         // half the height of the record's flag, which hides all that it touches
+constexpr double kBeyond = 727;      // the flag of a record that the ruler, torn off there, doesn't reach
 constexpr double kMiddle = 164, kSway = 42, kWave = 262;  // of the body: it winds upwards
 constexpr double kTailAside = 74, kTailHigh = 46, kLineStep = 8;
 constexpr double kBody = 33, kHead = 66, kSlimFor = 190;
 constexpr double kSeconds = 1.4;
 constexpr double kCrownHigh = 66, kLands = 40;
 constexpr double kTouches = 0.145;  // seconds until the crown first touches the head; then it bounces
+constexpr double kUnfolds = 0.4;    // seconds: the ribbon
 
 std::vector<Vec2> lineTo(double top) {
     std::vector<Vec2> line;
@@ -39,35 +41,41 @@ void land(Node* crown) {
 double scaleFor(double length) {
     for (double ten = 10;; ten *= 10) {
         for (const double part : {1.0, 1.5, 2.0, 3.0, 5.0, 7.5}) {
-            if (length <= ten * part * kTallest) return ten * part;
+            if (length <= ten * part * kMarks) return ten * part;
         }
     }
 }
 
 SnakeLine* climbChart(Node* chart, const Height& height) {
     if (!chart) return nullptr;
-    const double scale = scaleFor(height.length);
+    const double room = height.length * kWithCrown;
+    const bool beyond = height.best > scaleFor(room) * kMarks && height.best > 2 * height.length;
+    const double scale = scaleFor(beyond ? room : std::max(room, height.best));
     auto highOf = [scale](double length) { return kGround + length / scale * kMarkGap; };
-    const bool seen = height.best > 0 && height.best <= scale * kMarks;
+    const double flag = beyond ? kBeyond : highOf(height.best);
     for (int mark = 1; mark <= kMarks; ++mark) {
-        auto text = chart->find<Text>("mark_" + std::to_string(mark));
-        if (!text) continue;
-        text->setText(height.write(mark * scale));
-        text->setVisible(!seen || std::abs(text->y() - highOf(height.best)) > kFlagReach);
+        const std::string which = std::to_string(mark);
+        if (auto text = chart->find<Text>("mark_" + which)) text->setText(height.write(mark * scale));
+        for (const char* part : {"mark_", "tall_"}) {
+            if (Node* drawn = chart->find(part + which).get())
+                drawn->setVisible(height.best <= 0 || std::abs(drawn->y() - flag) > kFlag + drawn->height() / 2);
+        }
     }
-    Node *best = chart->find("best").get(), *crown = chart->find("crown").get(),
-         *place = chart->find("node_snake").get();
+    Node *best = chart->find("best").get(), *torn = chart->find("torn").get(), *crown = chart->find("crown").get(),
+         *rays = chart->find("rays").get(), *confetti = chart->find("confetti").get(),
+         *ribbon = chart->find("ribbon").get(), *place = chart->find("node_snake").get();
     Text* number = chart->find<Text>("text_len").get();
-    if (!best || !crown || !place || !number) return nullptr;
-    best->setVisible(seen);
-    best->setY(highOf(height.best));
+    if (!best || !torn || !crown || !rays || !confetti || !ribbon || !place || !number) return nullptr;
+    best->setVisible(height.best > 0);
+    best->setY(flag);
+    torn->setVisible(beyond);
     if (auto text = chart->find<Text>("text_best")) text->setText(height.write(height.best));
 
     place->removeChildren();
     number->setText(height.write(0));
     auto* snake = place->add<SnakeLine>(
         SnakeShape{.skinID = height.skinID, .radius = kBody, .headRadius = kHead, .slimFor = kSlimFor},
-        lineTo(std::min(highOf(height.length), kHighest)));
+        lineTo(highOf(height.length)));
     AM::hangPendant(snake->head(), height.pendantID);
     snake->crawl(snake->length(), kSeconds,
                  [=, write = height.write, length = height.length, was = height.best](double at) {
@@ -75,9 +83,12 @@ SnakeLine* climbChart(Node* chart, const Height& height) {
                      number->setText(write(std::floor(length * share)));
                      const Vec2 head = snake->head()->position();
                      crown->setPosition(head + Vec2{-8, kCrownHigh});
+                     rays->setPosition(head);
                      if (share < 1 || length <= was || crown->visible()) return;
                      land(crown);
-                     if (Node* confetti = chart->find("confetti").get()) confetti->setVisible(true);
+                     confetti->setVisible(true);
+                     ribbon->setScale(0, 1);
+                     ribbon->run(Act::ease(Ease::backOut, Act::scaleTo(kUnfolds, 1)));
                  });
     return snake;
 }

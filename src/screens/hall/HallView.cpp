@@ -50,23 +50,24 @@ constexpr struct {
                {"clouds", {-0.5, 0}},
                {"Panel_right", {1, 0}},
                {"columns", {1, 0}},
-               {"lenGlass", {-1, 0}},
+               {"shadeLeft", {-1, 0}},
+               {"play", {-0.5, 0}},
                {"funcUp/btn_gzyl", {-2, -1}},
                {"funcUp/btn_vipPrivilege", {-2, -1}},
                {"rightBottom", {1, -1}},
                {"leftBottom", {-1, -1}},
                {"btn_lenBox", {-1, 0}},
                {"possPortNode", {-1, 0}},
-               {"Image_zdy_task", {-1, -1}}};
+               {"Image_zdy_task", {-1, 0}}};
 
 // Columns of five, from the upper right.
 constexpr double kColumnX = 1257, kColumnY = 580, kAcross = 110, kDown = 100;
-constexpr int kColumn = 5;
-constexpr double kGlassEdge = 48;   // beyond the middles of the first and the last
-constexpr double kModesEnd = 1084;  // beside two columns; the first of the third one stands above them
-constexpr double kSkinEnds = 440;   // where the snake and its house have their place
+constexpr int kColumn = 5, kBesideModes = 2;
+constexpr double kShadeFades = 160;  // beyond the columns
+constexpr double kModesEnd = 1084;   // beside two columns; the first of the third one stands above them
+constexpr double kApart = 10;        // the modes and the golden button of the endless one
 
-constexpr Vec2 kMoonRose{327, 30};  // from its place here
+constexpr Vec2 kMoonRose{174, -29};  // from its place here
 constexpr double kMoonGlides = 1.4;
 
 // One after the other, at each opening.
@@ -244,10 +245,13 @@ void HallPanel::showEntrances() {
     showDot("btn_newPeopleReward", newPeopleRedPoint());
     if (const int look = day7Variant(); look > 1) {
         auto button = bg.node("btn_7day");
-        if (Node* usual = button->child("spineEff")) usual->remove();
-        if (Skeleton* icon = AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look))) {
+        auto usual = button->child("spineEff");
+        if (Skeleton* icon =
+                AM::addSpine(button, "spine/hall/icon_qitian_" + std::to_string(look), {.pos = usual->position()})) {
             icon->setName("spineEff");
             icon->setOrder(-1);
+            icon->setScale(usual->scaleX());
+            usual->remove();
         }
     }
     updateMoreBtnShow();
@@ -278,7 +282,7 @@ void HallPanel::showBar() {
     if (Ref<BaseGame> entrance = Panels::create("PassEntrance")) pass->addChild(entrance);
 }
 
-// Each column has its glass. The modes stand beside them, however many there are, and never over the snake.
+// Behind the columns it is night. The modes stand beside them, however many there are, and the golden button gives way.
 void HallPanel::sortBtns() {
     int place = 0;
     for (const Ref<Node>& button : bg.node("Panel_right")->children()) {
@@ -286,19 +290,14 @@ void HallPanel::sortBtns() {
         button->setPosition({kColumnX - kAcross * (place / kColumn), kColumnY - kDown * (place % kColumn)});
         ++place;
     }
-    int first = 0;  // of the column
-    for (const Ref<Node>& glass : bg.node("columns")->children()) {
-        const int here = std::min(place - first, kColumn);
-        glass->setVisible(here > 0);
-        glass->setSize({glass->width(), 2 * kGlassEdge + kDown * (here - 1)});
-        glass->setPosition({kColumnX - kAcross * (first / kColumn), kColumnY + kGlassEdge});
-        first += kColumn;
-    }
     const int inTheWay =
         std::max(0, (place - kColumn - 2) / kColumn);  // columns of which more than the top stands there
+    auto shade = bg.node("columns/shade");
+    shade->setSize({kShadeFades + kAcross * (kBesideModes + inTheWay), shade->height()});
     auto modes = bg.node("modes");
     modes->setX(kModesEnd - kAcross * inTheWay + Stage::gap().width);
-    modes->setScale(std::min(1.0, (modes->x() - kSkinEnds) / modes->width()));
+    auto play = bg.node("play");
+    play->setScale(std::min(1.0, (modes->box().x - kApart - play->x()) / play->width()));
     familyEvent.sorted();
 }
 
@@ -368,7 +367,7 @@ void HallPanel::appear() {
         node->run(Act::sequence({Act::wait(delay), Act::ease(Ease::backOut, Act::scaleTo(kAppears, 1))}));
         delay += kNextAppears;
     };
-    for (const char* group : {"modes", "Panel_right", "rightBottom/Image_bg"}) {
+    for (const char* group : {"play", "modes", "Panel_right", "rightBottom/Image_bg"}) {
         for (const Ref<Node>& button : bg.node(group)->children()) pop(button);
     }
 }

@@ -22,15 +22,11 @@ namespace {
 using Func = PD::funcEnums;
 using State = PD::funcLockStateEnums;
 constexpr Color kDark{80, 80, 80}, kBright{255, 255, 255}, kCondition{255, 223, 74}, kTipEdge{47, 49, 112};
-// What a card shows is seen whole: its padlock is at the lower right corner, its condition near the lower edge, or on it
-// where the card's name stands at its foot.
-struct Look {
-    double padlock;  // its scale
-    Vec2 at;         // from the corner
-    double tipUp;    // from the edge
-};
-constexpr Look kCard{0.7, {-30, 34}, 17}, kLowCard{0.36, {-17, 30}, -1};
-constexpr double kTipFont = 20, kTipMargins = 16;
+// What is locked is a dim shape, but its words can be read.
+constexpr int kDimCard = 160, kDimIcon = 170, kDimWords = 205, kFull = 255;
+constexpr double kPadlockScale = 0.42;
+constexpr Vec2 kPadlockAt{-27, 28};                          // from the card's lower right corner
+constexpr double kTipFont = 20, kTipUp = 13, kTipEnds = 48;  // above the card's lower edge, and before its right one
 constexpr double kCardStands = 0.4, kSnaps = 0.2;
 constexpr double kLightComesBack = 0.6;  // after the padlock begins to spring
 constexpr double kTipAbove = 40;
@@ -50,9 +46,17 @@ void say(Text& tip, const std::string& condition) {
     tip.setVisible(!condition.empty());
 }
 
-bool isNameLow(const Node& card) {
-    const Node* title = card.find("title");
-    return title && title->y() < card.height() / 2;
+void dim(Node& picture, bool locked, int opacity) {
+    picture.setTint(locked ? kDark : kBright);
+    picture.setOpacity(locked ? opacity : kFull);
+}
+
+void dimCard(const Node& card, bool locked) {
+    for (const Ref<Node>& part : card.children()) {
+        if (dynamic_cast<Text*>(part.get())) part->setOpacity(locked ? kDimWords : kFull);
+        else if (part->children().empty()) dim(*part, locked, kDimCard);
+        else dimCard(*part, locked);
+    }
 }
 
 void setShown(const Node& button, const char* part, bool on) {
@@ -98,7 +102,7 @@ bool Locks::calm() const { return !springing_ && Panels::calm(); }
 
 void Locks::lock(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
-    button->setTint(kDark);
+    dimCard(*button, true);
     AM::stopSpineFrame(hall_.art(mode), 0, mode.clip);
     const std::string condition = PD::getFuncLockTip(mode.function);
     auto padlock = button->parent()->child(mode.padlock);
@@ -106,36 +110,31 @@ void Locks::lock(const ModeButton& mode) {
         if (auto tip = padlock->find<Text>(kTip)) say(*tip, condition);
         return;
     }
-    const bool low = isNameLow(*button);
-    const Look& look = low ? kLowCard : kCard;
-    const Vec2 edge = button->position() - Vec2{0, button->height() / 2};  // the middle of it
-    const Vec2 at = edge + Vec2{button->width() / 2, 0} + look.at;
+    const Vec2 corner = button->position() + Vec2{button->width(), -button->height()} * 0.5;  // the lower right one
+    const Vec2 at = corner + kPadlockAt;
     padlock = AM::addSpine(button->parent(), kPadlock, {.pos = at, .loop = false, .donotPlay = true});
     if (!padlock) return;
     padlock->setName(mode.padlock);
-    padlock->setScale(look.padlock);
+    padlock->setScale(kPadlockScale);
     if (button->scaleX() < 1) {  // the hall has just opened, and its cards pop up: the lock snaps on afterwards
         padlock->setScale(0);
         padlock->run(
-            Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, look.padlock))}));
+            Act::sequence({Act::wait(kCardStands), Act::ease(Ease::backOut, Act::scaleTo(kSnaps, kPadlockScale))}));
     }
+    const double left = button->find("title")->x();
     auto* tip = padlock->add<Text>("", kTipFont, kCondition);
     tip->setName(kTip);
-    tip->setAlign(Align::centre);
-    tip->setBox({button->width() - kTipMargins, 0});
+    tip->setAnchor({0, 0.5});
+    tip->setBox({button->width() - left - kTipEnds, 0});
     tip->setShrink(true);
-    tip->setScale(1 / look.padlock);
-    tip->setPosition((edge + Vec2{0, look.tipUp} - at) * (1 / look.padlock));
+    tip->setOutline(kTipEdge, 2);
+    tip->setScale(1 / kPadlockScale);
+    tip->setPosition((Vec2{left - button->width(), kTipUp} - kPadlockAt) * (1 / kPadlockScale));
     say(*tip, condition);
-    if (!low) return tip->setOutline(kTipEdge, 2);
-    auto* plate = tip->add<Image>("hall/condition");
-    plate->setOrder(-1);
-    plate->setSize({tip->width(), plate->height()});
-    plate->setPosition({tip->width() / 2, tip->height() / 2});
 }
 
 void Locks::brighten(const ModeButton& mode) {
-    hall_.bg.node(mode.button)->setTint(kBright);
+    dimCard(*hall_.bg.node(mode.button), false);
     AM::playSpine(hall_.art(mode), {.playName = mode.clip});
 }
 
@@ -162,7 +161,8 @@ void Locks::showGuide(const ModeButton& mode) {
     auto button = hall_.bg.node(mode.button);
     const bool forced = mode.function == Func::GameEndless;
     GuidePara guide{.parent = Panels::layer(), .forceGuide = forced, .pos = middle(*button)};
-    if (const auto name = button->find("title")) guide.below = name->worldPoint({}).y;
+    for (const char* words : {"title", "saiji_num", "devour_saiji_num", "num"})  // downwards; the hand stays below all
+        if (const auto line = button->find(words); line && line->visible()) guide.below = line->worldPoint({}).y;
     guide.createWidget = [button, forced, function = mode.function] {
         Ref<Node> copy = button->clone(forced);
         copy->setAnchor({0.5, 0.5});
@@ -194,8 +194,9 @@ void Locks::updateEntrance(int id, Node& button, int state) {
     setShown(button, "Image_new", state == State::FirstIn);
     setShown(button, "lock", locked);
     setShown(button, "Panel_redp", state > State::Guide);
+    if (Node* words = button.find("text")) words->setOpacity(locked ? kDimWords : kFull);
     if (auto icon = button.find<Skeleton>("spineEff")) {
-        icon->setTint(locked ? kDark : kBright);
+        dim(*icon, locked, kDimIcon);
         locked ? AM::stopSpineFrame(icon) : AM::playSpine(icon);
     }
     if (state != State::Guide) return;

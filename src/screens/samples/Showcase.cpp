@@ -34,7 +34,7 @@ public:
         showItems();
         showPond();
         for (int i = 1; i <= 3; ++i)
-            AM::addHead(node("head_" + std::to_string(i)), SET::host + "/avatar/" + std::to_string(i) + ".png",
+            AM::addHead(node("head_" + std::to_string(i)), SET::host + "/portrait/" + std::to_string(i) + ".png",
                         {.isClip = true, .clipSize = 88});
     }
 

@@ -8,6 +8,7 @@
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
 #include "src/base/tables/GamePointData.h"
+#include "src/base/texts/Text.h"
 #include "src/features/payment/PayManage.h"
 #include "src/features/rewards/Award.h"
 #include "src/features/shop/Shop.h"
@@ -55,7 +56,8 @@ public:
         showBalance();
         if (PD::shopListData["list"].size() > 0) return showPacks();
         firstLoad(
-            this, [this] { AM::getShopList(alive(this, [this](const Reply&) { showPacks(); })); }, "packs");
+            this, [this] { AM::getShopList(alive(this, [this](const Reply&) { showBalance(), showPacks(); })); },
+            "packs");
     }
     void onExit() override {
         if (isTheOne_) PM.isOpenShopPanel = false;
@@ -64,7 +66,10 @@ public:
 private:
     void showBalance() {
         setText("diamonds", PD::user.diamond_str);
-        setText("colour", Json(PM.colorfulDiamonds).text());
+        const std::string colour = Json(PM.colorfulDiamonds).text();
+        setText("colour", colour);
+        using namespace LG::shopColorCashData;
+        setText("btn_dh/word", AM::fill(PM.colorfulDiamonds > 0 ? canExchange : exchange, {colour}));
     }
 
     // --- The shelves

@@ -10,7 +10,8 @@ inline constexpr Words buyThem = "个吗？";
 
 namespace shopColorCashData {
 inline constexpr Words exchangeTip = "兑换成功";
-}
+inline constexpr Words exchange = "兑换钻石", canExchange = "可换%s钻石";
+}  // namespace shopColorCashData
 
 namespace firstRechangeTip {
 inline constexpr Words xinyiPF = "先选一条喜欢的小蛇吧";

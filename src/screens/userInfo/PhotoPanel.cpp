@@ -111,7 +111,7 @@ private:
             if (size_t(cell.idx) >= slots.size() || slots[size_t(cell.idx)].url != url)
                 return;  // something else is there by now
             image->useNaturalSize();
-            image->setScale(kThumb / std::max(image->width(), image->height()));
+            image->setScale(kThumb / std::min(image->width(), image->height()));
             image->setVisible(true);
         });
     }
