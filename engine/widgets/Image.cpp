@@ -1,4 +1,5 @@
 #include "engine/draw/Canvas.h"
+#include "engine/draw/Display.h"
 #include "engine/widgets/WidgetParts.h"
 
 void WidgetParts::drawGrey(Canvas& canvas) {
@@ -31,6 +32,12 @@ void Image::setPicture(FrameRef frame) {
     shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
     if (frame_ && !sized_) Node::setSize(frame_->size);
     if (follows_ != Size{}) keepShape(follows_);
+}
+
+void Image::drawFiner(double times) {
+    const std::string picture = picture_;
+    setPicture(Pictures::find(picture, times * Display::pixelsPerPoint()));
+    picture_ = picture;
 }
 
 void Image::setMask(const std::string& picture) {

@@ -36,6 +36,7 @@ public:
     // A missing one is an empty picture. The size becomes the picture's own unless it was set.
     void setPicture(const std::string& picture);
     void setPicture(FrameRef frame);
+    void drawFiner(double times);  // the same picture, drawn for being shown so many times as large
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
     void keepShape(

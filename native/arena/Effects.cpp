@@ -121,7 +121,8 @@ void Effects::bitten(const Bite& bite) {
     const Color color = Art::colorOf(art_.look(bite.food));
     sparks_.push_back({Spark::Kind::ring, player.head, towards(player.heading) * player.speed, color,
                        player.radius() * 2.6, 260, 0.22});
-    burst(player.head + towards(player.heading) * player.radius(), color, bite.food.rich ? 5 : 3, 240, 15);
+    burst(player.head + towards(player.heading) * player.radius(), color, bite.food.rich ? 5 : 3, 240, 15,
+          Spark::Kind::crumb);
     if (bulges_.empty() || bulges_.back() > kBulgeWidth * 1.6) bulges_.push_back(0);
     sound(bite);
 }

@@ -10,7 +10,7 @@
 
 namespace arena {
 struct Spark {
-    enum class Kind : uint8_t { spark, ring, glow, foam, sweet } kind;
+    enum class Kind : uint8_t { spark, crumb, ring, glow, foam, sweet } kind;  // a crumb lies below the snakes
     Vec2 at, speed;
     Color color;
     double size, growth;  // points, and points a second

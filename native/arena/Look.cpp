@@ -215,7 +215,8 @@ void Look::fallen(Canvas& canvas) {
 void Look::sparks(Canvas& canvas, bool below) {
     using Kind = Spark::Kind;
     for (const Spark& spark : effects_.sparks()) {
-        if (below != (spark.kind == Kind::ring || spark.kind == Kind::foam) || spark.size <= 0) continue;
+        const bool low = spark.kind == Kind::crumb || spark.kind == Kind::ring || spark.kind == Kind::foam;
+        if (below != low || spark.size <= 0) continue;
         const bool sweet = spark.kind == Kind::sweet;
         const FrameRef& frame = sweet                      ? art_.food[size_t(spark.look)]
                                 : spark.kind == Kind::ring ? art_.ring

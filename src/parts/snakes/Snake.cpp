@@ -19,6 +19,8 @@ constexpr double kUpwardsLift = 75;   // a snake that looks up has its head at t
 constexpr double kPointGap = 2;       // of the line that the body follows
 constexpr int kFrontOrder = 100;      // of the last segment, more or less; two apart, for the pendant
 
+constexpr double kLarge = 2;  // a snake that is shown larger is drawn finer
+
 constexpr double kStepSeconds = 0.025;
 constexpr int kStepsAhead = 48;  // so that it moves already when it is first seen
 constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
@@ -111,6 +113,8 @@ Node* addSegment(const SkinClient& skin, const AM::SnakePara& para, const Shape&
     segment->setPosition(shape.at(number));
     segment->setRotation(shape.direction);
     segment->setScale(para.scale * skin.scale * (number == 1 ? para.headScale : 1));
+    if (auto* picture = dynamic_cast<Image*>(segment.get()); picture && para.scale > kLarge)
+        picture->drawFiner(segment->scaleX());
     para.parent->addChild(segment, kFrontOrder + shape.count - 2 * number);
     if (para.swingStateLoop && !para.stop) switchClips(segment);
     return segment;

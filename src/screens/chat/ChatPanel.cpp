@@ -54,7 +54,7 @@ constexpr double kCopied = 2, kCopies = 0.3, kGone = 0.2;  // a face that the sn
 constexpr Vec2 kString[] = {
     {1155.6, 341}, {1215.6, 461}, {1016.2, 404.1}, {1076.2, 534.1}};  // as the picture bends it, from below
 constexpr double kCarried = 1.2;
-constexpr double kDucks = 165;      // the snake under the friends, in points
+constexpr double kDucks = 132;      // the snake under the friends, in points
 constexpr double kHeadSize = 2.25;  // as many times as large as the face
 constexpr int kBelow = -1;          // the broadcasts' night, below what the window has on top of it
 
@@ -425,6 +425,7 @@ private:
         auto head = node("copied");
         head->removeChildren();
         auto copy = make<Image>("talk/" + (*face)["icon"].text() + ".png");
+        copy->drawFiner(kHeadSize);
         copy->setScale(0);
         head->addChild(copy);
         copy->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(kCopies, kHeadSize)), Act::wait(kCopied),
