@@ -31,9 +31,13 @@ void LevelRewards::dot(Dot what) { Pass::dot(kPage, std::to_string(what)); }
 
 void LevelRewards::build(Look look) {
     look_ = std::move(look);
-    levels_.build(
-        {.host = node("track"), .layout = look_.layout, .isVertical = false, .first = look_.first, .silent = true},
-        [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
+    levels_.build({.host = node("track"),
+                   .layout = look_.layout,
+                   .isVertical = false,
+                   .first = look_.first,
+                   .last = look_.first,
+                   .silent = true},
+                  [this](ListCell& cell, const PassLevel& level) { showLevel(cell, level); });
     table().setBounce(false);
 
     setVisible("buyLvBtn", PD::passCheckConfig.purchaseLevelOpen);
@@ -123,7 +127,7 @@ void LevelRewards::fillIn() {
 
 void LevelRewards::jumpToOwnLevel() {
     jumpedFor_ = standing();
-    const double view = table().width(), all = look_.first + look_.cell * double(levels().size());
+    const double view = table().width(), all = 2 * look_.first + look_.cell * double(levels().size());
     const double middle = look_.first + look_.cell * PD::passCheckConfig.level - look_.cell / 2;
     table().setOffset({-std::clamp(middle - view / 2, 0.0, std::max(0.0, all - view)), 0});
     moved_ = levels_.endRight(all - middle <= view / 2);

@@ -27,9 +27,9 @@ protected:
     enum Dot { buysLevel = 1, claimsAll, upgrades, upgradesAtRow, looks };
     enum Rows { both, baseRow, kingRow };
     struct Look {
-        std::string layout;                             // of a cell
-        double cell = 0;                                // its width
-        double first = 0;                               // space before the first: so much of the track is covered
+        std::string layout;  // of a cell
+        double cell = 0;     // its width
+        double first = 0;    // space before the first and after the last: so much of the track is covered
         double claimsAllAt = 0, claimsAllAtKing = 0;    // where the button stands without the king pass, and with it
         std::string shade;                              // over the king pass's row while it is not bought
         bool keepsList = false;                         // opens with the levels that were loaded last, however old
