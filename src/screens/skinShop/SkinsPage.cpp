@@ -94,6 +94,15 @@ void SkinsPage::onEnter() {
     headCell_ = node("headCell")->detach();
     stepCell_ = node("stepCell")->detach();
     totalCell_ = node("totalCell")->detach();
+    // Where no skin stands, a wooden pony waits; the places at both ends are out of sight.
+    const Ref<Node> seat = node("seat")->detach();
+    const std::vector<StripPlace> places = skinPlaces();
+    for (size_t i = 1; i + 1 < places.size(); ++i) {
+        Ref<Node> waits = seat->clone();
+        waits->setPosition(places[i].at);
+        waits->setScale(places[i].scale);
+        node("seats")->addChild(waits);
+    }
     wheel_.build(
         {.host = node("wheel"),
          .places = {{{-350, 700}},
