@@ -18,8 +18,8 @@ namespace {
 constexpr Vec2 kGainAt{104, -145};  // from below up to the total
 constexpr double kRise = 100, kRises = 1, kMelts = 0.3;
 constexpr double kPitch = 93, kFirstButton = 68, kPaperEdges = 47, kLineBelow = 46;  // of the list at the right
-constexpr double kLooks = 7;                                                         // so far the chef's eyes turn
-constexpr Vec2 kEyes{1101, 207};
+constexpr double kLooks = 6;                                                         // so far the chef's eyes turn
+constexpr Vec2 kEyes{1112, 208};
 }  // namespace
 
 void PigPanel::showMoney() {
