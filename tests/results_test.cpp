@@ -159,21 +159,21 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
               "endlessSettleCurReward",
               R"({"nggold": 240, "diamonds": 6, "familyRewards": {"prop": "64:50"}, "familyProps": [{"userNum": 50}]})",
               "*长度 945 击杀 7 *x120 x3 x20 双倍领取 💎x8 *家族币 x50*", "btn_double",
-              "rewardPanel 钻石 x6 金币 x240 家族币 x50 *", "btn_qr", "*奖励已翻倍领取 再来一局*", 240, 6},
+              "rewardPanel 钻石 x6 金币 x240 家族币 x50 *", "btn_qr", "*x240 x6 x20 奖励已翻倍领取 再来一局*", 240, 6},
           {"FinishPanel4", R"({"score": 479, "kill": 3, "serviveTime": 95})", "settleSC",
            R"("addedScore":526,"score":479,"time":95,"kill":3,*)", R"({"cur_reward": {"gold": 119, "diamonds": 1}})",
            "surviveSettleCurReward", R"({"gold": 119, "diamonds": 1})", "*526 击杀 3 *x119 双倍领取 💎1 *", "btn_double",
-           "rewardPanel3 x238 金币 x1 钻石 *", "sureBtn", "*奖励已翻倍领取 再来一局*", 238, 1},
+           "rewardPanel3 x238 金币 x1 钻石 *", "sureBtn", "*x238 x1 奖励已翻倍领取 再来一局*", 238, 1},
           {"FinishPanel3", R"({"len": 800})", "settleWJ", R"("len":800*)",
            R"({"cur_reward": {"nggold": 30, "diamonds": 2}, "layout_type": 2, "luck_reward": true, "luck_reward_dia": 4,
                "luck_reward_rate": 5})",
            "endlessSettleCurReward", R"({"nggold": 70, "diamonds": 22})", "*x30 x2 *💎x20*", "btn_lucky",
-           "rewardPanel 钻石 x22 金币 x70 *", "btn_qr", "*奖励已翻倍领取 *", 70, 22},
+           "rewardPanel 钻石 x22 金币 x70 *", "btn_qr", "*x70 x22 奖励已翻倍领取 *", 70, 22},
           {"FinishPanel4", R"({"score": 800})", "settleSC", R"("score":800*)",
            R"({"cur_reward": {"gold": 40}, "layout_type": 2, "luck_reward": true,
                "luck_reward_info": {"gold": 90, "diamonds": 7}})",
            "surviveSettleCurReward", R"({"gold": 90, "diamonds": 7})", "*x40 *x7 x90*", "btn_lucky",
-           "rewardPanel3 x130 金币 x7 钻石 *", "sureBtn", "*奖励已翻倍领取 *", 130, 7},
+           "rewardPanel3 x130 金币 x7 钻石 *", "sureBtn", "*x130 x7 奖励已翻倍领取 *", 130, 7},
           {"FinishPanel6",
            R"({"success": true, "kill": 12, "gameTime": 71, "difficulty": 1, "roomId": 44, "firstName": "阿呆"})",
            "big_fight_settle", R"("gear":1,"score":12,"roomId":44,"gameTime":71,*)",
@@ -184,7 +184,7 @@ TEST_F(Results, TellWhatAMatchEarnsAndWhatIsClaimed) {
            R"("len":640,"kill":3,"isWin":0,"gameTime":84,*)",
            R"({"gold": 55, "diamonds": 2, "gameTime": 83, "extraDiamond": 6})", "more_model_adSettle",
            R"({"gold": 110, "diamonds": 8})", "差一点就成功了 85% 击杀 3 用时 00:01:23 *x55 x2 双倍领取 💎+6 *",
-           "btn_lucky", "rewardPanel3 x110 金币 x8 钻石 *", "sureBtn", "*x55 x2 已领取 再来一局*", 110, 8}}) {
+           "btn_lucky", "rewardPanel3 x110 金币 x8 钻石 *", "sureBtn", "*x110 x8 已领取 再来一局*", 110, 8}}) {
         SCOPED_TRACE(c.screen);
         const double coins = PD::user.coin, diamonds = PD::user.diamond;
         auto answers = [&](const char* link, const char* data) {

@@ -190,8 +190,7 @@ private:
         setVisible("rect4", !first);
     }
 
-    void showRewards() {
-        const Json& reward = data_["cur_reward"];
+    void showItems(const Json& reward) {
         std::vector<std::pair<int64_t, double>> items;
         if (!noReward())
             items = {{TM::ID_GOLD, reward["nggold"].number()}, {TM::ID_DIAMOND, reward["diamonds"].number()}};
@@ -204,7 +203,11 @@ private:
             slot->setVisible(used);
             if (used) AM::setItemDataSimple(slot, items[size_t(i)].first, items[size_t(i)].second);
         }
+    }
 
+    void showRewards() {
+        const Json& reward = data_["cur_reward"];
+        showItems(reward);
         const double more = data_["luck_reward_dia"].number();
         const bool nothing = noReward() || (reward["diamonds"].number() <= 0 && reward["nggold"].number() <= 0);
         setVisible(rect("btn_double"), !luck_ && !nothing);
@@ -251,6 +254,7 @@ private:
         setVisible(rect("text_claimed"), true);
         swapAgain();
         const Json& now = reply.data();
+        showItems(now);
         std::vector<RewardRow> rows{Json::list({int(TM::HEART_DIAMOND), now["diamonds"]}),
                                     Json::list({int(TM::HEART_COIN), now["nggold"]})};
         const double familyCoins =

@@ -127,9 +127,8 @@ private:
         const double diamonds = reward["diamonds"].number();
         const bool limit = reward["no_reward"].flag(), known = data_.exists();
         const bool nothing = known && (limit || (earned() <= 0 && (first_ || diamonds <= 0)));
-        const bool paid = earned() > 0 && !nothing;
-        setVisible(rect("items/item_1"), paid);
-        if (paid) AM::setItemDataSimple(node(rect("items/item_1")), TM::ID_GOLD, earned());
+        showItem("items/item_1", TM::ID_GOLD, nothing ? 0 : earned());
+        showItem("items/item_2", TM::ID_DIAMOND, 0);  // they come with the claim
         setVisible(rect("btn_double"), known && !nothing && !luck_);
         setVisible(rect("btn_lucky"), known && !nothing && luck_);
         setVisible(rect("bubble"), !luck_ && !nothing && diamonds > 0);
@@ -139,6 +138,11 @@ private:
         setVisible(rect("text_status"), nothing);
         setText(rect("text_status"), limit ? LG::finishData::timesMaxLimit : LG::finishData::scoreNotEnough);
         if (nothing && first_) swapAgain();
+    }
+
+    void showItem(const char* slot, int64_t item, double count) {
+        setVisible(rect(slot), count > 0);
+        if (count > 0) AM::setItemDataSimple(node(rect(slot)), item, count);
     }
 
     // What the lucky prize holds, in a row that does not reach beyond the shield.
@@ -171,8 +175,10 @@ private:
         AM::showCommonAward(all, {.callback = alive(this, [this] { setHideFeedAd(false); }), .hidden = !there()});
     }
 
-    void claimed(const Reply&) override {
+    void claimed(const Reply& reply) override {
         for (const char* gone : {"btn_double", "btn_lucky", "bubble", "prize"}) setVisible(rect(gone), false);
+        showItem("items/item_1", TM::ID_GOLD, earned() + reply.data()["gold"].number());
+        showItem("items/item_2", TM::ID_DIAMOND, reply.data()["diamonds"].number());
         setVisible(rect("text_status"), true);
         setText(rect("text_status"), LG::finishData::claimed);
         if (first_) swapAgain();

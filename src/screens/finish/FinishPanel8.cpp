@@ -131,13 +131,18 @@ private:
         setVisible("btn_again", paid);
         setVisible("btn_again2", !paid);
         if (!paid) return;
-        AM::setItemDataSimple(node("items/item_1"), TM::ID_GOLD, gold_);
-        setVisible("items/item_2", diamonds_ > 0);
-        AM::setItemDataSimple(node("items/item_2"), TM::ID_DIAMOND, diamonds_);
+        showItems(data_);
         const Json& most = PD::baping_Difficultys["conf"]["reward"][won_ ? "success" : "fail"];
         const Json& more = (data_.has("extraDiamond") ? data_ : most)["extraDiamond"];  // a short match brings less
         setVisible("bubble", more.number() > 0);
         setText("bubble/text", "💎+" + more.text());
+    }
+
+    void showItems(const Json& reward) {
+        const double diamonds = reward["diamonds"].number();
+        AM::setItemDataSimple(node("items/item_1"), TM::ID_GOLD, reward["gold"].number());
+        setVisible("items/item_2", diamonds > 0);
+        AM::setItemDataSimple(node("items/item_2"), TM::ID_DIAMOND, diamonds);
     }
 
     void unsettled() override {
@@ -166,7 +171,8 @@ private:
                                                              }),
                                            .hidden = !there()});
     }
-    void claimed(const Reply&) override {
+    void claimed(const Reply& reply) override {
+        showItems(reply.data());
         for (const char* gone : {"btn_lucky", "btn_again", "bubble"}) setVisible(gone, false);
     }
 
