@@ -94,6 +94,8 @@ public:
 
     // --- What it comes to
     double scoreOf(const Snake& snake) const;
+    // In whole points: those of a team add up to what it has.
+    int64_t lengthOf(const Snake& snake) const;
     std::vector<const Snake*> ranking(const World& shown) const;  // best first, of those alive, and the players'
     std::vector<const Snake*> ranking() const { return ranking(*world_); }
     const Json& seatOf(int snake) const;  // what the server has told of a room's player; absent: nothing

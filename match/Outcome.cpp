@@ -45,6 +45,16 @@ std::vector<const Snake*> Field::ranking(const World& shown) const {
     return all;
 }
 
+// What the team's sum grows by, from the longest on.
+int64_t Field::lengthOf(const Snake& snake) const {
+    double longer = 0;
+    for (const Snake* one : ranking()) {
+        if (one->id == snake.id) break;
+        if (mode_.teams > 0 && one->team == snake.team) longer += one->length;
+    }
+    return int64_t(longer + snake.length) - int64_t(longer);
+}
+
 const Json& Field::seatOf(int snake) const {
     static const Json nothing{};
     const auto known = seats_.find(snake);
@@ -102,7 +112,7 @@ Json Field::log(const Player& player, const char* status) const {
             {"best", bestOfSides(snake)},
             {"skinid", snake.skin},
             {"fightModel", int(mode_.id)},
-            {"len", int64_t(snake.length)},
+            {"len", lengthOf(snake)},
             {"kill", snake.kills},
             {"weight", mode_.id == devour ? scoreOf(snake) : 0},
             {"titles", challenge_ ? Json(challenge_->titles(snake)) : Json::list()},

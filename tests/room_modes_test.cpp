@@ -49,10 +49,16 @@ TEST(RoomModes, TheFirstTeamWhoseLengthsReachTheGoalWins) {
     for (const Json& team : played.result["matchList"]) {
         double& sum = sums.emplace_back(0);
         EXPECT_EQ(team.size(), 5);
-        for (const Json& player : team) sum += player["length"].number();
+        for (const Json& player : team) {
+            sum += player["length"].number();
+            arena::Player booked;
+            booked.snake = int(player["index"].integer()) - 1;
+            EXPECT_EQ(player["length"], played.match.alone()->log(booked, "1")["len"]);
+        }
     }
     ASSERT_EQ(sums.size(), 3);
     EXPECT_NEAR(sums[0], 4000, 60);
+    EXPECT_EQ(sums[0], std::floor(std::ranges::max(played.match.challenge()->race->sums))) << "as the match has shown";
     EXPECT_LT(sums[1], 4000);
     EXPECT_TRUE(std::ranges::is_sorted(sums, std::greater()));
     EXPECT_LT(played.result["duration"].number(), 300);

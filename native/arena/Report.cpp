@@ -142,7 +142,7 @@ Json Match::teamResult() const {
         const bool best = snake == all.front();
         Json row = person(*snake);
         row.set("extraInfo", seat["extraInfo"].text())
-            .set("length", int64_t(snake->length))
+            .set("length", field().lengthOf(*snake))
             .set("index", seat.exists() ? seat["index"] : Json(snake->id + 1))
             .set("selfIsMvp", best)
             .set("endShowMessages", challenge() ? Json(challenge()->titles(*snake)) : Json::list());
