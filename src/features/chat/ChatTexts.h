@@ -42,7 +42,8 @@ inline constexpr Words vipFreeRedBagTip = "VIP免费红包，今日剩余";
 
 inline constexpr Words rules =
     "1. 全服频道里人人都能看到你说的话，两次发言之间需要稍等片刻。\n"
-    "2. 好友频道的聊天记录保存在本机。在好友上向左滑动可以清空，清空后无法找回。\n"
-    "3. 请文明聊天，不要透露自己的个人信息。";
+    "2. 私聊的聊天记录保存在本机。在名字上向左滑动可以清空，清空后无法找回。\n"
+    "3. 请文明聊天，不要透露自己的个人信息。\n"
+    "4. 这里有300个电脑玩家，他们也会聊天。";
 inline constexpr Words noMicrophone = "这台设备没有麦克风，先打字聊吧";
 }  // namespace LG::chat
