@@ -241,7 +241,7 @@ struct LocalServer::Body {
         std::string number = params["requestId"].text();
         if (number.size() > kLongestNumber) number.clear();
         params.erase("requestId");
-        Call call{self, name, 0, 0, accid, accounts.held(accid), std::move(params), caller.nickname, caller.isGuest};
+        Call call{self, name, 0, 0, accid, accounts.held(accid), std::move(params), caller.nickname};
         for (const Json& kept : call.account[kAnswers])
             if (!number.empty() && kept["number"] == number && kept["link"] == name)
                 return (kept.has("reply") ? Json(kept["reply"]) : ok()).set("repeated", true);

@@ -52,7 +52,6 @@ struct Call {
     Json& account;              // the caller's record; saved after the call, and as before it when the call throws
     Json params;                // the request's parameters, or the message's body
     std::string nickname = {};  // that the caller's phone knows the player by; of a link only
-    bool isGuest = false;       // as the phone says, of a link only
     // What the player had on the screen, and the game sent along, is still so. True where it names nothing, as older games
     // do. Else answer `outOfDate()`: the game then asks afresh.
     bool stillSo(const char* shown, const Json& now) const {

@@ -34,7 +34,7 @@ std::string firstOf(const Json& object, std::initializer_list<const char*> keys)
 
 Caller callerIn(const Json& publicParams) {
     return {firstOf(publicParams, {"ttaccid", "accid"}), firstOf(publicParams, {"login_token", "lt"}),
-            firstOf(publicParams, {"nickname"}), publicParams["isVisitor"].flag()};
+            firstOf(publicParams, {"nickname"})};
 }
 
 Json publicParamsOf(const Json& params) {

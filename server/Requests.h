@@ -12,7 +12,6 @@ Json readParams(std::string_view query, std::string_view body);
 
 struct Caller {
     std::string accid, token, nickname;
-    bool isGuest = false;  // the account is bound to nobody
 };
 // From `publicParams` (an object or its text), or from the parameters themselves where a client sends them flat.
 Caller callerOf(const Json& params);

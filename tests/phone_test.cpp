@@ -777,7 +777,7 @@ TEST_F(Phone, TheSystemAsksForAPermissionWhenItIsNeededAndOnce) {
     EXPECT_THAT(heard, ElementsAre(R"({"grant":false})"));
 }
 
-TEST_F(Phone, WhoTakesANewAccountIsAGuestOfUnknownIdentity) {
+TEST_F(Phone, WhoTakesANewAccountIsNotAskedForAnIdentity) {
     start({.pages = true});
     const auto status = [this] {
         link("getIdentifyInfo");
@@ -788,5 +788,5 @@ TEST_F(Phone, WhoTakesANewAccountIsAGuestOfUnknownIdentity) {
     send("goToSetting");
     engine.tick(3);
     for (const char* next : {"account", "choice_2", "choice_2"}) tap(next);
-    EXPECT_EQ(status(), 0);
+    EXPECT_EQ(status(), 2);
 }

@@ -945,10 +945,11 @@ TEST_F(ServerPlayers, ThanksAreGivenOnce) {
     EXPECT_EQ(refusal("follow_reward", {{"order", "b"}}), kTaken);
     account().put("identity").set("status", 0);
     EXPECT_EQ(refusal("readNameReward"), kTaken);
-    ask("toIdentification", {{"name", "王"}, {"IdCard", "11010519491231002X"}});
+    EXPECT_EQ(data("getIdentifyInfo")["status"], 2) << "who was asked once and never answered is left alone";
+    ask("toIdentification", {{"name", "王"}, {"IdCard", "110105201512310023"}});
     pays("readNameReward", Json::object(), Economy::goods("identity"));
     EXPECT_EQ(refusal("readNameReward"), kTaken);
-    EXPECT_EQ(data("getIdentifyInfo")["status"], 2);
+    EXPECT_EQ(data("getIdentifyInfo")["status"], 1);
 }
 
 TEST_F(ServerPlayers, WhoIsBusyStaysSoForAWhile) {

@@ -184,6 +184,7 @@ Json business(Call& call) {
 
 // Identity numbers carry a birthday and a check digit. Neither the name nor the number is kept.
 enum Identity { minor = 3, adult = 4, failed = 5 };
+constexpr int kNeverAnswered = 0, kKnown = 2;  // what an account says of it; 1: a minor
 
 Identity identityOf(const std::string& number, int64_t now) {
     constexpr int kWeights[] = {7, 9, 10, 5, 8, 4, 2, 1, 6, 3, 7, 9, 10, 5, 8, 4, 2};
@@ -202,14 +203,15 @@ Identity identityOf(const std::string& number, int64_t now) {
 Json verifyIdentity(Call& call) {
     Identity found =
         call.params["name"].text().empty() ? failed : identityOf(call.params["IdCard"].text(), call.server.now());
-    if (found != failed && call.account["identity"]["status"] == 0) call.account.put("identity").set("reward", true);
-    if (found != failed) call.account.put("identity").set("status", found == adult ? 2 : 1);
+    if (found != failed && call.account["identity"]["status"] == kNeverAnswered)
+        call.account.put("identity").set("reward", true);
+    if (found != failed) call.account.put("identity").set("status", found == adult ? kKnown : 1);
     return ok({{"status", int(found)}});
 }
 
 Feature login("login", [](Replies& on) {
     on.newAccount(freshPlayer);
-    on.newAccount([](Json& account) { account.set("identity", {{"status", 2}}); });
+    on.newAccount([](Json& account) { account.set("identity", {{"status", kKnown}}); });
     on.link("userInfo", userInfo);
     on.link("cloudControlSwitch", [](Call& call) { return switches(call); });
     on.link("fight_ai_config", aiConfig);
@@ -227,10 +229,10 @@ Feature login("login", [](Replies& on) {
         call.account.put("identity").set("reward", false);
         return ok(reward(call, kIdentityReward));
     });
+    // Nobody is sent to the form, which has no way out: neither who is new nor who was asked once and never answered.
     on.link("getIdentifyInfo", [](Call& call) {
-        Json& identity = call.account.put("identity");
-        if (call.isGuest && !identity.has("asked")) identity.set("status", 0).set("asked", true);
-        return ok({{"status", call.account["identity"]["status"].integer()}});
+        const int64_t status = call.account["identity"]["status"].integer();
+        return ok({{"status", status == kNeverAnswered ? kKnown : status}});
     });
 
     on.message(Messages::RAW_BIZ_REQ, answering(business));
