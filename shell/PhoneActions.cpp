@@ -390,7 +390,7 @@ std::map<std::string, PhoneAction> allActions() {
     // The friends who got it may come: that is the server's business.
     all["share"] = doing([](Body& phone, const Json& p) { phone.request("{host}/link/share", p, {}); });
     all["share"].ask = [](Body& phone, const Json& card, Answer answer, std::function<void()> succeed) {
-        phone.pages.choose("分享", shared(card), {"发给好友", "取消"},
+        phone.pages.choose("分享", shared(card) + "\n（不会真的发到微信或QQ）", {"发给好友", "取消"},
                            [=](int choice) { choice == 0 ? succeed() : answer(Json::object()); });
     };
     all["toWX"] = doing([](Body& phone, const Json&) {

@@ -440,7 +440,7 @@ TEST_F(Phone, WhatIsSharedIsReadFirstAndToldOnceItIsSent) {
     for (const bool sends : {false, true}) {
         send("share", {{"nickName", "小绿"}, {"tier", "黄金Ⅲ"}, {"snakeLength", "1234"}});
         engine.tick(3);
-        EXPECT_EQ(scene->find<Text>("text")->text(), "小绿（黄金Ⅲ）这局的成绩：1234");
+        EXPECT_THAT(scene->find<Text>("text")->text(), testing::StartsWith("小绿（黄金Ⅲ）这局的成绩：1234\n"));
         sent.clear();
         tap(sends ? "choice_1" : "choice_2");
         EXPECT_EQ(sent.find("1234") != sent.npos, sends);
