@@ -5,6 +5,7 @@
 
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Texture.h"
+#include "engine/io/Files.h"
 #include "engine/widgets/Widgets.h"
 #include "src/parts/widgets/PrizeWheel.h"
 #include "tests/on_stage.h"
@@ -12,6 +13,8 @@
 namespace {
 class Wheels : public OnStage {
 protected:
+    Wheels() { Files::setSearchPaths({"res"}); }
+
     // White prizes, a dark line on each, on a grey wheel; the first at the top.
     static constexpr Vec2 kMiddle{100, 100};
     static constexpr double kRadius = 75;
@@ -95,7 +98,7 @@ TEST_F(Wheels, AWheelStoppedHalfwayIsSharpAtOnce) {
         turnWheel(wheel, {.upright = true});
         ticks(90);
         EXPECT_LT(wheel->opacity(), 50);
-        EXPECT_GT(light(), 0.2);  // there is the ring
+        EXPECT_GT(light(), 0.2);  // there is its slow picture
         wheel->stopActions();
         ticks(1);
         EXPECT_EQ(wheel->opacity(), 255);

@@ -14,7 +14,7 @@
 #include "engine/scene/Action.h"
 
 // Prizes are counted from 0, clockwise from the top of a wheel that has not turned yet. While it is quick, the wheel is faint
-// before a child of its own, a ring into which all prizes blur.
+// before a child of its own, which shows it without its prizes.
 struct WheelTurn {
     int prize = 0, prizes = 8;
     int turns = 20;  // whole ones, before the one that brings the prize to the top

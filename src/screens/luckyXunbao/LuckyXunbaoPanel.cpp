@@ -36,7 +36,7 @@ namespace {
 constexpr const char* kSkip = "LUCKY_XUNBAO_SKIP";
 constexpr int kOver = -70001;
 constexpr int kBuoys = 6, kLargest = 3, kMostPrizes = 6;  // up to three great prizes stand in a row, more in a ring
-constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kShakes = 0.62, kTurn = 0.06;
+constexpr double kPause = 1, kFade = 0.2, kFlick = 0.02, kShakes = 0.62, kTurn = 0.3;
 constexpr Color kOrange{210, 108, 1}, kRed{228, 25, 21};
 constexpr Vec2 kLamp{112, 600};     // where the beam begins
 constexpr Size kSnakeBox{120, 86};  // so that a skin stands in its cell
@@ -283,6 +283,7 @@ private:
             });
     }
 
+    // Slower than the light runs: as wide as it is, the beam would flash.
     void point(const std::string& cell) {
         auto prize = node(cell);
         const Vec2 to = view()->ownPoint(prize->worldPoint({prize->width() / 2, prize->height() / 2})) - kLamp;
