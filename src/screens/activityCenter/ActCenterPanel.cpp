@@ -22,6 +22,7 @@
 
 namespace {
 constexpr double kStep = 110, kFirst = 67, kBelow = 20;  // of the tabs, from the list's top
+constexpr double kGone = 6, kFades = 24;  // below the list's top: where words have faded, and over how much
 constexpr double kGuideAfter = 0.3, kSlides = 0.25, kNotch = 10;
 constexpr double kDotBefore = 10, kDotBeforeBracket = 20;  // the end of the title
 constexpr int64_t kNoActivity = -1;
@@ -272,11 +273,18 @@ void ActCenterPanel::bringIntoView(const Node& tab) {
     if (to != now) list->setOffset({0, std::clamp(to, list->minOffset().y, list->maxOffset().y)});
 }
 
-// The light shines from behind the chosen segment, wherever the list has been scrolled to.
+// The light shines from behind the chosen segment, wherever the list has been scrolled to. It and all words are gone before
+// the head would cut through them.
 void ActCenterPanel::moveLight(bool slides) {
     if (selIndex_ >= tabs_.size() || !tabs_[selIndex_].node) return;
     auto list = node<ScrollView>("scroll_left");
     auto light = node("light");
+    auto seen = [top = list->height() - kGone - list->offset().y](const Tab& tab) {
+        return int(255 * std::clamp((top - tab.node->y()) / kFades, 0.0, 1.0));
+    };
+    for (const Tab& tab : tabs_)
+        for (const char* words : {"dian/name", "sel/name"}) ByName(tab.node).node(words)->setOpacity(seen(tab));
+    light->setOpacity(seen(tabs_[selIndex_]));
     const Vec2 to{light->x(), list->y() + list->offset().y + tabs_[selIndex_].node->y()};
     light->setVisible(true);
     light->stopActions();

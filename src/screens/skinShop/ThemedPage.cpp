@@ -36,7 +36,7 @@ constexpr int kGold = 6, kStone = 45023, kDrop = 45024;
 constexpr size_t kRoads = 2;  // that are shown
 constexpr double kSnake = 1.6, kHead = 1.1, kLength = 1.05, kShadow = 1.9, kOpens = 0.5;
 constexpr int64_t kThousand = 1000;
-constexpr Color kShade{120, 70, 60}, kShort{222, 53, 19}, kEnough{255, 226, 136}, kPaid{255, 255, 255};
+constexpr Color kShade{255, 130, 200}, kShort{222, 53, 19}, kEnough{255, 226, 136}, kPaid{255, 255, 255};
 enum Tapped { advance = 1, overview, preview, awaken = 5, advanced = 10, awoke = 50 };
 
 ThemedSkin::Attributes attributesIn(const Json& list) {
