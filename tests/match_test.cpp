@@ -112,11 +112,13 @@ TEST_F(Match, WhoIsAskedWhetherToLeaveMissesNothing) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     const auto ticks = [] { return Stage::scene()->find<ArenaView>("ArenaView")->match().world().ticks(); };
-    playAll({"native auto", "wait 1", "tap btn_leave", "wait 0.5"});
+    playAll({"wait 1", "tap btn_leave", "wait 0.5"});
     const int64_t stood = ticks();
     driver.wait(1);
     EXPECT_EQ(ticks(), stood);
     playAll({"tap Button_confirm", "wait 0.5"});
+    EXPECT_EQ(ticks(), stood) << "the hand is still where the question was";
+    playAll({"key up 0.5"});
     EXPECT_GT(ticks(), stood);
     EXPECT_EQ(house.state(), "fight");
 }

@@ -71,7 +71,7 @@ Match::~Match() = default;
 
 // --- Time
 
-bool Match::paused() const {
+bool Match::asks() const {
     return phase_ == Phase::contest || phase_ == Phase::over || skipAsked_ || leaveAsked_ ||
            (guide_ && guide_->paused());
 }
@@ -158,6 +158,7 @@ void Match::follow() {
 void Match::steer(std::optional<double> heading, bool boost) {
     if (phase_ == Phase::closing) return;
     if (!feed_) {
+        if (heading || boost || self().mind) awaitsHand_ = false;
         if (self().mind) return;
         if (heading) own().wanted = *heading;
         own().wantsBoost = boost;
@@ -356,6 +357,7 @@ void Match::leave() {
 // A match played alone ends like any other, unless there is nothing yet to show.
 void Match::leaving(const std::string& word) {
     if (cutShort() || !leavable() || phase_ == Phase::over) return;
+    awaitsHand_ = alone_ && leaveAsked_ && word == "stay" && phase_ == Phase::playing;
     leaveAsked_ = word == "ask";
     if (word != "go" && word != "close") return;
     if (mode_.id == devour) {
@@ -380,7 +382,7 @@ void Match::skipGuide() {
 }
 
 void Match::touched() {
-    skipAsked_ = false;
+    skipAsked_ = awaitsHand_ = false;
     offerTicks_ = std::min(offerTicks_, 1);
     if (phase_ == Phase::closing && closingTicks_ >= kStillSteers) tellResults();
 }

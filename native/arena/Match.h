@@ -98,10 +98,10 @@ public:
     const Mode& mode() const { return mode_; }
     const Json& start() const { return start_; }
     Phase phase() const { return phase_; }
-    bool paused() const;
+    bool paused() const { return asks() || awaitsHand_; }
     bool falls() const { return phase_ == Phase::offered && offerTicks_ > 0; }  // and the game does not know yet
     bool waits() const {  // nothing is there to be steered, or a question lies over it
-        return phase_ != Phase::playing || !player().alive || paused();
+        return phase_ != Phase::playing || !player().alive || asks();
     }
     // In its last moment, or while the mode itself shows that it is won.
     bool ends() const { return phase_ == Phase::closing || (challenge() && challenge()->closes()); }
@@ -139,6 +139,7 @@ public:
 
 private:
     friend class Guide;
+    bool asks() const;
     Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> alone, std::unique_ptr<Feed> feed,
           int64_t began);
     const Player& self() const { return feed_ ? feed_->self() : alone_->players().front(); }
@@ -193,6 +194,7 @@ private:
     std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
     const bool devourGuide_;
     bool skipAsked_ = false, leaveAsked_ = false;
+    bool awaitsHand_ = false;  // who stays has still to find the way back to the snake
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
     const double firstLength_;
     double longest_ = 0;  // with which a life of the player's has ended
