@@ -29,6 +29,9 @@ enum Attribute : int {
 // What a bonus row of the game's tables adds to.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
+// Tiers of the ranked teams: the lowest; the last in which the others play as ever; the highest.
+constexpr double kLowestTier = 30101, kLastEasyTier = 30106, kHighestTier = 30125;
+
 constexpr int kGuideSnakes = 9;  // short ones, who hunt nobody
 constexpr double kGuideLongest = 150, kBeginnersLongest = 500, kBeginnersGrowth = -0.5;
 
@@ -160,6 +163,7 @@ void Field::enterOthers(const Cast& cast, bool few) {
     if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.calm = 1e9;
     if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
     if (mode_.contest) seat(rules, cast.room);
+    rules.greedy *= 1 - climbed();  // the rest hunts
     std::vector<int> own;
     for (const Player& player : players_) own.push_back(player.snake);
     crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(own), chance_.next());
@@ -210,6 +214,17 @@ void Field::seat(CrowdRules& crowd, const Json& room) {
         if (mode_.teams == 0) face.team = 0;
         crowd.room.push_back(std::move(face));
     }
+}
+
+// By the mean of those who play. The computer's snakes have tiers, too, which don't count.
+double Field::climbed() const {
+    if (mode_.teams == 0) return 0;
+    double tiers = 0;
+    for (const Player& player : players_)
+        tiers += std::clamp(seatOf(player.snake)["rankId"].number(), kLowestTier, kHighestTier);
+    const double above = std::max(0.0, tiers / double(players_.size()) - kLastEasyTier);
+    const double share = above / (kHighestTier - kLastEasyTier);
+    return share * share;
 }
 
 // --- Time

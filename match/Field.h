@@ -25,7 +25,7 @@
 namespace arena {
 // What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room:
 // whoever changes a rule writes down the new number, which tests/rules_test.cpp tells.
-inline constexpr uint32_t kRules = 0x3CE36B88;
+inline constexpr uint32_t kRules = 0x245F7CF5;
 inline constexpr double kFirstLength = 100;
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 
@@ -87,6 +87,8 @@ public:
 
     double played() const { return double(playedTicks) / kTicksPerSecond; }  // seconds
     double secondsLeft() const { return std::max(0.0, mode_.seconds - played()); }
+    // How high those who play in ranked teams stand, 0 to 1: the higher, the better all others play. Else 0.
+    double climbed() const;
     int target() const;  // kills that win
     bool won() const { return challenge_ && challenge_->won(); }
     bool hasPlayed(const Player& player) const { return 2 * player.steered >= playedTicks; }  // enough to be paid

@@ -13,7 +13,8 @@ constexpr int kCalledEach = 100;                  // of the last points
 constexpr double kStartsAt = 0.7, kApart = 0.34;  // of the radius; radians between two of a team
 constexpr double kLeast = 100, kLost = 0.5;       // length, after a crash
 constexpr double kClearLead = 40;
-constexpr double kHelp = 0.15;  // more growth for a team with people in it, against those without
+constexpr double kHelp = 0.15;     // more growth for a team with people in it, against those without; none at the top
+constexpr double kLessFood = 0.4;  // at the top, where a match would be over sooner
 
 constexpr int kDragonSkin = 224;
 constexpr double kDragonEach = 60, kDragonLength = 1000, kLonger = 500;  // seconds; each is longer than the one before
@@ -34,12 +35,15 @@ bool Regatta::inTeam(const Snake& snake) const { return snake.team > 0 && size_t
 
 // Each team on its own part of the field, heads inwards.
 void Regatta::begin() {
+    const double climbed = field_.climbed();
+    world().setFood(field_.mode().food * (1 - kLessFood * climbed));
     std::map<int, int> seats;
     std::set<int> withPeople;
     for (const Player& one : field_.players()) withPeople.insert(field_.snakeOf(one).team);
     for (Snake& snake : world().snakes()) {
         if (!inTeam(snake)) continue;
-        if (withPeople.size() < race->sums.size() && withPeople.contains(snake.team)) snake.bonus.growth += kHelp;
+        if (withPeople.size() < race->sums.size() && withPeople.contains(snake.team))
+            snake.bonus.growth += kHelp * (1 - climbed);
         const double angle = 2 * kPi * snake.team / double(race->sums.size()) + kApart * (seats[snake.team]++ - 2);
         const Vec2 at = towards(angle) * (world().radius() * kStartsAt);
         world().place(snake, at, headingOf(-at));

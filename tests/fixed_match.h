@@ -4,12 +4,14 @@
 
 #include "match/Field.h"
 
-inline Json seatsOf(const arena::Mode& mode) {
+// All on one step of the ladder: high enough, unless told, that it counts for how the others play.
+inline Json seatsOf(const arena::Mode& mode, const Json& rankId = 30113) {
     Json battle = Json::list();
     for (int i = 0; i <= mode.snakes; ++i)
         battle.push({{"accid", std::to_string(i)},
                      {"teamId", mode.teams ? i % mode.teams + 1 : 1},
                      {"skinId", 1 + i % 5},
+                     {"rankId", rankId},
                      {"nickname", "n"}});
     return battle;
 }

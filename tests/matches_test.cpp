@@ -194,9 +194,11 @@ struct Together : testing::TestWithParam<const char*> {
 struct TwoInARoom : Together {};
 }  // namespace
 
-// One is on a slow line and away for a while, and once something goes wrong in its memory.
+// One is on a slow line and away for a while, and once something goes wrong in its memory. Both stand high.
 TEST_P(Together, AllSeeTheSameMatch) {
+    for (const char* accid : {"200001", "200002"}) town.server.account(accid).put("rank").set("stars", 100);
     meet(GetParam());
+    EXPECT_EQ(near.feed->field().climbed() > 0.5, GetParam() == std::string("rank"));
     play(30);
     far.vanish();
     play(40);

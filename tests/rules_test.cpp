@@ -11,15 +11,60 @@ TEST(Rules, AFixedMatchComesToWhatIsWritten) {
     EXPECT_EQ(now, arena::kRules) << std::hex << "now 0x" << now;
 }
 
-// A team with people in it grows faster than those without, and nobody does where all have some.
+// A team with people in it grows faster than those without, and nobody does where all have some, or at the top.
 TEST(Rules, PeopleAreHelpedAgainstTheComputerAlone) {
     const arena::Mode& mode = *arena::Mode::of(arena::team);
-    for (const auto& [players, helped] :
-         {std::pair{Json::list({"0", "3"}), 5}, {Json::list({"0", "1"}), 10}, {Json::list({"0", "1", "2"}), 0}}) {
-        const auto field = arena::Field::ofRoom(mode, seatsOf(mode), players, 1);
-        EXPECT_EQ(std::ranges::count_if(field->world().snakes(),
-                                        [](const arena::Snake& one) { return one.bonus.growth > 0; }),
-                  helped);
+    const auto growth = [&](const Json& players, int rankId) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, rankId), players, 1);
+        std::vector<double> helped;
+        for (const arena::Snake& one : field->world().snakes())
+            if (one.bonus.growth > 0) helped.push_back(one.bonus.growth);
+        return helped;
+    };
+    const Json one = Json::list({"0", "3"}), two = Json::list({"0", "1"}), all = Json::list({"0", "1", "2"});
+    EXPECT_EQ(growth(one, 30101).size(), 5u);
+    EXPECT_EQ(growth(two, 30101).size(), 10u);
+    EXPECT_EQ(growth(all, 30101).size(), 0u);
+    EXPECT_LT(growth(one, 30115).at(0), growth(one, 30101).at(0)) << "it fades on the way up";
+    EXPECT_EQ(growth(one, 30125).size(), 0u);
+}
+
+// Whatever the computer's seats say, and whatever nonsense a seat holds.
+TEST(Rules, HowHighPeopleStandIsTheMeanOfTheirTiers) {
+    const auto climbed = [](arena::ModeId id, const Json& first, const Json& second, int others) {
+        const arena::Mode& mode = *arena::Mode::of(id);
+        Json battle = Json::list();
+        for (const Json& seat : seatsOf(mode, others))
+            battle.push(battle.size() < 2 ? Json(seat).set("rankId", battle.size() ? second : first) : seat);
+        return arena::Field::ofRoom(mode, battle, Json::list({"0", "1"}), 1)->climbed();
+    };
+    for (const auto& [first, second, much] : std::vector<std::tuple<Json, Json, double>>{
+             {30101, 30101, 0},
+             {30106, 30106, 0},
+             {30125, 30125, 1},
+             {99999, "30125", 1},
+             {30101, 30125, 49.0 / 361},
+             {Json(), "?", 0},
+             {-1e300, 30106, 0},
+         })
+        EXPECT_DOUBLE_EQ(climbed(arena::team, first, second, 30113), much) << first.dump() << " " << second.dump();
+    EXPECT_EQ(climbed(arena::devour, 30125, 30125, 30125), 0);
+}
+
+// Without a goal of their own, snakes hunt by their temper alone.
+TEST(Rules, WhoOnlyEatsBelowHuntsAtTheTop) {
+    arena::Mode mode = *arena::Mode::of(arena::team);
+    mode.id = arena::endless, mode.timid = 0, mode.greedy = 1;
+    for (const bool top : {false, true}) {
+        const auto field = arena::Field::ofRoom(mode, seatsOf(mode, top ? 30125 : 30101), Json::list({"0"}), 1);
+        field->obey({arena::Order::goes});
+        std::set<int> hunters;
+        for (int tick = 0; tick < 120 * arena::kTicksPerSecond; ++tick) {
+            field->tick();
+            for (const arena::Snake& one : field->world().snakes())
+                if (field->crowd().hunts(one.id, 0)) hunters.insert(one.id);
+        }
+        EXPECT_EQ(!hunters.empty(), top);
     }
 }
 
