@@ -90,6 +90,37 @@ TEST(Text, IsAsWideOnEveryScreen) {
     Stage::setFrame(1334, 750);
 }
 
+namespace {
+struct Ink {
+    double share;  // of the box around it
+    bool corner;   // whether it reaches the upper left one
+};
+
+Ink inkOf(std::string_view letter, const TextStyle& style) {
+    const Pixels drawn = Fonts::written(letter, style, 10);
+    int x0 = drawn.width, x1 = 0, y0 = drawn.height, y1 = 0;
+    double sum = 0;
+    for (int y = 0; y < drawn.height; ++y)
+        for (int x = 0; x < drawn.width; ++x) {
+            if (!drawn.row(y)[x]) continue;
+            sum += (drawn.row(y)[x] >> 24) / 255.0;
+            x0 = std::min(x0, x), x1 = std::max(x1, x), y0 = std::min(y0, y), y1 = std::max(y1, y);
+        }
+    return {sum / ((x1 - x0 + 1) * (y1 - y0 + 1)), drawn.row(y0 + 2)[x0 + 2] != 0};
+}
+}  // namespace
+
+TEST(Text, HasRoundCornersAndThickerTitles) {
+    const Ink small = inkOf("口", {.size = 20}), title = inkOf("口", {.size = 40});
+    EXPECT_FALSE(small.corner);
+    EXPECT_FALSE(title.corner);
+    EXPECT_TRUE(inkOf("口", {.font = "regular"}).corner);
+    EXPECT_GT(title.share, small.share * 1.1);
+    EXPECT_LT(inkOf("量", {.size = 40}).share, inkOf("量", {.size = 20}).share * 1.05);  // its gaps stay open
+    for (const char* text : {"赢了", "VIP 10"})
+        EXPECT_EQ(Fonts::width(text, {.size = 40, .bold = true}), 2 * Fonts::width(text, {.size = 20})) << text;
+}
+
 TEST(Text, AnEmojisRimIsAsBrightAsItsInside) {
     const Fonts::Painting yellow = Fonts::emoji("🟡", 100);
     ASSERT_TRUE(yellow.draw);

@@ -23,8 +23,6 @@ struct Mask {
 
     Mask grown(double by) const;  // by that many pixels on every side, with round corners
     Mask room(double by) const;   // where that will stand, without its pixels
-    Mask cropped() const;         // without empty edges
-    Mask shrunk(int times) const;
     Pixels in(Color color) const;
 };
 
@@ -37,7 +35,9 @@ public:
     bool has(uint32_t letter) const;
     double advance(uint32_t letter);
     double kerning(uint32_t left, uint32_t right);
-    Mask mask(uint32_t letter, double pixels, bool slanted);
+    bool hasOutlines() const;  // else it can't make masks
+    void roundCorners() { round_ = true; }
+    Mask mask(uint32_t letter, double pixels, double bolder, bool slanted);  // `bolder`: so many pixels a stroke
 
     // For fonts of colour pictures, all of one size.
     bool single(const std::string& sign);  // whether it is one picture, not several side by side
@@ -47,11 +47,10 @@ public:
 private:
     struct File;
     explicit Face(std::unique_ptr<File> file);
-    void setSize(double pixels);
     int measured(std::string_view between);
 
     std::unique_ptr<File> file_;
     Size pictureSize_;
-    double size_ = 0;
+    bool round_ = false;
     std::unordered_map<uint32_t, float> kernings_;
 };

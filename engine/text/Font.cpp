@@ -16,12 +16,12 @@ namespace {
 constexpr double kLineHeight = 1.25;
 constexpr double kMiddle = 0.375;  // of Chinese characters and digits, above the baseline
 constexpr double kEmojiHeight = 1.1, kEmojiAdvance = 1.25;
-constexpr double kBolder = 0.02;  // the game's own letters are bold already
+constexpr double kBolder = 0.04;  // the game's own letters are bold already
+constexpr double kTitle = 0.03;   // bolder from size 40 on; up to 20 not at all
 constexpr double kLineWidth = 0.06, kUnderline = -0.17, kStrike = 0.33;
 
-constexpr int kFine = 4;                    // bolder letters are made from larger ones: dense characters stay clear
-constexpr int kSizeSteps = 4;               // sizes are told apart by quarters of a pixel
-constexpr size_t kMostPixels = 24'000'000;  // painted letters are forgotten beyond this
+constexpr int kSizeSteps = 4;                               // sizes are told apart by quarters of a pixel
+constexpr size_t kMostPixels = 24'000'000;                  // painted letters are forgotten beyond this
 constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scaled texts are painted in one of these sizes
 constexpr double kStretch = 1.2;  // a picture may grow by this much before a larger one is painted
 
@@ -118,18 +118,20 @@ Alphabet* named(const std::string& name) {
         found = openFirst("NotoSansCJK-Regular.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
     } else if (name.empty()) {
         found = openFirst("NotoSansCJK-Bold.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
+        if (found) found->face->roundCorners();
     } else {
-        // A font file that a pack brings. Family names and absent files mean the game's own.
+        // A font file that a pack brings. Family names, absent files and fonts of bitmaps mean the game's own.
         std::string path = name.find('.') == std::string::npos ? std::string() : Files::fullPath(name);
         found = path.empty() ? nullptr : open(path, {});
-        if (!found) found = named({});
+        if (!found || !found->face->hasOutlines()) found = named({});
     }
     return known[name] = found;
 }
 
 Choice choose(const TextStyle& style) {
-    if (style.bold && style.font == "regular") return {named({}), 0};
-    return {named(style.font), style.bold ? kBolder : 0};
+    if (style.bold && style.font != "regular") return {named(style.font), kBolder};
+    Alphabet *own = named({}), *alphabet = style.bold ? own : named(style.font);
+    return {alphabet, alphabet == own ? kTitle * std::clamp(style.size / 20 - 1, 0.0, 1.0) : 0};
 }
 
 Sign* keep(Face* face, uint32_t letter, double advance, bool blank) {
@@ -212,8 +214,7 @@ Fonts::Painting emojiOf(const Sign& sign, int high) {
 bool picture(const Sign& sign) { return !sign.emoji.empty(); }
 
 Mask maskOf(const Sign& sign, const Cut& cut) {
-    if (cut.bolder <= 0) return sign.face->mask(sign.letter, cut.size, cut.slanted);
-    return sign.face->mask(sign.letter, cut.size * kFine, cut.slanted).grown(cut.bolder * kFine).shrunk(kFine);
+    return sign.face->mask(sign.letter, cut.size, cut.bolder, cut.slanted);
 }
 
 Print printOf(const Mask& mask, Color color) { return {mask.in(color), mask.left, mask.top}; }
@@ -291,13 +292,13 @@ struct Brush {
         double scale = pixelsPerPoint * zoom;
         point = 1 / scale;
         letter.size = std::max(1.0, toStep(style.size * scale));
-        letter.bolder = letter.size * choose(style).bolder;
+        letter.bolder = toStep(letter.size * choose(style).bolder);
         letter.slanted = style.italics;
         outlined = style.outlineWidth > 0 && style.outline.a > 0;
         // An outline in the text's own colour would fill dense characters; it is meant to make them bolder.
         if (outlined && style.outline == style.color) {
             outlined = false;
-            letter.bolder = std::max(letter.bolder, letter.size * kBolder);
+            letter.bolder = std::max(letter.bolder, toStep(letter.size * kBolder));
         }
         outline = letter;
         if (outlined) outline.outline = std::max(1.0 / kSizeSteps, toStep(style.outlineWidth * scale));
