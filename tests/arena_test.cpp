@@ -29,6 +29,10 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
+// One that hears nothing and answers anything, for tests of the world alone.
+const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
+                       [](int, const std::string&) { return std::string("x"); }};
+
 // What a screen of this size shows of what is drawn.
 Pixels painted(Size screen, const std::function<void(Canvas&)>& draw, const Transform& view = {}) {
     Canvas canvas;
@@ -274,8 +278,6 @@ TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
 
 // Nobody reads it while dead, and a turn that wins nothing, as here beyond the land, is no circle.
 TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
@@ -309,8 +311,6 @@ TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
 
 // Each thing that a mode brings is announced, once.
 TEST(ArenaLessons, WhatComesIsSaidBefore) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     using namespace arena::texts;
     struct Case {
         arena::ModeId mode;
@@ -350,8 +350,6 @@ TEST(ArenaLessons, WhatComesIsSaidBefore) {
 }
 
 TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
@@ -814,8 +812,6 @@ TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
 
 // The ring of a strike before it falls, and the walls of the pipe.
 TEST_F(ArenaTest, WhatKillsIsSeen) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     constexpr Size kScreen{1334, 750};
     for (const bool pipe : {false, true}) {
         arena::Match match(*arena::Mode::of(pipe ? arena::domination : arena::survival, 2), Json::object(),
@@ -873,8 +869,6 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
 
 // One who moves sees them pass by, each part as it was.
 TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     constexpr Size kScreen{1334, 750};
     arena::Match match(*arena::Mode::of(arena::domination, 2), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
@@ -910,8 +904,6 @@ TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
 
 // Each of them changes the picture, and in its place.
 TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     constexpr Size kScreen{700, 400};
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
@@ -1040,8 +1032,6 @@ TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
 
 // A picture tells what happens, and so does a sound.
 TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Mode empty = *arena::Mode::of(arena::endless);
     empty.food = 0;
     for (const std::string what : {"nothing", "eats", "boosts", "is spared", "beats somebody", "falls"}) {
@@ -1076,8 +1066,6 @@ TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
 }
 
 TEST_F(ArenaTest, WhoWinsTheRaceHasTheFireworks) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     std::vector<size_t> sparks;
     for (const bool wins : {false, true}) {
         arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
@@ -1241,8 +1229,6 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
 
 // A pendant, and the sign that stands over who was beaten; where the server has made a room, it says what each one wears.
 TEST_F(ArenaTest, WhatOneWearsIsSeen) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     constexpr Size kScreen{700, 400};
     auto drawn = [&](bool inRoom, const Json& pendant, const Json& sign) {
         const Json start{{"accid", "7"}, {"pendantID", pendant}, {"fightSkin", sign}};
@@ -1416,8 +1402,6 @@ TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
 
 // The black hole shows where it is, but for who sees it, or has nothing to steer.
 TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::devour), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     arena::Snake& me = world.snakes()[size_t(match.player().id)];
@@ -1604,8 +1588,6 @@ TEST(ArenaModes, WhatThePlayerWearsCounts) {
 }
 
 TEST(ArenaModes, EachBonusReachesTheSnake) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     const auto of = [&](const char* from, int id, int value) {
         const Json start{{from, Json::list({{{"id", id}, {"val", value}}})}};
         const arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
@@ -1642,8 +1624,6 @@ TEST(ArenaModes, EachBonusReachesTheSnake) {
 
 // Skins, their theme and their potentials add up; a revival tells the sum of what all of them bring.
 TEST(ArenaModes, EachBonusCountsOnce) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     auto adds = [](int id, int value) { return Json::list({{{"id", id}, {"val", value}}}); };
     const Json start{{"gameSkinAdd", adds(1, 10)}, {"gameThemeAdd", adds(1, 20)}, {"gamePotentialAdd", adds(4, 40)}};
     arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
@@ -1657,8 +1637,6 @@ TEST(ArenaModes, EachBonusCountsOnce) {
 }
 
 TEST(ArenaModes, TheOwnPlaceIsBehindAllWhoAreLonger) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     double length = 100;
     for (arena::Snake& snake : match.alone()->world().snakes()) snake.length = length += 10;
@@ -1705,8 +1683,6 @@ TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
 }
 
 TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (uint64_t seed = 1; seed < 5; ++seed) {
         arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, seed);
         match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
@@ -1761,8 +1737,6 @@ TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
 }
 
 TEST(ArenaModes, AStormBringsMoreFireThanRain) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     match.alone()->world().snakes()[size_t(match.player().id)].deathless = true;
     auto fallsIn = [&](double from, double to) {  // in each minute
@@ -1783,8 +1757,6 @@ TEST(ArenaModes, AStormBringsMoreFireThanRain) {
 }
 
 TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (const char* what : {"", "fireBallNum", "bombNum"}) {
         const size_t brought = *what ? 1 : 0;
         arena::Match match(*arena::Mode::of(arena::survival), {{what, 1}}, {{1, 2}, {"a"}, {}}, game, 4);
@@ -1802,8 +1774,6 @@ TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
 }
 
 TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     match.die("");
     match.tick();
@@ -1815,8 +1785,6 @@ TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
 }
 
 TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (const bool byRival : {false, true}) {
         arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
         arena::World& world = match.alone()->world();
@@ -1842,8 +1810,6 @@ TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
 }
 
 TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     const int me = match.player().id;
@@ -1865,8 +1831,6 @@ TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
 
 // The secret one takes the first blow that counts, and is gone in time by itself.
 TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (const auto& [hits, seen] : {std::pair{std::vector{5}, 1}, {{20}, 1}, {{20, 30}, 0}, {{45}, 0}, {{}, 1}}) {
         arena::Match match(*arena::Mode::of(arena::survival), {{"helmetNum", 1}}, {{1, 2}, {"a"}, {}}, game, 4);
         arena::World& world = match.alone()->world();
@@ -1957,8 +1921,6 @@ TEST(ArenaModes, NobodyLosesWhileTheScreenFills) {
 }
 
 TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     match.contestOver();
     std::vector<std::string> read, leads;
@@ -1984,8 +1946,6 @@ TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
 
 // A shield opens no way through them, neither straight to the middle nor out of the pipe.
 TEST(ArenaModes, ThePipesWallsHoldEverybody) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (const char* way : {"inwards", "outwards", "straight on"}) {
         arena::Match match(*arena::Mode::of(arena::domination, 2), {{"helmetNum", 5}}, {{1, 2}, {"a"}, {}}, game, 4);
         for (int tick = 0; tick < 12 * arena::kTicksPerSecond; ++tick) {
@@ -2003,8 +1963,6 @@ TEST(ArenaModes, ThePipesWallsHoldEverybody) {
 
 // Each percent is seen on the way there; who falls beside it comes back at its door.
 TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
     arena::Snake& me = match.alone()->world().snakes()[size_t(match.player().id)];
     const arena::Winding& way = *match.challenge()->winding;
@@ -2037,8 +1995,6 @@ TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
 }
 
 TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     for (uint64_t seed = 1; seed < 7; ++seed) {
         arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game,
                            seed);
@@ -2054,8 +2010,6 @@ TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
 
 // Its tiles neither overlap nor leave a gap, wherever the camera is and however far away.
 TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
@@ -2086,8 +2040,6 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
 
 // ... however large the place is. The light is in its middle, wherever the player goes.
 TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     const OwnFolder folder;
@@ -2129,8 +2081,6 @@ TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
 
 // ... wherever it goes, and shows more around a large one.
 TEST(ArenaWorld, TheCameraFollowsThePlayer) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     std::vector<double> zooms;
     for (const double length : {100, 9000}) {
         arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
@@ -2152,8 +2102,6 @@ TEST(ArenaWorld, TheCameraFollowsThePlayer) {
 
 // What a place is full of lies on either side of the border, but not on both.
 TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     world.place(world.snakes()[size_t(match.player().id)], {world.radius(), 0}, 0, 0);
@@ -2197,8 +2145,6 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
 
 // Upright, or with the upper side away from the middle of the world.
 TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     arena::World& world = match.alone()->world();
     const OwnFolder folder;
@@ -2243,8 +2189,6 @@ TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
 
 // Whatever lies beyond it is painted, on wide screens too, where one sees across a small field.
 TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
-    const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                           [](int, const std::string&) { return std::string("x"); }};
     arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
