@@ -7,16 +7,16 @@
 
 // A season lasts a month. The numbers of those that run:
 int rankedSeason(int64_t now);
-int holeSeason(int64_t now);
+int blackHoleSeason(int64_t now);
 
 inline constexpr int kGoldTier = 30107;  // the first of gold
 
-int64_t tierOfToday(int64_t id);                // each metal once had a hundred numbers of its own: 30201 is 30104
+int64_t migratedTier(int64_t id);               // each metal once had a hundred numbers of its own: 30201 is 30104
 const Json& tiers();                            // {id, name, icon, star, newRank}
 Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`
 int64_t starsAfterSeason(const Json& account);  // that the next season begins with
 const Json& tierRewards();                      // {rankId, gold, diamonds, prop}
 
-Json holeTierOf(const Json& account);  // {id, name, icon, star, newRank}, by the stars of its `blackHole`
-int64_t holeStarsAfterSeason(const Json& account);
-Json holeTierRewards();  // {rank, gold, diamonds, prop}
+Json blackHoleTierOf(const Json& account);  // {id, name, icon, star, newRank}, by the stars of its `blackHole`
+int64_t blackHoleStarsAfterSeason(const Json& account);
+Json blackHoleTierRewards();  // {rank, gold, diamonds, prop}
