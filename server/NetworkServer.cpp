@@ -72,7 +72,7 @@ public:
     void start(Channel channel) {
         if (channel != Channel::fight) batchDelay_ = channel == Channel::chat ? kChatBatchDelay : kBatchDelay;
         bridge_.sessions[number_] = weak_from_this();
-        asio::post(bridge_.serverContext, [self = shared_from_this(), channel, &desk = desk_, number = number_] {
+        asio::post(bridge_.serverContext, [self = shared_from_this(), channel, &desk = bridge_, number = number_] {
             const auto tell = [&desk, number](const LocalServer::Bytes& bytes) { desk.send(number, bytes); };
             self->connection_ = desk.server->handleConnect(channel, tell, [tell] { tell(nullptr); });
             self->resumeReading();

@@ -128,8 +128,8 @@ private:
         const auto done = [self = shared_from_this(), here = socket_.get_executor()](WebReply answer) {
             asio::post(here, [self, answer = std::move(answer)]() mutable { self->answer(std::move(answer)); });
         };
-        port_.serverQueue_.enqueue(from_, [&ask = port_.ask_, method = method_, target = target_,
-                                           body = std::move(body), done] { ask(method, target, body, done); });
+        port_.serverQueue_.enqueue(from_, [&handler = port_.handler_, method = method_, target = target_,
+                                           body = std::move(body), done] { handler(method, target, body, done); });
     }
 
     void refuse(int status) { answer({status, "", "text/plain"}); }

@@ -161,9 +161,9 @@ private:
             if (literal && literal->text.find('/') != std::string::npos)
                 expect(Pictures::exists(literal->text), literal, "picture");
         }
-        constexpr std::pair<const char*, int> kLinks[] = {{"requestMsg", 0}, {"requestEvent", 0}, {"insist", 0},
-                                                          {"loadData", 0},   {"loadPage", 1},     {"claim", 1},
-                                                          {"claimAward", 1}};
+        constexpr std::pair<const char*, int> kLinks[] = {
+            {"requestMsg", 0}, {"requestEvent", 0}, {"sendUntilAnswered", 0}, {"loadData", 0},
+            {"loadPage", 1},   {"claim", 1},        {"claimAward", 1}};
         for (auto [function, argument] : kLinks) {
             const Literal* literal = call.function.ends_with(function) ? call.literal(argument) : nullptr;
             if (literal) expect(links_["links"].has(literal->text), literal, "link");
@@ -246,8 +246,8 @@ public:
     }
 
 private:
-    inline static const std::set<std::string> kReaders{"config", "costOf", "field",  "figures",
-                                                       "has",    "holds",  "ladder", "number"};
+    inline static const std::set<std::string> kReaders{"config",   "costOf", "field",  "figures",
+                                                       "contains", "has",    "ladder", "number"};
     inline static const std::set<std::string> kFromElsewhere{
         // other servers, the store, a phone's own arena
         "actid", "adtype", "biddingprice", "defaultHeadId", "entrytype", "hidePanel", "isLimited", "levelBuff",
@@ -260,7 +260,7 @@ private:
         "feature", "forceGuide", "gold_num", "hasChest", "ids", "isPop", "killer", "noTargetTipPos", "noTargetTipScale",
         "noTargetTipStr", "offered", "pay_type", "payNum", "phase", "posters", "posx", "posy", "remove", "settleData",
         "showClose", "showFade", "showType", "started", "tipPos", "tipStr", "waitNextPop"};
-    inline static const std::set<std::string> kWriters{"add", "set"};
+    inline static const std::set<std::string> kWriters{"addTo", "set"};
     inline static const std::set<std::string> kForOthers{
         // other servers, and who counts what players do
         "abnormalTime", "ackType", "activityId", "adTime", "appinfo", "areaType", "areaid", "basestation",
@@ -504,11 +504,12 @@ private:
 // Of two that include each other, one is the other's part.
 TEST(ContentOfTheSources, LeansOnItselfInNoCircle) {
     const std::set<std::string> areOneThing[] = {
-        {"Action", "Events", "Loop", "Node", "Running", "Sound", "Stage", "Touch", "TouchPart"},
+        {"Action", "Events", "Loop", "Node", "NodeRuntime", "Sound", "Stage", "Touch", "TouchPart"},
         {"Challenge", "Challenges", "Field"},
-        {"Bag", "Booking", "Machine", "MainAssistCountdowns", "VipInfo"},  // what is asked for, and what it books
-        {"BaseGame", "DialogPanel", "WayOut"},
-        {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "SkinOnShow"},
+        {"Bag", "IdempotentRequest", "Machine", "MainAssistCountdowns",
+         "VipInfo"},  // what is asked for, and what it books
+        {"BaseGame", "DialogPanel", "KeyNavigation"},
+        {"Entrances", "FamilyEvent", "HallPanel", "Locks", "Modes", "PopQueue", "Refresh", "ReviveCards", "HallSnake"},
         {"PigBoxes", "PigData", "PigPanel", "PigTable", "PigTool"}};
     std::vector<std::string> wrong;
     for (const Circles::Files& circle :

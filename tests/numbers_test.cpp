@@ -11,7 +11,7 @@
 #include <sstream>
 
 namespace {
-const std::set<std::string> kMoves{"reward", "charge", "handOut", "sendMail", "addFoodValue", "payFoodValue"};
+const std::set<std::string> kMoves{"reward", "charge", "grantPrizes", "sendMail", "addFoodValue", "payFoodValue"};
 // What is due is handed out as the player looks: once for each month, step or guide, however often that is.
 const std::set<std::string> kHandsOutWhatIsDue{"center_vip_info", "invite_activity", "pig_getInfo"};
 const char* const kAsks[] = {"requestMsg(\"", "requestEvent(\"", "loadData(\"", "loadPage(\""};
@@ -108,7 +108,7 @@ TEST(Numbers, NothingIsPaidOrTakenWithoutOne) {
         for (const std::string asks : kAsks) {
             for (size_t at = source.find(asks); at != source.npos; at = source.find(asks, at + 1)) {
                 const std::string link = nameAt(source, at + asks.size());
-                const bool numbered = inside(source, at + asks.size() - 2).find(".books = true") != std::string::npos;
+                const bool numbered = inside(source, at + asks.size() - 2).find(".changesAccount = true") != std::string::npos;
                 if (paying.contains(link) && !numbered && !kHandsOutWhatIsDue.contains(link)) without += link + " ";
             }
         }

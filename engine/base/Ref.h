@@ -82,7 +82,7 @@ template <class T>
 class Weak {
 public:
     Weak() = default;
-    Weak(T* p) : p_(p), control_(p ? p->lifeMark() : nullptr) {
+    Weak(T* p) : p_(p), control_(p ? p->controlBlock() : nullptr) {
         if (control_) ++control_->weakRefs;
     }
     Weak(const Ref<T>& r) : Weak(r.get()) {}

@@ -122,8 +122,8 @@ void runFastest(Args... args) {
 }
 #else
 template <auto loop, class... Args>
-void quick(Args... args) {
-    plain<loop>(args...);
+void runFastest(Args... args) {
+    runPlain<loop>(args...);
 }
 #endif
 

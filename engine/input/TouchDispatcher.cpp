@@ -462,7 +462,7 @@ std::optional<Touch> TouchDispatcher::adoptTouch(Node& widget) {
 // After a match, one that was cancelled there and still lies on the screen keeps no other from being heard.
 void TouchDispatcher::setMultiTouch(bool on) {
     multiTouch_ = on;
-    if (!on) std::erase_if(fingers_, [](const auto& finger) { return finger->hearers.empty(); });
+    if (!on) std::erase_if(fingers_, [](const auto& finger) { return finger->targets.empty(); });
 }
 
 void TouchDispatcher::reset() {

@@ -223,8 +223,8 @@ private:
     }
 
     bool mayFinish() const {
-        const auto tells = [](const auto& transfer) { return transfer.second->tells(); };
-        return Time::clock::now() < end_ && std::ranges::any_of(transfers_, tells);
+        const auto hasBody = [](const auto& transfer) { return transfer.second->hasBody(); };
+        return Time::clock::now() < end_ && std::ranges::any_of(transfers_, hasBody);
     }
 
     bool takeChanges() {

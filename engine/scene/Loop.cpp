@@ -69,7 +69,7 @@ void runMotions(double seconds) {
     for (const auto& motion : std::vector(motions)) {
         if (!motion->ended && motion->startTick != currentTick) guarded("animation", [&] { motion->fn(seconds); });
     }
-    std::erase_if(motions, [](const auto& motion) { return motion->dead; });
+    std::erase_if(motions, [](const auto& motion) { return motion->ended; });
 }
 
 // Nodes ask for it as they enter, parents first. What stands inside is placed first: its size counts further out.

@@ -17,7 +17,7 @@ struct Ladder {
     const char* title;
     int place, fromDay;
     bool daily;
-    int64_t Tally::*counts;
+    int64_t Spending::*counts;
     const char* step;  // of each row
 };
 constexpr Ladder kLadders[] = {

@@ -188,7 +188,7 @@ private:
         for (const Json& row : list) all.emplace_back(row);
         PD::skinTips.pendant = std::ranges::any_of(all, &SkinHouse::Ornament::isMakeable);
         // One that has run out is no longer worn.
-        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.worn == PD::user.pendantID; }))
+        if (std::ranges::any_of(all, [](const auto& one) { return !one.own && one.wornId == PD::user.pendantID; }))
             setWornPendant(0);
         triedPendant_ = PD::user.pendantID;
         std::vector<int64_t> ends;
