@@ -737,7 +737,7 @@ TEST_F(Scrolling, TheOwnerMayDoAnythingWhileItIsAsked) {
              Case{"changes the owner", [](auto&table, auto&) { table.setOwner({}); },
                   [](auto&table) { EXPECT_EQ(table.innerSize().height, 2500); }},
              Case{"removes the table", [](auto&table, auto&) { table.remove(); },
-                  [](auto&table) { EXPECT_FALSE(table.there()); }},
+                  [](auto&table) { EXPECT_FALSE(table.isValid()); }},
          }) {
         SCOPED_TRACE(c.name);
         Ref<TableView> table = put<TableView>({100, 200});
