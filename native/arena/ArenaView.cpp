@@ -64,7 +64,8 @@ void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     const Vec2 middle = worldPoint({width() / 2, height() / 2});
     const bool covered = match_->skipAsked() && !std::ranges::count(Input::widgetsAt(middle), &controls);
-    if (std::exchange(parts_->covered, covered) && !covered) match_->onPlayerTouch();
+    if (parts_->covered && !covered) match_->onPlayerTouch();
+    parts_->covered = covered;
     controls.canBoost = match_->player().canBoost();
     const bool steeredByComputer = match_->isSteeredByComputer();
     if (match_->isSteeringBlocked() || (steeredByComputer && !parts_->wasSteeredByComputer))

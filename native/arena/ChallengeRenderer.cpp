@@ -5,45 +5,42 @@
 
 namespace arena {
 namespace {
-constexpr double kRingWidth = 2.12;  // of the picture, for a strike of radius 1
-// a fireball appears so many points above its place, and falls so many seconds
-constexpr double kFallHeight = 900, kFallSeconds = 0.45;
-constexpr double kFireballSlant = 0.5;  // points to the side, for each point of height
+constexpr double kRingWidth = 2.12;                       // of the picture, for a strike of radius 1
+constexpr double kFallHeight = 900, kFallSeconds = 0.45;  // of a fireball
+constexpr double kFireballSlant = 0.5;                    // points to the side, for each point of height
+constexpr double kParachuteHeight = 240;                  // at which a helmet appears
 constexpr double kLandAlpha = 0.62, kMapAlpha = 0.9;
-constexpr double kOwnLine = 4, kOwnLineOnMap = 1.5;      // width around the player's land, in points of the screen
-constexpr double kWallWidth = 22, kWallSpacing = 20;     // points: of a piece of pipe, and from one to the next
-constexpr double kJointWidth = 36, kJointSpacing = 280;  // of a clamp, too
-// the spiral is drawn in straight parts of this angle; a turn has a whole number of them, so that neighbouring turns
-// fit
-constexpr double kBendStep = 2 * kPi / 70;
-// of the picture, for a hole of radius 1; seconds that the hole swells after a meal
-constexpr double kHoleWidth = 2.4, kGulpSeconds = 0.6;
-constexpr double kRippleRate = 0.4;                  // rings a second that close in on the hole
-constexpr Vec2 kEye{0.36, 0.3};                      // from the hole's centre, in radii
-constexpr double kPupilWidth = 0.3, kGlance = 0.07;  // in radii; how far the pupils move towards a snake
+constexpr double kOwnLine = 4, kOwnLineOnMap = 1.5;      // around the player's land, in points of the screen
+constexpr double kWallWidth = 22, kWallSpacing = 20;     // of pieces of pipe
+constexpr double kJointWidth = 36, kJointSpacing = 280;  // of clamps
+constexpr double kBendStep = 2 * kPi / 70;  // the spiral is drawn in straight parts, a whole number for each turn
+
+// The black hole, in its radii
+constexpr double kHoleWidth = 2.4, kPupilWidth = 0.3;
+constexpr Vec2 kEye{0.36, 0.3};
+constexpr double kGlance = 0.07;  // the pupils move so far towards a snake
+constexpr double kGulpSeconds = 0.6;
+constexpr double kRippleRate = 0.4;  // a second
 constexpr Color kPull = Color::hex(0xFF8FE0), kHoleRim = Color::hex(0xFF5FBE), kHoleOnMap = Color::hex(0x0B0420);
-constexpr double kParachuteHeight = 240;  // points above its place, where a helmet appears
 
 // From this radius on, the hole is drawn with sharper pictures, which have so many times the pixels.
 constexpr double kLargeHole = 200, kHoleSharpness = 2, kRippleSharpness = 4;
 
 // The hint that shows the direction of the black hole while it is out of sight
-// shares of the way from the centre to the side and to the top: clear of all figures
-constexpr Vec2 kHintPosition{0.56, 0.62};
-constexpr double kHintRadius = 30,
-                 kHintGrowDistance = 120;  // points; the hint is smaller while the hole is less far out of sight
-// of the arrow: distance from the hint's centre, in radii; points
-constexpr double kArrowDistance = 1.75, kArrowSize = 34;
+constexpr Vec2 kHintPosition{0.56, 0.62};  // shares of the way to the side and to the top: clear of all figures
+constexpr double kHintRadius = 30;
+constexpr double kHintGrowDistance = 120;  // nearer holes have a smaller hint
+constexpr double kArrowDistance = 1.75;    // in radii of the hint
+constexpr double kArrowSize = 34;
 
-// The way to the heart of the pipe
-constexpr double kHeartGlow = 750, kHeartOnMap = 26;    // widths in points
-constexpr double kBeatSpeed = 4.2, kBeatGrowth = 0.09;  // radians a second; the share by which the heart swells
-constexpr double kFloorFillShare = 0.65;                // of the ending, until the floor's colour reaches the middle
-constexpr double kHeartGrowth = 1.1;                    // the share by which the heart grows in the ending
-constexpr double kChevronSpacing = 150, kChevronWidth = 64;
-// of the lights that run along the chevrons: points; points a second
-constexpr double kLightSpacing = 900, kLightSpeed = 700;
-constexpr double kChevronAlpha = 0.16, kLightAlpha = 0.5;
+// The heart of the pipe, and the way there
+constexpr double kHeartGlow = 750, kHeartOnMap = 26;
+constexpr double kBeatSpeed = 4.2, kBeatGrowth = 0.09;
+constexpr double kHeartGrowth = 1.1;      // in the ending
+constexpr double kFloorFillShare = 0.65;  // of the ending, until the floor's colour reaches the middle
+constexpr double kChevronSpacing = 150, kChevronWidth = 64, kChevronAlpha = 0.16;
+constexpr double kLightSpacing = 900, kLightSpeed = 700,
+                 kLightAlpha = 0.5;  // of the lights that run along the chevrons
 constexpr Color kHeartLight{0xFF, 0x5F, 0xA8, 150};
 
 FrameRef placePicture(const char* name) { return Pictures::find(std::string("places/") + name); }
@@ -117,7 +114,7 @@ void ChallengeRenderer::drawLand(Canvas& canvas, Vec2 middle, double scale, doub
     drawOutline(canvas, middle, scale, line);
 }
 
-// Draws a line around the player's land, as not everybody can tell all colours apart.
+// Draws a line around the player's land, for players who can't tell the colours apart.
 void ChallengeRenderer::drawOutline(Canvas& canvas, Vec2 middle, double scale, double line) const {
     const Land& land = *match_.challenge()->land;
     auto own = [&](int column, int row) {
@@ -230,7 +227,7 @@ void ChallengeRenderer::drawHoleFace(Canvas& canvas, Vec2 at, double radius) con
                    size * kPupilWidth);
 }
 
-// Shows a small face at the side of the screen on which the hole is, while it is out of sight.
+// Draws a small copy of the hole near the edge of the screen, and an arrow that points to it.
 void ChallengeRenderer::drawHoleHint(Canvas& canvas, const Camera& camera) const {
     const Hole& hole = match_.world().hole;
     const double away = camera.distanceOutside({}) - hole.radius * kHoleWidth / 2;
@@ -238,7 +235,7 @@ void ChallengeRenderer::drawHoleHint(Canvas& canvas, const Camera& camera) const
     const double radius = kHintRadius * std::min(1.0, away / kHintGrowDistance);
     const Vec2 direction = towards(headingOf(-camera.target()));
     const Vec2 middle{camera.screen().width / 2, camera.screen().height / 2};
-    // on an oval, as the corners are full of figures
+    // The hint moves on an oval, as the corners are full of figures.
     const Vec2 at = middle + direction * (1 / std::hypot(direction.x / (kHintPosition.x * middle.x),
                                                          direction.y / (kHintPosition.y * middle.y)));
     drawRotated(canvas, art_.arrow, at + direction * (radius * kArrowDistance), kArrowSize * radius / kHintRadius,

@@ -9,10 +9,9 @@ class ChallengeRenderer {
 public:
     ChallengeRenderer(const Match& match, Art& art);
     void drawGround(Canvas& canvas, const Camera& camera, double age) const;  // below the snakes
-    // Above the snakes.
-    void drawSky(Canvas& canvas, const Camera& camera) const;
+    void drawSky(Canvas& canvas, const Camera& camera) const;                 // above the snakes
     void drawMap(Canvas& canvas, Vec2 middle, double scale) const;
-    // shows where it is while it is out of sight, in points of the screen
+    // Shows the direction of the black hole while it is out of sight. Draws in points of the screen.
     void drawHoleHint(Canvas& canvas, const Camera& camera) const;
     Color landColor(const Snake& snake) const { return art_.color(snake.skin); }
 
@@ -27,7 +26,7 @@ private:
     void drawHoleFace(Canvas& canvas, Vec2 at, double radius) const;
     void drawStrikeRings(Canvas& canvas, const Camera& camera, double age) const;
     double ticks() const { return double(match_.world().ticks()); }
-    double endingProgress() const;  // 0..1, for the heart of the pipe
+    double endingProgress() const;  // 0..1: how far the heart has burst
 
     const Match& match_;
     Art& art_;

@@ -8,11 +8,11 @@ namespace {
 constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer lower corner
 constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
 constexpr double kStickSide = 0.42, kStickHeight = 0.72;  // shares of the screen in which a finger takes the stick
-// points by which the knob leans while nobody holds it; its share of the way in a tick
-constexpr double kLeanDistance = 40, kLeanShare = 0.25;
-constexpr double kDeadZone = 9;  // points; shorter pulls and mouse movements are ignored
+constexpr double kLeanDistance = 40;                      // of the knob, while nobody holds it
+constexpr double kLeanShare = 0.25;                       // of the remaining way, each tick
+constexpr double kDeadZone = 9;                           // shorter pulls and mouse movements are ignored
 constexpr double kBoostSize = 200, kBoostReach = 92;
-constexpr double kNearHead = 24;  // points; a finger or a mouse so near the head gives no direction
+constexpr double kNearHead = 24;  // a finger or mouse that is nearer gives no direction
 }  // namespace
 
 Controls::Controls(bool stickOnTheLeft)
@@ -61,7 +61,10 @@ void Controls::handleFinger(TouchPhase phase, const Touch& touch) {
     if (phase == TouchPhase::began) {
         const Use use = useOf(touch.point);
         fingers_[touch.finger] = {use, touch.point};
-        if (use == Use::stick) stick_ = touch.point, knob_ = {};
+        if (use == Use::stick) {
+            stick_ = touch.point;
+            knob_ = {};
+        }
         if (onTouched) onTouched();
     } else if (known == fingers_.end()) {
         return;

@@ -8,12 +8,13 @@
 namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond, kUpright = -kPi / 2;
-// The pendant, in radii of the snake: how far its first part is behind the head, the distances between parts and from
-// the body, and the sizes. The sway is an angle.
-constexpr double kPendantStart = 0.6, kPartDistance = 0.85, kBodyDistance = 1.9, kBeadSize = 0.7, kCharmSize = 2.3,
-                 kSway = 0.16, kSwaySpeed = 3.2;
-constexpr double kRopeEnd = 0.3;  // above a part's centre, in widths of the part
-// The effect of a kill: two rings of pictures, which spread and fade.
+// The pendant, in radii of the snake
+constexpr double kPendantStart = 0.6;  // behind the head
+constexpr double kPartDistance = 0.85, kBodyDistance = 1.9, kBeadSize = 0.7, kCharmSize = 2.3;
+constexpr double kSway = 0.16, kSwaySpeed = 3.2;  // radians; radians a second
+constexpr double kRopeEnd = 0.3;                  // above a part's centre, in widths of the part
+
+// The effect of a kill: two rings of pictures, which spread and fade
 constexpr double kEffectSeconds = 1.2, kSpreadSeconds = 0.35, kFadeSeconds = 0.4;
 struct Ring {
     int petals;

@@ -5,25 +5,24 @@
 namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
-constexpr double kPulseFade = 0.86;  // factor for each tick
-// points a second; points; the largest share by which the body is thicker
-constexpr double kBulgeSpeed = 620, kBulgeWidth = 34, kBulge = 0.22;
-constexpr double kSparkDrag = 0.93;  // factor for the speed in each tick
+constexpr double kPulseFade = 0.86, kSparkDrag = 0.93;  // factors for each tick
+constexpr double kBulgeSpeed = 620, kBulgeWidth = 34;   // points a second; points
+constexpr double kBulgeHeight = 0.22;                   // a share of the body's thickness
 constexpr size_t kMaxSparks = 500;
 constexpr double kLotusSeconds = 1.4;
-constexpr double kHearingDistance = 900;  // points
+constexpr double kHearingDistance = 900;
 
-// While the player eats without a pause, the notes climb a scale and then repeat its top. After a pause, the tune
-// begins again.
-constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7}, kTuneRepeat = 5;
+// While the player eats without a pause, the notes climb a scale and then repeat its top.
+constexpr int kTune[] = {1, 2, 3, 4, 5, 6, 7, 8, 6, 7, 5, 6, 8, 7};
+constexpr int kTuneRepeat = 5;
 constexpr int kMaxPauseTicks = 45, kMinNoteTicks = 5, kMinFeastTicks = 12;
 
-constexpr int kSweets = 12;                             // of each colour
-constexpr double kSweetSpeed = 2200, kSweetSize = 110;  // of the picture, which includes a glow
+constexpr int kSweetsPerColor = 12;
+constexpr double kSweetSpeed = 2200, kSweetSize = 110;
 constexpr Color kTriumph = Color::hex(0xFFC93C);
 constexpr Color kFoam{0xD6, 0xEE, 0xFF, 150};
-// points from the player within which snakes have foam, and points of the body that have it
-constexpr double kFoamDistance = 900, kFoamBodyLength = 420;
+constexpr double kFoamDistance = 900;    // from the player
+constexpr double kFoamBodyLength = 420;  // behind a snake's head
 constexpr uint32_t kStarColors[] = {0xFFFFFF, 0xFFE28A, 0xFF9DBD, 0x8FE3FF};
 }  // namespace
 
@@ -33,7 +32,7 @@ double Effects::bulge(double distance) const {
     double bulge = 0;
     for (const double at : bulges_) {
         const double offset = (distance - at) / kBulgeWidth;
-        if (std::abs(offset) < 3) bulge = std::max(bulge, kBulge * std::exp(-offset * offset));
+        if (std::abs(offset) < 3) bulge = std::max(bulge, kBulgeHeight * std::exp(-offset * offset));
     }
     return bulge;
 }
@@ -48,7 +47,9 @@ void Effects::tick() {
     if (match_.paused()) return;
     showWorldEvents();
     showPlayerEvents();
-    if (match_.phase() == Match::Phase::ending && !std::exchange(ended_, true)) celebrate();
+    if (match_.phase() != Match::Phase::ending || ended_) return;
+    ended_ = true;
+    celebrate();
 }
 
 void Effects::moveSparks(double seconds) {
@@ -91,7 +92,7 @@ void Effects::showPlayerEvents() {
     if (player.boosting && !boosted_ && player.alive) Sound::playEffect("sound/arena/boost.mp3");
     boosted_ = player.boosting;
     if (player.alive && !wasAlive_) {
-        culprit_ = kNobody;
+        playerKiller_ = kNobody;
         lotusProgress_ = 0;
         onSpared(player);
     }
@@ -131,8 +132,9 @@ void Effects::onBite(const Bite& bite) {
 }
 
 void Effects::playBiteSound(const Bite& bite) {
-    const int64_t now = match_.world().ticks(), pause = now - std::exchange(lastBite_, now);
-    if (pause > kMaxPauseTicks) note_ = 0;
+    const int64_t now = match_.world().ticks();
+    if (now - lastBite_ > kMaxPauseTicks) note_ = 0;
+    lastBite_ = now;
     if (now - lastSound_ < kMinNoteTicks) return;
     lastSound_ = now;
     Sound::playEffect("sound/arena/eat" + std::to_string(kTune[note_]) + ".mp3");
@@ -157,10 +159,11 @@ void Effects::onDeath(const Death& death) {
     sparks_.push_back({Spark::Kind::glow, death.at, {}, Color::hex(0xFFD27A), size * 8, size * 6, 0.5});
     sparks_.push_back({Spark::Kind::ring, death.at, {}, Color::hex(0xFFE28A), size * 4, size * 14, 0.5});
     for (const uint32_t color : kStarColors) addBurst(death.at, Color::hex(color), 4, 420, 34);
-    if (own) culprit_ = death.killer;
+    if (own) playerKiller_ = death.killer;
     if (byPlayer) triumph(death.at, size);
     if ((death.at - player.head).length() > kHearingDistance) return;
-    Sound::playEffect(own ? "sound/arena/death.mp3" : byPlayer ? "sound/arena/kill.mp3" : "sound/arena/burst.mp3");
+    if (own) Sound::playEffect("sound/arena/death.mp3");
+    else Sound::playEffect(byPlayer ? "sound/arena/kill.mp3" : "sound/arena/burst.mp3");
 }
 
 void Effects::triumph(Vec2 at, double size) {
@@ -168,14 +171,14 @@ void Effects::triumph(Vec2 at, double size) {
     addBurst(at, kTriumph, 18, 620, 30);
 }
 
-// Celebrates the end of a decided match, unless another team has won it.
+// Shows fireworks if the player has won a race or reached the heart of the pipe.
 void Effects::celebrate() {
     const Challenge* challenge = match_.challenge();
     if (!challenge) return;
     if ((challenge->race || challenge->spiral) && !match_.isBehind())
         triumph(match_.player().head, match_.player().radius());
-    // Sweets burst out of the heart of the pipe.
+    // The heart is full of sweets.
     for (int variant = 0; challenge->spiral && variant < int(art_.food.size()); ++variant)
-        addBurst({}, {}, kSweets, kSweetSpeed, kSweetSize, Spark::Kind::sweet, variant);
+        addBurst({}, {}, kSweetsPerColor, kSweetSpeed, kSweetSize, Spark::Kind::sweet, variant);
 }
 }  // namespace arena

@@ -10,7 +10,7 @@
 
 namespace arena {
 struct Spark {
-    // crumbs, rings and foam lie below the snakes
+    // Crumbs, rings and foam are drawn below the snakes.
     enum class Kind : uint8_t { spark, crumb, ring, glow, foam, sweet } kind;
     Vec2 at, speed;
     Color color;
@@ -38,10 +38,10 @@ public:
     double pulse(int snake) const;        // 0..1: its head has just bitten something
     double bulge(double distance) const;  // how much thicker the player's body is, at this distance behind the head
     double lotusProgress() const { return lotusProgress_; }  // 0..1: a lotus opens below the player after a revival
-    int culprit() const { return culprit_; }  // the snake that has killed the player, until the player revives
+    int playerKiller() const { return playerKiller_; }       // until the player revives
 
 private:
-    void moveSparks(double tick);
+    void moveSparks(double seconds);
     void moveBites();
     void showWorldEvents();
     void onBite(const Bite& bite);
@@ -64,7 +64,7 @@ private:
     int note_ = 0;  // the next one of the tune that plays while the player eats
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
     bool hunted_ = false, boosted_ = false, wasAlive_ = true, ended_ = false;
-    int culprit_ = kNobody;
+    int playerKiller_ = kNobody;
     double lotusProgress_ = 1;
 };
 }  // namespace arena

@@ -51,11 +51,11 @@ void Feed::resetSteering() {
 }
 
 void Feed::receiveTicks(const Json& ticks) {
-    // measures the delay, which the game shows
+    // The reply tells the game the current delay.
     if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");
     silentTicks_ = 0;
     if (ticks["from"].integer() > serverTick_) return;  // a gap: the requested ticks are still on their way
-    if (ticksSinceJoin_ >= 0) {                         // as long as the answer took
+    if (ticksSinceJoin_ >= 0) {  // An order will need as long as this answer, so the picture starts that far ahead.
         upcomingSteering_.clear();
         correctionTicks_ = std::min(ticksSinceJoin_, kMaxFirstLookAhead) + kSendTicks;
         ticksSinceJoin_ = -1;
@@ -82,19 +82,26 @@ void Feed::correctLookAhead(const Order& order, int64_t tick, int early) {
     }
     if (order.kind != Order::steer || unconfirmedTicks_.empty()) return;
     int64_t intendedTick = tick;
-    for (; !unconfirmedTicks_.empty() && unconfirmedTicks_.front() <= tick; unconfirmedTicks_.pop_front())
+    while (!unconfirmedTicks_.empty() && unconfirmedTicks_.front() <= tick) {
         intendedTick = unconfirmedTicks_.front();
+        unconfirmedTicks_.pop_front();
+    }
     leastEarlyTicks_ = judgedOrders_ == 0 ? early : std::min(leastEarlyTicks_, early);
-    if (tick > intendedTick)
-        correctionTicks_ += int(std::min<int64_t>(tick - intendedTick, kMaxCorrection)), judgedOrders_ = 0;
-    else if (++judgedOrders_ == kOrdersToJudge)
-        correctionTicks_ -= std::clamp(leastEarlyTicks_ - 1, 0, kMaxCorrection), judgedOrders_ = 0;
+    if (tick > intendedTick) {
+        correctionTicks_ += int(std::min<int64_t>(tick - intendedTick, kMaxCorrection));
+        judgedOrders_ = 0;
+    } else if (++judgedOrders_ == kOrdersToJudge) {
+        correctionTicks_ -= std::clamp(leastEarlyTicks_ - 1, 0, kMaxCorrection);
+        judgedOrders_ = 0;
+    }
 }
 
 bool Feed::playTick() {
     if (pendingTicks() <= 0) return false;
-    for (; !orders_.empty() && orders_.front().first <= now(); orders_.pop_front())
+    while (!orders_.empty() && orders_.front().first <= now()) {
         field_->obey(orders_.front().second);
+        orders_.pop_front();
+    }
     field_->tick();
     if (!upcomingSteering_.empty()) upcomingSteering_.pop_front();
     checksums_.erase(checksums_.begin(), checksums_.lower_bound(now()));
@@ -107,17 +114,22 @@ bool Feed::playTick() {
 }
 
 void Feed::steer(std::optional<double> heading, bool boost) {
-    ++silentTicks_, ++ticksSinceSent_;
+    ++silentTicks_;
+    ++ticksSinceSent_;
     if (ticksSinceJoin_ >= 0 && ++ticksSinceJoin_ > kJoinRetryTicks) join();
     if (serverTick_ == 0) return;  // the match has not begun
     steeredByPlayer_ |= heading || boost;
-    const bool isDead = !field_->snakeOf(self()).alive;  // it will come back with a new heading
-    const Steering steering{heading ? stepsOf(*heading) : isDead ? Order::kStraightOn : sentSteering_.heading, boost};
+    Steering steering{sentSteering_.heading, boost};
+    if (heading) steering.heading = stepsOf(*heading);
+    else if (!field_->snakeOf(self()).alive) steering.heading = Order::kStraightOn;  // it comes back with a new heading
     // The picture usually moves on by one tick, like the match. Sometimes it moves by two or none, until it is as far
     // ahead as it should be.
     int newTicks = 1;
-    if (correctionTicks_ != 0 && ticksSinceSent_ % kSendTicks == 0)
-        newTicks += correctionTicks_ > 0 ? 1 : -1, correctionTicks_ += correctionTicks_ > 0 ? -1 : 1;
+    if (correctionTicks_ != 0 && ticksSinceSent_ % kSendTicks == 0) {
+        const int change = correctionTicks_ > 0 ? 1 : -1;
+        newTicks += change;
+        correctionTicks_ -= change;
+    }
     const int64_t shownTick = now() + int64_t(upcomingSteering_.size());
     const bool hasChanged =
         steering != sentSteering_ && (ticksSinceSent_ >= kSendTicks || steering.boost != sentSteering_.boost);

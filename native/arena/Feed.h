@@ -22,9 +22,12 @@ public:
 
     void join();  // asks the server for all ticks from here on; also after a lost connection
     // The server has no match to return to, so this stops asking.
-    void onRejoinRefused() { ticksSinceJoin_ = -1, refused_ = true; }
+    void onRejoinRefused() {
+        ticksSinceJoin_ = -1;
+        refused_ = true;
+    }
     void receiveTicks(const Json& ticks);  // from the server
-    // once in each tick of the game, also while the match stands still
+    // Call this in each tick of the game, even if the match makes no progress.
     void steer(std::optional<double> heading, bool boost);
 
     int pendingTicks() const { return int(serverTick_ - now()); }  // received, and not played yet
@@ -32,7 +35,7 @@ public:
     bool finished() const { return finished_ && pendingTicks() == 0; }
     // False while the computer steers the snake, until the player does.
     bool steeredByPlayer() const { return steeredByPlayer_; }
-    // Ticks of the game since the last message from the server: 0 until the match runs; in `silentTicks`, also before.
+    // Ticks of the game since the last message from the server. The first function returns 0 until the match runs.
     int silentMatchTicks() const { return serverTick_ > 0 ? silentTicks() : 0; }
     int silentTicks() const { return refused_ ? 0 : silentTicks_; }
     int mismatchCount() const { return mismatchCount_; }  // how often the field differed from the server's

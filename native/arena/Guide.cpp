@@ -2,19 +2,16 @@
 
 namespace arena {
 namespace {
-constexpr double kTurnsToLearn = 2.5 * kPi;  // radians that the snake has to turn in all
-constexpr double kBoostToLearn = 0.8;        // seconds
-constexpr double kBitesToLearn = 8;
-constexpr int kKillTicks = 14 * kTicksPerSecond;  // the guide then ends without a kill
+constexpr double kRadiansToTurn = 2.5 * kPi, kSecondsToBoost = 0.8, kBitesToEat = 8;
+constexpr int kKillTicks = 14 * kTicksPerSecond;  // then the guide ends without a kill
 constexpr int kEndTicks = 3 * kTicksPerSecond;    // after the kill
-constexpr double kTurnBackAt = 0.85;              // the share of the radius from which the snake is steered back
+constexpr double kTurnBackAt = 0.85;              // a share of the field's radius
 constexpr int kRevivalTicks = kTicksPerSecond;
 
 constexpr int kMaxEncircledTicks = 7 * kTicksPerSecond;  // then the player dies in any case
-// radii in points; points a second
-constexpr double kHunterLength = 800, kFirstRing = 230, kTightest = 70, kTightening = 32;
-constexpr double kVictimLength = 160;
-constexpr double kHunterDistance = 480, kVictimDistance = 420;  // from the player, where they appear
+constexpr double kHunterLength = 800, kVictimLength = 160;
+constexpr double kHunterDistance = 480, kVictimDistance = 420;             // from the player, where they appear
+constexpr double kWidestRing = 230, kTightestRing = 70, kTightening = 32;  // radii; points a second
 }  // namespace
 
 void Guide::begin() { notifyStep(intro); }
@@ -56,27 +53,37 @@ void Guide::tick() {
     ++ticks_;
     if (reviveTicks_ > 0 && --reviveTicks_ == 0) match_.revivePlayer(1);
     if (firstDeath_ == FirstDeath::dead) return;
-    Snake& player = match_.ownSnake();  // keeps the player away from the border
+    // A new player may not steer yet, so the guide keeps the snake away from the border.
+    Snake& player = match_.ownSnake();
     if (player.head.length() > match_.world().radius() * kTurnBackAt) player.targetHeading = headingOf(-player.head);
     if (nextStepAsked_ && (step_ < eat || firstDeath_ == FirstDeath::revived)) startStep(step_ + 1);
     Snake* snake = actor();
-    if (nextStepAsked_) snake ? encircle(*snake) : sendActor(kHunterLength, kHunterDistance);
-    if (step_ == kill && !taskDone_) snake ? runInto(*snake) : sendActor(kVictimLength, kVictimDistance);
+    if (nextStepAsked_) {
+        if (snake) encircle(*snake);
+        else sendActor(kHunterLength, kHunterDistance);
+    }
+    if (step_ == kill && !taskDone_) {
+        if (snake) runInto(*snake);
+        else sendActor(kVictimLength, kVictimDistance);
+    }
     if (!taskDone_ && taskFulfilled()) completeTask();
     if (step_ == kill && ticks_ > (taskDone_ ? kEndTicks : kKillTicks)) startStep(theEnd);
 }
 
 bool Guide::taskFulfilled() {
     const Snake& player = match_.player();
-    const double turned = std::abs(wrapped(player.heading - std::exchange(lastHeading_, player.heading)));
+    const double turned = std::abs(wrapped(player.heading - lastHeading_));
+    lastHeading_ = player.heading;
     switch (step_) {
         case direction:
-            return (progress_ += turned) > kTurnsToLearn;
+            progress_ += turned;
+            return progress_ > kRadiansToTurn;
         case boost:
-            return (progress_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
+            if (player.boosting) progress_ += 1.0 / kTicksPerSecond;
+            return progress_ > kSecondsToBoost;
         case eat:
             for (const Bite& bite : match_.world().bites) progress_ += bite.snake == player.id;
-            return progress_ > kBitesToLearn;
+            return progress_ > kBitesToEat;
         case kill:
             return player.kills > progress_;
         default:
@@ -104,8 +111,7 @@ void Guide::sendActor(double length, double distance) {
     if (step_ == eat) ticks_ = 0;
 }
 
-// The victim runs straight into the middle of the player's body. The first victim is the snake that has killed the
-// player.
+// The first victim is the snake that has killed the player.
 void Guide::runInto(Snake& victim) {
     const Snake& player = match_.player();
     const Vec2 way = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
@@ -120,7 +126,7 @@ void Guide::encircle(Snake& hunter) {
     if (!player.alive) return;
     match_.ownSnake().armour = 0;  // the player must see what a crash does
     const Vec2 away = hunter.head - player.head;
-    const double ring = std::max(kTightest, kFirstRing - kTightening * ticks_ / kTicksPerSecond);
+    const double ring = std::max(kTightestRing, kWidestRing - kTightening * ticks_ / kTicksPerSecond);
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
     hunter.targetHeading = wrapped(headingOf(away) + kPi / 2 + inwards);
     hunter.wantsBoost = true;

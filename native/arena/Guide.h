@@ -23,7 +23,7 @@ private:
     void notifyStep(int step, bool taskDone = false);
     bool taskFulfilled();
     Snake* actor() const;
-    void sendActor(double length, double aside);
+    void sendActor(double length, double distance);
     void encircle(Snake& hunter);
     void runInto(Snake& victim);
 
@@ -38,7 +38,7 @@ private:
         pending,
         dead,
         revived
-    } firstDeath_ = FirstDeath::pending;  // in which the player learns what a revival is
+    } firstDeath_ = FirstDeath::pending;  // it teaches the player what a revival is
     // A computer snake with a task: the first one encircles the player, and the others run into the player's body.
     int actor_ = kNobody;
     int reviveTicks_ = 0;  // until the player's snake revives by itself

@@ -10,39 +10,41 @@
 
 namespace arena {
 namespace {
-constexpr int kUpdateTicks = 12;  // between two updates of the ranking
-constexpr int kRows = 6;          // of the ranking
+constexpr int kUpdateTicks = 12;
+constexpr int kRows = 6;    // of the ranking
+constexpr int kMedals = 3;  // for the first rows
 constexpr size_t kMaxNames = 14;
-// a share of the height; points by which a message rises as it fades
-constexpr double kMessageY = 0.83, kMessageRise = 22;
-constexpr double kLargeMessageY = 0.68;               // a share of the height, above the player's head
-constexpr double kMessageBelowHoleY = 0.656;          // below the hint that shows where the black hole is
-constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top, below the figures of these modes
-constexpr double kFirstPraiseSeconds = 15;            // earlier, a place in the ranking means little
-constexpr double kNewsSeconds = 1.6;
-constexpr int kNewsTicks = kTicksPerSecond;             // before a kill may replace the message
-constexpr double kDeathTextSeconds = 0.13;              // if the game offers a revival at once, in the same place
-constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // as soon as the game offers a revival
-constexpr double kJump = 1.15, kHighJump = 1.9;         // scales of a figure that has grown
-// the clock turns pink; numbers count down above the player's head
-constexpr int kLastSeconds = 10, kCountdownSeconds = 3;
-constexpr double kCountdownTextSeconds = 0.5, kEndTextSeconds = 1.25;  // the latter lasts until the results come
-constexpr int kLastKills = 3;                                          // when so few are missing, the player is told
+
+// Where messages are shown: shares of the screen's height, and points from the top
+constexpr double kMessageY = 0.83, kLargeMessageY = 0.68;
+constexpr double kMessageBelowHoleY = 0.656;  // below the hint that shows where the black hole is
+constexpr double kBelowRace = 205, kBelowGoal = 162;
+
+// How long they are shown
+constexpr double kNewsSeconds = 1.6, kCountdownTextSeconds = 0.5;
+constexpr double kEndTextSeconds = 1.25;                // until the results come
+constexpr double kDeathTextSeconds = 0.13;              // if a revival offer covers the message at once
+constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // before an offer covers the message
+constexpr double kFadeRise = 22;                        // points
+constexpr int kNewsTicks = kTicksPerSecond;             // until a kill may replace the message
+
+constexpr double kFirstPraiseSeconds = 15;  // earlier, a place in the ranking means little
 constexpr int kFirstTen = 10, kFirstThree = 3;
-// the player's share of the land, shown large in place of the clock
-constexpr double kShareScale = 1.7, kShareShift = 12;
-// points by which a figure makes room for the bar, and for the colour of the land
-constexpr double kAboveBar = 4, kBesideLand = 38;
-constexpr double kBesideWhole = 8;  // points by which a name makes room for "100%"
-constexpr double kWideScore = 174;  // points for the score, where its name is hidden
+constexpr int kLastKills = 3;                    // if so few are missing, the player is told
+constexpr int kLastSeconds = 10;                 // the clock turns pink
+constexpr int kCountdownSeconds = 3;             // large numbers count down
+constexpr double kJump = 1.15, kHighJump = 1.9;  // scales of a figure that has grown
+
+// The land's modes show the player's share in place of the clock, and colours in the ranking. Other figures make room.
+constexpr double kShareScale = 1.7, kShareShift = 12, kAboveBar = 4, kBesideLand = 38, kBesideWhole = 8;
+constexpr double kWhole = 100;         // percent
+constexpr double kWideScore = 174;     // width of the score if its name is hidden
+constexpr double kCourseTextGap = 24;  // between a course and its text, for the boat that arrives there
+
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kBoostingColor = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
-constexpr int kMedals = 3;
-constexpr double kWhole = 100;         // percent
-constexpr double kCourseTextGap = 24;  // points from the end of a course to its text, for the boat that arrives there
-constexpr Color kNameRim = Color::hex(0x12305F);
-constexpr Color kStranger = Color::hex(0xFFFFFF);
+constexpr Color kNameRim = Color::hex(0x12305F), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
 constexpr Color kDragonOnMap = Color::hex(0xFFE04A);
 constexpr double kMarkedScale = 1.6;  // on the map, for teammates and the dragon
@@ -67,11 +69,11 @@ public:
         for (const Snake& snake : match_.world().snakes()) {
             if (!snake.alive || &snake == &player || &snake == &leader) continue;
             const bool isTeammate = snake.isTeammateOf(player), isDragon = player.team && !snake.team;
+            Color color = kOnMap;
+            if (isTeammate) color = kTeammateColor;
+            if (isDragon) color = kDragonOnMap;
             drawSprite(canvas, disc_, middle + snake.head * scale,
-                       (3.6 + snake.radius() * 0.06) * (isTeammate || isDragon ? kMarkedScale : 1),
-                       isTeammate ? kTeammateColor
-                       : isDragon ? kDragonOnMap
-                                  : kOnMap);
+                       (3.6 + snake.radius() * 0.06) * (isTeammate || isDragon ? kMarkedScale : 1), color);
         }
         if (&leader != &player && leader.alive) drawSprite(canvas, crown_, middle + leader.head * scale, 17);
         drawSprite(canvas, disc_, middle + player.head * scale, 14);
@@ -114,6 +116,16 @@ std::string killText(const Match& match, const Death& death) {
     if (match.mode().score == Score::kills && missing <= kLastKills)
         words += "  " + texts::kMissing + std::to_string(missing) + texts::kMore;
     return words;
+}
+
+// Tells what has decided the match.
+std::string endText(const Match& match) {
+    const Mode& mode = match.mode();
+    if (mode.score == Score::kills) return std::to_string(match.field().killsToWin()) + texts::kDone;
+    if (mode.isPipe) return texts::kArrived;
+    if (mode.score == Score::percent) return texts::kFilled;
+    if (!match.field().won()) return texts::kTimeIsUp;
+    return match.isBehind() ? texts::kTheyCrossed : texts::kCrossed;
 }
 
 std::string clockText(double seconds) {
@@ -183,8 +195,12 @@ void Hud::tick() {
     if (!text("say")) return;
     countDown();
     showNews();
-    if (match_.isEnding() && !std::exchange(ended_, true)) showEnd();
-    if (std::exchange(showingDeath_, match_.isShowingDeath()) && !showingDeath_) fadeMessage();
+    if (match_.isEnding() && !ended_) {
+        ended_ = true;
+        showEnd();
+    }
+    if (showingDeath_ && !match_.isShowingDeath()) fadeMessage();
+    showingDeath_ = match_.isShowingDeath();
     writeNames();
     updateFigures();
     if (++ticks_ % kUpdateTicks == 0) write();
@@ -215,7 +231,8 @@ void Hud::updateFigures() {
 void Hud::countDown() {
     if (match_.mode().matchSeconds == 0) return;
     const int seconds = int(std::ceil(match_.secondsLeft()));
-    if (std::exchange(secondsLeft_, seconds) == seconds) return;
+    if (seconds == secondsLeft_) return;
+    secondsLeft_ = seconds;
     text("time")->setText(clockText(seconds));
     const Challenge* challenge = match_.challenge();
     const bool isLast = seconds <= kLastSeconds;
@@ -289,14 +306,22 @@ void Hud::announceMilestone() {
         words = texts::kBest;
         todaysBest_ = 0;
     } else if (match_.mode().score == Score::length && length >= milestone_) {
-        for (; length >= milestone_; milestone_ *= 2) words = texts::kReached + std::to_string(int(milestone_)) + "！";
+        while (length >= milestone_) {
+            words = texts::kReached + std::to_string(int(milestone_)) + "！";
+            milestone_ *= 2;
+        }
     } else if (rank <= std::min(placeMilestone_, topPlaces) && match_.playedSeconds() > kFirstPraiseSeconds &&
                !match_.mode().isPipe) {
-        words = rank == 1
-                    ? texts::kFirst
-                    : texts::kAmong + std::to_string(rank <= kFirstThree ? kFirstThree : kFirstTen) + texts::kPlaces;
-        while (rank <= placeMilestone_)
-            placeMilestone_ = placeMilestone_ > kFirstThree ? kFirstThree : placeMilestone_ > 1 ? 1 : 0;
+        if (rank == 1) {
+            words = texts::kFirst;
+            placeMilestone_ = 0;
+        } else if (rank <= kFirstThree) {
+            words = texts::kAmong + std::to_string(kFirstThree) + texts::kPlaces;
+            placeMilestone_ = 1;
+        } else {
+            words = texts::kAmong + std::to_string(kFirstTen) + texts::kPlaces;
+            placeMilestone_ = kFirstThree;
+        }
     }
     if (words.empty()) return;
     say(words);
@@ -319,16 +344,14 @@ void Hud::writeRanking() {
             cell->setText(words);
             cell->setColor(color);
         };
+        const bool isTeammate = !mine && snake.isTeammateOf(match_.player());
+        const Color color = mine ? kOwnRow : kRow;
         line->find("mine")->setVisible(mine);
-        writeCell("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
-        writeCell("name", match_.shortName(snake),
-                  mine                                  ? kOwnRow
-                  : snake.isTeammateOf(match_.player()) ? kTeammateColor
-                                                        : kRow);
-        // A part of the land is enough to win and counts as 100%, so the shares of several snakes may seem to exceed
-        // the whole.
+        writeCell("place", std::to_string(place), row <= kMedals ? kOnMedal : color);
+        writeCell("name", match_.shortName(snake), isTeammate ? kTeammateColor : color);
+        // Less than half of the land counts as 100%, so the shares of all snakes could add up to more.
         const bool showsPoints = mine || match_.mode().score != Score::percent;
-        writeCell("points", showsPoints ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
+        writeCell("points", showsPoints ? match_.scoreText(snake) : "", color);
         if (auto land = line->find("land"); land->visible()) {
             land->find("own")->setVisible(mine);  // a white outline, as on the field
             land->find("color")->setTint(renderer_.challengeRenderer().landColor(snake));
@@ -385,8 +408,10 @@ void Hud::showNews() {
     const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();
     if (!busy) {
-        for (const std::string& words : match_.news) say(words, {}, kNewsSeconds), newsTicks_ = kNewsTicks;
-        if (std::ranges::count(match_.world().spared, player.id)) say(sparedText(match_)), newsTicks_ = kNewsTicks;
+        const bool isSpared = std::ranges::count(match_.world().spared, player.id) > 0;
+        for (const std::string& words : match_.news) say(words, {}, kNewsSeconds);
+        if (isSpared) say(sparedText(match_));
+        if (isSpared || !match_.news.empty()) newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
         if (death.snake == player.id)
@@ -396,20 +421,14 @@ void Hud::showNews() {
         killNews_ = killText(match_, death);
     }
     if (offered || !player.alive) killNews_.clear();
-    if (!killNews_.empty() && !busy && newsTicks_ == 0) say(std::exchange(killNews_, {}), kGood);
+    if (killNews_.empty() || busy || newsTicks_ > 0) return;
+    say(killNews_, kGood);
+    killNews_.clear();
 }
 
-// Announces what has decided the match.
 void Hud::showEnd() {
-    const Mode& mode = match_.mode();
-    const bool won = match_.field().won() || mode.score == Score::percent, behind = match_.isBehind();
-    const std::string word = mode.score == Score::kills     ? std::to_string(match_.field().killsToWin()) + texts::kDone
-                             : mode.isPipe                  ? texts::kArrived
-                             : mode.score == Score::percent ? texts::kFilled
-                             : !won                         ? texts::kTimeIsUp
-                             : behind                       ? texts::kTheyCrossed
-                                                            : texts::kCrossed;
-    sayLarge(word, behind ? kBad : kGood, kEndTextSeconds);
+    const bool won = match_.field().won() || match_.mode().score == Score::percent, behind = match_.isBehind();
+    sayLarge(endText(match_), behind ? kBad : kGood, kEndTextSeconds);
     Sound::playEffect(won && !behind ? "sound/fight/decided.mp3" : "sound/fight/over.mp3");
 }
 
@@ -421,9 +440,11 @@ void Hud::fadeMessage() {
 }
 
 void Hud::say(const std::string& words, Color color, double seconds) {
-    const bool race = match_.challenge() && match_.challenge()->race, goal = match_.mode().score == Score::kills;
     const double share = match_.world().hole.radius > 0 ? kMessageBelowHoleY : kMessageY;
-    text("say")->setY(std::min(height() * share, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
+    double top = height();
+    if (match_.challenge() && match_.challenge()->race) top -= kBelowRace;
+    else if (match_.mode().score == Score::kills) top -= kBelowGoal;
+    text("say")->setY(std::min(height() * share, top));
     show(text("say"), words, color, seconds);
 }
 
@@ -433,13 +454,16 @@ void Hud::sayLarge(const std::string& words, Color color, double seconds) {
 }
 
 void Hud::show(Text* line, const std::string& words, Color color, double seconds) {
-    for (const char* name : {"say", "word"}) text(name)->stopActions(), text(name)->setOpacity(0);
+    for (const char* name : {"say", "word"}) {
+        text(name)->stopActions();
+        text(name)->setOpacity(0);
+    }
     line->setText(words);
     line->setColor(color);
     line->setOpacity(255);
     line->setScale(0.7);
     const double fadeSeconds = std::min(0.35, seconds);
     line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(seconds),
-                             Act::together({Act::fadeOut(fadeSeconds), Act::moveBy(fadeSeconds, {0, kMessageRise})})}));
+                             Act::together({Act::fadeOut(fadeSeconds), Act::moveBy(fadeSeconds, {0, kFadeRise})})}));
 }
 }  // namespace arena

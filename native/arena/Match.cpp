@@ -14,8 +14,7 @@ constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
 constexpr int kGuideRevivalTicks = kTicksPerSecond;
 constexpr double kGuideKeptWeight = 0.8;  // the share that a death in the black hole's guide leaves
 
-// If revivals are unlimited, only the first ones keep the whole length. Otherwise, the snake that was revived most
-// would become the longest.
+// Later revivals cost length. Otherwise, the player who is revived most would have the longest snake.
 constexpr int kLosslessRevivals = 3, kKeptPercent = 80;
 
 constexpr int kShowDeathTicks = kTicksPerSecond * 7 / 10;  // time to see the killer, before the game offers a revival
@@ -23,17 +22,35 @@ constexpr int kShowDeathTicks = kTicksPerSecond * 7 / 10;  // time to see the ki
 // The ending: the moment between the decision and the results
 constexpr int kEndingTicks = kTicksPerSecond * 8 / 5;
 constexpr int kStillSteeringTicks = kTicksPerSecond / 2;  // earlier taps were still meant for steering
-constexpr Bonus kEndingBonus{.reach = -100, .speedPercent = -70, .growth = -1};  // snakes are slow and don't eat
+constexpr Bonus kEndingBonus{.reach = -100, .speedPercent = -70, .growth = -1};
 constexpr double kEndingSpeed = 0.3;  // of effects and of the black hole's pull
 
 // In a room
 constexpr int kMaxShownLag = 2 * kTicksPerSecond;  // a match that is further behind catches up without showing anything
 constexpr int kMaxTicksPerFrame = 1500;
 constexpr int kRevivalTimeoutTicks = 2 * kTicksPerSecond;
-// How long the server may be silent until the player is told, and the time until the next notice
+// When the player is told that the server is silent, and how often again
 constexpr int kSilenceNoticeTicks = kTicksPerSecond, kSilenceRepeatTicks = 3 * kTicksPerSecond;
 constexpr int kConnectionGoneTicks = 30 * kTicksPerSecond;  // then the game offers to connect again
 constexpr const char* kCatchingUpText = "网络不太给力，正在赶上对局";
+
+// What has happened in several ticks of a world.
+struct WorldEvents {
+    std::vector<Bite> bites;
+    std::vector<Death> deaths;
+    std::vector<int> spared;
+
+    void addFrom(const World& world) {
+        bites.insert(bites.end(), world.bites.begin(), world.bites.end());
+        deaths.insert(deaths.end(), world.deaths.begin(), world.deaths.end());
+        spared.insert(spared.end(), world.spared.begin(), world.spared.end());
+    }
+    void moveTo(World& world) {
+        world.bites = std::move(bites);
+        world.deaths = std::move(deaths);
+        world.spared = std::move(spared);
+    }
+};
 }  // namespace
 
 Match::Match(const Mode& mode, const Json& start, const Roster& roster, Game game, uint64_t seed)
@@ -119,49 +136,52 @@ void Match::handleFieldEvents() {
 void Match::followServer() {
     if (phase_ == Phase::finished) return;
     const bool isFarBehind = feed_->pendingTicks() > kMaxShownLag;
-    std::vector<Bite> bites;
-    std::vector<Death> deaths;
-    std::vector<int> spared;
-    auto add = [](auto& events, const auto& newEvents) {
-        events.insert(events.end(), newEvents.begin(), newEvents.end());
-    };
+    WorldEvents events;
     for (int ticks = 0; ticks < kMaxTicksPerFrame && !field().decided() && feed_->playTick(); ++ticks) {
-        const World& world = field().world();
-        for (const Death& death : world.deaths) {
+        for (const Death& death : field().world().deaths) {
             if (death.snake == player_) lastDeath_ = death;
         }
         if (isFarBehind) continue;
         handleFieldEvents();
-        add(bites, world.bites), add(deaths, world.deaths), add(spared, world.spared);
+        events.addFrom(field().world());
     }
-    if (feed_->mismatchCount() > std::exchange(mismatchCount_, feed_->mismatchCount()))
-        game_.notify(postErrorLog, "match " + startParams_["roomId"].text() + " differs from the server's");
-    if (const int silence = feed_->silentMatchTicks(); silence % kSilenceRepeatTicks == kSilenceNoticeTicks) {
-        game_.notify(showTip, kCatchingUpText);
-        game_.notify(silent, silence * 1000 / kTicksPerSecond);
-    }
-    const int silentTicks = feed_->silentTicks(), before = std::exchange(silentTicks_, silentTicks);
-    if (silentTicks >= kConnectionGoneTicks && silentTicks % kConnectionGoneTicks == 0)
-        game_.notify(connectionGone, "1");
-    else if (silentTicks < before && before >= kConnectionGoneTicks) game_.notify(connectionGone, "");
+    reportConnection();
     if (field().decided() || feed_->finished()) {
         *shownWorld_ = field().world();
         report(field().decided() && !isFarBehind);
-        shownWorld_->bites = std::move(bites), shownWorld_->deaths = std::move(deaths),
-        shownWorld_->spared = std::move(spared);
+        events.moveTo(*shownWorld_);
         return;
     }
     // If the feed has restarted the match, the old picture stays until the match has come as far again.
     if (feed_->pendingTicks() > kMaxShownLag || field().world().ticks() + kMaxShownLag < shownWorld_->ticks()) return;
     feed_->lookAhead(*shownWorld_);
-    shownWorld_->bites = std::move(bites), shownWorld_->deaths = std::move(deaths),
-    shownWorld_->spared = std::move(spared);
+    events.moveTo(*shownWorld_);
 
     const bool isDead = !field().snakeOf(self()).alive;
     if (phase_ == Phase::playing && isDead) onPlayerDeath(lastDeath_);
     else if (phase_ == Phase::revivalOffered && !isDead && (offerAnswered_ || mode_.id == team)) withdrawOffer();
     else if (revivalTimeoutTicks_ > 0 && --revivalTimeoutTicks_ == 0 && isDead)
         offerRevival(lastDeath_);  // the server has not revived the snake, so a message was lost
+}
+
+// Tells the game if the match differed from the server's, or if the server is silent.
+void Match::reportConnection() {
+    const bool hasDiffered = feed_->mismatchCount() > mismatchCount_;
+    mismatchCount_ = feed_->mismatchCount();
+    if (hasDiffered)
+        game_.notify(postErrorLog, "match " + startParams_["roomId"].text() + " differs from the server's");
+
+    const int silentMatchTicks = feed_->silentMatchTicks();
+    if (silentMatchTicks % kSilenceRepeatTicks == kSilenceNoticeTicks) {
+        game_.notify(showTip, kCatchingUpText);
+        game_.notify(silent, silentMatchTicks * 1000 / kTicksPerSecond);
+    }
+
+    const int before = silentTicks_;
+    silentTicks_ = feed_->silentTicks();
+    const bool isGone = silentTicks_ >= kConnectionGoneTicks;
+    if (isGone && silentTicks_ % kConnectionGoneTicks == 0) game_.notify(connectionGone, "1");
+    else if (silentTicks_ < before && before >= kConnectionGoneTicks) game_.notify(connectionGone, "");
 }
 
 void Match::steer(std::optional<double> heading, bool boost) {
@@ -340,13 +360,16 @@ void Match::startEnding() {
 
 void Match::playEnding() {
     if (++endingTicks_ == kEndingTicks) return sendResults();
-    shownWorld_->bites.clear(), shownWorld_->deaths.clear(), shownWorld_->spared.clear();
+    shownWorld_->bites.clear();
+    shownWorld_->deaths.clear();
+    shownWorld_->spared.clear();
     shownWorld_->tickWithoutDeaths();
 }
 
 bool Match::skipEnding() {
     if (phase_ == Phase::finished || !isEnding()) return false;
-    phase_ == Phase::ending ? sendResults() : report();
+    if (phase_ == Phase::ending) sendResults();
+    else report();
     return true;
 }
 
@@ -404,7 +427,8 @@ void Match::toggleFilming() {
     if (filming_) {
         filming_ = filmAsked_ = false;
         game_.notify(stopLuping, "");
-    } else if (canFilm() && !std::exchange(filmAsked_, true)) {
+    } else if (canFilm() && !filmAsked_) {
+        filmAsked_ = true;
         game_.notify(startLuping, "");
     }
 }
@@ -462,8 +486,11 @@ std::string Match::scoreText(const Snake& snake) const {
     for (const auto& [grams, word] : kUnits) {
         if (score < grams && grams > 1) continue;
         char number[32];
-        const double value = score / grams;  // shows three digits
-        std::snprintf(number, sizeof number, "%.*f", grams == 1 || value >= 100 ? 0 : value >= 10 ? 1 : 2, value);
+        const double value = score / grams;
+        int decimals = 2;  // three digits in all
+        if (grams == 1 || value >= 100) decimals = 0;
+        else if (value >= 10) decimals = 1;
+        std::snprintf(number, sizeof number, "%.*f", decimals, value);
         return std::string(number) + word;
     }
     return "";

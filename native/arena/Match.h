@@ -78,6 +78,8 @@ public:
     void guideStep(const std::string& word);
     // "ask": the dialog has opened. "stay" and "go": the player's answer. "close": the game is being closed.
     void onLeaveDialog(const std::string& word);
+    void onFilmingStarted();
+    double backgroundSeconds = 0;  // of the app
 
     // --- Called for the player's input
     void leave();  // asks the game for the leave dialog
@@ -92,23 +94,20 @@ public:
     void completeTask();                  // of the guide
     void setAutopilot(bool on);  // the computer steers; if the player is alone, the snake then dies only by `die`
 
-    void onFilmingStarted();
-    double backgroundSeconds = 0;  // seconds that the app has spent in the background
-
     // --- For the view
     Vec2 boostButton;  // its position on the screen, to which the guide points
     const Mode& mode() const { return mode_; }
     const Json& startParams() const { return startParams_; }  // from the game
     Phase phase() const { return phase_; }
     bool paused() const { return isBlockedByDialog() || pausedUntilSteered_; }
-    // The player sees how the snake died, before the game offers a revival.
+    // True in the moment between a death and the revival offer.
     bool isShowingDeath() const { return phase_ == Phase::revivalOffered && offerTicks_ > 0; }
     bool isSteeringBlocked() const { return phase_ != Phase::playing || !player().alive || isBlockedByDialog(); }
     // True in the last moment before the results, and while the mode itself shows that the match is won.
     bool isEnding() const { return phase_ == Phase::ending || (challenge() && challenge()->isEnding()); }
     double endingProgress() const;  // 0..1
     bool isBehind() const;          // another team leads the race
-    double effectSpeed() const;     // a factor for sparks and other effects, which slow down in the ending
+    double effectSpeed() const;     // a factor: effects slow down in the ending
     const Field& field() const { return feed_ ? feed_->field() : *localField_; }
     Field* localField() { return localField_.get(); }  // for tests; null in a room that the server leads
     // The world as it is drawn: in a room, some ticks ahead of the server; in the ending, in slow motion.
@@ -128,7 +127,7 @@ public:
     double playedSeconds() const { return field().playedSeconds(); }
     double secondsLeft() const { return field().secondsLeft(); }
     int streak() const { return streak_; }
-    int helmets() const;  // to draw on the player's head; doesn't count the hidden one that every player begins with
+    int helmets() const;  // without the hidden one that every player begins with
 
     double scoreOf(const Snake& snake) const { return field().scoreOf(snake); }
     std::string scoreText(const Snake& snake) const;
@@ -145,6 +144,7 @@ private:
     const Player& self() const { return feed_ ? feed_->self() : localField_->players().front(); }
     Snake& ownSnake() { return localField_->snakeOf(self()); }
     void followServer();
+    void reportConnection();
     void handleFieldEvents();
     void onPlayerDeath(const Death& death);
     void offerRevival(const Death& death);
@@ -160,7 +160,7 @@ private:
     void sendResults();
     bool skipEnding();  // false if the match isn't in its ending
     bool decided() const;
-    // A decided room match rewards only players who have steered long enough. The server checks the same.
+    // The server uses the same rule.
     bool earnsReward() const { return localField_ || !field().decided() || field().hasPlayedEnough(self()); }
     void addStars(Json& own, int place) const;
 
@@ -182,9 +182,8 @@ private:
     Death lastDeath_{};                        // of the player's snake, in a room
     Json revivalOffer_;                        // waits until the player has seen the death
     int offerTicks_ = 0;                       // until the offer is sent
-    int revivalTimeoutTicks_ = 0;  // in a room: if the snake is still dead by then, a revival is offered again
-    // The player has chosen a revival. Until then, an offer in the black hole stays open, even if the server revives
-    // the snake.
+    int revivalTimeoutTicks_ = 0;              // in a room: until a revival is offered again
+    // Until the player has answered, an offer in the black hole stays open, even if the server revives the snake.
     bool offerAnswered_ = false;
     int mismatchCount_ = 0, silentTicks_ = 0;  // as the feed last reported them
     const int player_;                         // the player's snake
@@ -204,7 +203,7 @@ private:
     double bestPastLength_ = 0;  // the greatest length with which the snake has died
     int endingTicks_ = 0;
     Json results_;             // kept until the ending is over
-    Json resultOverrides_;     // set by a play script
+    Json resultOverrides_;     // of a play script
     const int64_t startDate_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;
 };

@@ -6,29 +6,45 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 
-constexpr double kPartDistance = 0.92;                // from one part of a body to the next, in radii
-constexpr double kPartSize = 2.12;                    // width of its picture, in radii
-constexpr double kHeadSize = 4.1, kFaceShare = 0.68;  // width of a head's picture, in radii; the face's share of it
-constexpr double kUpright = -kPi / 2;                 // turns a head, whose picture faces right, towards the player
-constexpr double kMaxLean = 25 * kPi / 180;           // of a head, to the side that the snake moves to
-constexpr double kJumpSeconds = 0.3;                  // until new food lies still
-constexpr double kFoodSize = 2.5;      // width of its picture, which includes a glow, for food of width 1
-constexpr int kBubbleBlinkTicks = 30;  // before its end, the bubble of a safe snake blinks
-constexpr Color kFury = Color::hex(0xFF7A2E);
-constexpr double kFuryGlow = 0.7;  // in radii, for each second of fury that is left
-constexpr Color kBoostGlow = Color::hex(0xFFF0B8), kKillerGlow = Color::hex(0xFF5A6E), kRipple{0xBF, 0xE2, 0xFF, 90};
-constexpr double kNameHeight = 30;  // points above a head
-constexpr double kOutline = 4;      // points, around the player's body and those of teammates
-// of the light that runs along a body: radians from part to part, and a second
-constexpr double kWaveLength = 0.7, kWaveSpeed = 16;
-constexpr double kRippleRate = 0.7;                      // a second, from each head
-constexpr double kArrowDistance = 3.4, kArrowSize = 26;  // in radii from the head's centre; points on the screen
+// Sizes of a snake's pictures, in its radii
+constexpr double kPartSize = 2.12, kPartDistance = 0.92;
+constexpr double kHeadSize = 4.1, kArrowDistance = 3.4;
+constexpr double kFaceShare = 0.68;  // of the head's picture
+constexpr double kFuryGlow = 0.7;    // for each second of fury that is left
 
-// Helmets, in widths of the head's picture: their width, the distance of the first one from the head's centre, and from
-// one to the next. A crown is drawn above them.
+constexpr double kUpright = -kPi / 2;  // turns a head, whose picture faces right, towards the player
+constexpr double kMaxLean = 25 * kPi / 180;
+constexpr double kJumpSeconds = 0.3;                  // until new food lies still
+constexpr double kFoodSize = 2.5;                     // of the picture with its glow, for food of width 1
+constexpr int kBubbleBlinkTicks = 30;                 // before a snake can die again
+constexpr double kWaveLength = 0.7, kWaveSpeed = 16;  // of light on a body: radians from part to part, and a second
+constexpr double kRippleRate = 0.7;                   // a second, from each head
+constexpr Color kFury = Color::hex(0xFF7A2E), kBoostGlow = Color::hex(0xFFF0B8), kKillerGlow = Color::hex(0xFF5A6E),
+                kRipple{0xBF, 0xE2, 0xFF, 90};
+
+// Points on the screen
+constexpr double kNameHeight = 30, kArrowSize = 26;
+constexpr double kOutline = 4;  // around the player's body and those of teammates
+
+// Helmets and a crown above them, in widths of the head's picture
 constexpr double kHelmetWidth = 0.7, kHelmetUp = 0.35, kHelmetDistance = 0.18, kCrownUp = 0.45;
 
 double facing(const Snake& snake) { return kUpright - kMaxLean * std::cos(snake.heading); }
+
+const FrameRef& pictureOf(const Spark& spark, const Art& art) {
+    switch (spark.kind) {
+        case Spark::Kind::sweet:
+            return art.food[size_t(spark.foodVariant)];
+        case Spark::Kind::ring:
+            return art.ring;
+        case Spark::Kind::glow:
+            return art.glow;
+        case Spark::Kind::foam:
+            return art.disc;
+        default:
+            return art.spark;
+    }
+}
 }  // namespace
 
 MatchRenderer::MatchRenderer(Match& match, Art& art, Effects& effects, Size screen)
@@ -120,7 +136,7 @@ void MatchRenderer::drawSnake(Canvas& canvas, const Snake& snake) {
     findBody(snake);
     const SkinLook& skin = art_.skin(snake.skin);
     const double radius = snake.radius(), gap = radius * kPartDistance;
-    const bool own = &snake == &match_.player(), isKiller = snake.id == effects_.culprit();
+    const bool own = &snake == &match_.player(), isKiller = snake.id == effects_.playerKiller();
     const bool headSeen = camera_.sees(snake.head, radius * 4);
     const double opacity = snake.safeTicks > 0 ? 0.72 : 1;
     const Color color = faded({}, opacity);
@@ -144,11 +160,13 @@ void MatchRenderer::drawSnake(Canvas& canvas, const Snake& snake) {
     // Waves of light run along a body that boosts or is furious, and along the body of the player's killer.
     const double furySeconds = snake.furyTicks / double(kTicksPerSecond);
     if (isKiller || snake.boosting || furySeconds > 0) {
+        Color glow = kBoostGlow;
+        if (furySeconds > 0) glow = kFury;
+        if (isKiller) glow = kKillerGlow;
         for (const Part& part : body_) {
             if (part.index % 2) continue;
             const double wave = 0.55 + 0.25 * std::sin(part.index * kWaveLength - age_ * kWaveSpeed);
-            const Color color = isKiller ? kKillerGlow : furySeconds > 0 ? kFury : kBoostGlow;
-            drawSprite(canvas, art_.glow, part.at, radius * (5.4 + kFuryGlow * furySeconds), faded(color, wave));
+            drawSprite(canvas, art_.glow, part.at, radius * (5.4 + kFuryGlow * furySeconds), faded(glow, wave));
         }
     }
     if (own || snake.isTeammateOf(match_.player())) {
@@ -193,9 +211,10 @@ void MatchRenderer::drawStatusIcons(Canvas& canvas, const Snake& snake, bool lea
     }
     const double beat = std::sin(age_ * 6);
     const Vec2 above = snake.head + Vec2{0, radius * 1.7 + 2 * beat};
+    const int helmets = &snake == &match_.player() ? match_.helmets() : 0;
     if (match_.isHuntingPlayer(snake)) {
         drawSprite(canvas, art_.alert, above + Vec2{0, 14 + kNameHeight / camera_.zoom()}, 30 + 3 * beat);
-    } else if (const int helmets = &snake == &match_.player() ? match_.helmets() : 0; leads && helmets > 0) {
+    } else if (leads && helmets > 0) {
         const double crownHeight = radius * kHeadSize * (kCrownUp + kHelmetDistance * helmets) + 2 * beat;
         drawSprite(canvas, art_.crown, snake.head - towards(facing(snake)) * crownHeight, radius * 1.9);
     } else if (leads) {
@@ -221,14 +240,9 @@ void MatchRenderer::drawSparks(Canvas& canvas, bool below) {
         const bool isBelow = spark.kind == Kind::crumb || spark.kind == Kind::ring || spark.kind == Kind::foam;
         if (below != isBelow || spark.size <= 0) continue;
         const bool isSweet = spark.kind == Kind::sweet;
-        const FrameRef& frame = isSweet                    ? art_.food[size_t(spark.foodVariant)]
-                                : spark.kind == Kind::ring ? art_.ring
-                                : spark.kind == Kind::glow ? art_.glow
-                                : spark.kind == Kind::foam ? art_.disc
-                                                           : art_.spark;
         const double remaining = 1 - spark.progress();
         canvas.setAdditive(spark.kind != Kind::foam && !isSweet);
-        drawSprite(canvas, frame, spark.at, spark.size,
+        drawSprite(canvas, pictureOf(spark, art_), spark.at, spark.size,
                    faded(spark.color, isSweet ? std::min(1.0, 3 * remaining) : remaining));
     }
     canvas.setAdditive(false);

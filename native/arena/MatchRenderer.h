@@ -46,7 +46,6 @@ private:
         double heading;
         bool last;
     };
-    // of the snake that is being drawn, from the tail to the head: each part covers the one behind it
-    std::vector<Part> body_;
+    std::vector<Part> body_;  // of the snake that is being drawn, from the tail to the head
 };
 }  // namespace arena

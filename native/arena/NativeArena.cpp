@@ -25,20 +25,14 @@ arena::Match* NativeArena::match() const { return isAlive(view_) ? &view_->match
 
 void NativeArena::enterFight(Json start) {
     const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()), int(start["baping_mode"].integer()));
+    if (!mode) return Log::warn("cannot start a match: unknown fight mode");
     Node* panel = Stage::scene() ? Stage::scene()->find(kPanel) : nullptr;
-    if (!mode || !panel) {
-        return Log::warn(mode ? "the arena finds no FightPanel to stand in"
-                              : "the arena does not know this fight mode");
-    }
+    if (!panel) return Log::warn("cannot start a match: the scene has no FightPanel");
     if (isAlive(view_)) view_->remove();
     auto view = make<ArenaView>();
     view_ = view;
-    const arena::Game game{.notify =
-                               [this, weakView = Weak<ArenaView>(view)](int key, const Json& value) {
-                                   if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
-                                   host_.notify(key, value.isText() ? value.text() : value.dump(),
-                                                [weakView] { return isAlive(weakView); });
-                               },
+    const arena::Game game{.notify = [this, weakView = Weak<ArenaView>(view)](
+                                         int key, const Json& value) { notify(weakView, key, value); },
                            .askNumber = [this](int key) { return host_.askNumber(key); },
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
     // A room belongs to the match that it was created for. If the server leads no match in it, the match runs here, and
@@ -56,6 +50,11 @@ void NativeArena::enterFight(Json start) {
     panel->addChild(view);
 }
 
+void NativeArena::notify(const Weak<ArenaView>& view, int key, const Json& value) {
+    if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
+    host_.notify(key, value.isText() ? value.text() : value.dump(), [view] { return isAlive(view); });
+}
+
 // CrossLogin answers a login at the match's server. The game handles it, too, so this returns false.
 bool NativeArena::handleMessage(int id, const std::string& body) {
     enum { starting = 1, running };
@@ -66,7 +65,8 @@ bool NativeArena::handleMessage(int id, const std::string& body) {
     }
     if (id != Messages::CrossLogin || !match) return false;
     const int64_t state = Json::parse(body)["state"].integer();
-    state == starting || state == running ? match->rejoin() : match->onRejoinRefused();
+    if (state == starting || state == running) match->rejoin();
+    else match->onRejoinRefused();
     return false;
 }
 

@@ -1,6 +1,6 @@
 #pragma once
-// Runs the arena for the native layer: starts matches, hands them the game's commands and the server's messages, and
-// sends their notices to the game.
+// Starts matches for the native layer. Passes them the game's commands and the server's messages, and their notices to
+// the game.
 
 #include "engine/base/Ref.h"
 #include "engine/io/Json.h"
@@ -29,6 +29,7 @@ public:
 
 private:
     void enterFight(Json start);
+    void notify(const Weak<ArenaView>& view, int key, const Json& value);  // dropped if the view has gone by then
     arena::Match* match() const;
 
     ArenaHost& host_;

@@ -132,7 +132,8 @@ void Match::addStars(Json& row, int place) const {
     const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = startParams_["rankId"].integer();
     const bool atTheBottom =
         before <= 1 && (startParams_["tiers"].empty() || startParams_["tiers"][0]["id"].integer() == tier);
-    const int change = !earnsReward() ? 0 : atTheBottom ? std::max(0, 1 - place) : 1 - place;
+    int change = 0;
+    if (earnsReward()) change = atTheBottom ? std::max(0, 1 - place) : 1 - place;
     const Standing after = standingAt(startParams_["tiers"], tier, before + change);
     row.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
     if (!earnsReward()) row.set("unpaid", true);

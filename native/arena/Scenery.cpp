@@ -10,16 +10,16 @@ namespace {
 constexpr const char* kPlaces = "tables/places.json";
 constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on each side
 
-constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // the glints drift in a circle: points, and radians a second
+constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points; radians a second
 constexpr Color kGlints{255, 255, 255, 15};
 
-constexpr int kLightRows = 24;                         // bands of the light, which sway one after the other
+constexpr int kLightBands = 24;
 constexpr double kSwaySpeed = 1.5, kSwayLength = 0.5;  // radians a second, and from band to band
 
-// points; the border is drawn in straight parts of the last length
-constexpr double kRimWidth = 10, kRimGlow = 90, kRimPart = 60;
-constexpr double kWag = 0.16, kWagSpeed = 7;  // of swimming decorations: radians, and radians a second
-constexpr double kShyRadius = 190;            // points from the player's head at which decorations begin to give way
+constexpr double kRimWidth = 10, kRimGlow = 90;
+constexpr double kRimPart = 60;  // the border consists of straight parts of this length
+constexpr double kWag = 0.16, kWagSpeed = 7;
+constexpr double kShyRadius = 190;  // decorations give way to a head that is nearer
 
 Color colorOf(const Json& text) {
     Color color;
@@ -105,16 +105,15 @@ void Scenery::drawGround(Canvas& canvas, const Camera& camera, const FrameRef& t
     }
 }
 
-// Draws the light in the middle of the world, which sways as on water: its bands move to and fro one after the other,
-// the lower ones further.
+// Draws the light in the middle of the world. It sways as on water, the lower bands further than the upper ones.
 void Scenery::drawLight(Canvas& canvas, double age) const {
     if (!light_ || !light_->texture || !Atlas::isDrawn(*light_)) return;
     const double height = lightWide_ * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
-    for (int row = 0; row <= kLightRows; ++row) {
-        const double share = double(row) / kLightRows;
+    for (int row = 0; row <= kLightBands; ++row) {
+        const double share = double(row) / kLightBands;
         const double sway = swayDistance_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
         const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * height};
         const int at = int(corners.size());
