@@ -168,6 +168,8 @@ DrawingCache& drawingCache() {
     return cache;
 }
 
+constexpr auto kForever = std::chrono::steady_clock::time_point::max();
+
 // A picture that is being drawn or will be. If it has its own texture, the other threads write into it. Otherwise, the
 // main thread copies the pixels to the shared page.
 struct Pending {
@@ -212,6 +214,11 @@ struct Pending {
         }
         return true;
     }
+    void drawNow() {
+        begin();
+        waitUntil(kForever, true);
+        finish();
+    }
     void finish() {
         bool complete = true;
         for (const auto& future : bands) {
@@ -240,7 +247,6 @@ void dropUnused() {
     std::erase_if(pending(), [](const Pending& picture) { return picture.texture.use_count() == 1; });
     pendingLimit = 2 * pending().size() + kMinPendingLimit;
 }
-constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
 
 FrameRef Atlas::putAsync(Frame frame, const Work& work) {
@@ -255,14 +261,18 @@ FrameRef Atlas::putAsync(Frame frame, const Work& work) {
     }
     if (width > kMaxSharedSide || height > kMaxSharedSide) {
         picture.texture = std::make_shared<Texture>(width, height, false);
-        picture.width = width, picture.height = height;
+        picture.width = width;
+        picture.height = height;
     } else {
         // The place may have been used before, so the clear rim is written, too.
-        picture.width = width + kGap, picture.height = height + kGap;
+        picture.width = width + kGap;
+        picture.height = height + kGap;
         auto place = findPlace(picture.width, picture.height);
         picture.texture = std::shared_ptr<Texture>(place, place->page.get());
-        picture.x = place->x, picture.y = place->y;
-        frame.area.x = place->x + 1, frame.area.y = place->y + 1;
+        picture.x = place->x;
+        picture.y = place->y;
+        frame.area.x = place->x + 1;
+        frame.area.y = place->y + 1;
         if (cached) {
             place->page->write(place->x, place->y, cached->pixels);
             frame.texture = picture.texture;
@@ -287,7 +297,9 @@ bool Atlas::isCaching() { return caching; }
 std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     std::vector<std::shared_future<Band>> bands;
     for (Pending& picture : pending()) {
-        if (picture.overlaps(*frame->texture, frame->area)) picture.begin(), bands = picture.bands;
+        if (!picture.overlaps(*frame->texture, frame->area)) continue;
+        picture.begin();
+        bands = picture.bands;
     }
     // Doesn't capture the frame, as it can get another texture and area meanwhile.
     return [texture = frame->texture, area = frame->area, bands] {
@@ -313,13 +325,13 @@ void Atlas::waitUntilDrawn(double seconds) {
 
 void Atlas::waitUntilDrawn() {
     for (Pending& picture : pending()) picture.begin();
-    for (Pending& picture : std::exchange(pending(), {})) picture.waitUntil(kForever, true), picture.finish();
+    for (Pending& picture : std::exchange(pending(), {})) picture.drawNow();
 }
 
 void Atlas::waitUntilDrawn(const Texture& texture, const Rect& area) {
     std::erase_if(pending(), [&](Pending& picture) {
         bool isInArea = picture.overlaps(texture, area);
-        if (isInArea) picture.begin(), picture.waitUntil(kForever, true), picture.finish();
+        if (isInArea) picture.drawNow();
         return isInArea;
     });
 }

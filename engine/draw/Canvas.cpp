@@ -154,12 +154,19 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     }
     double x0 = t.a * where.x + t.tx, x1 = t.a * where.right() + t.tx;
     double y0 = t.d * where.top() + t.ty, y1 = t.d * where.y + t.ty;
-    if (x0 > x1) std::swap(x0, x1), std::swap(u0, u1);
-    if (y0 > y1) std::swap(y0, y1), std::swap(v0, v1);
+    if (x0 > x1) {
+        std::swap(x0, x1);
+        std::swap(u0, u1);
+    }
+    if (y0 > y1) {
+        std::swap(y0, y1);
+        std::swap(v0, v1);
+    }
     if (b.pixelAligned) {
         // A picture that is drawn at its own size covers whole pixels, so it stays sharp.
         bool natural = !isSlice && std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
-        x0 = std::round(x0), y0 = std::round(y0);
+        x0 = std::round(x0);
+        y0 = std::round(y0);
         x1 = natural ? x0 + area.width : std::round(x1);
         y1 = natural ? y0 + area.height : std::round(y1);
     }
@@ -168,9 +175,14 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
         double cutY0 = std::max(y0, b.top), cutY1 = std::min(y1, b.bottom);
         if (cutX0 >= cutX1 || cutY0 >= cutY1) return;
         double across = (u1 - u0) / (x1 - x0), down = (v1 - v0) / (y1 - y0);
-        u1 = u0 + (cutX1 - x0) * across, u0 += (cutX0 - x0) * across;
-        v1 = v0 + (cutY1 - y0) * down, v0 += (cutY0 - y0) * down;
-        x0 = cutX0, x1 = cutX1, y0 = cutY0, y1 = cutY1;
+        u1 = u0 + (cutX1 - x0) * across;
+        u0 += (cutX0 - x0) * across;
+        v1 = v0 + (cutY1 - y0) * down;
+        v0 += (cutY0 - y0) * down;
+        x0 = cutX0;
+        x1 = cutX1;
+        y0 = cutY0;
+        y1 = cutY1;
     }
     Run& run = b.runFor(texture);
     int first = int(b.vertices.size() - run.firstVertex);
@@ -310,7 +322,10 @@ bool Canvas::present(SDL_Renderer* to) {
         float across = 1 / float(texture.width()), down = 1 / float(texture.height());
         Vertex* first = &b.vertices[run->firstVertex];
         int count = int(end - run->firstVertex);
-        for (Vertex* v = first; v < first + count; ++v) v->u *= across, v->v *= down;
+        for (Vertex* v = first; v < first + count; ++v) {
+            v->u *= across;
+            v->v *= down;
+        }
         constexpr int kStride = sizeof(Vertex);
         SDL_RenderGeometryRaw(to, copy, &first->x, kStride, reinterpret_cast<const SDL_Color*>(&first->color), kStride,
                               &first->u, kStride, count, &b.indices[run->firstIndex], int(run->indexCount),

@@ -219,7 +219,8 @@ private:
         for (size_t i = 0; i < opened_.size(); ++i) shapes_ += "</g>";
         Json piece = {{"svg", gradients_ + shapes_}};
         if (opacity < 1) piece.set("opacity", opacity);
-        if (std::exchange(drawn_, false)) pieces_.push(std::move(piece));
+        if (drawn_) pieces_.push(std::move(piece));
+        drawn_ = false;
         gradients_.clear();
         shapes_.clear();
         for (const std::string& tag : opened_) shapes_ += tag;
@@ -318,9 +319,14 @@ private:
         };
         if (kind == "radialGradient") {
             double x = writeAttribute("cx", 0.5), y = writeAttribute("cy", 0.5);
-            writeAttribute("fx", x), writeAttribute("fy", y), writeAttribute("r", 0.5);
+            writeAttribute("fx", x);
+            writeAttribute("fy", y);
+            writeAttribute("r", 0.5);
         } else {
-            writeAttribute("x1", 0), writeAttribute("y1", 0), writeAttribute("x2", 1), writeAttribute("y2", 0);
+            writeAttribute("x1", 0);
+            writeAttribute("y1", 0);
+            writeAttribute("x2", 1);
+            writeAttribute("y2", 0);
         }
         gradients_ += " gradientTransform='";
         if (gradient.attribute("gradientUnits").value() != std::string_view("userSpaceOnUse")) {
@@ -351,8 +357,12 @@ const Drawing::Parts& Drawing::parts() const {
     // Counts on from the last call, as the files are long and have many parts.
     auto lineOf = [&text, counted = ptrdiff_t(0), line = 1](ptrdiff_t offset) mutable {
         const auto to = std::clamp<ptrdiff_t>(offset, 0, text.size());
-        if (to < counted) counted = 0, line = 1;
-        line += int(std::count(text.begin() + std::exchange(counted, to), text.begin() + to, '\n'));
+        if (to < counted) {
+            counted = 0;
+            line = 1;
+        }
+        line += int(std::count(text.begin() + counted, text.begin() + to, '\n'));
+        counted = to;
         return line;
     };
     auto warn = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };

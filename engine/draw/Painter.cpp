@@ -41,7 +41,8 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
 
 // Returns the blend of the four pixels around a position.
 uint32_t sample(const Texture& texture, int u, int v) {
-    u -= kFixedOne / 2, v -= kFixedOne / 2;
+    u -= kFixedOne / 2;
+    v -= kFixedOne / 2;
     int x = u >> 16, y = v >> 16, lastX = texture.width() - 1, lastY = texture.height() - 1;
     int x0 = std::clamp(x, 0, lastX), x1 = std::clamp(x + 1, 0, lastX);
     const uint32_t* upper = texture.row(std::clamp(y, 0, lastY));
@@ -62,7 +63,8 @@ struct Ink {
         additive = c.a == 0;
     }
     uint32_t shade(uint32_t pixel) const {
-        return plain ? pixel : even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
+        if (plain) return pixel;
+        return even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
     }
     void writePixel(uint32_t* to, uint32_t pixel) const {
         pixel = shade(pixel);
@@ -124,7 +126,8 @@ template <auto loop, class... Args>
 const bool hasAvx2 = __builtin_cpu_supports("avx2");
 template <auto loop, class... Args>
 void runFastest(Args... args) {
-    hasAvx2 ? runAvx2<loop>(args...) : runPlain<loop>(args...);
+    if (hasAvx2) runAvx2<loop>(args...);
+    else runPlain<loop>(args...);
 }
 #else
 template <auto loop, class... Args>
@@ -134,9 +137,9 @@ void runFastest(Args... args) {
 #endif
 
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
-    if (!ink.additive && ink.even) return runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
-    ink.additive ? runFastest<addTinted>(to, from, count, ink.color)
-                 : runFastest<blendTintedRow>(to, from, count, ink.color);
+    if (ink.additive) runFastest<addTinted>(to, from, count, ink.color);
+    else if (ink.even) runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
+    else runFastest<blendTintedRow>(to, from, count, ink.color);
 }
 
 // Scales a picture row by row. It mixes two rows of the picture, and then neighbouring pixels of the mixed row. This
@@ -264,6 +267,19 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
         }
     }
 }
+
+// Whether all corners lie beyond the same edge of the part, so that nothing between them is painted.
+bool isOutside(const Painter::Part& part, const Painter::Vertex* vertices, const int* corners, size_t count) {
+    bool above = true, below = true, left = true, right = true;
+    for (size_t i = 0; i < count; ++i) {
+        const Painter::Vertex& corner = vertices[corners[i]];
+        above &= corner.y <= float(part.top);
+        below &= corner.y >= float(part.bottom);
+        left &= corner.x <= float(part.left);
+        right &= corner.x >= float(part.right);
+    }
+    return above || below || left || right;
+}
 }  // namespace
 
 Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) {
@@ -277,18 +293,11 @@ Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) 
 
 void Painter::paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* v, const int* i,
                     size_t count) {
-    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
     for (size_t at = 0; at + 2 < count; at += 3) {
         const int* three = i + at;
         // Most shapes are outside of the part that is painted. Two triangles that share a side are checked together.
         const size_t corners = at + 5 < count && three[3] == three[0] && three[4] == three[2] ? 6 : 3;
-        auto allCorners = [&](auto isOutside) {
-            return std::all_of(three, three + corners, [&](int c) { return isOutside(v[c]); });
-        };
-        if (allCorners([&](const Vertex& c) { return c.y <= top; }) ||
-            allCorners([&](const Vertex& c) { return c.y >= bottom; }) ||
-            allCorners([&](const Vertex& c) { return c.x <= left; }) ||
-            allCorners([&](const Vertex& c) { return c.x >= right; })) {
+        if (isOutside(part, v, three, corners)) {
             at += corners - 3;
             continue;
         }

@@ -13,7 +13,10 @@ public:
     Scanner(std::string file, std::string_view text) : file_(std::move(file)), text_(text) {}
 
     Source here() const { return {file_, line_}; }
-    bool atEnd() { return skipBlanks(), at_ >= text_.size(); }
+    bool atEnd() {
+        skipBlanks();
+        return at_ >= text_.size();
+    }
     bool take(char c) {
         skipBlanks();
         if (at_ >= text_.size() || text_[at_] != c) return false;
@@ -54,7 +57,10 @@ public:
         return text_.substr(from, at_ - from);
     }
 
-    size_t position() { return skipBlanks(), at_; }
+    size_t position() {
+        skipBlanks();
+        return at_;
+    }
     // After an error in the member that began at `position`, continues with the next member that is indented alike.
     // Returns false if there is none.
     bool recover(size_t position, int line) {
@@ -86,8 +92,12 @@ private:
     }
     bool skipString() {
         for (++at_; at_ < text_.size() && text_[at_] != '\n'; ++at_) {
-            if (text_[at_] == '\\') ++at_;
-            else if (text_[at_] == '"') return ++at_, true;
+            if (text_[at_] == '\\') {
+                ++at_;
+            } else if (text_[at_] == '"') {
+                ++at_;
+                return true;
+            }
         }
         return false;
     }
@@ -98,19 +108,31 @@ private:
     int line_ = 1;
 };
 
+namespace {
+void warn(const PictureCatalog::Source& source, const std::string& what) { Log::warn(source.where() + ": " + what); }
+}  // namespace
+
 bool PictureCatalog::read(const std::string& file, std::string_view text) {
     Scanner scanner(file, text);
-    auto warn = [&](const Source& source, const std::string& what) { Log::warn(source.where() + ": " + what); };
-    if (!scanner.take('{')) return warn(scanner.here(), "the file does not begin with {"), false;
+    if (!scanner.take('{')) {
+        warn(scanner.here(), "the file does not begin with {");
+        return false;
+    }
     while (!scanner.atEnd() && !scanner.take('}')) {
         Source memberSource = scanner.here();
         size_t start = scanner.position();
         auto name = scanner.key();
-        if (!name || !scanner.take(':')) return warn(memberSource, "cannot be read from here on"), true;
+        if (!name || !scanner.take(':')) {
+            warn(memberSource, "cannot be read from here on");
+            return true;
+        }
         if (*name != "pictures") {
             auto value = scanner.value(start);
             Json json = value ? Json::parse(*value) : Json();
-            if (!json.exists()) return warn(memberSource, "\"" + *name + "\" cannot be read"), true;
+            if (!json.exists()) {
+                warn(memberSource, "\"" + *name + "\" cannot be read");
+                return true;
+            }
             if (*name == "sheets") {
                 for (const auto& [sheet, frames] : json.members()) {
                     for (const Json& frame : frames) sheets_[sheet].push_back(frame.text());
@@ -118,26 +140,30 @@ bool PictureCatalog::read(const std::string& file, std::string_view text) {
             } else {
                 for (const auto& [key, member] : json.members()) sections_.ensure(*name).set(key, member);
             }
-        } else if (scanner.take('{')) {
-            while (!scanner.atEnd() && !scanner.take('}')) {
-                Source pictureSource = scanner.here();
-                size_t position = scanner.position();
-                auto picture = scanner.key();
-                std::optional<std::string_view> value;
-                if (picture && scanner.take(':')) value = scanner.value(position);
-                if (value) {
-                    declare(*picture, *value, pictureSource);
-                    if (scanner.take(',')) continue;
-                    if (scanner.take('}')) break;
-                    warn(scanner.here(), "a comma is missing after the picture \"" + *picture + "\"");
-                    continue;
-                }
-                warn(pictureSource,
-                     "the picture " + (picture ? "\"" + *picture + "\" " : std::string()) + "cannot be read");
-                if (!scanner.recover(position, pictureSource.line)) return true;
-            }
+        } else if (scanner.take('{') && !readPictures(scanner)) {
+            return true;
         }
         scanner.take(',');
+    }
+    return true;
+}
+
+bool PictureCatalog::readPictures(Scanner& scanner) {
+    while (!scanner.atEnd() && !scanner.take('}')) {
+        Source source = scanner.here();
+        size_t position = scanner.position();
+        auto name = scanner.key();
+        std::optional<std::string_view> value;
+        if (name && scanner.take(':')) value = scanner.value(position);
+        if (value) {
+            declare(*name, *value, source);
+            if (scanner.take(',')) continue;
+            if (scanner.take('}')) break;
+            warn(scanner.here(), "a comma is missing after the picture \"" + *name + "\"");
+            continue;
+        }
+        warn(source, "the picture " + (name ? "\"" + *name + "\" " : std::string()) + "cannot be read");
+        if (!scanner.recover(position, source.line)) return false;
     }
     return true;
 }

@@ -69,6 +69,7 @@ private:
     };
     class Scanner;
 
+    bool readPictures(Scanner& scanner);  // false if an error spoils the rest of the file
     void declare(const std::string& name, std::string_view value, Source source);
     Found find(std::string_view name) const;
     Part part(std::string_view name) const;  // empty if the picture isn't part of a drawing

@@ -83,7 +83,8 @@ Store& store() {
         s.frames.clear();
         s.catalogueRead = false;
     }
-    if (std::exchange(s.catalogueRead, true)) return s;
+    if (s.catalogueRead) return s;
+    s.catalogueRead = true;
     s.catalogue = {};
     std::set<std::string> names{"pictures.json"};
     for (const std::string& folder : Files::searchPaths()) {
@@ -137,8 +138,10 @@ struct Overhang {
         const Vec2 middle = frame.drawingCentre == Vec2{}
                                 ? Vec2{Display::kDesignSize.width / 2, Display::kDesignSize.height / 2}
                                 : frame.drawingCentre;
-        left = frame.size.width / 2 - middle.x, right = frame.size.width - left - Display::kDesignSize.width;
-        bottom = frame.size.height / 2 - middle.y, top = frame.size.height - bottom - Display::kDesignSize.height;
+        left = frame.size.width / 2 - middle.x;
+        right = frame.size.width - left - Display::kDesignSize.width;
+        bottom = frame.size.height / 2 - middle.y;
+        top = frame.size.height - bottom - Display::kDesignSize.height;
     }
     double left, right, bottom, top;
 };
@@ -167,35 +170,56 @@ Frame extendToScreen(Frame frame) {
 
 // Stretches the pixels of a picture that was extended upwards or downwards. Only the rows beyond the design size are
 // stretched, so that pictures that were drawn to fit together still do.
-Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& shown) {
-    if (drawn.size.height == shown.size.height) return work;
-    const double scale = work.height / drawn.size.height;
-    const Overhang before(drawn), after(shown);
-    const int drawnRows = work.height;
-    work.height = int(std::lround(shown.size.height * scale));
-    auto sourceRow = [=, high = work.height](double row) {
-        // Pixels beyond the design's edges.
-        const double above = after.top * scale - row, below = row - high + after.bottom * scale;
-        if (above > 0 && after.top > before.top) return before.top * scale - above * before.top / after.top;
-        if (below > 0 && after.bottom > before.bottom)
-            return drawnRows - before.bottom * scale + below * before.bottom / after.bottom;
-        return row + (before.top - after.top) * scale;
-    };
-    work.draw = [=, draw = work.draw](int top, int rows, std::vector<std::string>& problems) {
-        auto clampedSourceRow = [&](int row) {
-            return std::clamp(sourceRow(top + row + 0.5) - 0.5, 0.0, drawnRows - 1.0);
-        };
-        const int first = int(clampedSourceRow(0)), last = std::min(drawnRows - 1, int(clampedSourceRow(rows - 1)) + 1);
-        const Pixels source = draw(first, last - first + 1, problems);
-        Pixels result(source.width, rows);
+class Stretch {
+public:
+    Stretch(const Frame& drawn, const Frame& shown, int drawnRows)
+        : before_(drawn),
+          after_(shown),
+          scale_(drawnRows / drawn.size.height),
+          drawnRows_(drawnRows),
+          rows_(int(std::lround(shown.size.height * scale_))) {}
+
+    int rows() const { return rows_; }
+
+    // Returns rows of the stretched picture. `draw` draws rows of the original one.
+    Pixels apply(const auto& draw, int top, int rows, std::vector<std::string>& problems) const {
+        const int first = int(drawnRow(top)), last = std::min(drawnRows_ - 1, int(drawnRow(top + rows - 1)) + 1);
+        const Pixels drawn = draw(first, last - first + 1, problems);
+        Pixels result(drawn.width, rows);
         for (int y = 0; y < rows; ++y) {
-            const int row = int(clampedSourceRow(y));
-            const auto share = uint32_t(std::lround((clampedSourceRow(y) - row) * 255));
-            const uint32_t *upper = source.row(row - first), *lower = source.row(std::min(row + 1, last) - first);
-            std::transform(upper, upper + source.width, lower, result.row(y),
+            const double exactRow = drawnRow(top + y);
+            const int row = int(exactRow);
+            const auto share = uint32_t(std::lround((exactRow - row) * 255));
+            const uint32_t *upper = drawn.row(row - first), *lower = drawn.row(std::min(row + 1, last) - first);
+            std::transform(upper, upper + drawn.width, lower, result.row(y),
                            [&](uint32_t a, uint32_t b) { return faded(a, 255 - share) + faded(b, share); });
         }
         return result;
+    }
+
+private:
+    // Returns the place in the original picture from which a row is taken. It may lie between two rows.
+    double drawnRow(int row) const { return std::clamp(drawnPlace(row + 0.5) - 0.5, 0.0, drawnRows_ - 1.0); }
+    double drawnPlace(double y) const {
+        const double above = after_.top * scale_ - y;             // pixels beyond the design's upper edge
+        const double below = y - rows_ + after_.bottom * scale_;  // and beyond the lower one
+        if (above > 0 && after_.top > before_.top) return before_.top * scale_ - above * before_.top / after_.top;
+        if (below > 0 && after_.bottom > before_.bottom)
+            return drawnRows_ - before_.bottom * scale_ + below * before_.bottom / after_.bottom;
+        return y + (before_.top - after_.top) * scale_;
+    }
+
+    Overhang before_, after_;
+    double scale_;
+    int drawnRows_, rows_;
+};
+
+Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& shown) {
+    if (drawn.size.height == shown.size.height) return work;
+    const Stretch stretch(drawn, shown, work.height);
+    work.height = stretch.rows();
+    work.draw = [stretch, draw = work.draw](int top, int rows, std::vector<std::string>& problems) {
+        return stretch.apply(draw, top, rows, problems);
     };
     if (!work.key.empty()) work.key += " " + std::to_string(work.height);
     return work;

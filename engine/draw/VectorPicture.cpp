@@ -21,7 +21,10 @@ constexpr int kMaxSide = 4096;  // pixels
 constexpr double kLargestFont = 512;
 
 // Errors in a declaration can lead to any number, even one that doesn't fit into an int.
-int clampedPixel(double pixels) { return pixels >= kFar ? kFar : pixels > -kFar ? int(std::floor(pixels)) : -kFar; }
+int clampedPixel(double pixels) {
+    if (pixels >= kFar) return kFar;
+    return pixels > -kFar ? int(std::floor(pixels)) : -kFar;
+}
 int wholeSide(double pixels) { return std::clamp(clampedPixel(pixels + 0.5), 1, kMaxSide); }
 
 Color colorOf(const Json& value, std::vector<std::string>& problems) {
@@ -191,10 +194,15 @@ private:
             double r = at(c, 2);
             drawBox({at(c, 0) - r, at(c, 1) - r, 2 * r, 2 * r}, r, piece);
         };
-        if (piece.has("round")) return drawBox(rect(piece["round"]), piece["radius"].number(), piece), true;
-        if (piece.has("circle")) return circle(piece["circle"]), true;
-        for (const Json& dot : piece["dots"]) circle(dot);
-        return piece.has("dots");
+        if (piece.has("round")) {
+            drawBox(rect(piece["round"]), piece["radius"].number(), piece);
+        } else if (piece.has("circle")) {
+            circle(piece["circle"]);
+        } else {
+            for (const Json& dot : piece["dots"]) circle(dot);
+            return piece.has("dots");
+        }
+        return true;
     }
 
     // --- Paths

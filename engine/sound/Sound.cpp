@@ -82,16 +82,9 @@ public:
         const int playCount = playCounts_[name_], tuneCount = notes.isList() ? std::max(1, int(notes.size())) : 1;
         if (notes.isList()) notes = Json(notes[playCount % tuneCount]);
         const bool fromMiddle = repeats_ != 0 && notes["loop"].flag() && playCount / tuneCount % 2;
-        synthesis_ = std::async(std::launch::async,
-                                [weakThis = weak_from_this(), name = name_, notes = std::move(notes), fromMiddle] {
-                                    std::vector<int16_t> samples = synthesise(notes, kRate, name);
-                                    // An even index, so that left and right aren't swapped.
-                                    const auto middle = samples.begin() + std::ptrdiff_t(samples.size() / 4 * 2);
-                                    if (fromMiddle) std::rotate(samples.begin(), middle, samples.end());
-                                    Loop::post([weakThis, samples = std::move(samples)]() mutable {
-                                        if (const auto piece = weakThis.lock()) piece->play(std::move(samples));
-                                    });
-                                });
+        synthesis_ =
+            std::async(std::launch::async, [weakThis = weak_from_this(), name = name_, notes = std::move(notes),
+                                            fromMiddle] { synthesiseAndPlay(weakThis, name, notes, fromMiddle); });
     }
 
     bool playing() const {
@@ -111,6 +104,17 @@ public:
     }
 
 private:
+    // Runs in a thread of its own, and plays the samples in the main thread.
+    static void synthesiseAndPlay(const std::weak_ptr<Piece>& weakPiece, const std::string& name, const Json& notes,
+                                  bool fromMiddle) {
+        std::vector<int16_t> samples = synthesise(notes, kRate, name);
+        const auto middle =
+            samples.begin() + std::ptrdiff_t(samples.size() / 4 * 2);  // even: begins with a left sample
+        if (fromMiddle) std::rotate(samples.begin(), middle, samples.end());
+        Loop::post([weakPiece, samples = std::move(samples)]() mutable {
+            if (const auto piece = weakPiece.lock()) piece->play(std::move(samples));
+        });
+    }
     void play(std::vector<int16_t> samples) {
         if (ended_) return;
         if (repeats_ != 0) ++playCounts_[name_];
@@ -270,8 +274,13 @@ void setEffectsOn(bool on) {
 
 void pause(bool paused) {
     if (!state.deviceOpen) return;
-    paused ? Mix_Pause(-1) : Mix_Resume(-1);
-    paused ? Mix_PauseMusic() : Mix_ResumeMusic();
+    if (paused) {
+        Mix_Pause(-1);
+        Mix_PauseMusic();
+    } else {
+        Mix_Resume(-1);
+        Mix_ResumeMusic();
+    }
 }
 
 std::string currentMusic() { return state.piece && !state.piece->playing() ? "" : state.music; }

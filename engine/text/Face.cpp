@@ -48,7 +48,8 @@ void embolden(FT_Outline& outline, double amount, double em) {
         const int last = outline.contours[contour];
         for (int i = first; i <= last; ++i) {
             const FT_Vector &from = outline.points[i], &to = outline.points[i < last ? i + 1 : first];
-            across += double(std::abs(to.x - from.x)), up += double(std::abs(to.y - from.y));
+            across += double(std::abs(to.x - from.x));
+            up += double(std::abs(to.y - from.y));
         }
     }
     auto share = [em](double length) { return std::clamp((kDense - length / em) / (kDense - kLoose), 0.0, 1.0); };
@@ -97,7 +98,9 @@ public:
     FT_Outline of(FT_Outline outline, double em) {
         reach_ = em * kRound;
         outwards_ = FT_Outline_Get_Orientation(&outline) == FT_ORIENTATION_FILL_LEFT ? 1 : -1;
-        points_.clear(), tags_.clear(), ends_.clear();
+        points_.clear();
+        tags_.clear();
+        ends_.clear();
         for (int contour = 0, first = 0; contour < outline.n_contours; first = outline.contours[contour++] + 1) {
             const int last = outline.contours[contour];
             auto tag = [&](int i) { return i <= last ? FT_CURVE_TAG(outline.tags[i]) : FT_CURVE_TAG_ON; };
@@ -119,7 +122,9 @@ public:
         if (points_.size() > FT_OUTLINE_POINTS_MAX) return outline;
         outline.n_points = decltype(outline.n_points)(points_.size());
         outline.n_contours = decltype(outline.n_contours)(ends_.size());
-        outline.points = points_.data(), outline.tags = tags_.data(), outline.contours = ends_.data();
+        outline.points = points_.data();
+        outline.tags = tags_.data();
+        outline.contours = ends_.data();
         return outline;
     }
 
@@ -138,12 +143,16 @@ private:
             if (std::abs(turn) > kCorner) side.cornerDistance = std::min({reach, side.length() / 2, next.length() / 2});
         });
         forEachCorner([](Side& side, Side& next) {
-            if (side.cornerDistance > 0) side.cutEnd(side.cornerDistance), next.cutStart(side.cornerDistance);
+            if (side.cornerDistance <= 0) return;
+            side.cutEnd(side.cornerDistance);
+            next.cutStart(side.cornerDistance);
         });
         forEachCorner([this](const Side& side, const Side& next) {
             addPoint(side.points[0], FT_CURVE_TAG_ON);
-            if (side.isCurve)
-                addPoint(side.points[1], FT_CURVE_TAG_CUBIC), addPoint(side.points[2], FT_CURVE_TAG_CUBIC);
+            if (side.isCurve) {
+                addPoint(side.points[1], FT_CURVE_TAG_CUBIC);
+                addPoint(side.points[2], FT_CURVE_TAG_CUBIC);
+            }
             if (side.cornerDistance == 0) return;
             const Vec2 in = side.end(), out = next.start();
             // Cosine of half the turn between the sides.
@@ -151,8 +160,8 @@ private:
             // The control points are as far away as those of an arc.
             const double pull = (next.points[0] - side.points[3]).length() * 2 / (3 + 3 * cosine);
             addPoint(side.points[3], FT_CURVE_TAG_ON);
-            addPoint(side.points[3] + in * pull, FT_CURVE_TAG_CUBIC),
-                addPoint(next.points[0] - out * pull, FT_CURVE_TAG_CUBIC);
+            addPoint(side.points[3] + in * pull, FT_CURVE_TAG_CUBIC);
+            addPoint(next.points[0] - out * pull, FT_CURVE_TAG_CUBIC);
         });
         if (count > 0) ends_.push_back(End(points_.size() - 1));
     }
@@ -222,7 +231,10 @@ std::unique_ptr<Face> Face::open(const std::string& path, std::string_view famil
     auto isWanted = [&](TTF_Font* font) { return family.empty() || TTF_FontFaceFamilyName(font) == family; };
     for (int i = 1; i < TTF_FontFaces(file->font) && !isWanted(file->font); ++i) {
         TTF_Font* other = file->open(i);
-        if (other && isWanted(other)) std::swap(file->font, other), file->index = i;
+        if (other && isWanted(other)) {
+            std::swap(file->font, other);
+            file->index = i;
+        }
         if (other) TTF_CloseFont(other);
     }
     TTF_SetFontHinting(file->font, TTF_HINTING_LIGHT);
@@ -318,8 +330,10 @@ Pixels Face::picture(const std::string& emoji) const {
 Mask Mask::grownBounds(double pixels) const {
     int reach = int(std::ceil(pixels));
     Mask result;
-    result.width = width + 2 * reach, result.height = height + 2 * reach;
-    result.left = left - reach, result.top = top + reach;
+    result.width = width + 2 * reach;
+    result.height = height + 2 * reach;
+    result.left = left - reach;
+    result.top = top + reach;
     return result;
 }
 

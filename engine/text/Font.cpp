@@ -358,8 +358,8 @@ void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const
 Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
     // The cache is checked here because this function isn't called while the screen is drawn.
     const int searchPathVersion = Files::searchPathChanges();
-    if (std::exchange(store().searchPathVersion, searchPathVersion) != searchPathVersion || store().pixels > kMaxPixels)
-        dropCache();
+    if (store().searchPathVersion != searchPathVersion || store().pixels > kMaxPixels) dropCache();
+    store().searchPathVersion = searchPathVersion;
     Line line;
     Alphabet* alphabet = chooseFont(style).alphabet;
     if (!alphabet) return line;

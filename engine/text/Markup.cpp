@@ -35,7 +35,8 @@ public:
         }
         bool closesItself = take('/');
         if (!take('>') || (isClosing && closesItself)) return false;
-        tag.kind = single || closesItself ? Token::Kind::single : isClosing ? Token::Kind::close : Token::Kind::open;
+        if (single || closesItself) tag.kind = Token::Kind::single;
+        else tag.kind = isClosing ? Token::Kind::close : Token::Kind::open;
         if (single && isClosing) tag.name.clear();  // "</br>" means nothing
         tag.source = text_.substr(0, at_);
         return true;
@@ -141,9 +142,14 @@ std::string Markup::unescaped(std::string_view text) {
         entity = entity.substr(0, entity.find(';') + 1);  // empty without one
         auto found =
             std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.first == entity; });
-        if (found != std::end(kEntities)) result += found->second;
-        else if (uint32_t letter = characterOf(entity)) result += Utf8::from(letter);
-        else entity = "&", result += '&';
+        if (found != std::end(kEntities)) {
+            result += found->second;
+        } else if (uint32_t letter = characterOf(entity)) {
+            result += Utf8::from(letter);
+        } else {
+            entity = "&";
+            result += '&';
+        }
         text.remove_prefix(at + entity.size());
     }
     return result;

@@ -50,7 +50,10 @@ struct Part {
 
     void setStyle() {
         int flags = element.flags;
-        auto withOpacity = [&](Color c) { return c.a = uint8_t(c.a * std::clamp(element.opacity, 0, 255) / 255), c; };
+        auto withOpacity = [&](Color c) {
+            c.a = uint8_t(c.a * std::clamp(element.opacity, 0, 255) / 255);
+            return c;
+        };
         style.font = element.font;
         style.size = element.size;
         style.color = withOpacity(element.color);
@@ -111,11 +114,14 @@ void apply(const Markup::Token& tag, Element& element) {
         if (auto url = tag.attribute("href")) element.url = *url;
     } else if (name == "small" || name == "big") {
         element.size *= name == "big" ? kBigger : kSmaller;
+    } else if (name == "b") {
+        element.flags |= RichText::bold;
+    } else if (name == "i") {
+        element.flags |= RichText::italics;
+    } else if (name == "u") {
+        element.flags |= RichText::underline;
     } else {
-        element.flags |= name == "b"   ? RichText::bold
-                         : name == "i" ? RichText::italics
-                         : name == "u" ? RichText::underline
-                                       : RichText::strike;
+        element.flags |= RichText::strike;
     }
 }
 }  // namespace
@@ -152,7 +158,8 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
         if (token.kind != Tag::text && !picture && !lineBreak) continue;
         Element element = defaults;
         for (const Markup::Token* tag : open) apply(*tag, element);
-        element.kind = picture ? Kind::picture : lineBreak ? Kind::lineBreak : Kind::text;
+        if (picture) element.kind = Kind::picture;
+        if (lineBreak) element.kind = Kind::lineBreak;
         if (picture && token.attribute("src")) element.text = *token.attribute("src");
         if (token.kind == Tag::text) element.text = Markup::unescaped(token.source);
         elements.push_back(std::move(element));
@@ -179,10 +186,7 @@ Size RichText::Body::placeRuns() {
     for (const TextLine& line : lines) {
         size_t first = runs.size();
         top += placeLine(line, part, partEnd, top) + lineGap;
-        double free = width - line.width;
-        for (size_t i = first; i < runs.size(); ++i) {
-            runs[i].pen.x += align == Align::left ? 0 : align == Align::centre ? free / 2 : free;
-        }
+        for (size_t i = first; i < runs.size(); ++i) runs[i].pen.x += lineStart(align, width - line.width);
     }
     return {width, top - lineGap};
 }
@@ -356,7 +360,10 @@ void RichText::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const Body& other = *static_cast<const RichText&>(from).body_;
     Body& body = *body_;
-    body.box = other.box, body.wrap = other.wrap, body.align = other.align, body.lineGap = other.lineGap;
+    body.box = other.box;
+    body.wrap = other.wrap;
+    body.align = other.align;
+    body.lineGap = other.lineGap;
     body.defaults = other.defaults;
     if (handlers) body.linkHandler = other.linkHandler;
     for (const auto& part : other.parts) {

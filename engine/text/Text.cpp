@@ -158,11 +158,12 @@ void Text::draw(Canvas& canvas) {
     const bool darkEdge = style.outlineWidth > 0 && Fonts::lightness(style.outline) < Fonts::lightness(style.color);
     if (onPaper_ && !darkEdge) style.color = Fonts::darkenedForPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
-    double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
+    double top = height();
+    if (vAlign_ == VAlign::middle) top -= free / 2;
+    if (vAlign_ == VAlign::bottom) top -= free;
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
     for (const TextLine& line : shape.lines) {
-        double rest = width() - line.width;
-        double x = align_ == Align::left ? 0 : align_ == Align::centre ? rest / 2 : rest;
+        double x = lineStart(align_, width() - line.width);
         Fonts::draw(canvas, std::span(shape.letters).subspan(line.from, line.to - line.from), {x, top - toBaseline},
                     style);
         top -= high + lineGap_;

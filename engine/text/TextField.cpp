@@ -240,15 +240,19 @@ void TextField::keyPressed(int key) {
         case keyRight:
             return moveCaret(graphemeAfter(body.text, body.caret));
         case keyUp:
-            return body.text.empty() ? void() : moveLine(-1);
+            if (!body.text.empty()) moveLine(-1);
+            return;
         case keyDown:
-            return body.text.empty() ? void() : moveLine(1);
+            if (!body.text.empty()) moveLine(1);
+            return;
         case keyHome:
             return moveCaret(0);
         case keyEnd:
             return moveCaret(body.text.size());
         case keyReturn:
-            return body.view.multiline ? enterText("\n") : finish(true);
+            if (body.view.multiline) enterText("\n");
+            else finish(true);
+            return;
         default:
             return;
     }

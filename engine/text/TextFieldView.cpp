@@ -40,8 +40,7 @@ size_t TextFieldView::caretLine() const {
 
 double TextFieldView::lineStart(const TextLine& line) const {
     double free = size.width - kCaretWidth - line.width;
-    if (free < 0) return -scrolled_.x;
-    return align == Align::left ? 0 : align == Align::centre ? free / 2 : free;
+    return free < 0 ? -scrolled_.x : ::lineStart(align, free);
 }
 
 double TextFieldView::lineTop(size_t line) const {

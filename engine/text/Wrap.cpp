@@ -44,6 +44,11 @@ void breakAtPause(std::vector<TextLine>& lines, std::span<const Fonts::Glyph> le
 }
 }  // namespace
 
+double lineStart(Align align, double room) {
+    if (align == Align::left) return 0;
+    return align == Align::centre ? room / 2 : room;
+}
+
 std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter) {
     std::vector<TextLine> lines;
     TextLine line;
@@ -51,6 +56,11 @@ std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, 
     double bestWidth = 0;       // width of the line up to there, without blanks at its end
     double bestX = 0;           // the same with these blanks
     double x = 0, trimmed = 0;  // width of the line so far, and without blanks at its end
+    auto markBreak = [&](size_t end) {
+        bestEnd = end;
+        bestWidth = trimmed;
+        bestX = x;
+    };
     auto close = [&](size_t end, double lineWidth, size_t next) {
         lines.push_back({line.from, end, lineWidth});
         line.from = next;
@@ -65,10 +75,10 @@ std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, 
         }
         if (i > line.from &&
             (byLetter ? !isBlank(glyph.letter) : canBreakBetween(letters[i - 1].letter, glyph.letter))) {
-            bestEnd = i, bestWidth = trimmed, bestX = x;
+            markBreak(i);
         }
         while (width > 0 && i > line.from && !isBlank(glyph.letter) && x + glyph.advance > width + kTolerance) {
-            if (!bestEnd) bestEnd = i, bestWidth = trimmed, bestX = x;  // a word is longer than the line
+            if (!bestEnd) markBreak(i);  // a word is longer than the line
             double rest = x - bestX;
             close(bestEnd, bestWidth, bestEnd);
             x = trimmed = rest;

@@ -11,6 +11,9 @@ struct TextLine {
     double width = 0;         // without blanks at the end of the line
 };
 
+// Returns where an aligned line begins, if the box is wider than the line by `room`.
+double lineStart(Align align, double room);
+
 // `width` 0: a line ends only at "\n". `byLetter`: it may end between any two letters.
 std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
 // For centred text: makes no more lines than `wrap`, but of similar length, so that the last one isn't a single letter.
