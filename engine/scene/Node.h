@@ -107,7 +107,7 @@ public:
 
     Transform toParent() const;
     Transform toWorld() const;
-    Vec2 worldPoint(Vec2 own) const { return toWorld().apply(own); }
+    Vec2 worldPoint(Vec2 local) const { return toWorld().apply(local); }
     Vec2 localPoint(Vec2 world) const;     // (0, 0) if the node or a parent has a scale of 0
     Rect box() const;                      // in the parent's coordinates, without the rotation
     bool containsPoint(Vec2 world) const;  // whether `touchBox` contains the point and no parent clips it off there
