@@ -21,7 +21,6 @@ constexpr double kLightCellWidth = 122;  // the width of a cell for which the li
 constexpr int kLightOrder = -1;
 constexpr int kActCoinQuality = 4, kVioletLightQuality = 4, kYellowLightQuality = 5;
 constexpr int64_t kChestPicture = 44001;  // number of the picture that all chests share
-constexpr int64_t kLongCoin = 50, kTimeCoin = 51, kColorDiamond = 52;
 
 struct Look {
     std::string icon, iconUrl, name, count;
@@ -98,11 +97,11 @@ std::optional<Look> lookOf(const RewardRow& row) {
                         .count = countText(row[1]),
                         .quality = kActCoinQuality};
         case TM::LONG_ACTCOIN:
-            return currencyLook("hall/money_50.png", 1.4, kLongCoin, "", row[2]);
+            return currencyLook("hall/money_50.png", 1.4, TM::ID_LONG_COIN, "", row[2]);
         case TM::TIME_ACTCOIN:
-            return currencyLook("hall/money_51.png", 1.2, kTimeCoin, "", row[2]);
+            return currencyLook("hall/money_51.png", 1.2, TM::ID_TIME_COIN, "", row[2]);
         case TM::CAIZUAN_ACTCOIN:
-            return currencyLook("hall/money_52.png", 1.2, kColorDiamond, "", row[2]);
+            return currencyLook("hall/money_52.png", 1.2, TM::ID_COLOR_DIAMOND, "", row[2]);
         case TM::SKIN_TYPE:
             if (!item) return Look{.icon = "skin_head_" + std::to_string(id) + ".png", .count = "x1"};
             return itemLook(*item, "skin_head_" + std::to_string(id), 1, 1);

@@ -133,7 +133,10 @@ Skeleton* addHeadBox(Node* node, int64_t picFrameId, double size) {
     const std::string numberedSpine = kFrameSpine + ("_" + icon[0]);
 
     auto frame = node->child<Skeleton>("touxiangkuang");
-    if (frame && frame->tag() != fileIndex) frame->remove(), frame = nullptr;
+    if (frame && frame->tag() != fileIndex) {
+        frame->remove();
+        frame = nullptr;
+    }
     if (frame) {
         playSpine(frame, {.playName = icon[1]});
         return frame;

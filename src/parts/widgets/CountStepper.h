@@ -36,6 +36,7 @@ private:
     void bind(Node* button, int by);
     void listenToField();
     void press(TouchPhase phase, int by);
+    void repeatSteps(Node* button, int by);
     void finishPress(int by);
     bool step(int by);  // false: the limit was reached before
     void show(int count);

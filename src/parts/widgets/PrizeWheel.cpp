@@ -100,17 +100,19 @@ void setAngle(Node* wheel, double degrees, bool upright) {
     }
 }
 
+double secondsAfter(int count, const std::vector<LightRun::Pace>& paces) {
+    if (paces.empty()) return 0;
+    const auto found = std::ranges::find_if(paces, [&](const LightRun::Pace& pace) { return count < pace.below; });
+    return found != paces.end() ? found->seconds : paces.back().seconds;
+}
+
 void lightFrom(Node* node, const std::shared_ptr<LightRun>& run, int count) {
     if (!run->light(count)) return;
     if (count >= run->last) {
         if (run->stopped) run->stopped();
         return;
     }
-    const auto pace = std::ranges::find_if(run->paces, [&](const LightRun::Pace& one) { return count < one.below; });
-    const double seconds = pace != run->paces.end() ? pace->seconds
-                           : run->paces.empty()     ? 0
-                                                    : run->paces.back().seconds;
-    node->after(seconds, [=] { lightFrom(node, run, count + 1); });
+    node->after(secondsAfter(count, run->paces), [=] { lightFrom(node, run, count + 1); });
 }
 }  // namespace
 
@@ -120,13 +122,12 @@ void turnWheel(Node* wheel, WheelTurn turn) {
     const double end = start + kFullTurn * turn.turns + kFullTurn - prizeAngle;
     if (auto oldBlur = wheel->child(kBlurName)) oldBlur->remove();
     wheel->addChild(make<WheelBlur>(turn.prizes, start), -1);
-    wheel->run(Act::sequence({Act::ease(turn.ease, Act::change(turn.seconds, start, end,
-                                                               [wheel, upright = turn.upright](double degrees) {
-                                                                   setAngle(wheel, degrees, upright);
-                                                               })),
-                              Act::call([stopped = std::move(turn.stopped)] {
-                                  if (stopped) stopped();
-                              })}));
+    auto rotate = [wheel, upright = turn.upright](double degrees) { setAngle(wheel, degrees, upright); };
+    auto finish = [stopped = std::move(turn.stopped)] {
+        if (stopped) stopped();
+    };
+    wheel->run(Act::sequence(
+        {Act::ease(turn.ease, Act::change(turn.seconds, start, end, rotate)), Act::call(std::move(finish))}));
 }
 
 int prizeOnTop(const Node* wheel, int prizes) {

@@ -65,7 +65,8 @@ public:
             view.node<Text>("text")->setColor(kDarkTextColor);
         }
         // The window may still be sliding in, so the card must move with it.
-        Node* host = place ? place->parent() : window ? window : layout;
+        Node* host = window ? window : layout;
+        if (place) host = place->parent();
         const Rect box = place ? place->box() : Rect{0, 0, host->width(), host->height()};
         card->setScale(std::min({1.0, (box.width - kMargin) / card->width(), (box.height - kMargin) / card->height()}));
         card->setPosition({box.x + box.width / 2, box.y + box.height / 2});
@@ -95,7 +96,8 @@ public:
     }
     // Returns whether the data have been loaded already.
     bool begin(const std::string& contentId, bool hasData) {
-        if (std::exchange(contentId_, contentId) != contentId) hasLoaded = false;
+        if (contentId_ != contentId) hasLoaded = false;
+        contentId_ = contentId;
         hasLoaded |= hasData;
         removeCard();
         return hasLoaded;
@@ -140,11 +142,12 @@ void loadWithRetry(Node* screen, std::function<void()> request, const std::strin
     const std::string contentId = place.substr(hashAt);
     LoadState* state = loadStateOf(screen, place.substr(0, hashAt));
     if (state->begin(contentId, hasData && hasData())) return request();
+    auto retry = [=] { loadWithRetry(screen, request, place, hasData); };
     auto onProgress = [=](bool succeeded, int pending) {
         if (pending > 0 || state->hasLoaded || !state->isContent(contentId)) return;
         state->removeCard();
         state->hasLoaded = succeeded || (hasData && hasData());
-        if (!state->hasLoaded) state->showRetryCard([=] { loadWithRetry(screen, request, place, hasData); }, hasData);
+        if (!state->hasLoaded) state->showRetryCard(retry, hasData);
     };
     RequestWatch::run(request, ifValid(state, onProgress));
 }
