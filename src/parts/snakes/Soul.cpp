@@ -39,10 +39,10 @@ public:
         area_ = para.contentSize;
         speed_ = para.speed;
         targetCount_ = size_t(std::max(0, para.len * skin->nodeCount));
-        const bool first = !skin_;
+        const bool isNew = !skin_;
         if (skin_ != skin->id) changeSkin(*skin);
         for (size_t i = 0; i < segments_.size(); ++i) segments_[i]->setScale(scaleOf(i));
-        if (first) start(*skin);
+        if (isNew) start(*skin);
     }
 
     void draw(Canvas& canvas) override {  // draws a white rim around the whole snake

@@ -1,5 +1,5 @@
 #pragma once
-// Small functions: the click guard, text files, and ads' icons.
+// Small functions: the click guard, text files, and the icons of ads.
 
 #include <functional>
 #include <optional>

@@ -38,7 +38,7 @@ private:
     void press(TouchPhase phase, int by);
     void repeatSteps(Node* button, int by);
     void finishPress(int by);
-    bool step(int by);  // false: the limit was reached before
+    bool step(int by);  // false if that would exceed a limit
     void show(int count);
 
     Para para_;

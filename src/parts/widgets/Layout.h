@@ -58,8 +58,8 @@ void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double
 // Makes a card higher if its text needs more height than there is `room` for it.
 void growCard(Node* card, double needed, double room);
 
-// Makes a window as low as the rows of its list allow, which need `filled` points. Everything above the lower end of
-// the list moves down with the upper edge. Call it again when the number of rows changes.
+// Makes a window lower if the rows of its list don't need the whole list, but only `filled` points. Everything above
+// the lower end of the list moves down with the window's upper edge. Call it again when the number of rows changes.
 void fitWindow(Node* window, const Node* list, double filled);
 
 // Angles are clockwise, in degrees. 0 is to the right, -90 is up.
