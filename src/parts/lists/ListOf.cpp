@@ -133,9 +133,10 @@ double RecordList::alignRight(bool on) {
     if (!list()) return 0;
     const ListPara& para = body_->para;
     const double contentWidth = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
-    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last),
-                 shift = on ? freeWidth : 0;
-    list()->setX(list()->x() + shift - std::exchange(body_->rightShift, shift));
+    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last);
+    const double shift = on ? freeWidth : 0;
+    list()->setX(list()->x() + shift - body_->rightShift);
+    body_->rightShift = shift;
     return shift;
 }
 void RecordList::setClickHandler(std::function<void(int)> fn) { body_->onClicked = std::move(fn); }

@@ -151,7 +151,8 @@ private:
                      top = std::max(area_.height - kMargin, kMinArea) / 2;
         if (std::abs(head.x) < right && std::abs(head.y) < top) return;
         pauseTicks_ = kWallPauseTicks;
-        const int inwards = head.x < 0 ? (head.y < 0 ? 280 : 10) : (head.y < 0 ? 190 : 100);
+        int inwards = head.y < 0 ? 190 : 100;
+        if (head.x < 0) inwards = head.y < 0 ? 280 : 10;
         target_ = Random::between(inwards, inwards + 70);
     }
 

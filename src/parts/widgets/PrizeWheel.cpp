@@ -68,10 +68,11 @@ private:
 
     void update(double seconds) {
         Node* wheel = parent();
-        const double speed = std::abs(wheel->rotation() - std::exchange(lastRotation_, wheel->rotation())) / kFullTurn *
-                             prizes_ / seconds;
+        const double speed = std::abs(wheel->rotation() - lastRotation_) / kFullTurn * prizes_ / seconds;
         // The lower of two speeds, because an easing may begin and end with a jerk.
-        const double steadySpeed = std::min(speed, std::exchange(lastSpeed_, speed));
+        const double steadySpeed = std::min(speed, lastSpeed_);
+        lastRotation_ = wheel->rotation();
+        lastSpeed_ = speed;
         const double visibility = std::clamp((kBlurredSpeed - steadySpeed) / (kBlurredSpeed - kVisibleSpeed), 0.0, 1.0);
         wheel->setOpacity(int(std::lround(fullOpacity_ * (kMinOpacity + (1 - kMinOpacity) * visibility * visibility))));
         // While both wheels are visible, they must have the same angle.
