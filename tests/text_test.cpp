@@ -143,7 +143,7 @@ TEST(Text, TreatsACombinedEmojiAsOneGlyph) {
     for (const char* emoji : {"😀", "👨‍👩‍👧‍👦", "❤️", "🇨🇳", "👍🏽", "1️⃣", "👩‍🐍"}) {
         auto glyphs = Fonts::glyphs(emoji, {});
         ASSERT_EQ(glyphs.size(), 1u) << emoji;
-        EXPECT_EQ(glyphs[0].letters, Utf8::length(emoji));
+        EXPECT_EQ(glyphs[0].letterCount, Utf8::length(emoji));
     }
     EXPECT_EQ(Fonts::glyphs("12🇨🇳🇨🇳", {}).size(), 4u);
 }
