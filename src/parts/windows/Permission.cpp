@@ -7,16 +7,16 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // servers from these versions on
+constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // older servers don't ask
 }
 
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
-    const int asks = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
-    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < asks) return callback();
+    const int minServerVersion = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
+    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < minServerVersion) return callback();
     Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
-        const Json& grant = reply["grant"];
-        if (!grant.exists()) return;
-        if (grant.flag()) return callback();
+        const Json& granted = reply["grant"];
+        if (!granted.exists()) return;
+        if (granted.flag()) return callback();
         Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
         if (!panel || !MainScene::root()) return;
         panel->whenDecided([callback](const Json& confirmed) {
