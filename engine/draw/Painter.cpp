@@ -152,7 +152,8 @@ public:
         const int end = start + step * (count - 1);
         first_ = std::min(start, end) >> 16;
         mixed_.resize(size_t((std::max(start, end) >> 16) - first_ + 2));
-        places_.reserve(row_.size()), shares_.reserve(row_.size());
+        places_.reserve(row_.size());
+        shares_.reserve(row_.size());
         for (int i = 0, at = start; i < count; ++i, at += step) {
             places_.push_back((at >> 16) - first_);
             shares_.push_back(uint32_t(at >> 8 & 255));
