@@ -1,3 +1,5 @@
+// Calculates the visible area and its scale from the size of the window.
+
 #include "engine/draw/Display.h"
 
 namespace {
