@@ -15,9 +15,9 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr Size kDownloadedSize{92, 92};  // the event's coin has a picture from the server, of any size
+constexpr Size kDownloadedSize{92, 92};  // for the event's coin, whose picture may have any size
 constexpr double kNameWidth = 150, kNameOffset = 20, kProgressDistance = 20, kTextAboveWidth = 196;
-constexpr double kLightCellWidth = 122;  // the width of a cell for which the light was made
+constexpr double kLightCellWidth = 122;
 constexpr int kLightOrder = -1;
 constexpr int kActCoinQuality = 4, kVioletLightQuality = 4, kYellowLightQuality = 5;
 constexpr int64_t kChestPicture = 44001;  // number of the picture that all chests share
@@ -26,7 +26,7 @@ struct Look {
     std::string icon, iconUrl, name, count;
     double scale = 1;
     int quality = 0;        // 0: the layout's frame stays
-    bool hasBadge = false;  // whether the cell shows the badge of a fragment
+    bool hasBadge = false;  // of a fragment
 };
 
 std::string countText(const Json& count) { return "x" + count.text("0"); }
@@ -82,7 +82,7 @@ std::optional<Look> commonLook(int64_t id, const Json& count) {
                 .quality = icon->item->quality};
 }
 
-// Returns nothing for a reward that it doesn't know. The cell then stays as in the layout.
+// Returns nothing for an unknown reward, whose cell stays as in the layout.
 std::optional<Look> lookOf(const RewardRow& row) {
     const int64_t id = row[1].integer();
     const Item* item = GD::items[id];
@@ -134,7 +134,7 @@ void showIcon(Image* icon, const Look& look) {
     icon->setScale(icon->scaleX() * look.scale);
 }
 
-// If the player had the skin already: shows which fragments they got instead.
+// Shows which fragments the player got instead of a skin that they had already.
 void showConversion(Node* cell, const RewardRow& row) {
     const int64_t count = row[2].integer();
     if (count <= 0) return;

@@ -23,9 +23,8 @@ Transform rotationAround(double degrees, Vec2 centre) {  // clockwise
     return {cosine, -sine, sine, cosine, moved.x, moved.y};
 }
 
-// Replaces a fast wheel by a blurred one. Prizes that pass by sharply would flicker, which can trigger seizures, and
-// the turning would be invisible. So the wheel becomes nearly transparent. Behind it, this node draws the wheel's
-// picture without the prizes, turning slowly, and rotating lines over it.
+// Makes a fast wheel nearly transparent, because flickering prizes can trigger seizures. Behind the wheel, this node
+// draws its picture without the prizes, turning slowly, and rotating lines over it.
 class WheelBlur : public Node {
 public:
     WheelBlur(int prizes, double rotation) : prizes_(prizes), lastRotation_(rotation), pictureAngle_(rotation) {
@@ -58,12 +57,13 @@ public:
     }
 
 private:
-    // Prizes per second up to which the wheel is fully visible, and from which it is nearly transparent.
+    // In prizes per second: up to the first speed, the wheel is fully visible; from the second on, it is nearly
+    // transparent.
     static constexpr double kVisibleSpeed = 0.6, kBlurredSpeed = 1.4;
-    // The remaining opacity: with more, the prizes would flicker on a bright background.
+    // With more, the prizes would flicker on a bright background.
     static constexpr double kMinOpacity = 0.02;
     static constexpr double kPictureSpeed = 20, kLineSpeed = 120;  // degrees per second
-    // Radius of the picture of lines, relative to the prizes' distance from the middle.
+    // Relative to the prizes' distance from the middle.
     static constexpr double kLineRadius = 1.5;
 
     void update(double seconds) {
