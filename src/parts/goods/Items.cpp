@@ -216,7 +216,10 @@ void updateCommonItem(Node* node, const CommonItem& data) {
                  .comDebrisNeed = data.comDebrisNeed});
     if (data.showLight) {
         Skeleton* light = addSpine(node, "spine/vipFreeAd/tianjiangtequan", {.playName = "button_fang"});
-        if (light) light->setName(kLightName), light->setScale(kLightScale);
+        if (light) {
+            light->setName(kLightName);
+            light->setScale(kLightScale);
+        }
     }
     const ByName cell(node);
     cell.onTap("Panel_touch", [id = data.itemId, info = data.showInfo, callback = data.callback] {

@@ -15,19 +15,18 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr Size kDownloadedSize{92, 92};  // the event's coin has a picture from the server, of any size
+constexpr Size kDownloadedSize{92, 92};  // for the event's coin, whose picture may have any size
 constexpr double kNameWidth = 150, kNameOffset = 20, kProgressDistance = 20, kTextAboveWidth = 196;
-constexpr double kLightCellWidth = 122;  // the width of a cell for which the light was made
+constexpr double kLightCellWidth = 122;
 constexpr int kLightOrder = -1;
 constexpr int kActCoinQuality = 4, kVioletLightQuality = 4, kYellowLightQuality = 5;
 constexpr int64_t kChestPicture = 44001;  // number of the picture that all chests share
-constexpr int64_t kLongCoin = 50, kTimeCoin = 51, kColorDiamond = 52;
 
 struct Look {
     std::string icon, iconUrl, name, count;
     double scale = 1;
     int quality = 0;        // 0: the layout's frame stays
-    bool hasBadge = false;  // whether the cell shows the badge of a fragment
+    bool hasBadge = false;  // of a fragment
 };
 
 std::string countText(const Json& count) { return "x" + count.text("0"); }
@@ -83,7 +82,7 @@ std::optional<Look> commonLook(int64_t id, const Json& count) {
                 .quality = icon->item->quality};
 }
 
-// Returns nothing for a reward that it doesn't know. The cell then stays as in the layout.
+// Returns nothing for an unknown reward, whose cell stays as in the layout.
 std::optional<Look> lookOf(const RewardRow& row) {
     const int64_t id = row[1].integer();
     const Item* item = GD::items[id];
@@ -98,11 +97,11 @@ std::optional<Look> lookOf(const RewardRow& row) {
                         .count = countText(row[1]),
                         .quality = kActCoinQuality};
         case TM::LONG_ACTCOIN:
-            return currencyLook("hall/money_50.png", 1.4, kLongCoin, "", row[2]);
+            return currencyLook("hall/money_50.png", 1.4, TM::ID_LONG_COIN, "", row[2]);
         case TM::TIME_ACTCOIN:
-            return currencyLook("hall/money_51.png", 1.2, kTimeCoin, "", row[2]);
+            return currencyLook("hall/money_51.png", 1.2, TM::ID_TIME_COIN, "", row[2]);
         case TM::CAIZUAN_ACTCOIN:
-            return currencyLook("hall/money_52.png", 1.2, kColorDiamond, "", row[2]);
+            return currencyLook("hall/money_52.png", 1.2, TM::ID_COLOR_DIAMOND, "", row[2]);
         case TM::SKIN_TYPE:
             if (!item) return Look{.icon = "skin_head_" + std::to_string(id) + ".png", .count = "x1"};
             return itemLook(*item, "skin_head_" + std::to_string(id), 1, 1);
@@ -135,7 +134,7 @@ void showIcon(Image* icon, const Look& look) {
     icon->setScale(icon->scaleX() * look.scale);
 }
 
-// If the player had the skin already: shows which fragments they got instead.
+// Shows which fragments the player got instead of a skin that they had already.
 void showConversion(Node* cell, const RewardRow& row) {
     const int64_t count = row[2].integer();
     if (count <= 0) return;

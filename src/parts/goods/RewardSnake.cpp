@@ -6,14 +6,13 @@
 #include "src/player/User.h"
 
 namespace {
-// In points: the length of the snake's line before the first prize, how far its head moves past a prize, and how far the
-// line leads off the screen.
+// How far the snake's line begins before the first prize, its head moves past a prize, and the line leaves the screen.
 constexpr double kTail = 206, kHeadAhead = 186, kOutside = 160;
 constexpr double kWave = 14, kStep = 10;
 constexpr double kHeadRoom = 100;  // between the head and the right edge of the screen
 constexpr SnakeShape kShape{.radius = 44, .headRadius = 92, .taperLength = 180};
-constexpr double kTrailX = 1153, kTrailY = 11;  // position of the head in the picture of the trail
-constexpr double kNarrowTrail = 0.62;           // height of the trail if there are several rows
+constexpr double kTrailX = 1153, kTrailY = 11;  // of the head in the trail's picture
+constexpr double kNarrowTrail = 0.62;           // height if there are several rows
 constexpr int kBackOrder = -1;
 }  // namespace
 
