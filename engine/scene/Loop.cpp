@@ -95,7 +95,7 @@ void tickPage(double seconds) {
 }
 
 void freeRemoved() {
-    // A freed object may be the last owner of others, which then join the list.
+    // Freeing an object may add others to the list.
     while (!removedNodes.empty()) std::exchange(removedNodes, {});
 }
 }  // namespace

@@ -60,7 +60,7 @@ ScrollView::ScrollView(Axis axis) : motion_(std::make_unique<Motion>()), axis_(a
     content_ = content;
     whenEntered([this] {
         if (moving()) {
-            keepMoving();
+            startMoving();
         } else if (movedSinceRest_) {
             finishDrag({});
         }
@@ -169,7 +169,7 @@ void ScrollView::scrollTo(Vec2 offset, double seconds, bool slowing) {
     motion.seconds = seconds;
     motion.elapsed = 0;
     motion.slowing = slowing;
-    keepMoving();
+    startMoving();
 }
 
 void ScrollView::setPercent(Vec2 percent) { setOffset(offsetAt(percent)); }
@@ -322,12 +322,12 @@ void ScrollView::glide(Vec2 speed) {
     speed = {limitedSpeed(speed.x), limitedSpeed(speed.y)};
     if (speed == Vec2{} && offset() == clampedOffset(offset())) return notifyAtRest();
     motion_->speed = speed;
-    keepMoving();
+    startMoving();
 }
 
 bool ScrollView::moving() const { return motion_->timer != 0; }
 
-void ScrollView::keepMoving() {
+void ScrollView::startMoving() {
     movedSinceRest_ = true;
     cancel(motion_->timer);
     motion_->timer = every(0, [this](double seconds) { step(seconds); });
