@@ -71,7 +71,9 @@ TEST_F(PrizeWheel, FlashesAtMostThreeTimesASecond) {
          {WheelTurn{}, WheelTurn{.turns = 10, .seconds = 5, .ease = Ease::inOutExponential}}) {
         for (int prizes : {6, 8, 10}) {
             WheelTurn turn = settings;
-            turn.prize = 1, turn.prizes = prizes, turn.upright = true;
+            turn.prize = 1;
+            turn.prizes = prizes;
+            turn.upright = true;
             turnWheel(addWheel(prizes), turn);
             std::vector<int> flashes;  // the ticks in which the place became bright again
             double extreme = 0;        // the brightest or darkest value since the last change
@@ -120,7 +122,8 @@ TEST_F(PrizeWheel, RunningLightEndsAtItsLastPlace) {
                     .paces = {{10, 0.1}, {40, 0.02}, {61, 0.4}},
                     .light =
                         [&](int count) {
-                            loopPlaces.push_back(loopPlace(count, 5)), bouncePlaces.push_back(bouncePlace(count, 6));
+                            loopPlaces.push_back(loopPlace(count, 5));
+                            bouncePlaces.push_back(bouncePlace(count, 6));
                             return true;
                         },
                     .stopped = [&] { ++stops; }});

@@ -120,7 +120,8 @@ private:
     }
 
     void touch(int finger) {
-        TouchPhase phase = down[finger] ? (oneIn(8) ? TouchPhase::ended : TouchPhase::moved) : TouchPhase::began;
+        TouchPhase phase = TouchPhase::began;
+        if (down[finger]) phase = oneIn(8) ? TouchPhase::ended : TouchPhase::moved;
         if (phase == TouchPhase::ended && oneIn(5)) phase = TouchPhase::cancelled;
         if (phase == TouchPhase::began) points[finger] = randomPoint();
         if (phase == TouchPhase::moved) points[finger] += Vec2{randomUpTo(120) - 60.0, randomUpTo(120) - 60.0};

@@ -116,7 +116,9 @@ TEST_F(Scrolling, ContentFollowsTheFinger) {
     auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 2000});
     view->setOffset({0, -800});
-    moves = 0, events.clear(), offsets.clear();
+    moves = 0;
+    events.clear();
+    offsets.clear();
     down({50, 100});
     move({3, 6});
     EXPECT_EQ(moves, 0);
@@ -237,7 +239,10 @@ TEST_F(Scrolling, MouseWheelScrollsAQuarterOfTheViewPerNotch) {
         auto* view = addView<ScrollView>({100, 400});
         view->setInnerSize({100, 2000});
         view->setOffset({0, c.from});
-        for (double notches : c.notches) notches == 0 ? Loop::tick() : Input::wheel({0, notches});
+        for (double notches : c.notches) {
+            if (notches == 0) Loop::tick();
+            else Input::wheel({0, notches});
+        }
         ticks(16);
         EXPECT_FALSE(view->dragging()) << c.name;
         waitForRest(*view);

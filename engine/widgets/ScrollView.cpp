@@ -77,7 +77,8 @@ void ScrollView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ScrollView&>(from);
     axis_ = other.axis_;
     Node::copyLook(from, handlers);
-    bounce_ = other.bounce_, draggable_ = other.draggable_;
+    bounce_ = other.bounce_;
+    draggable_ = other.draggable_;
     bar_->copyFrom(*other.bar_);
     if (handlers) motion_->handler.copy(other.motion_->handler);
 }
@@ -348,10 +349,9 @@ void ScrollView::step(double seconds) {
         motion.elapsed += seconds;
         unfinished = motion.elapsed + kTolerance < motion.seconds;
         Vec2 target = clampedOffset(motion.to);
-        newOffset = unfinished
-                        ? motion.from + (target - motion.from) * eased(motion.slowing ? Ease::out2 : Ease::linear,
-                                                                       motion.elapsed / motion.seconds)
-                        : target;
+        const Ease ease = motion.slowing ? Ease::out2 : Ease::linear;
+        const double progress = unfinished ? eased(ease, motion.elapsed / motion.seconds) : 1;
+        newOffset = unfinished ? motion.from + (target - motion.from) * progress : target;
     } else {
         unfinished = ScrollPhysics::step(rangeX(), seconds, newOffset.x, motion.speed.x);
         unfinished = ScrollPhysics::step(rangeY(), seconds, newOffset.y, motion.speed.y) || unfinished;
