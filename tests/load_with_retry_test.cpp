@@ -33,7 +33,10 @@ struct LoadWithRetry : LoggedIn {
         for (const std::string& text : expected) EXPECT_TRUE(shown.contains(text) || residents.contains(text)) << text;
     }
     void closeWindows() {
-        for (int i = 0; i < 3; ++i) windows()->removeChildren(), driver.wait(0.3);
+        for (int i = 0; i < 3; ++i) {
+            windows()->removeChildren();
+            driver.wait(0.3);
+        }
     }
     // Returns the links and messages that the game has sent since the last call.
     std::set<std::string> takeRequests() {
@@ -89,7 +92,10 @@ TEST_F(LoadWithRetry, EveryWindowOffersARetryAndThenShowsEverything) {
             std::ranges::count_if(expected, [&](const std::string& text) { return !afterFailure.contains(text); });
         if (missing == 0 || afterFailure.empty()) continue;  // the window doesn't need these data, or has closed
         EXPECT_TRUE(afterFailure.contains("这里还没有加载出来")) << name;
-        for (int cards = 0; driver.shown("again") && cards < 3; ++cards) play("tap again/btn_go"), driver.wait(2);
+        for (int cards = 0; driver.shown("again") && cards < 3; ++cards) {
+            play("tap again/btn_go");
+            driver.wait(2);
+        }
         SCOPED_TRACE(name);
         expectTextsAgain(expected, shownTexts());
     }

@@ -14,8 +14,9 @@ constexpr int kPageSide = 2048;
 constexpr int kMaxSharedSide = 512;  // a picture with a longer side has a texture of its own
 constexpr int kGap = 2;              // clear pixels between pictures, so that none shines into its neighbour
 constexpr int kWhiteSide = 4;
-constexpr size_t kMinPendingLimit = 100;
+constexpr size_t kMinPendingLimit = 100;  // see `pendingLimit`
 
+// Free pixels of a shelf, from left to right.
 struct Gap {
     int from, to;
 };

@@ -407,8 +407,8 @@ void Canvas::addChanges(Region& to) {
             auto differs = [&](size_t corner) { return !isEqual(corner, corner); };
             current.addShapes(to, i, differs);
             previous.addShapes(to, i, differs);
-            // Corners have been added or removed. Those at the start and at the end that are still equal haven't changed.
         } else {
+            // Corners have been added or removed. Equal ones at the start and at the end are still the same shapes.
             size_t equalAtStart = 0, equalAtEnd = 0;
             while (equalAtStart < smallerCount && isEqual(equalAtStart, equalAtStart)) ++equalAtStart;
             while (equalAtEnd < smallerCount - equalAtStart &&

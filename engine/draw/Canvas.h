@@ -37,8 +37,6 @@ public:
     void fill(const Rect& where, Color color);
     // Draws triangles from a texture, or in plain colour if it is null.
     void triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices);
-    void circle(Vec2 centre, double radius, Color color);
-    void line(Vec2 from, Vec2 to, double width, Color color);
     void setAdditive(bool on);  // for the rest of this node: adds its light to the background
 
     const DrawState& state() const { return state_; }

@@ -152,7 +152,8 @@ public:
         const int end = start + step * (count - 1);
         first_ = std::min(start, end) >> 16;
         mixed_.resize(size_t((std::max(start, end) >> 16) - first_ + 2));
-        places_.reserve(row_.size()), shares_.reserve(row_.size());
+        places_.reserve(row_.size());
+        shares_.reserve(row_.size());
         for (int i = 0, at = start; i < count; ++i, at += step) {
             places_.push_back((at >> 16) - first_);
             shares_.push_back(uint32_t(at >> 8 & 255));
@@ -268,17 +269,18 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
     }
 }
 
+bool allCorners(const Painter::Vertex* vertices, const int* corners, size_t count, const auto& condition) {
+    return std::all_of(corners, corners + count, [&](int corner) { return condition(vertices[corner]); });
+}
+
 // Whether all corners lie beyond the same edge of the part, so that nothing between them is painted.
-bool isOutside(const Painter::Part& part, const Painter::Vertex* vertices, const int* corners, size_t count) {
-    bool above = true, below = true, left = true, right = true;
-    for (size_t i = 0; i < count; ++i) {
-        const Painter::Vertex& corner = vertices[corners[i]];
-        above &= corner.y <= float(part.top);
-        below &= corner.y >= float(part.bottom);
-        left &= corner.x <= float(part.left);
-        right &= corner.x >= float(part.right);
-    }
-    return above || below || left || right;
+bool isOutside(const Painter::Part& part, const Painter::Vertex* v, const int* corners, size_t count) {
+    using Vertex = Painter::Vertex;
+    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
+    return allCorners(v, corners, count, [top](const Vertex& c) { return c.y <= top; }) ||
+           allCorners(v, corners, count, [bottom](const Vertex& c) { return c.y >= bottom; }) ||
+           allCorners(v, corners, count, [left](const Vertex& c) { return c.x <= left; }) ||
+           allCorners(v, corners, count, [right](const Vertex& c) { return c.x >= right; });
 }
 }  // namespace
 

@@ -458,7 +458,7 @@ bool exists(std::string_view name) { return declared(name) || Files::exists(name
 bool frameLoaded(std::string_view name) {
     std::string_view plain = withoutEnding(name);
     const auto& sheets = store().catalogue.sheetsOf(plain);
-    bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), sheetLoaded);
+    bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), isSheetLoaded);
     return loaded && (store().catalogue.declares(plain) || !rasterFile(name).empty());
 }
 
@@ -470,7 +470,7 @@ void loadSheet(const std::string& name) {
     store().sheets.insert(plain);
 }
 
-bool sheetLoaded(const std::string& name) { return store().sheets.contains(std::string(withoutEnding(name))); }
+bool isSheetLoaded(const std::string& name) { return store().sheets.contains(std::string(withoutEnding(name))); }
 
 void unload(std::string_view name) { store().frames.erase(std::string(name)); }
 

@@ -23,7 +23,7 @@ bool declared(std::string_view name);
 bool exists(std::string_view name);  // declared, or a file with exactly this name, which may come with a resource pack
 
 void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
-bool sheetLoaded(const std::string& name);
+bool isSheetLoaded(const std::string& name);
 void unload(std::string_view name);  // its memory is freed when no node shows it any more
 void unloadUnused();
 

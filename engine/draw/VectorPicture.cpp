@@ -16,7 +16,7 @@ Color colorFrom(std::string_view text, Color fallback) {
 }
 
 namespace {
-constexpr int kFar = 1 << 20;   // pixels; positions further out are moved here
+constexpr int kFar = 1 << 20;   // pixels; the limit for positions
 constexpr int kMaxSide = 4096;  // pixels
 constexpr double kLargestFont = 512;
 
@@ -75,14 +75,14 @@ public:
     // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.
     Round(Rect box, double radius, double border) : box_(box), radius_(radius), border_(border) {}
 
-    void draw(Pixels& on, const Paint& paint) const {
-        int left = std::max(0, clampedPixel(box_.x)), right = std::min(on.width, clampedPixel(box_.right()) + 1);
-        int top = std::max(0, clampedPixel(box_.y)), bottom = std::min(on.height, clampedPixel(box_.top()) + 1);
+    void draw(Pixels& target, const Paint& paint) const {
+        int left = std::max(0, clampedPixel(box_.x)), right = std::min(target.width, clampedPixel(box_.right()) + 1);
+        int top = std::max(0, clampedPixel(box_.y)), bottom = std::min(target.height, clampedPixel(box_.top()) + 1);
         // Between the corners, a row is covered evenly.
         int rim = clampedPixel(std::max(radius_, border_)) + 2;
         int innerLeft = std::min(right, left + rim), innerRight = std::max(innerLeft, right - rim);
         for (int y = top; y < bottom; ++y) {
-            uint32_t* row = on.row(y);
+            uint32_t* row = target.row(y);
             uint32_t color = paint.at((y + 0.5 - box_.y) / box_.height);
             auto drawPixels = [&](int from, int to) {
                 for (int x = from; x < to; ++x) {
@@ -222,11 +222,11 @@ private:
     }
 
     void addShape(const std::string& shape, const Json& piece, const Rect& box) {
-        std::string look = " fill='none'";
+        std::string style = " fill='none'";
         if (piece.has("fill")) {
             Paint filled = paint(piece);
             if (filled.stops.size() == 1) {
-                look = colorAttributes("fill", "fill-opacity", filled.stops[0].color);
+                style = colorAttributes("fill", "fill-opacity", filled.stops[0].color);
             } else {
                 std::string id = "g" + std::to_string(++gradients_);
                 document_ += "<linearGradient id='" + id + "' gradientUnits='userSpaceOnUse'" + attribute("x1", box.x) +
@@ -238,17 +238,17 @@ private:
                                  colorAttributes("stop-color", "stop-opacity", stop.color) + "/>";
                 }
                 document_ += "</linearGradient>";
-                look = " fill='url(#" + id + ")'";
+                style = " fill='url(#" + id + ")'";
             }
         }
         double width = 0;
         if (piece.has("border")) {
             width = piece["width"].number(2);
             Paint border = paint(piece, "border");
-            if (!border.stops.empty()) look += colorAttributes("stroke", "stroke-opacity", border.stops[0].color);
-            look += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
+            if (!border.stops.empty()) style += colorAttributes("stroke", "stroke-opacity", border.stops[0].color);
+            style += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
         }
-        document_ += shape + look + "/>";
+        document_ += shape + style + "/>";
         touched_ = boxAround(touched_, {box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
     }
     bool drawIfPath(const Json& piece) {

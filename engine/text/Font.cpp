@@ -374,8 +374,8 @@ Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
         if (isLatin && afterLatin)
             line.back().advance += alphabet->face->kerning(line.back().letter, grapheme.letter) * style.size;
         afterLatin = isLatin;
-        int letters = grapheme.text.size() == 1 ? 1 : Utf8::length(grapheme.text);
-        line.push_back({sign, sign->advance * style.size, grapheme.letter, letters});
+        int letterCount = grapheme.text.size() == 1 ? 1 : Utf8::length(grapheme.text);
+        line.push_back({sign, sign->advance * style.size, grapheme.letter, letterCount});
     }
     return line;
 }

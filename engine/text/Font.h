@@ -23,7 +23,7 @@ struct Glyph {
     Sign* sign = nullptr;  // null: an empty place, such as that of a picture
     double advance = 0;    // distance to the next glyph
     uint32_t letter = 0;   // its first character; "\n" has no advance
-    int letters = 1;       // number of characters in the text
+    int letterCount = 1;   // number of characters in the text
 };
 using Line = std::vector<Glyph>;
 

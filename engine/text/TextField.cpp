@@ -154,7 +154,7 @@ void TextField::reshape() {
     }
     view.place(editing());
     body.caretMovedTick = Clock::ticks();
-    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretFoot().y, width(), view.lineHeight()}));
+    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretBottom().y, width(), view.lineHeight()}));
 }
 
 // --- Editing
@@ -227,7 +227,7 @@ void TextField::keyPressed(int key) {
     Body& body = *body_;
     if (!body.unfinished.empty()) return;  // the input method handles the key
     auto moveLine = [&](int down) {
-        Vec2 at = body.view.caretFoot() + Vec2{0, body.view.lineHeight() * (0.5 - down)};
+        Vec2 at = body.view.caretBottom() + Vec2{0, body.view.lineHeight() * (0.5 - down)};
         moveCaret(bytesOf(body.text, body.view.letterNear(at)));
     };
     switch (key) {

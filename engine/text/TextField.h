@@ -11,7 +11,7 @@
 class TextField : public Node {
 public:
     enum class Event : uint8_t { began, changed, ended, returned };
-    // The keyboard that a phone offers. It doesn't restrict the text.
+    // The keyboard that a phone should offer. It doesn't restrict the text. On a desktop, it has no effect.
     enum class KeyboardKind : uint8_t { any, number, decimal, phone, web };
 
     TextField();

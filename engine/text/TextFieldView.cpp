@@ -48,7 +48,7 @@ double TextFieldView::lineTop(size_t line) const {
     return first - double(line) * lineHeight();
 }
 
-Vec2 TextFieldView::caretFoot() const {
+Vec2 TextFieldView::caretBottom() const {
     size_t at = caretLine();
     const TextLine& line = lines_[at];
     double x = lineStart(line) + Fonts::width(std::span(letters).subspan(line.from, caret - line.from));
@@ -89,8 +89,8 @@ void TextFieldView::draw(Canvas& canvas, bool withCaret) const {
     }
     canvas.setState(clipped);
     for (size_t line = 0; line < lines_.size(); ++line) drawLine(canvas, line);
-    Vec2 foot = caretFoot();
-    double left = std::max(0.0, foot.x - kCaretWidth / 2);
-    if (withCaret) canvas.fill({left, foot.y, kCaretWidth, style.size * kCaretHeight}, style.color);
+    Vec2 bottom = caretBottom();
+    double left = std::max(0.0, bottom.x - kCaretWidth / 2);
+    if (withCaret) canvas.fill({left, bottom.y, kCaretWidth, style.size * kCaretHeight}, style.color);
     canvas.setState(outer);
 }

@@ -17,7 +17,7 @@ struct TextFieldView {
 
     // Call it when one of the members above has changed. While editing, it keeps the caret in view.
     void place(bool editing);
-    Vec2 caretFoot() const;
+    Vec2 caretBottom() const;
     size_t letterNear(Vec2 point) const;
     double lineHeight() const { return Fonts::lineHeight(style); }
     void draw(Canvas& canvas, bool withCaret) const;

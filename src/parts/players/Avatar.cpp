@@ -27,21 +27,18 @@ constexpr const char *kPlaceholder = "hall/head_yuan.png", *kMask = "common/head
                      *kTouchPicture = "common/bg_2.png";
 constexpr int kPictureOrder = 1, kTouchOrder = 20;
 
-// Returns the name of the file in which the picture of a link is cached.
 std::string cacheName(const std::string& link) { return md5(link) + ".png"; }
 std::string cachePath(const std::string& folder, const std::string& link) {
     return Files::writablePath() + folder + cacheName(link);
 }
 
-// What each node was last asked to show: a slow download for an earlier link only fills the cache.
-// The link that each node shows or waits for. When a download for an earlier link ends, its picture only goes to the
-// cache.
+// The link that each node shows or waits for. The picture of an earlier link only goes to the cache.
 PerNode<std::string> requestedLinks;
 bool isStillRequested(const Weak<Node>& node, const std::string& link) {
     return isValid(node) && requestedLinks.of(node.get()) == link;
 }
 
-// Returns a picture from the cache. Deletes a file that isn't a picture, so that it is downloaded again.
+// Returns a cached picture. Deletes a file that isn't a picture, so that it is downloaded again.
 FrameRef loadCached(const std::string& path) {
     if (!Files::isFile(path)) return nullptr;
     FrameRef frame = Pictures::fromFile(path);
@@ -49,8 +46,8 @@ FrameRef loadCached(const std::string& path) {
     return frame;
 }
 
-// Returns an avatar from the cache. Its picture stays in memory only while a node shows it, and all nodes share it.
-// Otherwise, long lists of players would need too much memory.
+// Returns a cached avatar. To save memory in long lists, all nodes share its picture, which is unloaded when none shows
+// it.
 FrameRef loadAvatar(const std::string& link) {
     static std::map<std::string, std::weak_ptr<const Frame>> picturesInUse;
     const std::string path = cachePath("head/", link);
@@ -133,7 +130,10 @@ Skeleton* addHeadBox(Node* node, int64_t picFrameId, double size) {
     const std::string numberedSpine = kFrameSpine + ("_" + icon[0]);
 
     auto frame = node->child<Skeleton>("touxiangkuang");
-    if (frame && frame->tag() != fileIndex) frame->remove(), frame = nullptr;
+    if (frame && frame->tag() != fileIndex) {
+        frame->remove();
+        frame = nullptr;
+    }
     if (frame) {
         playSpine(frame, {.playName = icon[1]});
         return frame;

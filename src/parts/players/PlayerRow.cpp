@@ -34,6 +34,12 @@ void showEffect(Node* badge, const std::string& animation, const std::string& cl
     if (Skeleton* effect = AM::addSpine(holder, animation, {.playName = clipName, .pos = Vec2{}}))
         effect->setName(name);
 }
+
+std::string avatarLink(const Json& record) {
+    for (const char* name : {"figure_url", "headUrl"})
+        if (record.has(name)) return record[name].text();
+    return record["figureurl"].text();
+}
 }  // namespace
 
 namespace AM {
@@ -46,10 +52,7 @@ Tier::Tier(int id, std::string stars) : stars(std::move(stars)) {
 PlayerCard::PlayerCard(const Json& record)
     : accid(record["accid"].text()),
       nickname(record["nickname"].text()),
-      headUrl(record[record.has("figure_url") ? "figure_url"
-                     : record.has("headUrl")  ? "headUrl"
-                                              : "figureurl"]
-                  .text()),
+      headUrl(avatarLink(record)),
       picFrameId(record["picFrameId"].integer()),
       sex(int(record["sex"].integer())) {
     const Json& level = record.has("dress_lv") ? record["dress_lv"] : record["dress"]["dress_up_lv"];
@@ -107,7 +110,10 @@ void showBoardRank(const ByName& row, std::optional<int64_t> place) {
     setPartVisible(row, "img_rank", isMedal);
     if (auto image = row.maybe<Image>("img_rank"); image && isMedal)
         image->setPicture("hall/rank_" + std::to_string(*place) + ".png");
-    const std::string text = !place ? LG::weizhi : *place < 1 ? LG::notInRank : std::to_string(*place);
-    setPartText(row, "txt_rank", isMedal ? "" : text);
+    std::string text;
+    if (!place) text = LG::weizhi;
+    else if (*place < 1) text = LG::notInRank;
+    else if (!isMedal) text = std::to_string(*place);
+    setPartText(row, "txt_rank", text);
 }
 }  // namespace AM

@@ -17,7 +17,7 @@ constexpr const char* kHolderName = "pendant_parent_node";
 constexpr int kDown = 90, kUp = 270;  // directions are clockwise from the right, in degrees, as all angles of snakes
 constexpr double kUpwardsLift = 75;   // the head of a snake that looks up is at its top
 constexpr double kPointGap = 2;       // distance between two points of Swaying
-// Of the last segment, approximately. Orders are two apart, to make room for the pendant.
+// The approximate draw order of the last segment. The orders of segments are two apart, to make room for the pendant.
 constexpr int kFrontOrder = 100;
 
 constexpr double kHighResolutionScale = 2;  // above this scale, pictures are drawn with more pixels

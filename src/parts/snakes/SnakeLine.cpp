@@ -7,16 +7,15 @@
 namespace {
 constexpr double kGap = 0.95;                            // between segments, in radii
 constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // in their pictures
-constexpr double kUpright = 90;         // the rotation of a head that looks up; pictures of segments look to the right
-constexpr double kTailEndRadius = 0.5;  // share of the radius at the end of the tail
+constexpr double kUpright = 90;                          // rotation of a head that looks up
+constexpr double kTailEndRadius = 0.5;                   // share of the radius at the end of the tail
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
 // Points before and behind a place between which the line's direction is calculated.
 constexpr double kDirectionStep = 2;
 constexpr double kCrawlSeconds = 0.9, kNodSeconds = 1.4, kNod = 6;
 constexpr double kMinTailDistance = 0.5;  // in radii; segments nearer to the tail's end are hidden
 
-// Returns the skin's large picture of a face, for large heads, or null if it has none. Like all segments, it looks to
-// the right.
+// Returns the skin's face as a large head that looks to the right, as all segments do. Null if it has none.
 Ref<Node> largeFace(int64_t skinID) {
     const std::string name = "skin_face_" + std::to_string(skinID);
     if (!Pictures::declared(name)) return nullptr;
@@ -44,7 +43,7 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
     const SkinClient* skin = AM::skinOrDefault(shape.skinID);
     const bool hasLargeFace = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
     head_->setRotation(
-        // The heads of some skins look up, those of others look down.
+        // Some skins' heads look up, others down.
         hasLargeFace || !skin ? kUpright : AM::directionOf(*skin));
     head_->setScale(shape.headRadius / kHeadRadius);
     moveHeadTo(0);
@@ -109,8 +108,7 @@ SnakeLine* showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> li
 }
 
 SnakeLine* showSnakeAt(Node* host, int64_t skinID, double size, bool still) {
-    // Two rings, one on top of the other, beginning with the tail, which sticks out at the right. Then the line goes up
-    // to the head.
+    // Two rings, one on top of the other, from the tail at the right. Then up to the head.
     std::vector<Vec2> line{{112, 86}, {110, 58}};
     constexpr struct { double centreY, halfWidth, halfHeight; } kRings[] = {{24, 84, 24}, {56, 54, 17}};
     for (const auto& ring : kRings) {

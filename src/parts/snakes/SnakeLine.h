@@ -21,7 +21,7 @@ class SnakeLine : public Node {
 public:
     SnakeLine(const SnakeShape& shape, std::vector<Vec2> line);  // the line is in points of the parent
     double length() const { return length_; }
-    Vec2 at(double distance) const;
+    Vec2 at(double distance) const;    // the point at this distance from the beginning of the line
     void moveHeadTo(double distance);  // without an animation
     // Moves the head to the distance `to`, fast at first and slower at the end. `onStep` is called at each step.
     void crawl(double to, double seconds, std::function<void(double at)> onStep = {});

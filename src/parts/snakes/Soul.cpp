@@ -39,10 +39,10 @@ public:
         area_ = para.contentSize;
         speed_ = para.speed;
         targetCount_ = size_t(std::max(0, para.len * skin->nodeCount));
-        const bool first = !skin_;
+        const bool isNew = !skin_;
         if (skin_ != skin->id) changeSkin(*skin);
         for (size_t i = 0; i < segments_.size(); ++i) segments_[i]->setScale(scaleOf(i));
-        if (first) start(*skin);
+        if (isNew) start(*skin);
     }
 
     void draw(Canvas& canvas) override {  // draws a white rim around the whole snake
@@ -151,7 +151,8 @@ private:
                      top = std::max(area_.height - kMargin, kMinArea) / 2;
         if (std::abs(head.x) < right && std::abs(head.y) < top) return;
         pauseTicks_ = kWallPauseTicks;
-        const int inwards = head.x < 0 ? (head.y < 0 ? 280 : 10) : (head.y < 0 ? 190 : 100);
+        int inwards = head.y < 0 ? 190 : 100;
+        if (head.x < 0) inwards = head.y < 0 ? 280 : 10;
         target_ = Random::between(inwards, inwards + 70);
     }
 

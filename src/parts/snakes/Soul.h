@@ -1,5 +1,5 @@
 #pragma once
-// Functions for the pet snake: its measures by its level, and a snake that wanders in an area.
+// Measures of the pet snake by its level, and a snake that wanders in an area.
 
 #include <optional>
 #include <string>
@@ -25,11 +25,11 @@ struct CirclePara {
     Node* parent = nullptr;
     int64_t skinID = 0;       // an unknown skin is shown as the default skin
     std::optional<Vec2> pos;  // default: the parent's middle
-    int len = 100;            // in nodes; how many segments a node has depends on the skin
+    int len = 100;            // in nodes, which are one or more segments, depending on the skin
     Size contentSize;         // the area in which it wanders
     double speed = 6;         // in points per 1/50 s
 };
-// If a snake wanders on `parent` already, it changes its skin, length and area, and continues from where it is.
+// If a snake wanders on `parent` already, it takes over the new skin, length and area.
 void showCircleSnake(const CirclePara& para);
-Node* circleSnakeHead(Node* parent);  // of the snake that wanders there; null before it has a head
+Node* circleSnakeHead(Node* parent);  // null before the snake has a head
 }  // namespace AM

@@ -53,17 +53,17 @@ void KeyNavigation::findButton(int key) {
 }
 
 bool KeyNavigation::tapFoundButton() {
-    // The same key press may have made a screen ask whether to leave the game. Remove this question before it is drawn,
-    // unless the key taps a button in it.
+    // The same key press may have made a screen ask whether to leave the game. Take this question back, unless the key
+    // taps a button in it.
     if (const auto question = MainScene::root()->child(exitQuestion);
         question && !(isValid(button_) && button_->isPartOf(question))) {
         question->remove();
-        keysIgnoredUntil = savedIgnoredUntil_;  // else a player who keeps pressing the key would never get out
+        keysIgnoredUntil = savedIgnoredUntil_;  // else, pressing the key again and again would never lead out
         Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");  // shows the ad again that the question has hidden
     }
     if (!isValid(button_)) return !hallIsFree_;
-    // Ignore a button that has been covered since the key was pressed. In the hall, the loading overlay of the request
-    // to the phone covers it anyway.
+    // Ignore a button that was covered meanwhile. In the hall, the overlay of the request to the phone always covers
+    // it.
     if (!inHall() && !isReachable(*button_.get())) return true;
     Input::click(*button_.get());
     ignoreKeysBriefly();

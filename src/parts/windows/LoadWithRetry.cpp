@@ -35,7 +35,7 @@ Node* windowIn(Node& node) {
     return nullptr;
 }
 
-// Two cards must not be at the same place: only the upper one is shown, since the other may be in a window below it.
+// Of two cards at the same place, only the upper one is shown. The other may be in a window below.
 std::vector<Weak<Node>> cards;
 bool isUnderOtherCard(const Node& card) {
     std::erase_if(cards, [](const Weak<Node>& entry) { return !isValid(entry); });
@@ -47,8 +47,8 @@ bool isUnderOtherCard(const Node& card) {
     });
 }
 
-// A child of the screen for each place, with the place as its name. Remembers whether the data of the place have been
-// loaded, and shows the card until then.
+// A child of the screen, named like the place. Remembers whether the data have been loaded, and shows the card until
+// then.
 class LoadState : public Node {
 public:
     void showRetryCard(const std::function<void()>& retry, const std::function<bool()>& hasData) {
@@ -60,18 +60,18 @@ public:
         hideEmptyHints(place ? *place : *layout);
         card->setName("again");
         const ByName view(card.get());
-        if (window) {  // a window is light, so the card needs no background of its own
+        if (window) {  // on a window, the card needs no background
             view.setVisible("plate", false);
             view.node<Text>("text")->setColor(kDarkTextColor);
         }
-        // The window may still be sliding in, so the card must move with it.
-        Node* host = place ? place->parent() : window ? window : layout;
+        // The card must move with a window that is still sliding in.
+        Node* host = window ? window : layout;
+        if (place) host = place->parent();
         const Rect box = place ? place->box() : Rect{0, 0, host->width(), host->height()};
         card->setScale(std::min({1.0, (box.width - kMargin) / card->width(), (box.height - kMargin) / card->height()}));
         card->setPosition({box.x + box.width / 2, box.y + box.height / 2});
         view.onTap("btn_go", retry);
         host->addChild(card);
-        // The card is visible as long as this node is.
         Node* visibilityNode = place && !contentId_.empty() ? place->parent() : place.get();
         if (visibilityNode != place) hide(*place);
         if (visibilityNode)
@@ -95,7 +95,8 @@ public:
     }
     // Returns whether the data have been loaded already.
     bool begin(const std::string& contentId, bool hasData) {
-        if (std::exchange(contentId_, contentId) != contentId) hasLoaded = false;
+        if (contentId_ != contentId) hasLoaded = false;
+        contentId_ = contentId;
         hasLoaded |= hasData;
         removeCard();
         return hasLoaded;
@@ -140,11 +141,12 @@ void loadWithRetry(Node* screen, std::function<void()> request, const std::strin
     const std::string contentId = place.substr(hashAt);
     LoadState* state = loadStateOf(screen, place.substr(0, hashAt));
     if (state->begin(contentId, hasData && hasData())) return request();
+    auto retry = [=] { loadWithRetry(screen, request, place, hasData); };
     auto onProgress = [=](bool succeeded, int pending) {
         if (pending > 0 || state->hasLoaded || !state->isContent(contentId)) return;
         state->removeCard();
         state->hasLoaded = succeeded || (hasData && hasData());
-        if (!state->hasLoaded) state->showRetryCard([=] { loadWithRetry(screen, request, place, hasData); }, hasData);
+        if (!state->hasLoaded) state->showRetryCard(retry, hasData);
     };
     RequestWatch::run(request, ifValid(state, onProgress));
 }

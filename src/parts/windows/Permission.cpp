@@ -8,7 +8,16 @@
 
 namespace {
 constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // older servers don't ask
+
+void explainPermission(AM::Permission type, const std::function<void()>& callback) {
+    Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
+    if (!panel || !MainScene::root()) return;
+    panel->whenDecided([callback](const Json& confirmed) {
+        if (confirmed.isSet()) callback();
+    });
+    MainScene::root()->addChild(panel, TM::tier::popup);
 }
+}  // namespace
 
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
     const int minServerVersion = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
@@ -17,11 +26,6 @@ void AM::hasPermission(Permission type, const std::string& permissions, std::fun
         const Json& granted = reply["grant"];
         if (!granted.exists()) return;
         if (granted.flag()) return callback();
-        Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
-        if (!panel || !MainScene::root()) return;
-        panel->whenDecided([callback](const Json& confirmed) {
-            if (confirmed.isSet()) callback();
-        });
-        MainScene::root()->addChild(panel, TM::tier::popup);
+        explainPermission(type, callback);
     });
 }

@@ -6,7 +6,7 @@
 
 namespace AM {
 enum class Permission { album = 1, microphone };
-// Calls `callback` when the permissions have been granted. If the player refuses, a window explains why they are
-// needed, and `callback` is called if the player then agrees. `permissions` are names of Android permissions.
+// Calls `callback` when the Android permissions have been granted. If the player refuses, a window explains why they
+// are needed; `callback` is also called if they then agree.
 void hasPermission(Permission type, const std::string& permissions, std::function<void()> callback);
 }  // namespace AM
