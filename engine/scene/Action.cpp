@@ -292,7 +292,10 @@ void tick(double seconds) {
         if (run->ended || run->startTick == Loop::tickNumber() || !run->node->running()) continue;
         Ref<Node> node(run->node);
         running = run;
-        if (!std::exchange(run->begun, true)) run->action->start(*node);
+        if (!run->begun) {
+            run->begun = true;
+            run->action->start(*node);
+        }
         if (run->action->step(*node, seconds)) endRun(*run);
         running = nullptr;
     }

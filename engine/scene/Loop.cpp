@@ -95,8 +95,11 @@ void tickPage(double seconds) {
 }
 
 void freeRemoved() {
-    // A freed object may be the last owner of others, which then join the list.
-    while (!removedNodes.empty()) std::exchange(removedNodes, {});
+    // Freeing an object may add others to the list.
+    while (!removedNodes.empty()) {
+        std::vector<Ref<RefCounted>> freed;
+        freed.swap(removedNodes);
+    }
 }
 }  // namespace
 
@@ -178,7 +181,8 @@ void openPage(std::function<void(double)> tick, std::function<void()> back) {
     onPageBack = std::move(back);
 }
 void closePage() {
-    if (!std::exchange(pageTick, nullptr)) return;
+    if (!pageTick) return;
+    pageTick = nullptr;
     Input::cancelAll();
     enterForeground();
 }

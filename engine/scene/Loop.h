@@ -43,7 +43,7 @@ bool closing();
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});
 void closePage();
 bool isPageOpen();
-void pageBack();
+void pageBack();  // the back key was released while a page is open
 
 void reset();  // forgets everything, between tests
 }  // namespace Loop

@@ -14,8 +14,11 @@ constexpr double kFramesPerSecond = 60;
 // The cache is cleared when the search paths change, because a resource pack may bring a newer animation.
 std::unordered_map<std::string, std::shared_ptr<Animation>>& cache() {
     static std::unordered_map<std::string, std::shared_ptr<Animation>> animations;
-    static int searchPaths = 0;
-    if (std::exchange(searchPaths, Files::searchPathChanges()) != searchPaths) animations.clear();
+    static int searchPathChanges = 0;
+    if (searchPathChanges != Files::searchPathChanges()) {
+        searchPathChanges = Files::searchPathChanges();
+        animations.clear();
+    }
     return animations;
 }
 

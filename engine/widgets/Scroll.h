@@ -107,7 +107,7 @@ private:
     void grabContent();
     Vec2 flingSpeed() const;
     void glide(Vec2 speed);
-    void keepMoving();
+    void startMoving();
     void stopMoving();
     void step(double seconds);
 
@@ -169,12 +169,13 @@ protected:
 private:
     friend class TableView;
     int index_ = -1;
-    bool blank_ = false;  // replaces a cell that the owner failed to create
+    bool blank_ = false;  // an empty cell, in place of one that the owner failed to create
 };
 
 // A table of any length that creates only the cells in view, and reuses them.
 class TableView : public ScrollView {
 public:
+    // The functions that provide the rows, and react to taps on them.
     struct Owner {
         std::function<int()> count;
         std::function<Size(int index)> size;

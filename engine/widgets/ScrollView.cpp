@@ -60,7 +60,7 @@ ScrollView::ScrollView(Axis axis) : motion_(std::make_unique<Motion>()), axis_(a
     content_ = content;
     whenEntered([this] {
         if (moving()) {
-            keepMoving();
+            startMoving();
         } else if (movedSinceRest_) {
             finishDrag({});
         }
@@ -77,7 +77,8 @@ void ScrollView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ScrollView&>(from);
     axis_ = other.axis_;
     Node::copyLook(from, handlers);
-    bounce_ = other.bounce_, draggable_ = other.draggable_;
+    bounce_ = other.bounce_;
+    draggable_ = other.draggable_;
     bar_->copyFrom(*other.bar_);
     if (handlers) motion_->handler.copy(other.motion_->handler);
 }
@@ -169,7 +170,7 @@ void ScrollView::scrollTo(Vec2 offset, double seconds, bool slowing) {
     motion.seconds = seconds;
     motion.elapsed = 0;
     motion.slowing = slowing;
-    keepMoving();
+    startMoving();
 }
 
 void ScrollView::setPercent(Vec2 percent) { setOffset(offsetAt(percent)); }
@@ -322,12 +323,12 @@ void ScrollView::glide(Vec2 speed) {
     speed = {limitedSpeed(speed.x), limitedSpeed(speed.y)};
     if (speed == Vec2{} && offset() == clampedOffset(offset())) return notifyAtRest();
     motion_->speed = speed;
-    keepMoving();
+    startMoving();
 }
 
 bool ScrollView::moving() const { return motion_->timer != 0; }
 
-void ScrollView::keepMoving() {
+void ScrollView::startMoving() {
     movedSinceRest_ = true;
     cancel(motion_->timer);
     motion_->timer = every(0, [this](double seconds) { step(seconds); });
@@ -348,10 +349,9 @@ void ScrollView::step(double seconds) {
         motion.elapsed += seconds;
         unfinished = motion.elapsed + kTolerance < motion.seconds;
         Vec2 target = clampedOffset(motion.to);
-        newOffset = unfinished
-                        ? motion.from + (target - motion.from) * eased(motion.slowing ? Ease::out2 : Ease::linear,
-                                                                       motion.elapsed / motion.seconds)
-                        : target;
+        const Ease ease = motion.slowing ? Ease::out2 : Ease::linear;
+        const double progress = unfinished ? eased(ease, motion.elapsed / motion.seconds) : 1;
+        newOffset = unfinished ? motion.from + (target - motion.from) * progress : target;
     } else {
         unfinished = ScrollPhysics::step(rangeX(), seconds, newOffset.x, motion.speed.x);
         unfinished = ScrollPhysics::step(rangeY(), seconds, newOffset.y, motion.speed.y) || unfinished;

@@ -98,7 +98,8 @@ void TableView::refill() {
             break;
         }
         cellsOutdated_ = false;
-        if (std::exchange(reloadNeeded_, false)) {
+        if (reloadNeeded_) {
+            reloadNeeded_ = false;
             freeCells([](int) { return true; });
             double length = measure();
             showStart(axis() == Axis::horizontal ? Size{length, height()} : Size{width(), length});

@@ -46,7 +46,10 @@ public:
     // Sets the part of the picture that stretches. Empty: the part that the picture itself declares, as by default.
     void setSliced(Rect middle);
     void setStretched() { sliced_ = false; }
-    void setFlip(bool x, bool y) { flipX_ = x, flipY_ = y; }  // doesn't flip the children
+    void setFlip(bool x, bool y) {  // doesn't flip the children
+        flipX_ = x;
+        flipY_ = y;
+    }
     void setMask(const std::string& picture);  // cuts the picture to the shape of another one; "": whole again
     void setAdditive(bool on) { additive_ = on; }
     void draw(Canvas&) override;
