@@ -78,11 +78,10 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
         }
     }
 
-    ServerConnection makeConnection(const WireMaker& wires, int connectCommand) {
+    ServerConnection makeConnection(const WireMaker& wires, int command) {
         return ServerConnection(
             wires,
-            {.changed = [this, connectCommand](
-                            bool connected) { forwardEvent(connected ? connectCommand : connectCommand + 3, ""); },
+            {.changed = [this, command](bool connected) { forwardEvent(connected ? command : command + 3, ""); },
              .received = [this](int id, auto kind, const std::string& body) { forwardMessage(id, kind, body); }});
     }
 

@@ -73,19 +73,19 @@ bool unpack(const Archive& archive, int64_t entry, const std::string& folder) {
 
 namespace Packs {
 void download(const Json& order, std::function<void(const Json&)> onProgress) {
-    const auto notice = [identifier = order["identifier"], onProgress = std::move(onProgress)](Status status,
+    const auto report = [identifier = order["identifier"], onProgress = std::move(onProgress)](Status status,
                                                                                                int percent) {
         onProgress({{"status", status}, {"percent", std::clamp(percent, 1, 100)}, {"identifier", identifier}});
     };
-    const auto finish = [notice, path = order["savePath"].text()](const HttpReply& reply) {
+    const auto finish = [report, path = order["savePath"].text()](const HttpReply& reply) {
         const bool saved =
             reply.ok() && !path.empty() && Files::makeFolder(folderOf(path)) && Files::write(path, reply.body);
         const std::string reason = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
         if (!saved) Log::warn("no pack " + path + ": " + reason);
-        notice(saved ? done : failed, reply.ok() ? 100 : 1);
+        report(saved ? done : failed, reply.ok() ? 100 : 1);
     };
     Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,
-               [notice](double share) { notice(running, int(share * 100)); });
+               [report](double share) { report(running, int(share * 100)); });
 }
 
 bool unzip(const std::string& zip, const std::string& folder, const std::function<void(double)>& progress) {

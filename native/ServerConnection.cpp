@@ -6,7 +6,7 @@
 
 namespace {
 constexpr double kConnectSeconds = 10;  // then an attempt to connect has failed
-// `kHeaderBytes`: the number and the kind of a message
+// The header is the number and the kind of a message.
 constexpr size_t kLengthBytes = 4, kIdBytes = 4, kHeaderBytes = kIdBytes + 1;
 constexpr size_t kMaxFrameBytes = 16 << 20;  // a longer frame is an error
 

@@ -30,8 +30,8 @@ TextFilter::TextFilter(const std::vector<std::string>& words) {
     for (const std::string& word : words) {
         if (!word.empty()) words_[lowerCase(word)[0]].push_back(lowerCase(word));
     }
-    for (auto& [first, words] : words_) {
-        std::sort(words.begin(), words.end(), [](const auto& a, const auto& b) { return a.size() > b.size(); });
+    for (auto& [first, sameStart] : words_) {
+        std::sort(sameStart.begin(), sameStart.end(), [](const auto& a, const auto& b) { return a.size() > b.size(); });
     }
 }
 
