@@ -15,9 +15,9 @@ class PrizeWheel : public OnStage {
 protected:
     PrizeWheel() { Files::setSearchPaths({"res"}); }
 
-    // Adds a grey wheel of white prizes, each with a dark line. The first prize is at the top.
     static constexpr Vec2 kMiddle{100, 100};
     static constexpr double kRadius = 75;
+    // Adds a grey wheel of white prizes, each with a dark line. The first prize is at the top.
     Node* addWheel(int prizes) {
         root->removeChildren();
         Pixels grey(200, 200);

@@ -15,7 +15,7 @@
 #include "engine/sound/Sound.h"
 
 // Gives the loop access to private functions of Stage.
-struct LoopParts {
+struct StageAccess {
     static void enterFirstScene() { Stage::enterFirstScene(); }
     static void clear() { Stage::clear(); }
 };
@@ -112,7 +112,7 @@ void tick(double seconds) {
     ++currentTick;
     Clock::countTick(seconds);
     auto replies = takeReplies();
-    LoopParts::enterFirstScene();
+    StageAccess::enterFirstScene();
     runAll("input", inputs);
     Actions::tick(seconds);
     Timers::tick(seconds);
@@ -194,7 +194,7 @@ void pageBack() {
 void reset() {
     suspended = programClosing = false;
     pageTick = nullptr;
-    LoopParts::clear();
+    StageAccess::clear();
     inputs.clear();
     {
         std::lock_guard lock(postLock);

@@ -211,7 +211,7 @@ private:
     int indexAt(double distance) const;
     double measure();
     void refill();
-    void freeCells(const std::function<bool(int index)>& leaves);
+    void freeCells(const std::function<bool(int index)>& shouldRemove);
     void keepSpare(const Ref<TableCell>& cell);
     void showCells();
     Ref<TableCell> makeCell(int index);

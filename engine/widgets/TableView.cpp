@@ -109,12 +109,12 @@ void TableView::refill() {
     filling_ = cellsOutdated_ = reloadNeeded_ = false;
 }
 
-// Takes cells out of the view, if `leaves` returns true for their row, and keeps them for `dequeueCell`.
-void TableView::freeCells(const std::function<bool(int index)>& leaves) {
+// Takes cells out of the view, if `shouldRemove` returns true for their row, and keeps them for `dequeueCell`.
+void TableView::freeCells(const std::function<bool(int index)>& shouldRemove) {
     std::vector<Ref<TableCell>> kept, removed;
     for (Ref<TableCell>& cell : shown_) {
         bool usedElsewhere = cell->parent() != content();  // the game has moved it to another parent
-        if (usedElsewhere || leaves(cell->index_)) {
+        if (usedElsewhere || shouldRemove(cell->index_)) {
             if (!usedElsewhere) removed.push_back(cell);
         } else {
             kept.push_back(cell);
