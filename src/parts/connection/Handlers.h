@@ -1,5 +1,5 @@
 #pragma once
-// What happens when a connection stands, and when it is lost. Called by the native bridge.
+// The native bridge calls these functions when a connection to a server has been made, and when it has been lost.
 
 void connectSuccess();
 void connectChatSuccess();

@@ -82,32 +82,32 @@ private:
 
     void buildPlain() {
         showPlainText(36);
-        // The answer counts only where the question was asked.
+        // After a change of the scene state, the confirmation means nothing any more, unless `anyState` is set.
         answer(
             "btn_qd",
-            [func = para_.func, state = MainScene::status, any = para_.anyState] {
-                if (func && (any || MainScene::status == state)) func();
+            [func = para_.func, state = MainScene::status, anyState = para_.anyState] {
+                if (func && (anyState || MainScene::status == state)) func();
             },
             true);
         answer("btn_close", {}, true);
         if (para_.showType == okOnly) {
             setVisible("btn_close", false);
-            if (Node* seen = node("btn_qd")) seen->setTag(KeyNavigation::dismissButton);
-            setPicture("bg/peek",
-                       para_.isFailure ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
+            if (Node* okButton = node("btn_qd")) okButton->setTag(KeyNavigation::dismissButton);
+            // A smile or a dizzy face, because this dialog only informs.
+            setPicture("bg/peek", para_.isFailure ? "kit/face-dizzy" : "kit/face-pleased");
         }
         if (!para_.cofirmText.empty()) renameOk();
         coverAdvert();
     }
 
-    // The layout's own label gives way to a title of its looks.
+    // The layout's label has a fixed text. The button's title replaces it, in the same style.
     void renameOk() {
         auto button = node<Button>("btn_qd");
-        auto own = node<Text>("bg/btn_qd/msg");
-        if (!button || !own) return;
-        own->setVisible(false);
+        auto label = node<Text>("bg/btn_qd/msg");
+        if (!button || !label) return;
+        label->setVisible(false);
         button->setTitle(para_.cofirmText);
-        button->title()->setStyle(own->style());
+        button->title()->setStyle(label->style());
     }
 
     void buildNetwork() {
@@ -119,8 +119,8 @@ private:
     }
 
     void buildCustom() {
-        if (Node* place = node("Node_1")) {
-            auto* text = place->add<RichText>();
+        if (Node* textNode = node("Node_1")) {
+            auto* text = textNode->add<RichText>();
             text->setBox({542, 0});
             text->setAlign(Align::centre);
             text->setAnchor({0.5, 0.5});
@@ -152,7 +152,7 @@ private:
         if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
     }
 
-    // In the middle of its area; a long text scrolls.
+    // Centres the text in its scroll area. A long text can be scrolled.
     void showPlainText(double size) {
         auto scroll = node<ScrollView>("ScrollView_1");
         if (!scroll) return;
@@ -163,7 +163,7 @@ private:
         text->setPosition({scroll->width() / 2, scroll->innerSize().height / 2});
     }
 
-    // Results screens hide their feed advert while a dialog covers them.
+    // Asks results screens to hide their feed ad while this dialog covers it.
     void coverAdvert() { Events::dispatch(TM::UPDATE_HIDEFEEDAD, "true"); }
 
     void answer(const char* button, std::function<void()> func, bool uncoversAdvert = false) {
@@ -174,7 +174,7 @@ private:
     }
     void closeWith(const std::function<void()>& func, bool uncoversAdvert) {
         closeAfter([&] {
-            if (func) guarded("dialog", func);  // the advert comes back whatever that meets
+            if (func) guarded("dialog", func);  // an exception must not keep the ad hidden
             if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
         });
     }
