@@ -74,8 +74,10 @@ protected:
         lostLinks_.clear();
         refusals_.clear();
         std::istringstream lines(taps);
-        for (std::string tap; std::getline(lines >> std::ws, tap, ';');)
-            play("try " + tap), driver.wait(kSettleSeconds);
+        for (std::string tap; std::getline(lines >> std::ws, tap, ';');) {
+            play("try " + tap);
+            driver.wait(kSettleSeconds);
+        }
         EXPECT_EQ(refusals_, "");
         if (lostLinks_.empty()) {  // otherwise the tap may have hit something else
             EXPECT_EQ(possessions(), before);
@@ -139,7 +141,10 @@ struct RefusedRequestsInPlays : LostReplies, testing::TestWithParam<std::string>
         const std::string link = request.url.substr(request.url.rfind('/') + 1);
         const bool isRefused = Json::parse(request.body)["requestId"].isSet() && !kNotRepeatedByTheTap.contains(link) &&
                                refusedOnce_.insert(link).second;
-        if (!isRefused) return notRepeated_.erase(link), LostReplies::answer(request, done);
+        if (!isRefused) {
+            notRepeated_.erase(link);
+            return LostReplies::answer(request, done);
+        }
         notRepeated_.insert(link);
         Loop::postAfter(kNetworkDelay,
                         [done] { done({.status = 200, .body = R"({"code":5,"message":"请稍后再试"})"}); });
@@ -161,7 +166,10 @@ TEST_P(RefusedRequestsInPlays, AreSentAgainByTheSameTap) {
     std::string tap, previousTap;
     for (const std::string& line : linesOf(GetParam())) {
         const size_t tapStart = line.find("tap ");  // the line may begin with "try"
-        if (tapStart != line.npos) previousTap = std::exchange(tap, line.substr(tapStart)), refusedOnce_.clear();
+        if (tapStart != line.npos) {
+            previousTap = std::exchange(tap, line.substr(tapStart));
+            refusedOnce_.clear();
+        }
         notRepeated_.clear();
         play(line);
         driver.wait(0.1);
@@ -249,7 +257,8 @@ TEST_P(LostRepliesElsewhere, AreRepeatedWithoutASecondPayment) {
     std::istringstream lines(text);
     bool isInHall = false;
     for (std::string line; std::getline(lines >> std::ws, line, ';');) {
-        if (!line.starts_with("account") && !std::exchange(isInHall, true)) {
+        if (!isInHall && !line.starts_with("account")) {
+            isInHall = true;
             ASSERT_TRUE(reach("hall"));
             driver.wait(1);
         }

@@ -121,7 +121,10 @@ TEST_F(NewDay, OpenWindowsShowTheNewDaysNumbers) {
         "LimitedSkinLotteryPanel: Text_name.*|PigSkipPanel: money_count.*|MailPanel: date.*");
     Node* windows = MainScene::panel(MainScene::hall)->child("popPanel");
     auto clear = [&] {
-        for (int i = 0; i < 3; ++i) windows->removeChildren(), driver.wait(0.3);
+        for (int i = 0; i < 3; ++i) {
+            windows->removeChildren();
+            driver.wait(0.3);
+        }
     };
     auto textsOfWindow = [&] {
         std::multiset<std::string> texts;

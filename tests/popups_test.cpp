@@ -194,7 +194,8 @@ TEST_F(PopupsTest, BackKeyOpensOneExitDialog) {
     root->add<BaseGame>();
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 0);
-    root->add<Screen>(), root->add<Screen>();
+    root->add<Screen>();
+    root->add<Screen>();
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 1);
     EXPECT_EQ(PM.keyboardIndex, 2);
@@ -238,16 +239,20 @@ protected:
 TEST_F(OverlayTest, HidesAfterTheLastRequest) {
     int taps = 0;
     button({200, 200}, taps);
-    LoadMg::showLoad(), LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
     driver.tapAt({200, 200});
     LoadMg::removeLoad();
     EXPECT_TRUE(shown());
-    LoadMg::removeLoad(), LoadMg::removeLoad();
+    LoadMg::removeLoad();
+    LoadMg::removeLoad();
     EXPECT_FALSE(shown());
     driver.tapAt({200, 200});
     EXPECT_EQ(taps, 1);  // the overlay blocked the first tap
 
-    LoadMg::showLoad(), LoadMg::showLoad(), LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
     LoadMg::removeLoad(true);
     EXPECT_FALSE(shown());
     PM.forceNoShowNet = true;

@@ -125,6 +125,15 @@ void handleLoadReply(const Reply& reply, int number, bool withToast) {
     reloadTimer = SchedulerUtils::scheduleOnce(BD::scheduleReload, kRetrySeconds);
 }
 
+// `isVisible`: with the loading overlay, and a toast after a failure. Calls back in every scene state, because the
+// player needs the revive cards and the money in a match, too.
+void requestLoad(bool isVisible) {
+    auto onReply = [number = ++lastRequestedLoad, isVisible](const Reply& reply) {
+        handleLoadReply(reply, number, isVisible);
+    };
+    Machine::requestMsg("backpack", {}, onReply, {.withAnimi = isVisible, .forceCallBack = true});
+}
+
 template <class Predicate>
 std::vector<BagItem> itemsWhere(Predicate predicate) {
     std::vector<BagItem> found;
@@ -183,22 +192,11 @@ void reqPackbackShow() {
     });
 }
 
-// The player may be in a match by then, and needs the revive cards and the money there, too.
-void rquestBackPackData() {
-    auto onReply = [number = ++lastRequestedLoad](const Reply& reply) { handleLoadReply(reply, number, true); };
-    Machine::requestMsg("backpack", {}, onReply, {.forceCallBack = true});
-}
+void rquestBackPackData() { requestLoad(true); }
 
 void scheduleReload() {
     SchedulerUtils::unschedule(reloadTimer);
-    reloadTimer = SchedulerUtils::scheduleOnce(
-        [] {
-            auto onReply = [number = ++lastRequestedLoad](const Reply& reply) {
-                handleLoadReply(reply, number, false);
-            };
-            Machine::requestMsg("backpack", {}, onReply, {.withAnimi = false, .forceCallBack = true});
-        },
-        kReloadDelay);
+    reloadTimer = SchedulerUtils::scheduleOnce([] { requestLoad(false); }, kReloadDelay);
 }
 
 int appliedLoads() { return lastAppliedLoad; }

@@ -50,7 +50,9 @@ void Connection::close() {
     cancelReconnect();
     if (MainScene::root()) MainScene::root()->cancel(loginTimer_);
     dropOverlays();
-    if (std::exchange(isConnecting_, false) || isConnected()) native().call(names_.disconnect, "");
+    const bool wasConnecting = isConnecting_;
+    isConnecting_ = false;
+    if (wasConnecting || isConnected()) native().call(names_.disconnect, "");
 }
 
 void Connection::send(const SocketMessage& message) {
@@ -64,7 +66,10 @@ void Connection::send(const SocketMessage& message) {
         });
     }
     const Json& body = message.value;
-    native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
+    std::string text;
+    if (body.isText()) text = body.text();
+    else if (body.exists()) text = body.dump();
+    native().call(message.key, text);
 }
 
 void Connection::awaitLogin(void (*connect)()) {

@@ -40,9 +40,8 @@ std::string withoutSpace(const std::string& text) {
 Json namedParameters(const Json& parameters) {
     Json list = Json::list();
     for (const auto& [name, value] : parameters.members()) {
-        std::string info = value.isObject() || value.isList() ? value.dump()
-                           : value.isBool()                   ? value.dump()
-                                                              : value.text();
+        const bool isPlain = !value.isObject() && !value.isList() && !value.isBool();
+        std::string info = isPlain ? value.text() : value.dump();
         if (!testAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
         list.push({{"name", name}, {"info", info}});
     }

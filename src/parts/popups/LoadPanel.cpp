@@ -26,8 +26,11 @@ public:
         Node* root = MainScene::root();
         Node* parent = para.node ? para.node : root;
         if (!parent) return false;
-        if (root_.get() != root) root_ = root, open_ = 0;  // after a restart, the old overlay is gone
-        if (!isValid(panel_)) build(parent, para);         // the first time, or after its old parent has gone
+        if (root_.get() != root) {  // after a restart, the old overlay is gone
+            root_ = root;
+            open_ = 0;
+        }
+        if (!isValid(panel_)) build(parent, para);  // the first time, or after its old parent has gone
         if (!isValid(panel_)) return false;
         setMessage(para.content);
         panel_->setVisible(true);
@@ -57,7 +60,10 @@ private:
         if (!bg || !touch || !tip) return panel->remove();
         if (para.posy) bg->setY(*para.posy);
         if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);
-        panel_ = panel, touch_ = touch, bg_ = bg, tip_ = tip;
+        panel_ = panel;
+        touch_ = touch;
+        bg_ = bg;
+        tip_ = tip;
         defaultText_ = tip->text();
     }
 

@@ -13,7 +13,8 @@ void store(const Json& data, Fields fields) {
     for (const char* field : fields) {
         const Json& value = data[field];
         std::string& stored = PM.fight[std::string("fight_") + field];
-        stored = !value.exists() ? "" : value.isText() ? value.text() : value.dump();
+        if (value.isText()) stored = value.text();
+        else stored = value.exists() ? value.dump() : "";
     }
 }
 

@@ -52,8 +52,10 @@ void requestAccount() {
     auto onReply = [number = ++lastRequestedLoad, answersBefore = answerCount](const Reply& reply) {
         if (number != lastRequestedLoad) return;                    // a newer load is on its way
         if (answersBefore != answerCount) return requestAccount();  // the record may be older than the last reply
-        if (!reply.ok() || reply.data().size() == 0)
-            return void(reloadTimer = SchedulerUtils::scheduleOnce(requestAccount, kRetrySeconds));
+        if (!reply.ok() || reply.data().size() == 0) {
+            reloadTimer = SchedulerUtils::scheduleOnce(requestAccount, kRetrySeconds);
+            return;
+        }
         PD::applyReloaded(reply.data());
         Events::dispatch(TM::ACCOUNT_RELOADED);
     };
@@ -90,7 +92,8 @@ void IdempotentRequest::handleReply(const Reply& reply, const std::function<void
     const bool repeated = reply["repeated"].flag(), noReply = reply.unanswered();
     if (noReply && !request_.empty() && !isSuperseded())
         unansweredRequests.push_back({request_, number_, choiceKey_, Clock::seconds() + kRememberSeconds});
-    repeated ? withWalletUnchanged(apply) : apply();
+    if (repeated) withWalletUnchanged(apply);
+    else apply();
     if (!noReply) ++answerCount;
     const bool succeeded = reply.ok() || reply.done();
     if (isRetry_ && !succeeded) return;

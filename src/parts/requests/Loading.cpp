@@ -12,7 +12,8 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
         if (login != PD::loginNumber) return;
         if (reply.ok()) store(reply.data());
         if (!callback) return;
-        reply.ok() ? callback() : TipMg::showTip(reply.message());
+        if (reply.ok()) callback();
+        else TipMg::showTip(reply.message());
     };
     Machine::requestMsg(link, params, onReply, {.withAnimi = hasCallback, .forceCallBack = true});
 }

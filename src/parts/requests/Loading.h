@@ -19,8 +19,8 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
 // Loads a page and appends it to `list`. Page 1 starts the list again, and replaces the old rows when it arrives. A
 // later page is loaded only if there are more and no page is on its way. Until page 1 has arrived, it is loaded
 // whatever `page` says.
-// `callback` gets the number of new rows. Without it, `onBackgroundLoad` is called instead. A page that arrives after the
-// list was started again is dropped.
+// `callback` gets the number of new rows. Without it, `onBackgroundLoad` is called instead. A page that arrives after
+// the list was started again is dropped.
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback = {},
               Loaded onBackgroundLoad = {});
 }  // namespace AM

@@ -33,9 +33,9 @@ namespace {
 // On the youyi channel: links that claim a reward for an ad, and the placements of the ads whose order id they must
 // send.
 const std::map<std::string, std::vector<std::string>> kRewardAds = {{"endlessSettleCurReward", {"vidjsfb"}},
-                                                                {"fight_resurrection", {"vidfh"}},
-                                                                {"snake_feed_endless_reward", {"vidhsjsbj"}},
-                                                                {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
+                                                                    {"fight_resurrection", {"vidfh"}},
+                                                                    {"snake_feed_endless_reward", {"vidhsjsbj"}},
+                                                                    {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
 
 constexpr int kUnanswered = -1;  // the code that the phone gives for a request without an answer
 }  // namespace
@@ -82,8 +82,10 @@ struct PendingRequest {
         overlay = row.loadAniType == 2 ? LoadMg2::showLoad(load) : LoadMg::showLoad(load);
     }
     void removeOverlay() {
-        if (!std::exchange(overlay, false)) return;
-        row.loadAniType == 2 ? LoadMg2::removeLoad() : LoadMg::removeLoad();
+        if (!overlay) return;
+        overlay = false;
+        if (row.loadAniType == 2) LoadMg2::removeLoad();
+        else LoadMg::removeLoad();
     }
     void log(const std::string& what) const {
         if (para.withLog && SET::SHOW_LOG) AM::printLog(Log::masked("<" + link + "> " + what, row.privateFields));
@@ -93,7 +95,8 @@ struct PendingRequest {
         // For an action of the phone, the time until the reply is the player's, not a delay of the network.
         const PD::ReplyScope scope(row.url.empty() ? 0 : sentAt);
         forwardReply(text);
-        if (const auto callback = std::exchange(onEnd, nullptr)) callback(Reply(text).ok());
+        const auto lastOnEnd = std::exchange(onEnd, nullptr);  // runs only once
+        if (lastOnEnd) lastOnEnd(Reply(text).ok());
     }
     void forwardReply(const std::string& text) const {
         // After a new login, the account has been loaded again, or belongs to another player.
@@ -102,7 +105,8 @@ struct PendingRequest {
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (!callback || !(para.forceCallBack || para.changesAccount || MainScene::status == state)) return;
         const Reply reply(text);
-        para.changesAccount ? idempotency.handleReply(reply, [&] { callback(reply); }) : callback(reply);
+        if (para.changesAccount) idempotency.handleReply(reply, [&] { callback(reply); });
+        else callback(reply);
     }
 };
 using PendingRef = std::shared_ptr<PendingRequest>;
@@ -125,7 +129,8 @@ void acknowledge(PendingRef ad, int tries, const std::string& order) {
 }
 
 void receiveReply(PendingRef pending, const std::string& text) {
-    if (std::exchange(pending->isAnswered, true) && pending->row.isRemove) return;
+    if (pending->isAnswered && pending->row.isRemove) return;
+    pending->isAnswered = true;
     pending->removeOverlay();
     if (!text.empty()) pending->log("return data: " + text);
     if (!pending->callback && pending->eventKey.empty()) return;

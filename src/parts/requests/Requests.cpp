@@ -81,15 +81,16 @@ void requestNextBatch(const std::shared_ptr<OnlineQuery>& query) {
     }
     std::string batch;
     for (size_t i = 0; i < kBatch && query->next < ids.size(); ++i) batch += (i ? "," : "") + ids[query->next++];
-    Machine::requestMsg(
-        "get_online_status", {{"userIds", batch}, {"isBlackHole", int(query->para.isBlackHole)}},
-        [query](const Reply& reply) {
-            // Players of a failed batch keep the state that is shown.
-            if (!reply.ok()) return void(MainScene::root()->after(kRetrySeconds, [query] { requestNextBatch(query); }));
-            if (query->para.update && query->para.update(reply.data()["list"])) query->changed = true;
-            requestNextBatch(query);
-        },
-        {.withAnimi = false});
+    Machine::requestMsg("get_online_status", {{"userIds", batch}, {"isBlackHole", int(query->para.isBlackHole)}},
+                        [query](const Reply& reply) {
+                            if (!reply.ok()) {  // the players of this batch keep the state that is shown
+                                MainScene::root()->after(kRetrySeconds, [query] { requestNextBatch(query); });
+                                return;
+                            }
+                            if (query->para.update && query->para.update(reply.data()["list"])) query->changed = true;
+                            requestNextBatch(query);
+                        },
+                        {.withAnimi = false});
 }
 
 constexpr double kResendSeconds = 3;
