@@ -1,4 +1,4 @@
-// The game's lists, played by finger: what is in view, what is chosen, and where a list stands after an update.
+// Tests the game's lists: which cells are in view, which one is selected, and where a list is after an update.
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
@@ -17,18 +17,18 @@ constexpr Size kView{300, 400}, kCell{300, 100};
 
 class Lists : public OnStage {
 protected:
-    // Tells what happens to it, and takes a tap anywhere.
+    // A cell that records what happens to it, and takes a tap anywhere.
     struct Cell : TableViewCellBase {
-        explicit Cell(std::vector<std::string>& told) : told(told) {
-            look->setAnchor({0, 0});
-            look->setSize({80, 80});
-            look->onClick([this] { dispatchCellClickEvent(); });
+        explicit Cell(std::vector<std::string>& events) : events(events) {
+            content->setAnchor({0, 0});
+            content->setSize({80, 80});
+            content->onClick([this] { dispatchCellClickEvent(); });
         }
-        void setSelected(bool on, bool isFirst) override { tell(on ? isFirst ? "first on" : "on" : "off"); }
-        void onCellClicked(bool isFirstSelect) override { tell(isFirstSelect ? "first click" : "click"); }
-        void tell(const char* what) { told.push_back(std::to_string(idx) + " " + what); }
-        std::vector<std::string>& told;
-        Node* look = add<Node>();
+        void setSelected(bool on, bool isFirst) override { record(on ? isFirst ? "first on" : "on" : "off"); }
+        void onCellClicked(bool isFirstSelect) override { record(isFirstSelect ? "first click" : "click"); }
+        void record(const char* event) { events.push_back(std::to_string(idx) + " " + event); }
+        std::vector<std::string>& events;
+        Node* content = add<Node>();
     };
 
     Lists() {
@@ -40,43 +40,43 @@ protected:
     TableViewPara para() {
         return {.host = host,
                 .cellSize = kCell,
-                .cell = [this](int) { return ++made, make<Cell>(told); },
+                .cell = [this](int) { return ++createdCells, make<Cell>(events); },
                 .fill = [](TableViewCellBase& cell, int index) { cell.idx = index; }};
     }
-    Ref<TableViewEx> list(TableViewPara para) {
-        Ref<TableViewEx> made = TableViewFactory::create(std::move(para));
-        told.clear();
-        return made;
+    Ref<TableViewEx> createList(TableViewPara para) {
+        Ref<TableViewEx> list = TableViewFactory::create(std::move(para));
+        events.clear();
+        return list;
     }
     Ref<TableViewEx> listOf(int cells) {
-        Ref<TableViewEx> made = list(para());
-        made->updateData(cells);
-        told.clear();
-        return made;
+        Ref<TableViewEx> list = createList(para());
+        list->updateData(cells);
+        events.clear();
+        return list;
     }
     void drag(Vec2 from, Vec2 by) {
         down(from);
         for (int i = 1; i <= 10; ++i) move(from + by * (i / 10.0));
-        ticks(10);  // at rest before it lets go: no fling
+        ticks(10);  // at rest before the finger is lifted, so that the list doesn't glide on
         up(from + by);
     }
-    // The indices in view and the height of each cell's look in the view.
+    // The index of each cell in view, and the y of its content on the screen.
     static std::string view(TableViewEx& list) {
-        std::string all;
+        std::string text;
         for (const Ref<TableCell>& cell : list.table().cells()) {
-            all += std::to_string(cell->index()) + "@" +
-                   std::to_string(int(cell->children().front()->worldPoint({0, 0}).y)) + " ";
+            text += std::to_string(cell->index()) + "@" +
+                    std::to_string(int(cell->children().front()->worldPoint({0, 0}).y)) + " ";
         }
-        return all;
+        return text;
     }
 
     Panel* host = nullptr;
-    std::vector<std::string> told;
-    int made = 0;
+    std::vector<std::string> events;
+    int createdCells = 0;
 };
 }  // namespace
 
-TEST_F(Lists, FillsItsHostAndMakesTheCellsInViewOnly) {
+TEST_F(Lists, CreatesOnlyTheCellsInView) {
     host->add<Node>();
     Ref<TableViewEx> list = listOf(50);
     EXPECT_EQ(host->children().size(), 1u);
@@ -84,10 +84,10 @@ TEST_F(Lists, FillsItsHostAndMakesTheCellsInViewOnly) {
     drag({150, 50}, {0, 250});
     EXPECT_EQ(view(*list), "2@350 3@250 4@150 5@50 6@-50 ");
     for (int i = 0; i < 20; ++i) drag({150, 50}, {0, 300});
-    EXPECT_LE(made, 6);
+    EXPECT_LE(createdCells, 6);
 }
 
-TEST_F(Lists, ExtraSpaceLiesOutsideTheCells) {
+TEST_F(Lists, PutsPaddingAroundTheCells) {
     struct Case {
         int cells;
         std::string view;
@@ -101,25 +101,25 @@ TEST_F(Lists, ExtraSpaceLiesOutsideTheCells) {
         EXPECT_EQ(view(*list), c.view);
         EXPECT_EQ(list->getCellHeight(0), c.firstHeight);
         EXPECT_EQ(list->getContentOffset().y, list->getMinOffsetY());
-        list->setContentOffset({0, 0});  // too short to move
+        list->setContentOffset({0, 0});  // the content is too short to scroll
         EXPECT_EQ(view(*list), c.view);
     }
 }
 
-TEST_F(Lists, ClicksItsTargetOnceByItself) {
-    Ref<TableViewEx> list = this->list(para());
+TEST_F(Lists, SelectsItsInitialCellOnce) {
+    Ref<TableViewEx> list = this->createList(para());
     list->updateData(0);
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(events, IsEmpty());
     list->updateData(20, {.jumpTo = 2});
-    EXPECT_THAT(told, ElementsAre("2 first on", "2 first click"));
-    told.clear();
+    EXPECT_THAT(events, ElementsAre("2 first on", "2 first click"));
+    events.clear();
     list->updateData(20, {.jumpTo = 7});
-    EXPECT_THAT(told, testing::Not(testing::Contains("7 first click")));
+    EXPECT_THAT(events, testing::Not(testing::Contains("7 first click")));
     EXPECT_EQ(list->getSelectCellIdx(), 2);
 }
 
-TEST_F(Lists, StaysWhereItIsUnlessItIsToldToJump) {
-    Ref<TableViewEx> list = listOf(20);  // from -1600 to 0
+TEST_F(Lists, KeepsItsPositionUnlessAskedToJump) {
+    Ref<TableViewEx> list = listOf(20);  // offsets from -1600 to 0
     list->setContentOffset({0, -500});
     struct Case {
         int cells;
@@ -135,14 +135,14 @@ TEST_F(Lists, StaysWhereItIsUnlessItIsToldToJump) {
     }
     TableViewPara unclicked = para();
     unclicked.ignoreClickSelectCell = true;
-    list = this->list(unclicked);
+    list = this->createList(unclicked);
     list->updateData(20, {.jumpTo = 4});
-    EXPECT_THAT(told, IsEmpty());
+    EXPECT_THAT(events, IsEmpty());
     list->updateData(20);
     EXPECT_EQ(list->getContentOffset().y, -1600);
 }
 
-TEST_F(Lists, CellsComeInOneAfterTheOther) {
+TEST_F(Lists, SlidesCellsInOneByOne) {
     Ref<TableViewEx> list = listOf(20);
     std::vector<std::string> done;
     auto update = [&](const std::string& name, UpdatePara para) {
@@ -158,7 +158,7 @@ TEST_F(Lists, CellsComeInOneAfterTheOther) {
     EXPECT_TRUE(first->visible());
     EXPECT_FALSE(last->visible());
     EXPECT_LT(first->x(), 0);
-    drag({150, 50}, {0, 300});  // takes no touches yet
+    drag({150, 50}, {0, 300});  // ignored during the animation
     EXPECT_EQ(list->getContentOffset().y, -1600);
 
     update("second", {.jumpTo = 0});
@@ -174,52 +174,52 @@ TEST_F(Lists, CellsComeInOneAfterTheOther) {
     EXPECT_THAT(done, ElementsAre("second", "empty"));
 }
 
-TEST_F(Lists, ATapChoosesACellAndShowsAllOfIt) {
+TEST_F(Lists, SelectsATappedCellAndScrollsItIntoView) {
     Ref<TableViewEx> list = listOf(20);
     list->setContentOffset({0, -1550});
-    told.clear();
-    tap({40, 20});  // cell 4 sticks out below
-    EXPECT_THAT(told, ElementsAre("0 off", "4 on", "4 click"));
+    events.clear();
+    tap({40, 20});  // cell 4 is partly below the view
+    EXPECT_THAT(events, ElementsAre("0 off", "4 on", "4 click"));
     ticks(13);
     EXPECT_EQ(list->getContentOffset().y, -1500);
     EXPECT_EQ(list->getCellAtIndex(4)->worldPoint({0, 0}).y, 0);
-    told.clear();
-    tap({40, 20});  // the same again
-    EXPECT_THAT(told, IsEmpty());
+    events.clear();
+    tap({40, 20});  // selected already
+    EXPECT_THAT(events, IsEmpty());
     list->forceClickCell(4);
-    EXPECT_THAT(told, ElementsAre("4 first on", "4 click"));
+    EXPECT_THAT(events, ElementsAre("4 first on", "4 click"));
     list->forceClickCell(15);  // out of view
     EXPECT_EQ(list->getSelectCellIdx(), 4);
 }
 
-TEST_F(Lists, ACellThatIsUsedAgainDoesNotLookChosen) {
+TEST_F(Lists, DeselectsACellBeforeItIsReused) {
     Ref<TableViewEx> list = listOf(20);
     list->setContentOffset({0, 0});
-    EXPECT_THAT(told, ElementsAre(testing::EndsWith(" off")));
-    told.clear();
+    EXPECT_THAT(events, ElementsAre(testing::EndsWith(" off")));
+    events.clear();
     list->setContentOffset({0, -1600});
-    EXPECT_THAT(told, ElementsAre("0 on"));
+    EXPECT_THAT(events, ElementsAre("0 on"));
 }
 
-TEST_F(Lists, TellsWhereTheFingerLetGo) {
+TEST_F(Lists, ReportsWhereTheListWasReleased) {
     TableViewPara listening = para();
     std::vector<double> ends;
     listening.onScrollViewScrollFinish = [&](TableView&, Vec2 at) { ends.push_back(at.y); };
-    Ref<TableViewEx> list = this->list(listening);
+    Ref<TableViewEx> list = this->createList(listening);
     list->updateData(5, {.jumpTo = 4});
     drag({150, 50}, {0, 200});
     ticks(120);
-    EXPECT_EQ(list->getContentOffset().y, 0);  // it has sprung back
+    EXPECT_EQ(list->getContentOffset().y, 0);  // the list has sprung back
     ASSERT_EQ(ends.size(), 1u);
     EXPECT_GT(ends[0], 1);
 }
 
-TEST_F(Lists, ASidewaysListKeepsToItsRange) {
+TEST_F(Lists, LimitsAHorizontalListToItsRange) {
     TableViewPara sideways = para();
     sideways.isVertical = false;
     sideways.cellSize = {80, 400};
-    Ref<TableViewEx> list = this->list(sideways);
-    list->updateData(10, {.jumpTo = 2});  // from -500 to 0
+    Ref<TableViewEx> list = this->createList(sideways);
+    list->updateData(10, {.jumpTo = 2});  // offsets from -500 to 0
     EXPECT_EQ(list->getContentOffset().x, -160);
     list->setContentOffsetX_Range(-200.4, 0);
     EXPECT_EQ(list->getMinContentOffsetX(), -200);
@@ -227,12 +227,12 @@ TEST_F(Lists, ASidewaysListKeepsToItsRange) {
     EXPECT_EQ(list->getContentOffset().x, -200);
 }
 
-TEST_F(Lists, ASidewaysListStaysAtItsEndWithTheSpaceBehindIt) {
+TEST_F(Lists, KeepsAHorizontalListAtItsEndIncludingThePadding) {
     TableViewPara sideways = para();
     sideways.isVertical = false;
     sideways.cellSize = {80, 400};
     sideways.lastCellPadding = 30;
-    Ref<TableViewEx> list = this->list(sideways);
+    Ref<TableViewEx> list = this->createList(sideways);
     list->updateData(10);
     drag({280, 200}, {-270, 0});
     drag({280, 200}, {-270, 0});
@@ -242,11 +242,11 @@ TEST_F(Lists, ASidewaysListStaysAtItsEndWithTheSpaceBehindIt) {
     EXPECT_EQ(list->getContentOffset().x, -530);
 }
 
-TEST_F(Lists, AnUpdateFromWithinACellWaitsForIt) {
+TEST_F(Lists, DefersAnUpdateFromWithinACell) {
     Ref<TableViewEx> list;
     TableViewPara busy = para();
     busy.cell = [&](int) { return make<TableViewCellBase>([&](TableViewCellBase&, bool) { list->updateData(3); }); };
-    list = this->list(busy);
+    list = this->createList(busy);
     list->updateData(20);
     EXPECT_EQ(list->getCellNum(), 20);
     ticks(1);
@@ -254,21 +254,21 @@ TEST_F(Lists, AnUpdateFromWithinACellWaitsForIt) {
     EXPECT_EQ(list->table().cells().size(), 3u);
 }
 
-TEST_F(Lists, ABarOfPicturesFollowsTheList) {
+TEST_F(Lists, MovesTheSliderWithTheList) {
     TableViewPara barred = para();
     barred.sliderParams = SliderParams{.bgImg = "kit/slider", .img = "kit/slider-thumb", .gap = 4};
-    Ref<TableViewEx> list = this->list(barred);
+    Ref<TableViewEx> list = this->createList(barred);
     list->updateData(16);
     auto* slider = dynamic_cast<Slider*>(host->children().back().get());
     ASSERT_TRUE(slider);
-    EXPECT_EQ(slider->percent(), 12);  // a quarter is in view: half of that
+    EXPECT_EQ(slider->percent(), 12);  // the middle of the first quarter, which is in view
     drag({150, 50}, {0, 300});
     EXPECT_EQ(slider->percent(), 25);
     list->setContentOffset({0, 0});
     EXPECT_EQ(slider->percent(), 88);
 }
 
-TEST_F(Lists, RowsOfSeveralCells) {
+TEST_F(Lists, ShowsSeveralCellsInARow) {
     host->setSize({820, 400});
     std::vector<std::string> clicks;
     TableViewPara grid = para();
@@ -306,7 +306,7 @@ TEST_F(Lists, RowsOfSeveralCells) {
     EXPECT_EQ(list->getCellNum(), 0);
 }
 
-TEST_F(Lists, RefusesWhatCannotBeAList) {
+TEST_F(Lists, RejectsInvalidParameters) {
     auto message = [](const std::function<void()>& fn) -> std::string {
         try {
             fn();
@@ -328,50 +328,50 @@ TEST_F(Lists, RefusesWhatCannotBeAList) {
 // --- Lists of records
 
 namespace {
-class Records : public Lists {
+class RecordLists : public Lists {
 protected:
-    Records() {
-        auto* sample = host->add<Panel>(Size{90, 90});
-        sample->add<Node>()->setName("chosen");
+    RecordLists() {
+        auto* sampleCell = host->add<Panel>(Size{90, 90});
+        sampleCell->add<Node>()->setName("chosen");
     }
     void build(ListPara para) {
         para.host = host;
         list.build(std::move(para), [this](ListCell& cell, const std::string& name) {
             cell.setName(name);
-            ++fills;
+            ++fillCount;
         });
     }
     std::vector<std::string> names(int count) {
-        std::vector<std::string> all;
-        for (int i = 0; i < count; ++i) all.push_back("r" + std::to_string(i));
-        return all;
+        std::vector<std::string> result;
+        for (int i = 0; i < count; ++i) result.push_back("r" + std::to_string(i));
+        return result;
     }
-    std::string marked() {
-        std::string all;
+    std::string selectedNames() {
+        std::string result;
         for (const std::string& name : names(200)) {
             Node* cell = host->find(name);
-            if (cell && cell->visible() && cell->find("chosen")->visible()) all += name + " ";
+            if (cell && cell->visible() && cell->find("chosen")->visible()) result += name + " ";
         }
-        return all;
+        return result;
     }
 
     ListOf<std::string> list;
-    int fills = 0;
+    int fillCount = 0;
 };
 }  // namespace
 
-TEST_F(Records, StandInTheMiddleWithGapsBetweenThem) {
+TEST_F(RecordLists, CentresCellsWithGapsBetweenThem) {
     build({.columns = 3, .gap = {10, 20}});
     list.show(names(7));
-    auto corner = [&](const char* name) { return host->find(name)->children().front()->worldPoint({0, 0}); };
-    EXPECT_EQ(corner("r0"), (Vec2{5, 310}));
-    EXPECT_EQ(corner("r2"), (Vec2{205, 310}));
-    EXPECT_EQ(corner("r3"), (Vec2{5, 200}));
+    auto cornerOf = [&](const char* name) { return host->find(name)->children().front()->worldPoint({0, 0}); };
+    EXPECT_EQ(cornerOf("r0"), (Vec2{5, 310}));
+    EXPECT_EQ(cornerOf("r2"), (Vec2{205, 310}));
+    EXPECT_EQ(cornerOf("r3"), (Vec2{5, 200}));
     list.show(names(100), {.jumpTo = 31});
-    EXPECT_EQ(corner("r31"), (Vec2{105, 290}));  // below its gap
+    EXPECT_EQ(cornerOf("r31"), (Vec2{105, 290}));  // one gap below the top
 }
 
-TEST_F(Records, BuiltAgainTheyLookTheSame) {
+TEST_F(RecordLists, KeepsTheSampleWhenBuiltAgain) {
     for (int time = 0; time < 2; ++time) {
         build({});
         list.show(names(3));
@@ -379,41 +379,41 @@ TEST_F(Records, BuiltAgainTheyLookTheSame) {
     }
 }
 
-TEST_F(Records, MoreRecordsBelowMoveNothingInView) {
+TEST_F(RecordLists, KeepsRowsInPlaceWhenRecordsAreAdded) {
     build({});
     list.show(names(10));
     drag({150, 50}, {0, 250});
     Vec2 before = host->find("r4")->worldPoint({0, 0});
     list.show(names(40));
     EXPECT_EQ(host->find("r4")->worldPoint({0, 0}), before);
-    fills = 0;
+    fillCount = 0;
     list.records()[4] = "changed";
     list.refresh();
     EXPECT_EQ(host->find("changed")->worldPoint({0, 0}), before);
-    EXPECT_LE(fills, 6);
+    EXPECT_LE(fillCount, 6);
 }
 
-TEST_F(Records, ATapTellsTheRecordAndMarksIt) {
+TEST_F(RecordLists, SelectsATappedRecord) {
     std::vector<std::string> tapped;
     build({.columns = 3, .selectable = true});
     list.onClick([&](const std::string& name, int index) { tapped.push_back(name + "=" + std::to_string(index)); });
     list.show(names(100));
-    EXPECT_EQ(marked(), "");
+    EXPECT_EQ(selectedNames(), "");
     tap({150, 260});
     EXPECT_THAT(tapped, ElementsAre("r4=4"));
-    EXPECT_EQ(marked(), "r4 ");
+    EXPECT_EQ(selectedNames(), "r4 ");
     list.list()->setContentOffset({0, 0});
-    EXPECT_EQ(marked(), "");
+    EXPECT_EQ(selectedNames(), "");
     list.choose(99);
-    EXPECT_EQ(marked(), "r99 ");
-    list.choose(30);  // comes into view
-    EXPECT_EQ(marked(), "r30 ");
-    drag({150, 260}, {0, 60});  // a drag is no tap
+    EXPECT_EQ(selectedNames(), "r99 ");
+    list.choose(30);  // out of view until now
+    EXPECT_EQ(selectedNames(), "r30 ");
+    drag({150, 260}, {0, 60});  // not a tap
     EXPECT_EQ(tapped.size(), 1u);
 }
 
-// And what stands below the list stays there, though the list's end comes down to it.
-TEST_F(Records, AWindowIsAsLowAsItsRowsAllow) {
+// The button is below the list. It keeps its place, although the end of the list moves down to it.
+TEST_F(RecordLists, FitsTheWindowToFewRows) {
     Panel* window = root->add<Panel>(Size{300, 640});
     Node* button = window->add<Panel>(Size{100, 60});
     button->setPosition({150, 62});
@@ -429,66 +429,67 @@ TEST_F(Records, AWindowIsAsLowAsItsRowsAllow) {
     }
 }
 
-TEST_F(Records, AskForTheNextPageWhenThePlayerPulls) {
-    int pages = 1;
+TEST_F(RecordLists, RequestsTheNextPageWhenPulled) {
+    int page = 1;
     Node* empty = root->add<Node>();
+    // Each pull requests the next page.
     build({.empty = empty, .onPastEnd = [&] {
-               if (++pages <= 3) list.show(names(3 * pages));
+               if (++page <= 3) list.show(names(3 * page));
            }});
-    drag({150, 150}, {0, 100});  // the first page is asked for, too, when it has failed
+    drag({150, 150}, {0, 100});  // a pull also requests the first page again, in case it has failed to load
     ticks(60);
-    EXPECT_EQ(std::exchange(pages, 1), 2);
+    EXPECT_EQ(std::exchange(page, 1), 2);
     list.show({});
     EXPECT_TRUE(empty->visible());
     list.show(names(3));
     EXPECT_FALSE(empty->visible());
     ticks(5);
-    EXPECT_EQ(pages, 1);  // not by themselves, though three leave room
+    EXPECT_EQ(page, 1);  // requested by a pull only, although three rows don't fill the list
     drag({150, 150}, {0, 100});
     ticks(60);
-    EXPECT_EQ(pages, 2);
+    EXPECT_EQ(page, 2);
     list.list()->setContentOffset({0, 0});
     ticks(5);
-    EXPECT_EQ(pages, 2);
+    EXPECT_EQ(page, 2);
     drag({150, 50}, {0, 200});
     ticks(60);
-    EXPECT_EQ(pages, 3);  // once a pull
+    EXPECT_EQ(page, 3);  // one page for each pull
     EXPECT_EQ(list.list()->getCellNum(), 9);
     ticks(60);
     list.list()->setContentOffset({0, 0});
     Input::hover(Vec2{150, 50});
     Input::wheel({0, 1});
     ticks(20);
-    EXPECT_EQ(pages, 4);
+    EXPECT_EQ(page, 4);
 }
 
-// --- Lists that come page by page
+// --- Lists that load page by page
 
 namespace {
-class Pages : public Lists {
+class PagedLists : public Lists {
 protected:
     using List = ScrollViewBase<int>;
-    Ref<List> pages(PagesPara para) {
+    Ref<List> createList(PagesPara para) {
         return List::create(host, para,
                             {.getDataFunc =
                                  [this](auto callback) {
-                                     ++asked;
-                                     if (answers) callback(std::vector<int>(size_t(pageSize), asked));
-                                     else late = callback;
+                                     ++requestCount;
+                                     if (answersAtOnce) callback(std::vector<int>(size_t(pageSize), requestCount));
+                                     else pendingCallback = callback;
                                  },
                              .createCell = [] { return make<Node>(); },
-                             .updateCell = [this](Node& cell, int) { cell.setSize(kCell), ++fills; }});
+                             .updateCell = [this](Node& cell, int) { cell.setSize(kCell), ++fillCount; }});
     }
-    int asked = 0, pageSize = 5, fills = 0;
-    bool answers = true;
-    std::function<void(std::vector<int>)> late;
+    int requestCount = 0, pageSize = 5, fillCount = 0;
+    bool answersAtOnce = true;
+    std::function<void(std::vector<int>)> pendingCallback;
 };
 }  // namespace
 
-TEST_F(Pages, LayCellsOutInLines) {
+TEST_F(PagedLists, ArrangesCellsInRows) {
     host->setSize({400, 300});
     pageSize = 7;
-    Ref<List> list = pages({.cellSize = {100, 50}, .row = 3});
+    Ref<List> list = createList({.cellSize = {100, 50}, .row = 3});
     EXPECT_TRUE(list->isEmptyList());
     list->start();
     EXPECT_EQ(list->innerSize(), (Size{400, 300}));
@@ -499,29 +500,30 @@ TEST_F(Pages, LayCellsOutInLines) {
     EXPECT_EQ(list->content()->children().size(), 0u);
 }
 
-TEST_F(Pages, APageOfTheListBeforeIsDropped) {
-    answers = false;
-    Ref<List> list = pages({.cellSize = kCell});
+TEST_F(PagedLists, DropsAPageRequestedBeforeAClean) {
+    answersAtOnce = false;
+    Ref<List> list = createList({.cellSize = kCell});
     list->start();
-    auto old = late;
+    auto oldCallback = pendingCallback;
     list->clean();
     list->start();
-    old({1, 2, 3});
+    oldCallback({1, 2, 3});
     EXPECT_TRUE(list->isEmptyList());
-    late({4});
+    pendingCallback({4});
     EXPECT_EQ(list->items(), std::vector<int>{4});
 }
 
-TEST_F(Pages, ALaterPageComesIntoView) {
+TEST_F(PagedLists, ScrollsToANewPage) {
     struct Case {
         int row, items;
         double offset;
     };
-    // 50 points of what was there; never beyond the content; two items show the very end
+    // A new page shows 50 points of the old one above it, but never scrolls past the content. With two items, it shows
+    // the very end.
     for (const Case& c : {Case{1, 5, 50 - 500}, Case{3, 30, 50 - 1000}, Case{1, 2, 0}}) {
         host = root->add<Panel>(kView);
         pageSize = c.items;
-        Ref<List> list = pages({.cellSize = kCell, .row = c.row});
+        Ref<List> list = createList({.cellSize = kCell, .row = c.row});
         list->start();
         list->start();
         ticks(2);
@@ -530,21 +532,21 @@ TEST_F(Pages, ALaterPageComesIntoView) {
     }
 }
 
-TEST_F(Pages, TheNextPageFollowsByItself) {
-    Ref<List> list = pages({.cellSize = kCell, .autoGetNextData = true});
+TEST_F(PagedLists, LoadsTheNextPageInAdvance) {
+    Ref<List> list = createList({.cellSize = kCell, .autoGetNextData = true});
     list->start();
     ticks(10);
-    EXPECT_EQ(asked, 2);  // one more in advance
+    EXPECT_EQ(requestCount, 2);  // the second one in advance
     EXPECT_EQ(list->items().size(), 5u);
     drag({150, 50}, {0, 300});
     EXPECT_EQ(list->items().size(), 10u);
 
-    answers = false;
+    answersAtOnce = false;
     for (int i = 0; i < 6; ++i) drag({150, 50}, {0, 300}), ticks(40);
-    int before = asked;
-    drag({150, 50}, {0, 300});  // an answer is still out: no second question
-    EXPECT_EQ(asked, before);
+    int previousCount = requestCount;
+    drag({150, 50}, {0, 300});  // a request is pending, so there is no other
+    EXPECT_EQ(requestCount, previousCount);
     list->remove();
-    late({1, 2, 3});  // nobody is there to show them
+    pendingCallback({1, 2, 3});  // the list is gone
     EXPECT_EQ(list->items().size() % 5, 0u);
 }

@@ -1,4 +1,4 @@
-// Tab bars, played by finger: which tab is chosen, and what the owner hears of it.
+// Tests tab bars: which tab is selected, and what the bar reports to its owner.
 #include <gmock/gmock.h>
 
 #include "engine/io/Files.h"
@@ -22,12 +22,12 @@ protected:
         panel = root->add<Panel>(Size{560, 400});
         panel->setAnchor({0, 0});
     }
-    // A column of tabs named A, B, C ...; the first is on top.
+    // A vertical bar with tabs named A, B, C ... from the top.
     TabPara column(int count) {
         TabPara para{.rootPanel = panel, .tabCellCsb = "common/Tab105.csb", .cellSize = kTab, .isVertical = true};
         for (int i = 0; i < count; ++i) para.cellDataList.push_back({.title = std::string(1, char('A' + i))});
         para.onChangeTab = [this](int idx, bool isFirst) {
-            told.push_back(std::to_string(idx) + (isFirst ? " first" : ""));
+            events.push_back(std::to_string(idx) + (isFirst ? " first" : ""));
         };
         return para;
     }
@@ -36,35 +36,35 @@ protected:
     void tapTab(TabButtons& bar, int idx) {
         Button* tab = button(bar, idx);
         tap(tab->worldPoint({tab->width() / 2, tab->height() / 2}));
-        ticks(20);  // past the click guard
+        ticks(20);  // longer than the button ignores further clicks
     }
-    std::vector<std::string> heard() { return std::exchange(told, {}); }
+    std::vector<std::string> takeEvents() { return std::exchange(events, {}); }
 
     Panel* panel = nullptr;
-    std::vector<std::string> told;
+    std::vector<std::string> events;
 };
 }  // namespace
 
-TEST_F(Tabs, OneIsChosenAtATime) {
+TEST_F(Tabs, SelectsOneTabAtATime) {
     Ref<TabButtons> bar = build(column(4));
-    EXPECT_THAT(heard(), ElementsAre("0 first"));
+    EXPECT_THAT(takeEvents(), ElementsAre("0 first"));
     EXPECT_FALSE(button(*bar, 0)->bright());
     tapTab(*bar, 2);
-    EXPECT_THAT(heard(), ElementsAre("2"));
+    EXPECT_THAT(takeEvents(), ElementsAre("2"));
     EXPECT_TRUE(button(*bar, 0)->bright());
     EXPECT_FALSE(button(*bar, 2)->bright());
-    tapTab(*bar, 2);  // it takes no touches while it is chosen
-    EXPECT_THAT(heard(), IsEmpty());
+    tapTab(*bar, 2);  // a selected tab takes no touches
+    EXPECT_THAT(takeEvents(), IsEmpty());
 }
 
-TEST_F(Tabs, AtFirst) {
+TEST_F(Tabs, SelectsTheInitialTab) {
     struct Case {
-        const char* what;
+        const char* description;
         std::function<void(TabPara&)> change;
-        std::vector<std::string> told;
-        int index;
+        std::vector<std::string> events;
+        int selectedIndex;
     };
-    auto red = [](TabPara& para) {
+    auto withRedPoint = [](TabPara& para) {
         para.cellDataList[2].redPoint = [] { return true; };
         para.autoSelectIndexByRedPoint = true;
         para.selectIndex = 1;
@@ -73,8 +73,11 @@ TEST_F(Tabs, AtFirst) {
              Case{"past the last", [](TabPara& para) { para.selectIndex = 9; }, {"3 first"}, 3},
              Case{"none", [](TabPara& para) { para.selectIndex = -1; }, {}, -1},
              Case{"no tabs", [](TabPara& para) { para.cellDataList.clear(); }, {}, -1},
-             Case{"red point", red, {"2 first"}, 2},
-             Case{"red point ignored", [&](TabPara& para) { red(para), para.isSetSelectIndex = true; }, {"1 first"}, 1},
+             Case{"red point", withRedPoint, {"2 first"}, 2},
+             Case{"red point ignored",
+                  [&](TabPara& para) { withRedPoint(para), para.isSetSelectIndex = true; },
+                  {"1 first"},
+                  1},
              Case{"locked ones left out",
                   [](TabPara& para) { para.cellDataList[0].lock = para.notShowLockCell = true, para.selectIndex = 9; },
                   {"2 first"},
@@ -83,94 +86,94 @@ TEST_F(Tabs, AtFirst) {
         TabPara para = column(4);
         c.change(para);
         Ref<TabButtons> bar = build(para);
-        EXPECT_EQ(heard(), c.told) << c.what;
-        EXPECT_EQ(bar->selectIndex(), c.index) << c.what;
+        EXPECT_EQ(takeEvents(), c.events) << c.description;
+        EXPECT_EQ(bar->selectIndex(), c.selectedIndex) << c.description;
     }
-    EXPECT_EQ(panel->children().size(), 1u);  // each bar took the place of the one before
+    EXPECT_EQ(panel->children().size(), 1u);  // each bar has replaced the one before
 }
 
-TEST_F(Tabs, TheFirstClickOnABarWithoutAChoiceIsAFirstOne) {
+TEST_F(Tabs, ReportsTheFirstClickAsFirstIfNoTabWasSelected) {
     TabPara para = column(3);
     para.selectIndex = -1;
     Ref<TabButtons> bar = build(para);
     tapTab(*bar, 1);
     tapTab(*bar, 0);
-    EXPECT_THAT(heard(), ElementsAre("1 first", "0"));
+    EXPECT_THAT(takeEvents(), ElementsAre("1 first", "0"));
 }
 
-TEST_F(Tabs, LockedTabsAreNotChosen) {
+TEST_F(Tabs, DoesNotSelectLockedTabs) {
     TabPara para = column(3);
     para.cellDataList[1].lock = true;
-    para.cellDataList[2].lockfunction = [this](int idx) { told.push_back("locked " + std::to_string(idx)); };
+    para.cellDataList[2].lockfunction = [this](int idx) { events.push_back("locked " + std::to_string(idx)); };
     Ref<TabButtons> bar = build(para);
-    heard();
+    takeEvents();
     tapTab(*bar, 1);
     tapTab(*bar, 2);
-    EXPECT_THAT(heard(), ElementsAre("locked 2"));
+    EXPECT_THAT(takeEvents(), ElementsAre("locked 2"));
     EXPECT_EQ(bar->selectIndex(), 0);
 }
 
-TEST_F(Tabs, ClicksInARowAreDropped) {
+TEST_F(Tabs, IgnoresFastRepeatedClicks) {
     TabPara para = column(3);
-    para.scrollEnable = false;  // the chosen tab stays enabled
+    para.scrollEnable = false;  // lets the selected tab take clicks
     Ref<TabButtons> bar = build(para);
-    heard();
+    takeEvents();
     Vec2 middle = button(*bar, 0)->worldPoint({20, 20});
     tap(middle), tap(middle);
-    EXPECT_THAT(heard(), ElementsAre("0"));
+    EXPECT_THAT(takeEvents(), ElementsAre("0"));
     ticks(18);
     tap(middle);
-    EXPECT_THAT(heard(), ElementsAre("0"));
+    EXPECT_THAT(takeEvents(), ElementsAre("0"));
 }
 
-TEST_F(Tabs, TheChosenTabMayBeLarger) {
+TEST_F(Tabs, ResizesTheSelectedTab) {
     TabPara para = column(3);
     para.selectHeight = 100;
     Ref<TabButtons> bar = build(para);
-    heard();
+    takeEvents();
     tapTab(*bar, 1);
-    EXPECT_THAT(heard(), ElementsAre("1 first"));  // the bar is built anew
+    EXPECT_THAT(takeEvents(), ElementsAre("1 first"));  // "first", because the bar was reloaded
     EXPECT_EQ(bar->getCellHeight(0), 56);
     EXPECT_EQ(bar->getCellHeight(1), 100);
     para.selectHeight = kTab.height;
     EXPECT_THROW(build(para), std::invalid_argument);
 }
 
-TEST_F(Tabs, AClickOnTheOpenTabFoldsAll) {
+TEST_F(Tabs, FoldsWhenTheSelectedTabIsClicked) {
     TabPara para = column(3);
     para.canClickSelectedItem = true;
     para.onCellSizeForTable_fold = [](int idx, int selected) { return Size{0, idx == selected ? 200.0 : 0}; };
     Ref<TabButtons> bar = build(para);
-    heard();
+    takeEvents();
     EXPECT_EQ(bar->getCellHeight(0), 200);
-    EXPECT_EQ(button(*bar, 0)->worldPoint({0, 0}).y, 400 - 56);  // on top of what it opens
+    EXPECT_EQ(button(*bar, 0)->worldPoint({0, 0}).y, 400 - 56);  // at the upper end of its tab
     tapTab(*bar, 0);
-    EXPECT_THAT(heard(), IsEmpty());
+    EXPECT_THAT(takeEvents(), IsEmpty());
     EXPECT_EQ(bar->getCellHeight(0), 56);
     tapTab(*bar, 0);
-    EXPECT_THAT(heard(), ElementsAre("0 first"));
+    EXPECT_THAT(takeEvents(), ElementsAre("0 first"));
     EXPECT_EQ(bar->getCellHeight(0), 200);
     tapTab(*bar, 1);
-    EXPECT_THAT(heard(), ElementsAre("1 first"));
+    EXPECT_THAT(takeEvents(), ElementsAre("1 first"));
 }
 
-TEST_F(Tabs, ScrollingTellsNothing) {
+TEST_F(Tabs, ReportsNothingWhileScrolling) {
     Ref<TabButtons> bar = build(column(20));
-    heard();
+    takeEvents();
     bar->setContentOffset({0, 0});
     bar->setContentOffset({0, -10000});
-    EXPECT_THAT(heard(), IsEmpty());
+    EXPECT_THAT(takeEvents(), IsEmpty());
     EXPECT_FALSE(button(*bar, 0)->bright());
     bar->cellDataList().resize(5);
     bar->reload();
     EXPECT_EQ(bar->getCellNum(), 5);
-    EXPECT_THAT(heard(), ElementsAre("0 first"));
+    EXPECT_THAT(takeEvents(), ElementsAre("0 first"));
 }
 
-TEST_F(Tabs, TitlesAreSetInShape) {
+TEST_F(Tabs, FormatsTitles) {
     struct Case {
         TabData tab;
-        bool upright, space;
+        bool isVertical, insertSpace;
         const char* title;
     };
     for (const Case& c :
@@ -179,16 +182,16 @@ TEST_F(Tabs, TitlesAreSetInShape) {
           Case{{.title = "第12天", .isStringAndNumber = true}, true, true, "12\n第\n天"}}) {
         TabPara para = column(0);
         para.cellDataList = {c.tab};
-        para.alighTextByVertical = c.upright, para.autoInsertSpace = c.space;
+        para.alighTextByVertical = c.isVertical, para.autoInsertSpace = c.insertSpace;
         Ref<TabButtons> bar = build(para);
         EXPECT_EQ(bar->getCellAtIndex(0)->node<Text>("Text_title")->text(), c.title);
     }
 }
 
-TEST_F(Tabs, ACommonTabListTellsItsLookBySamples) {
+TEST_F(Tabs, ReadsTheLookOfCommonTabListsFromTheirSamples) {
     Ref<Node> node = Layouts::load("common/Tab105List.csb");
     root->addChild(node);
-    for (int round = 0; round < 2; ++round) {  // the samples have gone at the second
+    for (int round = 0; round < 2; ++round) {  // the first bar has replaced the samples
         TabPara para = column(3);
         para.scrollWidth = 420;
         Ref<TabButtons> bar = TabButtonsHelper::updateCommonTabList(node, para);
@@ -197,7 +200,7 @@ TEST_F(Tabs, ACommonTabListTellsItsLookBySamples) {
         EXPECT_EQ(bar->getCellAtIndex(2)->position(), (Vec2{280, 0}));
         EXPECT_EQ(bar->getCellAtIndex(0)->node<Text>("Text_title")->style().color, (Color{255, 255, 255}));
         EXPECT_EQ(bar->getCellAtIndex(1)->node<Text>("Text_title")->style().color, (Color{186, 186, 186}));
-        EXPECT_EQ(bar->parent()->children().size(), 2u);  // its background and itself
+        EXPECT_EQ(bar->parent()->children().size(), 2u);  // the background and the bar
     }
     Ref<Node> bare = make<Node>();
     bare->add<Node>()->setName("Panel_TabButtons");

@@ -10,48 +10,51 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kPulled = 1;            // points past the end
-constexpr double kPageRetrySeconds = 1;  // seconds
-const std::string kCell = "cell_";       // and its index: the name of a look that has none, for play scripts
+constexpr double kMinPull = 1;  // points past the end
+constexpr double kPageRetrySeconds = 1;
+// Names a cell whose layout has no name, together with its index. Play scripts use it.
+const std::string kCellNamePrefix = "cell_";
 }  // namespace
 
 struct RecordList::Body {
     ListPara para;
     Fill fill;
-    std::function<void(int)> clicked;
+    std::function<void(int)> onClicked;
     Ref<Node> sample;
-    Vec2 inset;  // of the look in its cell
+    Vec2 inset;  // of the layout in its cell
     Weak<TableViewEx> list;
     Weak<Node> empty, rest;
     int chosen = -1;
-    double pageRequestedAt = 0;  // when the next page was asked for
-    double rightShift = 0;       // to the right, since few cells stand there
+    double pageRequestedAt = 0;  // uptime in seconds
+    double rightShift = 0;       // how far `alignRight` has moved the list
 
     Ref<ListCell> newCell() const {
         auto cell = make<ListCell>();
-        Ref<Node> look = para.layout.empty() ? sample->clone() : Layouts::load(para.layout);
-        look->setVisible(true);
-        cell->setLook(look, inset);
+        Ref<Node> content = para.layout.empty() ? sample->clone() : Layouts::load(para.layout);
+        content->setVisible(true);
+        cell->setLook(content, inset);
         return cell;
     }
 
     void fillCell(const std::shared_ptr<Body>& self, ListCell& cell, int index) const {
         cell.idx = index;
-        Node* look = cell.children().front();
-        if (look->name().empty() || look->name().starts_with(kCell)) look->setName(kCell + std::to_string(index));
-        if (clicked || para.selectable) look->onClick([self, &cell] { self->tapped(cell.idx); });
+        Node* content = cell.children().front();
+        if (content->name().empty() || content->name().starts_with(kCellNamePrefix))
+            content->setName(kCellNamePrefix + std::to_string(index));
+        if (onClicked || para.selectable) content->onClick([self, &cell] { self->handleTap(cell.idx); });
         fill(cell, index);
         mark(cell);
     }
 
     void mark(const ListCell& cell) const {
-        if (Node* mark = para.selectable ? cell.maybe("chosen") : nullptr) mark->setVisible(cell.idx == chosen);
+        if (Node* selectedMark = para.selectable ? cell.maybe("chosen") : nullptr)
+            selectedMark->setVisible(cell.idx == chosen);
     }
 
-    void tapped(int index) {
+    void handleTap(int index) {
         if (!para.muted) AM::playSound(TM::CLICK_BUT);
         if (para.selectable) choose(index);
-        if (clicked) clicked(index);
+        if (onClicked) onClicked(index);
     }
 
     void choose(int index) {
@@ -70,54 +73,54 @@ struct RecordList::Body {
         if (auto* cell = dynamic_cast<const ListCell*>(node)) mark(*cell);
     }
 
-    void scrolled(TableView& table) {
-        if (table.atRest()) return;  // the rows have changed, or don't fill it
-        const bool past = para.isVertical ? table.offset().y > kPulled
-                                          : table.offset().x < table.width() - table.innerSize().width - kPulled;
+    void handleScroll(TableView& table) {
+        if (table.atRest()) return;  // moved by code. The rows may be too few to fill the list, which looks like a pull
+        const bool past = para.isVertical ? table.offset().y > kMinPull
+                                          : table.offset().x < table.width() - table.innerSize().width - kMinPull;
         if (!past || Clock::uptime() < pageRequestedAt + kPageRetrySeconds) return;
         pageRequestedAt = Clock::uptime();
-        table.after(0, para.onPastEnd);  // it may show other records
+        table.after(0, para.onPastEnd);  // deferred, because it may change the list
     }
-    // Without rows a table doesn't tell of its moves: its first page may have failed.
-    void pulled(TableView& table, Vec2 letGo) {
-        const Vec2 by = letGo - table.offset();
-        if (list->getCellNum() == 0 && std::max(std::abs(by.x), std::abs(by.y)) > kPulled)
+    // An empty list reports no moves. If its first page has failed to load, any pull requests it again.
+    void handlePull(TableView& table, Vec2 releaseOffset) {
+        const Vec2 distance = releaseOffset - table.offset();
+        if (list->getCellNum() == 0 && std::max(std::abs(distance.x), std::abs(distance.y)) > kMinPull)
             table.after(0, para.onPastEnd);
     }
 
     TableViewPara tablePara();
-    void widen();
-    double contentHeight(int count) const {  // so much of the host's height
+    void widenHost();
+    double contentHeight(int count) const {
         const double rows = std::ceil(double(count) / para.columns), row = sample->height() + para.gap.y;
         return para.first + rows * row - para.gap.y + para.last;
     }
 };
 
-void RecordList::Body::widen() {
-    const double more = AM::getGapSize().width, cell = sample->width() + para.gap.x;
+void RecordList::Body::widenHost() {
+    const double extraWidth = AM::getGapSize().width, cellWidth = sample->width() + para.gap.x;
     Node& host = *para.host;
-    host.setSize({host.width() + more, host.height()});
-    host.setX(host.x() + host.anchor().x * more);
-    para.columns += int(more / cell);
-    para.gap.x += std::fmod(more, cell) / para.columns;
+    host.setSize({host.width() + extraWidth, host.height()});
+    host.setX(host.x() + host.anchor().x * extraWidth);
+    para.columns += int(extraWidth / cellWidth);
+    para.gap.x += std::fmod(extraWidth, cellWidth) / para.columns;
 }
 
-// Measures such that the cells stand in the middle of the host, with gaps between them only.
+// Chooses the cell size and the padding so that the cells are centred in the host, with gaps only between them.
 TableViewPara RecordList::Body::tablePara() {
-    if (para.fillsWideScreen) widen();
-    const Size cell = sample->size(), room = para.host->size();
+    if (para.fillsWideScreen) widenHost();
+    const Size cell = sample->size(), hostSize = para.host->size();
     const Vec2 gap = para.gap;
     TableViewPara table{.host = para.host, .isVertical = para.isVertical};
     table.firstCellPadding = para.first;
     table.lastCellPadding = para.last;
     if (para.isVertical) {
         double width = para.columns * (cell.width + gap.x);
-        inset = {std::max(0.0, room.width - width + gap.x) / 2, 0};
+        inset = {std::max(0.0, hostSize.width - width + gap.x) / 2, 0};
         table.cellSize = {width, cell.height + gap.y};
         table.firstCellPadding -= gap.y;
     } else {
-        inset = {0, std::max(0.0, room.height - cell.height) / 2};
-        table.cellSize = {cell.width + gap.x, room.height};
+        inset = {0, std::max(0.0, hostSize.height - cell.height) / 2};
+        table.cellSize = {cell.width + gap.x, hostSize.height};
         table.lastCellPadding -= gap.x;
     }
     return table;
@@ -129,12 +132,13 @@ void RecordList::choose(int index) { body_->choose(index); }
 double RecordList::alignRight(bool on) {
     if (!list()) return 0;
     const ListPara& para = body_->para;
-    const double cells = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
-    const double room = std::max(0.0, para.host->width() - para.first - cells - para.last), moved = on ? room : 0;
-    list()->setX(list()->x() + moved - std::exchange(body_->rightShift, moved));
-    return moved;
+    const double contentWidth = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
+    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last),
+                 shift = on ? freeWidth : 0;
+    list()->setX(list()->x() + shift - std::exchange(body_->rightShift, shift));
+    return shift;
 }
-void RecordList::whenClicked(std::function<void(int)> fn) { body_->clicked = std::move(fn); }
+void RecordList::setClickHandler(std::function<void(int)> fn) { body_->onClicked = std::move(fn); }
 
 void RecordList::refresh() {
     if (list()) list()->refreshCells();
@@ -142,12 +146,12 @@ void RecordList::refresh() {
 
 void RecordList::build(ListPara para, Fill fill) {
     Node* host = para.host;
-    if (!host) return;  // whoever looked for it has said so
+    if (!host) return;  // the search for the node has logged a warning
     Body& body = *body_;
     if (para.sample) body.sample = para.sample;
     else if (!para.layout.empty()) body.sample = Layouts::load(para.layout);
-    else if (const auto& there = host->contentNode()->children(); there.empty()) body.sample = nullptr;
-    else if (there.front().get() != body.list.get()) body.sample = there.front();  // else it is built again
+    else if (const auto& children = host->contentNode()->children(); children.empty()) body.sample = nullptr;
+    else if (children.front().get() != body.list.get()) body.sample = children.front();  // not built before
     if (!body.sample) return;
     if (para.sample) para.sample->setVisible(false);
     para.columns = para.isVertical ? std::max(1, para.columns) : 1;
@@ -162,12 +166,14 @@ void RecordList::build(ListPara para, Fill fill) {
     table.cell = [self = body_](int) { return self->newCell(); };
     table.fill = [self = body_](ListCell& cell, int index) { self->fillCell(self, cell, index); };
     if (body.para.onPastEnd) {
-        table.onScrollViewScroll = [self = body_](TableView& view) { self->scrolled(view); };
-        table.onScrollViewScrollFinish = [self = body_](TableView& view, Vec2 letGo) { self->pulled(view, letGo); };
+        table.onScrollViewScroll = [self = body_](TableView& view) { self->handleScroll(view); };
+        table.onScrollViewScrollFinish = [self = body_](TableView& view, Vec2 releaseOffset) {
+            self->handlePull(view, releaseOffset);
+        };
     }
-    Ref<TableViewEx> made = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
-    made->table().setBar(body.para.isVertical);
-    body.list = made;
+    Ref<TableViewEx> list = TableViewFactory::createMultiCol(std::move(table), body.para.columns);
+    list->table().setBar(body.para.isVertical);
+    body.list = list;
 }
 
 void RecordList::fitWindow(int count) const {
@@ -182,7 +188,7 @@ void RecordList::showRest(int count) const {
     body_->rest->setY(host.y() - host.anchor().y * host.height() + room / 2);
 }
 
-// What is on top stays there, also when more records follow below.
+// Keeps the rows in view where they are, also when the new records add rows below them.
 void RecordList::show(int count, UpdatePara para) {
     TableViewEx* view = list();
     if (!view) return;
@@ -192,10 +198,10 @@ void RecordList::show(int count, UpdatePara para) {
     body_->pageRequestedAt = -kPageRetrySeconds;
     if (para.jumpTo) *para.jumpTo /= body_->para.columns;  // the table counts rows
     if (!para.jumpTo && body_->para.isVertical && view->getCellNum() > 0) {
-        double above = view->getContentOffset().y - view->getMinOffsetY();
-        para.finishCb = [above, then = std::move(para.finishCb)](TableViewEx& list) {
-            list.setContentOffset({0, list.getMinOffsetY() + above});
-            if (then) then(list);
+        double scrolled = view->getContentOffset().y - view->getMinOffsetY();
+        para.finishCb = [scrolled, finishCb = std::move(para.finishCb)](TableViewEx& list) {
+            list.setContentOffset({0, list.getMinOffsetY() + scrolled});
+            if (finishCb) finishCb(list);
         };
     }
     view->updateData(count, std::move(para));

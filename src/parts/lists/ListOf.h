@@ -1,5 +1,5 @@
 #pragma once
-// The usual list: these records, each in such a layout, filled so.
+// The usual list: shows a vector of records, each in a copy of the same layout.
 //
 //     ListOf<Mail> mails;  // a member of the screen
 //
@@ -8,46 +8,49 @@
 //         cell.onTap("btn_claim", [this, id = mail.id] { claim(id); });
 //     });
 //     mails.onClick([this](const Mail& mail, int index) { read(mail); });
-//     mails.show(std::move(found));  // again at each change: what is in view stays there
+//     mails.show(std::move(found));  // again after each change; what the player is looking at stays in place
 //
-// Only the cells in view exist, so a list may be long, and a cell is filled again and again: a fill sets all that
-// differs. In play scripts the third cell is "cell_2", unless its layout has a name of its own.
+// Only the cells in view exist, and they are filled again with other records when the list moves. So set everything
+// that differs between records. Play scripts find the third cell as "cell_2", unless its layout has a name of its own.
 
 #include "src/parts/lists/TableViewEx.h"
 
 using ListCell = TableViewCellBase;
 
 struct ListPara {
-    Node* host = nullptr;    // the list fills it and replaces what stands in it
-    std::string layout;      // of one cell, or
-    Node* sample = nullptr;  // a node that they are copies of; without one it is the first thing in the host
+    Node* host = nullptr;    // the list fills this node and replaces its children
+    std::string layout;      // of one cell
+    Node* sample = nullptr;  // cells without a layout are copies of this node; by default, of the host's first child
     int columns = 1;
     bool isVertical = true;
-    bool fillsWideScreen = false;  // on a wide screen it goes on to the right, with more columns or more room between
-    Vec2 gap;                      // between cells
-    double first = 0, last = 0;    // space before the first and after the last one
-    bool selectable = false;       // a tap chooses the cell, which shows its node "chosen"
-    bool muted = false;            // a tap makes no sound
-    Node* empty = nullptr;         // shown while there is nothing to list
-    Node* window = nullptr;        // around it: as low as the rows allow
-    Node* rest = nullptr;          // beside the host: shown where few rows leave room for it below them
-    std::function<void()> onPastEnd;  // the player has pulled it past its last row: time for the next page
+    // On a wide screen, the list grows to the right and gets more columns. Only for vertical lists.
+    bool fillsWideScreen = false;
+    Vec2 gap;                    // between cells
+    double first = 0, last = 0;  // space before the first and after the last cell
+    bool selectable = false;     // a tap selects the cell, which then shows its node "chosen"
+    bool muted = false;          // taps make no sound
+    Node* empty = nullptr;       // shown while the list is empty
+    Node* window = nullptr;      // the window around the list, which shrinks if there are few rows (AM::fitWindow)
+    Node* rest = nullptr;        // a picture over the host, shown below the rows if there are so few that it fits there
+    std::function<void()> onPastEnd;  // called when the player pulls the list past its last row: load the next page
 };
 
-// What ListOf does whatever it lists. A handle: copies stand for the same list, which lives as long as its host.
+// The part of ListOf that doesn't depend on the type of the records. Copies refer to the same list, which lives as long
+// as its host.
 class RecordList {
 public:
     RecordList();
-    CheckedPtr<TableViewEx> list() const;  // nothing before `build`, or without a host
+    CheckedPtr<TableViewEx> list() const;  // null before `build` and after the host has gone
     void refresh();                        // fills the cells in view again
-    void choose(int index);                // and brings it into view. -1: none. Calls nobody
-    // Cells that don't fill a horizontal list stand at its right end, or as usual at the left one. So far they moved.
+    void choose(int index);  // selects a cell and scrolls to it, without calling `onClick`; -1 selects none
+    // If the cells don't fill a horizontal list: moves them to its right end, or back to the left. Returns how far they
+    // are from the left end.
     double alignRight(bool on);
 
 protected:
     using Fill = std::function<void(ListCell& cell, int index)>;
     void build(ListPara para, Fill fill);
-    void whenClicked(std::function<void(int index)> fn);
+    void setClickHandler(std::function<void(int index)> fn);
     void show(int count, UpdatePara para);
 
 private:
@@ -63,12 +66,12 @@ public:
     void build(ListPara para, std::function<void(ListCell& cell, const T& record)> fill) {
         RecordList::build(std::move(para), [rows = rows_, fill = std::move(fill)](ListCell& cell, int index) {
             if (size_t(index) >= rows->size()) return;
-            T record = (*rows)[size_t(index)];  // its own: the fill may show other records
+            T record = (*rows)[size_t(index)];  // a copy, because `fill` may call `show`
             fill(cell, record);
         });
     }
     void onClick(std::function<void(const T& record, int index)> fn) {
-        whenClicked([rows = rows_, fn = std::move(fn)](int index) {
+        setClickHandler([rows = rows_, fn = std::move(fn)](int index) {
             if (size_t(index) >= rows->size()) return;
             T record = (*rows)[size_t(index)];
             fn(record, index);
@@ -79,7 +82,8 @@ public:
         *rows_ = std::move(records);
         RecordList::show(int(rows_->size()), std::move(para));
     }
-    std::vector<T>& records() { return *rows_; }  // after a change: `refresh`, or `show` when their number has changed
+    // After a change, call `refresh`, or `show` if the number of records has changed.
+    std::vector<T>& records() { return *rows_; }
 
 private:
     std::shared_ptr<std::vector<T>> rows_ = std::make_shared<std::vector<T>>();

@@ -1,6 +1,6 @@
 #pragma once
-// Cells that appear one a tick, so that a long list never stalls a frame. Showing others ends what is still to come,
-// and so does the end of the host.
+// Adds one cell per tick to a node, so that a long list never delays a frame. It stops when other cells are shown, or
+// when the node is removed.
 //
 //     cells_.show(node("list"), int(goods.size()), [this](int index) { addCell(index); });
 
@@ -10,7 +10,7 @@
 
 class OneByOne {
 public:
-    // Empties the host first.
+    // Removes the host's children first.
     void show(Node* host, int count, std::function<void(int index)> add) {
         if (isValid(host_)) host_->cancel(timer_);
         host_ = host;

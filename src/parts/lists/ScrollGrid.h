@@ -1,6 +1,6 @@
 #pragma once
-// Copies of one node in a scroll view, for short lists that are made afresh at each change: in rows from the top, or in one
-// row.
+// Fills a scroll view with copies of a node, in rows from the top or in a single row. For short lists, which are built
+// again after each change.
 //
 //     fillGrid(node<ScrollView>("heads"), headCell_, 7, {.columns = 3, .step = {70, 60}, .left = 30}, fill);
 
@@ -11,9 +11,9 @@
 
 struct GridPara {
     int columns = 1;
-    Vec2 step;
-    double left = 0;       // where the first column stands
-    bool centred = false;  // a last row that isn't full stands in the middle
+    Vec2 step;             // from the middle of one cell to the next
+    double left = 0;       // x of the first column
+    bool centred = false;  // centres the last row if it isn't full
 };
 
 inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const GridPara& para,
@@ -21,31 +21,32 @@ inline void fillGrid(ScrollView* view, const Ref<Node>& sample, int count, const
     if (!view) return;
     view->removeChildren();
     const int rows = (count + para.columns - 1) / para.columns;
-    const double high = std::max(view->height(), rows * para.step.y);
-    view->setInnerSize({view->width(), high});
+    const double contentHeight = std::max(view->height(), rows * para.step.y);
+    view->setInnerSize({view->width(), contentHeight});
     for (int i = 0; i < count; ++i) {
         Ref<Node> cell = sample->clone();
         const int row = i / para.columns, missing = para.centred ? std::max(0, (row + 1) * para.columns - count) : 0;
         cell->setPosition(
-            {para.left + (i % para.columns + missing / 2.) * para.step.x, high - (row + 0.5) * para.step.y});
+            {para.left + (i % para.columns + missing / 2.) * para.step.x, contentHeight - (row + 0.5) * para.step.y});
         view->addChild(cell);
         fill(cell.get(), i);
     }
     view->setPercent({0, 0});
 }
 
-// Copies in one row of a sideways view, so many points apart: centred while they fit.
+// Puts the copies into one row of a horizontal view, their middles `step` points apart. The row is centred if it fits
+// into the view.
 inline void fillRow(ScrollView* view, const Ref<Node>& sample, int count, double step,
                     const std::function<void(Node* cell, int index)>& fill) {
     if (!view) return;
     view->removeChildren();
-    const double wide = std::max(view->width(), count * step), first = (wide - count * step) / 2;
-    view->setInnerSize({wide, view->height()});
-    view->setDraggable(wide > view->width());
+    const double contentWidth = std::max(view->width(), count * step), left = (contentWidth - count * step) / 2;
+    view->setInnerSize({contentWidth, view->height()});
+    view->setDraggable(contentWidth > view->width());
     for (int i = 0; i < count; ++i) {
         Ref<Node> cell = sample->clone();
         cell->setVisible(true);
-        cell->setPosition({first + (i + 0.5) * step, view->height() / 2});
+        cell->setPosition({left + (i + 0.5) * step, view->height() / 2});
         view->addChild(cell);
         fill(cell.get(), i);
     }

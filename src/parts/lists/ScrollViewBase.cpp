@@ -8,10 +8,10 @@
 
 namespace {
 constexpr double kTopGap = 2;
-constexpr double kGateSeconds = 0.5;      // between two looks for more at the end of the list
-constexpr double kPrefetchSeconds = 0.1;  // after a page has been shown
-constexpr double kShowSeconds = 0.01;
-constexpr double kNewPageShows = 50;  // points of the page before it
+constexpr double kLoadMoreSeconds = 0.5;  // seconds between two loads at the end of the list
+constexpr double kPrefetchSeconds = 0.1;  // seconds from showing a page to loading the next
+constexpr double kScrollDelay = 0.01;
+constexpr double kOldPagePoints = 50;  // how much of the old page stays in view above a new one
 }  // namespace
 
 PagedScroll::PagedScroll(const Node& tempView, PagesPara para) : para_(para) {
@@ -29,43 +29,43 @@ void PagedScroll::warnMissing(const std::string& function) {
 }
 
 void PagedScroll::start() {
-    getData([this, list = restarts_](const Page& page) {
-        if (list == restarts_) updateLevelList(page);
+    getData([this, cleanCount = cleanCount_](const Page& page) {
+        if (cleanCount == cleanCount_) updateLevelList(page);
     });
 }
 
 void PagedScroll::clean() {
-    page_ = 1;
+    nextPage_ = 1;
     count_ = 0;
-    ++restarts_;
-    stopActions();  // a look for the next page
+    ++cleanCount_;
+    stopActions();  // they may be about to load the next page
     nextData_.reset();
-    asking_ = false;
-    gateOpen_ = true;
+    requesting_ = false;
+    mayLoadMore_ = true;
     forgetItems();
     content()->removeChildren();
     setPercent({0, 0});
 }
 
 void PagedScroll::updateLevelList(const Page& page) {
-    if (page_ == 1) {
+    if (nextPage_ == 1) {
         content()->removeChildren();
         setPercent({0, 0});
     }
     if (page.size > 0) {
         page.append();
         count_ += page.size;
-        ++page_;
+        ++nextPage_;
         resetInnerContainerSize();
-        if (page_ > 2) showNewPage(page.size);
+        if (nextPage_ > 2) showNewPage(page.size);
         for (int number = 1; number <= count_; ++number) {
             Node* cell = content()->child(number);
             if (!cell) {
-                Ref<Node> made = newCell();
-                if (!made) throw std::logic_error("invalid cell");
-                made->setTag(number);
-                addChild(made);
-                cell = made;
+                Ref<Node> created = newCell();
+                if (!created) throw std::logic_error("invalid cell");
+                created->setTag(number);
+                addChild(created);
+                cell = created;
             }
             fillCell(*cell, number);
         }
@@ -78,45 +78,45 @@ void PagedScroll::updateLevelList(const Page& page) {
                        })}));
 }
 
-// The last points of what was there, and then the new page.
+// Scrolls to the new page. The end of the old one stays in view above it.
 void PagedScroll::showNewPage(int items) {
-    run(Act::sequence({Act::wait(kShowSeconds), Act::call([this, items] {
+    run(Act::sequence({Act::wait(kScrollDelay), Act::call([this, items] {
                            setPercent({0, 100});
-                           if (items > 2) setOffset({0, kNewPageShows - lines(items) * para_.cellSize.height});
+                           if (items > 2) setOffset({0, kOldPagePoints - rowCount(items) * para_.cellSize.height});
                        })}));
 }
 
 void PagedScroll::request(std::function<void(Page)> arrived) {
-    if (std::exchange(asking_, true)) return;
-    getData([this, list = restarts_, arrived = std::move(arrived)](Page page) {
-        if (list != restarts_) return;
-        asking_ = false;
+    if (std::exchange(requesting_, true)) return;
+    getData([this, cleanCount = cleanCount_, arrived = std::move(arrived)](Page page) {
+        if (cleanCount != cleanCount_) return;
+        requesting_ = false;
         arrived(std::move(page));
     });
 }
 
 void PagedScroll::reachedEnd() {
-    if (offset().y < 0 || !gateOpen_) return;
-    gateOpen_ = false;
-    run(Act::sequence({Act::wait(kGateSeconds), Act::call([this] { gateOpen_ = true; })}));
+    if (offset().y < 0 || !mayLoadMore_) return;
+    mayLoadMore_ = false;
+    run(Act::sequence({Act::wait(kLoadMoreSeconds), Act::call([this] { mayLoadMore_ = true; })}));
     if (!para_.autoGetNextData) return;
     if (nextData_) updateLevelList(Page(*nextData_));
     else request([this](const Page& page) { updateLevelList(page); });
 }
 
 void PagedScroll::resetInnerContainerSize() {
-    int rows = lines(count_);
+    int rows = rowCount(count_);
     double needed = rows * para_.cellSize.height + (rows - 1) * para_.subHeight + para_.height_add;
     setInnerSize({width(), std::max(needed, height())});
     if (para_.autohideBar) setBar(needed > height());
 }
 
 void PagedScroll::resetPosition() {
-    const Size each = para_.cellSize;
+    const Size cell = para_.cellSize;
     for (int number = 1; number <= count_; ++number) {
-        int line = (number - 1) / para_.row, column = (number - 1) % para_.row;
-        double x = column * (each.width + para_.row_sub_width);
-        double y = innerSize().height - (line + 1) * each.height - line * para_.subHeight - kTopGap;
+        int row = (number - 1) / para_.row, column = (number - 1) % para_.row;
+        double x = column * (cell.width + para_.row_sub_width);
+        double y = innerSize().height - (row + 1) * cell.height - row * para_.subHeight - kTopGap;
         AM::setCorner(content()->child(number), {x, y});
     }
 }

@@ -1,6 +1,6 @@
 #pragma once
-// A list that comes page by page: it stands in the place of a node of the layout, makes a cell for every item, and can
-// ask for the next page in advance. For long lists take ListOf, which makes the cells in view only.
+// A list that loads its items page by page, and can load the next page in advance. It replaces a node of a layout, and
+// makes a cell for every item. For long lists use ListOf, which makes only the cells in view.
 //
 //     auto tiers = ScrollViewBase<Tier>::create(node("list"), {.cellSize = {756, 136}}, {
 //         .getDataFunc = [this](auto callback) { callback(allTiers()); },
@@ -13,24 +13,25 @@
 struct PagesPara {
     Size cellSize;
     int row = 1;                                // cells side by side
-    double row_sub_width = 10, subHeight = 10;  // between them, and between lines
-    double height_add = 0;                      // space below the last line
-    bool autohideBar = true;                    // no bar while all is in view
-    bool autoGetNextData = false;               // at the end of the list, the next page follows
+    double row_sub_width = 10, subHeight = 10;  // gaps between cells and between rows
+    double height_add = 0;                      // space below the last row
+    bool autohideBar = true;                    // hides the scroll bar if all items are in view
+    bool autoGetNextData = false;  // loads the next page in advance, and adds it when the player reaches the end
 };
 
-// What ScrollViewBase does whatever it lists. Items count from 1, and a cell's tag is the number of its item.
+// The part of ScrollViewBase that doesn't depend on the type of the items. Items count from 1; the tag of a cell is the
+// number of its item.
 class PagedScroll : public ScrollView {
 public:
-    void start();  // asks for a page and adds it
-    void clean();  // the next page starts the list afresh
+    void start();  // requests a page and adds it
+    void clean();  // removes all items; call `start` to fill the list again
     bool isEmptyList() const { return count_ == 0; }
     const PagesPara& para() const { return para_; }
 
 protected:
     struct Page {
         int size = 0;
-        std::function<void()> append;  // its items to those that are there
+        std::function<void()> append;  // adds the page's items to the list's
     };
     PagedScroll(const Node& tempView, PagesPara para);
     virtual void getData(std::function<void(Page)> callback) = 0;
@@ -41,7 +42,7 @@ protected:
     static void warnMissing(const std::string& function);
 
 private:
-    int lines(int items) const { return (items + para_.row - 1) / para_.row; }
+    int rowCount(int items) const { return (items + para_.row - 1) / para_.row; }
     void resetInnerContainerSize();
     void resetPosition();
     void showNewPage(int items);
@@ -49,10 +50,10 @@ private:
     void reachedEnd();
 
     PagesPara para_;
-    int page_ = 1, count_ = 0;
+    int nextPage_ = 1, count_ = 0;
     std::optional<Page> nextData_;
-    bool asking_ = false, gateOpen_ = true;
-    int restarts_ = 0;  // counts the fresh starts: a page that was asked for before one is dropped
+    bool requesting_ = false, mayLoadMore_ = true;
+    int cleanCount_ = 0;  // a page requested before the last `clean` is dropped
 };
 
 template <class T>
@@ -60,11 +61,12 @@ class ScrollViewBase final : public PagedScroll {
 public:
     using Items = std::vector<T>;
     struct Source {
-        std::function<void(std::function<void(Items)> callback)> getDataFunc;  // brings a page, at once or later
+        // Passes a page to the callback, at once or later.
+        std::function<void(std::function<void(Items)> callback)> getDataFunc;
         std::function<Ref<Node>()> createCell;
         std::function<void(Node& cell, const T& item)> updateCell;
     };
-    // Takes the template's place. The list belongs to the layout and goes with it.
+    // Replaces `tempView` in its parent, which then owns the list.
     static Ref<ScrollViewBase> create(Node* tempView, PagesPara para, Source source) {
         if (!tempView || !tempView->parent()) return nullptr;
         auto list = Ref<ScrollViewBase>(new ScrollViewBase(*tempView, para, std::move(source)));

@@ -16,12 +16,12 @@
 #include "src/parts/widgets/PerNode.h"
 
 namespace {
-constexpr const char* kBar = "TabButtonsTableViewEx";
-constexpr const char* kButton = "Button_template";
-constexpr const char* kSelectBg = "select_bg";
-constexpr double kRichWidth = 100;
+constexpr const char* kBarName = "TabButtonsTableViewEx";
+constexpr const char* kButtonName = "Button_template";
+constexpr const char* kSelectBgName = "select_bg";
+constexpr double kRichTextWidth = 100;
 
-void paint(const TableViewCellBase& cell, const char* name, const TabStyle& style) {
+void applyStyle(const TableViewCellBase& cell, const char* name, const TabStyle& style) {
     auto text = cell.maybe<Text>(name);
     if (!text) return;
     if (style.textColor) text->setColor(*style.textColor);
@@ -36,12 +36,12 @@ void showPicture(const TableViewCellBase& cell, const char* name, const std::str
     if (!picture.empty()) image->setPicture(picture);
 }
 
-void showPart(const TableViewCellBase& cell, const char* name, bool on) {
+void setPartVisible(const TableViewCellBase& cell, const char* name, bool on) {
     if (Node* part = cell.maybe(name)) part->setVisible(on);
 }
 
-void write(const TableViewCellBase& cell, const char* name, const std::string& words) {
-    if (auto text = cell.maybe<Text>(name)) text->setText(words);
+void setPartText(const TableViewCellBase& cell, const char* name, const std::string& newText) {
+    if (auto text = cell.maybe<Text>(name)) text->setText(newText);
 }
 }  // namespace
 
@@ -62,114 +62,115 @@ TabButtons::TabButtons(TabPara para, Ref<Node> button)
           .lastCellPadding = para.lastCellPadding,
           .zorderDESC = para.zorderDESC,
       }),
-      tab_(std::move(para)),
-      sample_(std::move(button)) {
-    setName(kBar);
-    if (tab_.notShowLockCell) std::erase_if(tab_.cellDataList, [](const TabData& tab) { return tab.lock; });
-    selectIndex_ = firstChoice();
+      tabPara_(std::move(para)),
+      buttonTemplate_(std::move(button)) {
+    setName(kBarName);
+    if (tabPara_.notShowLockCell) std::erase_if(tabPara_.cellDataList, [](const TabData& tab) { return tab.lock; });
+    selectIndex_ = initialIndex();
 }
 
-int TabButtons::firstChoice() const {
-    const std::vector<TabData>& tabs = tab_.cellDataList;
-    int choice = tab_.selectIndex;
-    if (tab_.autoSelectIndexByRedPoint && !tab_.isSetSelectIndex) {
-        auto red =
+int TabButtons::initialIndex() const {
+    const std::vector<TabData>& tabs = tabPara_.cellDataList;
+    int index = tabPara_.selectIndex;
+    if (tabPara_.autoSelectIndexByRedPoint && !tabPara_.isSetSelectIndex) {
+        auto found =
             std::find_if(tabs.begin(), tabs.end(), [](const TabData& tab) { return tab.redPoint && tab.redPoint(); });
-        if (red != tabs.end()) choice = int(red - tabs.begin());
+        if (found != tabs.end()) index = int(found - tabs.begin());
     }
-    return std::min(choice, int(tabs.size()) - 1);
+    return std::min(index, int(tabs.size()) - 1);
 }
 
 void TabButtons::reload(UpdatePara para) {
-    first_ = true;
-    if (tab_.onCellReload) {
+    firstSelection_ = true;
+    if (tabPara_.onCellReload) {
         std::vector<Ref<TableViewCellBase>> cells = getCellList();
-        for (size_t i = 0; i < cells.size(); ++i) tab_.onCellReload(*cells[i], int(i));
+        for (size_t i = 0; i < cells.size(); ++i) tabPara_.onCellReload(*cells[i], int(i));
     }
-    para.isSwallowTouches = tab_.isSwallowTouches && tab_.scrollEnable.value_or(true);
-    updateData(int(tab_.cellDataList.size()), std::move(para));
-    if (tab_.lockScrollView) setContentOffsetX_Range(0, 0);
-    if (tab_.offsetIndex == 0) return;
-    setContentOffset(tab_.isVertical ? Vec2{0, -tab_.offsetIndex * tab_.cellSize.height}
-                                     : Vec2{-tab_.offsetIndex * tab_.cellSize.width, 0});
+    para.isSwallowTouches = tabPara_.isSwallowTouches && tabPara_.scrollEnable.value_or(true);
+    updateData(int(tabPara_.cellDataList.size()), std::move(para));
+    if (tabPara_.lockScrollView) setContentOffsetX_Range(0, 0);
+    if (tabPara_.offsetIndex == 0) return;
+    setContentOffset(tabPara_.isVertical ? Vec2{0, -tabPara_.offsetIndex * tabPara_.cellSize.height}
+                                         : Vec2{-tabPara_.offsetIndex * tabPara_.cellSize.width, 0});
 }
 
 bool TabButtons::sizesVary() const {
-    return tab_.selectHeight > 0 || tab_.firstSelectHeight > 0 || tab_.onCellSizeForTable_fold;
+    return tabPara_.selectHeight > 0 || tabPara_.firstSelectHeight > 0 || tabPara_.onCellSizeForTable_fold;
 }
 
 Size TabButtons::sizeOf(int idx) const {
-    if (tab_.onCellSizeForTable_fold) return folded_ ? Size{} : tab_.onCellSizeForTable_fold(idx, selectIndex_);
-    if (tab_.selectHeight > 0 && idx == selectIndex_) return {0, tab_.selectHeight};
-    return {0, idx == 0 ? tab_.firstSelectHeight : 0};
+    if (tabPara_.onCellSizeForTable_fold) return folded_ ? Size{} : tabPara_.onCellSizeForTable_fold(idx, selectIndex_);
+    if (tabPara_.selectHeight > 0 && idx == selectIndex_) return {0, tabPara_.selectHeight};
+    return {0, idx == 0 ? tabPara_.firstSelectHeight : 0};
 }
 
 // --- One tab
 
 Ref<TableViewCellBase> TabButtons::newCell() {
-    auto made = make<TableViewCellBase>();
-    TableViewCellBase& cell = *made;
-    if (sample_) cell.addChild(sample_->clone());
-    else cell.setLook(Layouts::load(tab_.tabCellCsb));
-    auto button = cell.node<Button>(kButton);
-    if (!button) return made;
-    showPart(cell, "Image_red_point", false);
+    auto created = make<TableViewCellBase>();
+    TableViewCellBase& cell = *created;
+    if (buttonTemplate_) cell.addChild(buttonTemplate_->clone());
+    else cell.setLook(Layouts::load(tabPara_.tabCellCsb));
+    auto button = cell.node<Button>(kButtonName);
+    if (!button) return created;
+    setPartVisible(cell, "Image_red_point", false);
     ButtonEx::setEnabledEx(button, true);
-    button->setClickGap(tab_.delay);
+    button->setClickGap(tabPara_.delay);
     button->onClick([this, &cell] {
         AM::playSound(TM::CLICK_BUT);
-        clicked(cell);
+        handleClick(cell);
     });
-    if (tab_.selectBgImg.empty()) return made;
-    auto background = make<Image>(tab_.selectBgImg);
-    background->setName(kSelectBg);
+    if (tabPara_.selectBgImg.empty()) return created;
+    auto background = make<Image>(tabPara_.selectBgImg);
+    background->setName(kSelectBgName);
     background->setAnchor({0, 0});
     cell.addChild(background, -1);
-    return made;
+    return created;
 }
 
 void TabButtons::fill(TableViewCellBase& cell, int idx) {
-    if (size_t(idx) >= tab_.cellDataList.size()) return;
-    const TabData tab = tab_.cellDataList[size_t(idx)];  // its own: the callbacks may bring other tabs
+    if (size_t(idx) >= tabPara_.cellDataList.size()) return;
+    const TabData tab = tabPara_.cellDataList[size_t(idx)];  // a copy, because the callbacks may change the list
     cell.idx = idx;
     if (cell.name().empty()) cell.setName("TabButtonCell_" + std::to_string(idx));
     fillTitles(cell, tab);
     fillPictures(cell, tab);
-    showPart(cell, "Image_separator", tab_.withSeparator && idx > 0);
-    showState(cell, first_, true);
-    if (tab_.onUpdateTab) tab_.onUpdateTab(cell, idx);
-    if (tab_.isVertical && tab_.onCellSizeForTable_fold && !tab_.fold_up) {
+    setPartVisible(cell, "Image_separator", tabPara_.withSeparator && idx > 0);
+    showState(cell, firstSelection_, true);
+    if (tabPara_.onUpdateTab) tabPara_.onUpdateTab(cell, idx);
+    if (tabPara_.isVertical && tabPara_.onCellSizeForTable_fold && !tabPara_.fold_up) {
         double height = sizeOf(idx).height;
-        cell.offset.y = height > 0 ? height - tab_.cellSize.height : 0;  // the button stays on top of what it opens
+        // Keeps the button above the list that the tab makes room for.
+        cell.offset.y = height > 0 ? height - tabPara_.cellSize.height : 0;
     }
 }
 
 void TabButtons::fillTitles(TableViewCellBase& cell, const TabData& tab) {
-    std::string title = tab_.alighTextByVertical ? TextUtils::joinWithBr(tab.title, tab.isStringAndNumber)
-                        : tab_.autoInsertSpace   ? TextUtils::insertSpace(tab.title)
-                                                 : tab.title;
-    write(cell, cell.maybe("Text_title") ? "Text_title" : "button_title", title);
-    write(cell, "Text_title_2", tab.title2.value_or(""));
-    showPart(cell, "Text_title_2", tab.title2.has_value());
-    write(cell, "Text_title_3", tab_.title3);
+    std::string title = tabPara_.alighTextByVertical ? TextUtils::joinWithBr(tab.title, tab.isStringAndNumber)
+                        : tabPara_.autoInsertSpace   ? TextUtils::insertSpace(tab.title)
+                                                     : tab.title;
+    setPartText(cell, cell.maybe("Text_title") ? "Text_title" : "button_title", title);
+    setPartText(cell, "Text_title_2", tab.title2.value_or(""));
+    setPartVisible(cell, "Text_title_2", tab.title2.has_value());
+    setPartText(cell, "Text_title_3", tabPara_.title3);
     Node* rich = tab.richTextXml.empty() ? nullptr : cell.maybe("Node_richtext");
     if (!rich) return;
     rich->removeChildren();
     auto* text = rich->add<RichText>();
     text->setAnchor({0.5, 0.5});
-    text->setBox({kRichWidth, 0});
+    text->setBox({kRichTextWidth, 0});
     text->setAlign(Align::centre);
     text->setMarkup(tab.richTextXml);
 }
 
 void TabButtons::fillPictures(TableViewCellBase& cell, const TabData& tab) {
     showPicture(cell, "Image_add", tab.addTexture);
-    showPart(cell, "Image_corner", tab.hasCorner);
+    setPartVisible(cell, "Image_corner", tab.hasCorner);
     if (Node* lock = cell.maybe("Image_lock")) {
         lock->setVisible(tab.lock);
-        cell.setGrey(tab.lock && tab_.lockSetGray);
+        cell.setGrey(tab.lock && tabPara_.lockSetGray);
     }
-    auto button = cell.node<Button>(kButton);
+    auto button = cell.node<Button>(kButtonName);
     if (!button || tab.imgUrl.empty()) return;
     const std::string& press = tab.imgUrlPress.empty() ? tab.imgUrl : tab.imgUrlPress;
     button->setPictures(tab.imgUrl, press, tab.imgUrlPress);
@@ -178,66 +179,67 @@ void TabButtons::fillPictures(TableViewCellBase& cell, const TabData& tab) {
     Layouts::refresh(*button);
 }
 
-void TabButtons::showState(TableViewCellBase& cell, bool tells, bool ignoreEffect) {
-    auto button = cell.node<Button>(kButton);
-    if (!button || size_t(cell.idx) >= tab_.cellDataList.size()) return;
+void TabButtons::showState(TableViewCellBase& cell, bool notify, bool ignoreEffect) {
+    auto button = cell.node<Button>(kButtonName);
+    if (!button || size_t(cell.idx) >= tabPara_.cellDataList.size()) return;
     const bool selected = cell.idx == selectIndex_;
-    button->setEnabled(!selected || tab_.scrollEnable || tab_.canClickSelectedItem);
+    button->setEnabled(!selected || tabPara_.scrollEnable || tabPara_.canClickSelectedItem);
     button->setBright(!selected);
     if (selected || !ignoreEffect) playEffect(cell, selected);
 
-    const TabData tab = tab_.cellDataList[size_t(cell.idx)];
+    const TabData tab = tabPara_.cellDataList[size_t(cell.idx)];
     showPicture(cell, "Image_tab_icon",
                 selected && !folded_ && !tab.iconSelectImg.empty() ? tab.iconSelectImg : tab.iconImg);
-    if (tab_.showSelectImg) showPart(cell, "Image_select", selected);
-    showPart(cell, kSelectBg, selected);
-    TabStyle style = selected ? tab_.select : tab_.normal;
-    for (const char* title : {"Text_title", "button_title", "Text_title_2", "Text_title_4"}) paint(cell, title, style);
-    if (tab_.title3selectTextColor) {
-        style.textColor = selected ? tab_.title3selectTextColor : tab_.title3normalTextColor;
+    if (tabPara_.showSelectImg) setPartVisible(cell, "Image_select", selected);
+    setPartVisible(cell, kSelectBgName, selected);
+    TabStyle style = selected ? tabPara_.select : tabPara_.normal;
+    for (const char* title : {"Text_title", "button_title", "Text_title_2", "Text_title_4"})
+        applyStyle(cell, title, style);
+    if (tabPara_.title3selectTextColor) {
+        style.textColor = selected ? tabPara_.title3selectTextColor : tabPara_.title3normalTextColor;
     }
-    paint(cell, "Text_title_3", style);
-    cell.setScale(selected ? tab_.selectScale : 1);
+    applyStyle(cell, "Text_title_3", style);
+    cell.setScale(selected ? tabPara_.selectScale : 1);
 
     if (!selected) return;
-    shown_ = &cell;
-    bool isFirst = std::exchange(first_, false);
-    if (tells && !folded_ && tab_.onChangeTab) tab_.onChangeTab(cell.idx, isFirst);
+    highlightedCell_ = &cell;
+    bool isFirst = std::exchange(firstSelection_, false);
+    if (notify && !folded_ && tabPara_.onChangeTab) tabPara_.onChangeTab(cell.idx, isFirst);
 }
 
 void TabButtons::playEffect(const TableViewCellBase& cell, bool selected) {
-    Node* place = tab_.tabEffectName.empty() ? nullptr : cell.maybe("Node_effect");
-    if (!place) return;
-    place->removeChildren();
+    Node* parent = tabPara_.tabEffectName.empty() ? nullptr : cell.maybe("Node_effect");
+    if (!parent) return;
+    parent->removeChildren();
     Skeleton* effect = AM::addSpine(
-        place, tab_.tabEffectName,
-        {.playName = selected ? "show" : "hide", .pos = tab_.tabEffectOffset, .loop = false, .autoRemove = true});
-    if (effect) effect->setRotation(tab_.tabEffectRotation);
+        parent, tabPara_.tabEffectName,
+        {.playName = selected ? "show" : "hide", .pos = tabPara_.tabEffectOffset, .loop = false, .autoRemove = true});
+    if (effect) effect->setRotation(tabPara_.tabEffectRotation);
 }
 
-void TabButtons::clicked(TableViewCellBase& cell) {
+void TabButtons::handleClick(TableViewCellBase& cell) {
     const int idx = cell.idx;
-    if (size_t(idx) >= tab_.cellDataList.size()) return;
-    const TabData tab = tab_.cellDataList[size_t(idx)];
+    if (size_t(idx) >= tabPara_.cellDataList.size()) return;
+    const TabData tab = tabPara_.cellDataList[size_t(idx)];
     if (tab.lock) {
         if (!tab.lockTips.empty()) TipMg::showTip(tab.lockTips);
         return;
     }
     if (tab.lockfunction) return tab.lockfunction(idx);
-    if (tab_.canClickSelectedItem) {
+    if (tabPara_.canClickSelectedItem) {
         if (idx != selectIndex_) folded_ = false;
-        else if (!first_) folded_ = !folded_;
+        else if (!firstSelection_) folded_ = !folded_;
     }
     selectIndex_ = idx;
     if (sizesVary()) return reload();
-    if (shown_ && shown_.get() != &cell) showState(*shown_.get(), false, false);
+    if (highlightedCell_ && highlightedCell_.get() != &cell) showState(*highlightedCell_.get(), false, false);
     showState(cell, true, false);
 }
 
 // --- Bars
 
 namespace {
-// What the samples of a common tab list told, before they made room for the bar.
+// What the sample tabs of a common tab list define. The bar replaces the samples, so this is kept for the next bar.
 struct CommonTabs {
     std::string layout;
     std::optional<Color> select, normal;
@@ -248,7 +250,7 @@ PerNode<CommonTabs> commonTabs;
 
 constexpr Size kTabSize{116, 60};
 
-std::optional<Color> colour(const std::string& code) {
+std::optional<Color> textColor(const std::string& code) {
     const ColorConst::Row* row = ColorConst::getColorNew(int(Json(code).integer()));
     return row ? std::optional(row->color) : std::nullopt;
 }
@@ -259,16 +261,16 @@ CommonTabs readSamples(const Node& panel) {
         if (child->name().starts_with("Tab")) samples.push_back(child);
     }
     if (samples.size() < 2) throw std::invalid_argument("could not find childs");
-    std::vector<std::string> words = AM::splitStr(samples[0]->name(), "_");  // Tab105, 550, 551, 1
-    words.resize(4);
-    constexpr double kColumn = 2;  // points to the side: no row
+    std::vector<std::string> nameParts = AM::splitStr(samples[0]->name(), "_");  // Tab105, 550, 551, 1
+    nameParts.resize(4);
+    constexpr double kMaxColumnOffset = 2;  // samples closer than this horizontally, in points, form a column
     Vec2 step = samples[1]->position() - samples[0]->position();
-    CommonTabs tabs{words[0], colour(words[1]), colour(words[2]), step.x < kColumn, {}};
+    CommonTabs tabs{nameParts[0], textColor(nameParts[1]), textColor(nameParts[2]), step.x < kMaxColumnOffset, {}};
     tabs.cellSize = tabs.isVertical ? Size{panel.width(), -step.y} : Size{step.x, panel.height()};
     return tabs;
 }
 
-// The place of the bar's samples and of an earlier bar is free again.
+// Removes the samples or the earlier bar.
 void clearPanel(Node& panel) {
     constexpr const char* kBackground = "Image_tab_bg";
     for (const Ref<Node>& child : std::vector(panel.children())) {
@@ -283,9 +285,9 @@ Ref<TabButtons> TabButtonsHelper::createTabButtons(TabPara para) {
         throw std::invalid_argument("invalid param");
     if (!para.rootPanel) return nullptr;
     if (para.selectHeight > 0 && !para.scrollEnable) para.scrollEnable = false;
-    Ref<Node> button = para.tabCell ? para.tabCell->find(kButton).get() : nullptr;
+    Ref<Node> button = para.tabCell ? para.tabCell->find(kButtonName).get() : nullptr;
     if (button) button->remove();
-    if (Node* old = para.rootPanel->child(kBar)) old->remove();
+    if (Node* old = para.rootPanel->child(kBarName)) old->remove();
     auto bar = make<TabButtons>(std::move(para), button);
     bar->addToHost();
     bar->reload({.jumpTo = bar->selectIndex()});
@@ -296,8 +298,8 @@ Ref<TabButtons> TabButtonsHelper::updateCommonTabList(Node* node, TabPara para) 
     Node* panel = node ? node->find("Panel_TabButtons") : nullptr;
     if (!panel) return nullptr;
     if (!commonTabs.find(panel)) {
-        CommonTabs read = readSamples(*panel);
-        commonTabs.of(panel) = read;
+        CommonTabs samples = readSamples(*panel);
+        commonTabs.of(panel) = samples;
     }
     const CommonTabs& tabs = *commonTabs.find(panel);
     clearPanel(*panel);

@@ -1,8 +1,10 @@
 #pragma once
-// A row or column of tabs, one of them chosen. What a tab looks like is a layout with a button "Button_template"; the
-// bar finds its other parts by name, where there are any: Text_title, Text_title_2 to _4, Image_add, Image_lock,
-// Image_corner, Image_tab_icon, Image_select, Image_separator, Node_richtext, Node_effect. The button's picture for
-// being disabled is that of the chosen tab. A red point (Image_red_point) is hidden, and its owner's business.
+// A bar of tabs, one of them selected.
+//
+// A tab is a layout with a button "Button_template", whose disabled picture is the look of the selected tab. The layout
+// may also contain these nodes: Text_title, Text_title_2 to _4, Image_add, Image_lock, Image_corner, Image_tab_icon,
+// Image_select, Image_separator, Node_richtext, Node_effect. The bar hides the red point, Image_red_point; its owner
+// may show it.
 //
 //     TabButtonsHelper::updateCommonTabList(node("Tab105List"), {
 //         .cellDataList = {{.title = "皮肤"}, {.title = "道具"}},
@@ -14,63 +16,69 @@ class Button;
 
 struct TabData {
     std::string title;
-    bool isStringAndNumber = false;     // of an upright title: its digits go first, on one line
-    std::optional<std::string> title2;  // hidden without one
+    bool isStringAndNumber = false;     // puts the digits of a vertical title first, on one line
+    std::optional<std::string> title2;  // the second title is hidden if there is none
     std::string addTexture, richTextXml;
-    bool lock = false;  // cannot be chosen
-    std::string lockTips;
-    std::function<void(int idx)> lockfunction;  // called instead of choosing it
+    bool lock = false;                          // can't be selected
+    std::string lockTips;                       // shown when a locked tab is tapped
+    std::function<void(int idx)> lockfunction;  // called instead of selecting the tab
     bool hasCorner = false;
-    std::string imgUrl, imgUrlPress;  // the button's own pictures: at rest; pressed and chosen
-    Size contentSize;                 // and its size, else the picture's
+    std::string imgUrl, imgUrlPress;  // pictures of the button; the second one while it is pressed or selected
+    Size contentSize;                 // of the button; by default, the size of its picture
     std::string iconImg, iconSelectImg;
     std::function<bool()> redPoint;
 };
 
 struct TabStyle {
     std::optional<Color> textColor, outlineTextColor;
-    double fontSize = 0;  // 0: the layout's
+    double fontSize = 0;  // 0: as in the layout
 };
 
 struct TabPara {
     Node* rootPanel = nullptr;
-    std::string tabCellCsb;   // a layout with the template button, or
-    Node* tabCell = nullptr;  // a node with it, from which the button is taken
+    std::string tabCellCsb;   // a layout with the button, or
+    Node* tabCell = nullptr;  // a node that contains the button; the bar removes it from there
     Size cellSize;
     std::vector<TabData> cellDataList;
 
-    int selectIndex = 0;                                                // negative: none
-    bool autoSelectIndexByRedPoint = false;                             // the first tab with a red point
-    bool isSetSelectIndex = false;                                      // `selectIndex` all the same
-    std::function<void(int idx, bool isFirst)> onChangeTab;             // isFirst: the bar was built, no finger chose
-    std::function<void(TableViewCellBase& cell, int idx)> onUpdateTab;  // at the end of each fill
-    std::function<void(TableViewCellBase& cell, int place)> onCellReload;  // for every cell, before each rebuild
+    int selectIndex = 0;                     // negative: none
+    bool autoSelectIndexByRedPoint = false;  // selects the first tab with a red point instead of `selectIndex`
+    bool isSetSelectIndex = false;           // selects `selectIndex` in any case
+    // `isFirst` is true for the first selection since the bar was built or reloaded. If tabs change their size, each
+    // selection reloads the bar.
+    std::function<void(int idx, bool isFirst)> onChangeTab;
+    std::function<void(TableViewCellBase& cell, int idx)> onUpdateTab;     // called after a cell was filled
+    std::function<void(TableViewCellBase& cell, int place)> onCellReload;  // called for every cell before a reload
 
-    bool canClickSelectedItem = false;  // a click on the chosen tab folds all, the next unfolds
-    std::optional<bool> scrollEnable;   // false: the bar stands still, as one with a `selectHeight` does by itself
-    int delay = 300;                    // milliseconds between two clicks on one button
+    bool canClickSelectedItem = false;  // a tap on the selected tab folds all tabs, the next tap unfolds them
+    // If false, the player can't scroll the bar. This is the default with a `selectHeight`. If this is set at all, also
+    // to true, the selected tab still takes taps.
+    std::optional<bool> scrollEnable;
+    int delay = 300;  // milliseconds between two clicks on the same button
 
     bool isVertical = false, zorderDESC = false, ignoreClipping = false;
     double firstCellPadding = 0, lastCellPadding = 0;
-    double selectHeight = 0, firstSelectHeight = 0;  // of the chosen and of the first tab
-    // A bar whose chosen tab makes room for a list of its own; a side of 0: as `cellSize`.
+    // Height of the selected tab, and of the first one while another is selected.
+    double selectHeight = 0, firstSelectHeight = 0;
+    // For tabs that make room for a list of their own when selected. 0 as width or height: as in `cellSize`.
     std::function<Size(int idx, int selectIndex)> onCellSizeForTable_fold;
-    bool fold_up = false;
-    int offsetIndex = 0;  // so many tabs are scrolled away after each build
+    bool fold_up = false;  // the button is at the lower end of its tab, not at the upper one
+    int offsetIndex = 0;   // after each reload, so many tabs are left of the view or, in a vertical bar, below it
     bool lockScrollView = false, isSwallowTouches = true;
 
     TabStyle select, normal;
     double selectScale = 1;
-    std::string title3;
+    std::string title3;  // third title, the same in all tabs
     std::optional<Color> title3selectTextColor, title3normalTextColor;
     bool alighTextByVertical = false, autoInsertSpace = true;
-    std::string selectBgImg;  // behind the chosen tab
+    std::string selectBgImg;  // behind the selected tab
     bool showSelectImg = false, withSeparator = false, lockSetGray = false, notShowLockCell = false;
-    std::string tabEffectName;  // plays "show" where a tab is chosen, "hide" where one was
+    // An animation with the clips "show" for the tab that is selected and "hide" for the one that was.
+    std::string tabEffectName;
     Vec2 tabEffectOffset;
     double tabEffectRotation = 0;
 
-    // For common tab lists: the size of the area in which the tabs scroll.
+    // For `updateCommonTabList`: the size of the area in which the tabs scroll.
     Size scrollContentSize;
     double scrollWidth = 0, scrollHeight = 0;
 };
@@ -78,8 +86,8 @@ struct TabPara {
 class TabButtons : public TableViewEx {
 public:
     explicit TabButtons(TabPara para, Ref<Node> button);
-    std::vector<TabData>& cellDataList() { return tab_.cellDataList; }  // after a change: `reload`
-    void reload(UpdatePara para = {});                                  // keeps the place and the chosen index
+    std::vector<TabData>& cellDataList() { return tabPara_.cellDataList; }  // after a change, call `reload`
+    void reload(UpdatePara para = {});                                      // keeps the position and the selected index
     int selectIndex() const { return selectIndex_; }
 
 private:
@@ -87,25 +95,25 @@ private:
     void fill(TableViewCellBase& cell, int idx);
     void fillTitles(TableViewCellBase& cell, const TabData& tab);
     void fillPictures(TableViewCellBase& cell, const TabData& tab);
-    void showState(TableViewCellBase& cell, bool tells, bool ignoreEffect);
+    void showState(TableViewCellBase& cell, bool notify, bool ignoreEffect);
     void playEffect(const TableViewCellBase& cell, bool selected);
-    void clicked(TableViewCellBase& cell);
+    void handleClick(TableViewCellBase& cell);
     Size sizeOf(int idx) const;
     bool sizesVary() const;
-    int firstChoice() const;
+    int initialIndex() const;
 
-    TabPara tab_;
-    Ref<Node> sample_;
+    TabPara tabPara_;
+    Ref<Node> buttonTemplate_;
     int selectIndex_;
-    Weak<TableViewCellBase> shown_;  // the cell last shown as chosen
-    bool first_ = true, folded_ = false;
+    Weak<TableViewCellBase> highlightedCell_;  // the cell that looks selected
+    bool firstSelection_ = true, folded_ = false;
 };
 
 namespace TabButtonsHelper {
-// The bar lives in `rootPanel`, where it takes the place of an earlier one.
+// Builds a bar in `rootPanel`, in place of an earlier one.
 Ref<TabButtons> createTabButtons(TabPara para);
-// In a common tab list: a layout with "Panel_TabButtons", whose samples tell what the tabs look like and where they
-// stand. Two samples "Tab105_550_551_1" and "..._2" mean cells of common/Tab105.csb, colour 550 for the chosen title,
-// 551 for the others.
+// Builds a bar in a common tab list. This is a layout with a node "Panel_TabButtons", whose sample tabs define the look
+// and the arrangement of the tabs. For example, the names "Tab105_550_551_1" and "Tab105_550_551_2" mean that the tabs
+// use common/Tab105.csb, colour 550 for the title of the selected tab, and 551 for the others.
 Ref<TabButtons> updateCommonTabList(Node* node, TabPara para);
 }  // namespace TabButtonsHelper

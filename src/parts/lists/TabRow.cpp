@@ -29,7 +29,7 @@ void TabRow::choose(int chosen) {
         if (i < pages_.size() && pages_[i]) pages_[i]->setVisible(on);
         if (!tabs_[i]) continue;
         for (auto [part, visible] : {std::pair{"on", on}, {"Image_select", on}, {"off", !on}, {"Image_normal", !on}})
-            if (Node* shown = tabs_[i]->child(part)) shown->setVisible(visible);
+            if (Node* node = tabs_[i]->child(part)) node->setVisible(visible);
         for (const char* name : {"title", "text", "Text_name"})
             if (auto title = tabs_[i]->child<Text>(name); title && para_.textColors)
                 title->setColor(on ? para_.textColors->chosen : para_.textColors->other);

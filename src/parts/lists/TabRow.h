@@ -1,10 +1,11 @@
 #pragma once
-// Tabs that stand in a layout as "tab_1", "tab_2" ..., and the pages that they open. The chosen tab shows its "on", the
-// others their "off" (in rows of old names "Image_select" and "Image_normal"); a second tap on it does nothing.
+// A row of tabs that a layout names "tab_1", "tab_2" ..., and the pages that they open. The chosen tab shows its node
+// "on", the others show "off" (in older layouts "Image_select" and "Image_normal"). A tap on the chosen tab does
+// nothing.
 //
 //     tabs_.build({.host = *this, .count = 3, .pages = "page_"}, [this](int tab) { choose(tab); });
-//     tabs_.choose(1);                          // shows it, and calls nobody
-//     tabs_[2].setVisible("dot", mail.waits());  // whatever else a tab has
+//     tabs_.choose(1);  // shows this tab and its page, without calling the function above
+//     tabs_[2].setVisible("dot", hasUnreadMail);  // other nodes of a tab
 
 #include <functional>
 #include <optional>
@@ -22,10 +23,11 @@ public:
     struct Para {
         ByName host{nullptr};
         int count = 2;
-        std::string tabs = "tab_", pages;      // what they are called, without their numbers; pages: none
-        int first = 1;                         // the owner's number for the first tab
-        std::optional<TextColors> textColors;  // of its "title" or "text" (of old "Text_name")
-        double gap = 0;                        // seconds, as in `ByName::onTap`
+        // Names in the layout, without their numbers. Without `pages`, the owner shows the pages.
+        std::string tabs = "tab_", pages;
+        int first = 1;                         // number of the first tab in calls, whatever its name
+        std::optional<TextColors> textColors;  // of the tab's text "title" or "text" (in older layouts "Text_name")
+        double gap = 0;                        // seconds during which further taps are ignored, as in `ByName::onTap`
     };
     void build(Para para, std::function<void(int tab)> tapped);
     void choose(int tab);

@@ -23,11 +23,13 @@ void TableViewCellBase::setLook(Ref<Node> look, Vec2 at) {
 }
 
 void TableViewCellBase::placeChildren() {
-    std::erase_if(places_, [this](const Place& place) { return !place.child || place.child->parent() != this; });
+    std::erase_if(childPositions_,
+                  [this](const ChildPosition& entry) { return !entry.child || entry.child->parent() != this; });
     for (const Ref<Node>& child : children()) {
-        auto known = std::find_if(places_.begin(), places_.end(),
-                                  [&](const Place& place) { return place.child.get() == child.get(); });
-        if (known == places_.end()) known = places_.insert(known, {Weak<Node>(child), child->position()});
-        child->setPosition(known->base + offset);
+        auto known = std::find_if(childPositions_.begin(), childPositions_.end(),
+                                  [&](const ChildPosition& entry) { return entry.child.get() == child.get(); });
+        if (known == childPositions_.end())
+            known = childPositions_.insert(known, {Weak<Node>(child), child->position()});
+        child->setPosition(known->position + offset);
     }
 }

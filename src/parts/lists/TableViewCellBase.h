@@ -1,6 +1,5 @@
 #pragma once
-// A cell of a TableViewEx. It knows what it shows and the list that made it, and passes a click on. What stands in it
-// is reached by name, like a panel's nodes.
+// A cell of a TableViewEx. It passes clicks to its list, and finds its child nodes by name, as a panel does.
 
 #include <functional>
 #include <optional>
@@ -18,36 +17,38 @@ public:
     using ByName::setVisible;
     using Node::setVisible;
 
-    int idx = 0;                         // of the record that it shows
-    TableViewEx* tableViewEx = nullptr;  // none in a list of several columns, whose rows are its cells
-    Vec2 offset;                         // by which a fill moves what stands in the cell; (0, 0) before each
-    double getShowHeight() const { return height_; }  // what the list gives it, extra space included
+    int idx = 0;                         // of the record that it shows; set by the code that fills the cell
+    TableViewEx* tableViewEx = nullptr;  // null in a list of several columns: only its rows belong to it
+    Vec2 offset;                         // moves the cell's children; reset to (0, 0) before the cell is filled
+    double getShowHeight() const { return height_; }  // including the list's padding
 
-    void setLook(Ref<Node> look, Vec2 at = {});  // what it holds: its lower left corner stands there
+    // Adds the node that the player sees, with its lower left corner at `at`.
+    void setLook(Ref<Node> look, Vec2 at = {});
 
-    // Makes it the chosen cell of its list, which then calls `onCellClicked`. False without a list.
+    // Selects this cell in its list. Unless it was selected already, the list then calls `onCellClicked`. Returns false
+    // if the cell has no list.
     bool dispatchCellClickEvent();
     void forceClickCell(int cellIdx);
 
-    // `isFirstSelect`: the list itself has clicked, once, when it was first shown.
+    // `isFirstSelect`: no tap, but the list itself selected its first cell after it was filled for the first time.
     virtual void onCellClicked(bool isFirstSelect);
-    virtual void setSelected(bool /*isSelected*/, bool /*isFirst*/) {}  // isFirst: none was chosen before
-    virtual void onTableViewDidScroll(TableView&) {}                    // at each step of a scroll: keep it cheap
+    virtual void setSelected(bool /*isSelected*/, bool /*isFirst*/) {}  // isFirst: no cell was selected before
+    virtual void onTableViewDidScroll(TableView&) {}  // called at each step of a scroll, so keep it fast
 
 protected:
     Ref<Node> newInstance() const override { return make<TableViewCellBase>(); }
 
 private:
     friend class TableViewEx;
-    struct Place {
+    struct ChildPosition {
         Weak<Node> child;
-        Vec2 base;
+        Vec2 position;
     };
     void placeChildren();
 
     ClickHandler clickHandler_;
-    int shownIndex_ = -1;  // in its list
+    int shownIndex_ = -1;  // the list's index of this cell
     double height_ = 0;
-    std::vector<Place> places_;    // where its children stood when it was first filled
-    std::optional<Vec2> resting_;  // where it goes while it comes in
+    std::vector<ChildPosition> childPositions_;  // without `offset`
+    std::optional<Vec2> targetPosition_;         // set while the cell slides in
 };

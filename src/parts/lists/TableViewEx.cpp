@@ -11,17 +11,19 @@
 #include "src/base/hub/SchedulerUtils.h"
 
 namespace {
-constexpr double kEnterSeconds = 0.3, kScrollSeconds = 0.2;  // seconds
+constexpr double kEnterSeconds = 0.3, kScrollSeconds = 0.2;
 constexpr double kQuarterTurn = 90;
 
+// As std::clamp, but `low` may be greater than `high`.
 double limited(double value, double low, double high) { return std::min(high, std::max(low, value)); }
 double rounded(double value) { return std::floor(value + 0.5); }
 }  // namespace
 
 TableViewEx::TableViewEx(TableViewPara para) : para_(std::move(para)) {
     if (para_.host) para_.size = para_.host->size();
-    const Size &size = para_.size, &each = para_.cellSize;
-    if (size.width <= 0 || size.height <= 0 || each.width <= 0 || each.height <= 0 || !para_.cell || !para_.fill) {
+    const Size &size = para_.size, &cellSize = para_.cellSize;
+    if (size.width <= 0 || size.height <= 0 || cellSize.width <= 0 || cellSize.height <= 0 || !para_.cell ||
+        !para_.fill) {
         throw std::invalid_argument("Invalid param");
     }
     setAnchor({0, 0});
@@ -39,9 +41,9 @@ TableViewEx::TableViewEx(TableViewPara para) : para_(std::move(para)) {
     owner.tapped = [this](TableCell* cell) {
         if (touchable_ && para_.onTableCellTouched) para_.onTableCellTouched(cell);
     };
-    owner.cellSize = each;
-    bool alike = !para_.onCellSizeForTable && para_.firstCellPadding == 0 && para_.lastCellPadding == 0;
-    if (!alike) owner.size = [this](int index) { return sizeOf(index); };
+    owner.cellSize = cellSize;
+    bool sameSizes = !para_.onCellSizeForTable && para_.firstCellPadding == 0 && para_.lastCellPadding == 0;
+    if (!sameSizes) owner.size = [this](int index) { return sizeOf(index); };
     table_->setOwner(std::move(owner));
 }
 
@@ -71,9 +73,9 @@ void TableViewEx::fitHost() {
 Size TableViewEx::sizeOf(int index) {
     Size size = para_.cellSize;
     if (para_.onCellSizeForTable) {
-        Size own = para_.onCellSizeForTable(index);
-        if (own.width > 0) size.width = own.width;
-        if (own.height > 0) size.height = own.height;
+        Size custom = para_.onCellSizeForTable(index);
+        if (custom.width > 0) size.width = custom.width;
+        if (custom.height > 0) size.height = custom.height;
     }
     double& length = para_.isVertical ? size.height : size.width;
     if (index == 0) length += para_.firstCellPadding;
@@ -106,7 +108,7 @@ Ref<TableViewCellBase> TableViewEx::cellFor(int index) {
 }
 
 void TableViewEx::fillCell(TableViewCellBase& cell, int index) {
-    settle(cell);
+    endEntrance(cell);
     cell.shownIndex_ = index;
     cell.setOrder(para_.zorderDESC ? -index : index);
     cell.height_ = getCellHeight(index);
@@ -115,18 +117,18 @@ void TableViewEx::fillCell(TableViewCellBase& cell, int index) {
         cell.setSelected(false, false);
     }
     cell.offset = {};
-    bool outer = std::exchange(filling_, true);
+    bool wasFilling = std::exchange(filling_, true);
     guarded("cell", [&] { para_.fill(cell, index); });
     if (!para_.isVertical && index == 0) cell.offset.x += para_.firstCellPadding;
     if (para_.isVertical && index == cellNum_ - 1) cell.offset.y += para_.lastCellPadding;
     cell.placeChildren();
     guarded("cell", [&] {
-        if (index == selected_) choose(cell);
-        if (built_ || index != target_ || para_.ignoreClickSelectCell) return;
-        built_ = true;
+        if (index == selected_) select(cell);
+        if (firstCellClicked_ || index != targetIndex_ || para_.ignoreClickSelectCell) return;
+        firstCellClicked_ = true;
         handleCellClicked(cell, true);
     });
-    filling_ = outer;
+    filling_ = wasFilling;
 }
 
 void TableViewEx::refreshCells() {
@@ -137,11 +139,11 @@ void TableViewEx::refreshCells() {
 
 // --- The chosen cell
 
-void TableViewEx::choose(TableViewCellBase& cell) {
+void TableViewEx::select(TableViewCellBase& cell) {
     bool isFirst = selected_ < 0;
-    Ref<TableViewCellBase> before = std::exchange(selectedCell_, &cell);
+    Ref<TableViewCellBase> previous = std::exchange(selectedCell_, &cell);
     selected_ = cell.shownIndex_;
-    if (before && before != &cell) before->setSelected(false, false);
+    if (previous && previous != &cell) previous->setSelected(false, false);
     cell.setSelected(true, isFirst);
 }
 
@@ -149,7 +151,7 @@ void TableViewEx::handleCellClicked(TableViewCellBase& cell, bool isFirstSelect)
     if (cell.shownIndex_ == selected_) return;
     Ref<Node> hold(&cell);
     bool isFirst = selected_ < 0;
-    choose(cell);
+    select(cell);
     if (!isFirst) scrollIntoView(cell);
     cell.onCellClicked(isFirstSelect);
 }
@@ -162,40 +164,41 @@ void TableViewEx::forceClickCell(int cellIdx) {
 }
 
 void TableViewEx::scrollIntoView(const TableViewCellBase& cell) {
-    Vec2 to = getContentOffset(), at = cell.position() + to;
-    double &along = para_.isVertical ? to.y : to.x, cellAt = para_.isVertical ? at.y : at.x;
-    double room = para_.isVertical ? height() - para_.cellSize.height : width() - para_.cellSize.width;
-    if (room <= 0 || (cellAt >= 0 && cellAt <= room)) return;
-    along += (cellAt > room ? room : 0) - cellAt;
-    setContentOffset(to, kScrollSeconds);
+    Vec2 offset = getContentOffset(), position = cell.position() + offset;
+    double &offsetAlong = para_.isVertical ? offset.y : offset.x,
+           cellStart = para_.isVertical ? position.y : position.x;
+    double maxStart = para_.isVertical ? height() - para_.cellSize.height : width() - para_.cellSize.width;
+    if (maxStart <= 0 || (cellStart >= 0 && cellStart <= maxStart)) return;
+    offsetAlong += (cellStart > maxStart ? maxStart : 0) - cellStart;
+    setContentOffset(offset, kScrollSeconds);
 }
 
 // --- Updates
 
 void TableViewEx::updateData(int cellNum, UpdatePara para) {
-    if (filling_) {  // a cell, or its first click, changes the very list that is being filled: that goes first
+    if (filling_) {  // called by a cell that is being filled, or by its first click: finish filling first
         after(0, [this, cellNum, para = std::move(para)] { updateData(cellNum, para); });
         return;
     }
-    ++updates_;
-    std::optional<Vec2> stay;
-    if (built_ && cellNum_ > 0 && (!para.jumpTo || para.keepPosition)) stay = getContentOffset();
-    target_ = para.jumpTo.value_or(0);
+    ++updateCount_;
+    std::optional<Vec2> keptOffset;
+    if (firstCellClicked_ && cellNum_ > 0 && (!para.jumpTo || para.keepPosition)) keptOffset = getContentOffset();
+    targetIndex_ = para.jumpTo.value_or(0);
     stopActions();
-    for (const Ref<TableViewCellBase>& cell : cells_) settle(*cell);
+    for (const Ref<TableViewCellBase>& cell : cells_) endEntrance(*cell);
     cellNum_ = std::max(0, cellNum);
     setTouchEnabled(false);
     table_->reload();
-    if (!para.withAnimation || !para_.isVertical) return complete(para, stay);
+    if (!para.withAnimation || !para_.isVertical) return finishUpdate(para, keptOffset);
     double seconds = animateCellsIn(para);
-    run(Act::sequence({Act::wait(seconds), Act::call([this, para, stay] { complete(para, stay); })}));
+    run(Act::sequence({Act::wait(seconds), Act::call([this, para, keptOffset] { finishUpdate(para, keptOffset); })}));
 }
 
-// An entry that was interrupted ends where it would have led.
-void TableViewEx::settle(TableViewCellBase& cell) {
+// Ends the cell's entrance animation: moves the cell to where the animation would have led.
+void TableViewEx::endEntrance(TableViewCellBase& cell) {
     cell.stopActions();
     cell.setVisible(true);
-    if (cell.resting_) cell.setPosition(*std::exchange(cell.resting_, {}));
+    if (cell.targetPosition_) cell.setPosition(*std::exchange(cell.targetPosition_, {}));
 }
 
 double TableViewEx::animateCellsIn(const UpdatePara& para) {
@@ -204,41 +207,41 @@ double TableViewEx::animateCellsIn(const UpdatePara& para) {
     for (size_t i = 0; i < cells_.size(); ++i) {
         TableViewCellBase* cell = cells_[i];
         if (!cell->parent()) continue;
-        Vec2 rest = cell->position();
-        cell->resting_ = rest;
-        cell->setPosition(rest - para.from);
+        Vec2 target = cell->position();
+        cell->targetPosition_ = target;
+        cell->setPosition(target - para.from);
         cell->setVisible(false);
-        double wait = double(i + 1) * para.onceDelay;
+        double delay = double(i + 1) * para.onceDelay;
         cell->run(
-            Act::sequence({Act::wait(wait), Act::show(), Act::ease(Ease::backOut, Act::moveTo(kEnterSeconds, rest)),
-                           Act::call([cell] { cell->resting_.reset(); })}));
-        seconds = wait + kEnterSeconds;
+            Act::sequence({Act::wait(delay), Act::show(), Act::ease(Ease::backOut, Act::moveTo(kEnterSeconds, target)),
+                           Act::call([cell] { cell->targetPosition_.reset(); })}));
+        seconds = delay + kEnterSeconds;
     }
     return seconds;
 }
 
-void TableViewEx::complete(const UpdatePara& para, std::optional<Vec2> stay) {
+void TableViewEx::finishUpdate(const UpdatePara& para, std::optional<Vec2> keptOffset) {
     Ref<Node> hold(this);
-    int update = updates_;
-    if (stay) setContentOffset(*stay);
-    else jumpTo(target_, para.jumpDuration, para.focusOnSelected);
+    int updateNumber = updateCount_;
+    if (keptOffset) setContentOffset(*keptOffset);
+    else jumpTo(targetIndex_, para.jumpDuration, para.focusOnSelected);
     if (para.finishCb) guarded("list", [&] { para.finishCb(*this); });
-    if (update != updates_) return;  // it has been updated again
+    if (updateNumber != updateCount_) return;  // `finishCb` has updated the list again
     setTouchEnabled(para.isSwallowTouches);
-    Vec2 at = getContentOffset();
-    double y = limited(at.y, getMinOffsetY(), getMaxOffsetY());
-    if (para_.isVertical && y != at.y) table_->setOffset({at.x, y});
-    if (focus_) setContentOffset(*std::exchange(focus_, {}));
+    Vec2 offset = getContentOffset();
+    double y = limited(offset.y, getMinOffsetY(), getMaxOffsetY());
+    if (para_.isVertical && y != offset.y) table_->setOffset({offset.x, y});
+    if (focusOffset_) setContentOffset(*std::exchange(focusOffset_, {}));
     if (para_.sliderParams && para_.host) buildSlider();
 }
 
 void TableViewEx::jumpTo(int index, std::optional<double> duration, bool centred) {
     if (index < 0 || index >= cellNum_) return;
     if (!para_.isVertical) return setContentOffset({-index * para_.cellSize.width, 0}, duration);
-    double above = 0;
-    for (int i = 0; i < index; ++i) above += getCellHeight(i);
-    if (centred && index > 0) above -= (height() - getCellHeight(index)) / 2;
-    setContentOffset({0, getMinOffsetY() + above}, duration);
+    double distance = 0;
+    for (int i = 0; i < index; ++i) distance += getCellHeight(i);
+    if (centred && index > 0) distance -= (height() - getCellHeight(index)) / 2;
+    setContentOffset({0, getMinOffsetY() + distance}, duration);
 }
 
 // --- Offsets
@@ -263,7 +266,7 @@ void TableViewEx::focusOn_immediately(Node* node, std::optional<double> minX) {
     Vec2 offset = getContentOffset();
     offset.x += Stage::centre().x - node->worldPoint({0, 0}).x;
     if (minX) offset.x = std::max(offset.x, *minX);
-    focus_ = offset;
+    focusOffset_ = offset;
 }
 
 void TableViewEx::focusOn_delay(Node* node, std::optional<double> duration, std::optional<double> minX,
@@ -271,7 +274,7 @@ void TableViewEx::focusOn_delay(Node* node, std::optional<double> duration, std:
     auto focus = [list = Weak<TableViewEx>(this), node = Weak<Node>(node), duration, minX] {
         if (!list || !node || !node->parent()) return;
         list->focusOn_immediately(node.get(), minX);
-        list->setContentOffset(*std::exchange(list->focus_, {}), duration);
+        list->setContentOffset(*std::exchange(list->focusOffset_, {}), duration);
     };
     SchedulerUtils::scheduleOnce(focus, delayTime);
 }
@@ -303,16 +306,16 @@ void TableViewEx::scrolled(ScrollView::Event event) {
     if (event != ScrollView::Event::moved) return;
     if (para_.onScrollViewScroll) para_.onScrollViewScroll(*table_);
     for (size_t i = 0; i < cells_.size(); ++i) cells_[i]->onTableViewDidScroll(*table_);
-    Vec2 at = getContentOffset();
-    if (rangeX_ && (at.x < rangeX_->min || at.x > rangeX_->max)) {
-        setContentOffset({limited(at.x, rangeX_->min, rangeX_->max), at.y});
+    Vec2 offset = getContentOffset();
+    if (rangeX_ && (offset.x < rangeX_->min || offset.x > rangeX_->max)) {
+        setContentOffset({limited(offset.x, rangeX_->min, rangeX_->max), offset.y});
     }
     moveSlider();
 }
 
 // --- The scroll bar made of pictures
 
-// A slider turned upright: 0 % lies on top.
+// Builds a slider that is turned by 90 degrees, with 0 % at the top.
 void TableViewEx::buildSlider() {
     for (const Ref<Node>& part : sliderParts_) part->remove();
     sliderParts_.clear();
@@ -321,16 +324,16 @@ void TableViewEx::buildSlider() {
     const SliderParams& look = *para_.sliderParams;
     auto slider = make<Slider>();
     slider->setPictures(look.bgImg, look.img);
-    double thick = slider->height(), x = width() - thick / 2 - look.gap;
-    double share = std::min(1.0, height() / table_->innerSize().height);  // of the content that is in view
-    slider->setSize({height(), thick});
-    slider->setThumbSize({share * height(), slider->thumb()->height()});
-    slider->setMinimum(int(share * 50));  // there the thumb touches the end of the track
+    double thickness = slider->height(), x = width() - thickness / 2 - look.gap;
+    double visibleShare = std::min(1.0, height() / table_->innerSize().height);  // of the content
+    slider->setSize({height(), thickness});
+    slider->setThumbSize({visibleShare * height(), slider->thumb()->height()});
+    slider->setMinimum(int(visibleShare * 50));  // the thumb then touches the end of the track
     slider->setRotation(kQuarterTurn);
     slider->setPosition({x, height() / 2});
     slider->setTouchEnabled(false);
 
-    auto end = [](const std::string& picture, Vec2 at, bool left) {
+    auto roundEnd = [](const std::string& picture, Vec2 at, bool left) {
         auto cap = make<Image>(picture);
         cap->setAnchor({left ? 1.0 : 0.0, 0.5});
         cap->setPosition(at);
@@ -338,14 +341,14 @@ void TableViewEx::buildSlider() {
     };
     sliderParts_ = {slider};
     if (look.haveCircle) {
-        Ref<Image> top = end(look.bgLeft, {x, height()}, true), bottom = end(look.bgRight, {x, 0}, false);
+        Ref<Image> top = roundEnd(look.bgLeft, {x, height()}, true), bottom = roundEnd(look.bgRight, {x, 0}, false);
         for (const Ref<Image>& cap : {top, bottom}) {
             cap->setRotation(kQuarterTurn);
             sliderParts_.push_back(cap);
         }
-        Node* grip = slider->thumb();
-        grip->addChild(end(look.inLeft, {0, grip->height() / 2}, true));
-        grip->addChild(end(look.inRight, {grip->width(), grip->height() / 2}, false));
+        Node* thumb = slider->thumb();
+        thumb->addChild(roundEnd(look.inLeft, {0, thumb->height() / 2}, true));
+        thumb->addChild(roundEnd(look.inRight, {thumb->width(), thumb->height() / 2}, false));
     }
     for (const Ref<Node>& part : sliderParts_) para_.host->addChild(part);
     slider_ = slider;
@@ -354,6 +357,6 @@ void TableViewEx::buildSlider() {
 
 void TableViewEx::moveSlider() {
     if (!slider_) return;
-    double low = getMinOffsetY();
-    slider_->setPercent(low == 0 ? 0 : int(limited(100 - 100 * getContentOffset().y / low, 0, 100)));
+    double minOffset = getMinOffsetY();
+    slider_->setPercent(minOffset == 0 ? 0 : int(limited(100 - 100 * getContentOffset().y / minOffset, 0, 100)));
 }

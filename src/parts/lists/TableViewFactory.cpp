@@ -5,57 +5,59 @@
 namespace {
 class MultiColList : public TableViewEx {
 public:
-    MultiColList(TableViewPara para, int col, std::shared_ptr<int> total)
-        : TableViewEx(std::move(para)), col_(col), total_(std::move(total)) {}
+    MultiColList(TableViewPara para, int col, std::shared_ptr<int> recordCount)
+        : TableViewEx(std::move(para)), col_(col), recordCount_(std::move(recordCount)) {}
 
     void updateData(int cellNum, UpdatePara para) override {
-        *total_ = cellNum;
+        *recordCount_ = cellNum;
         TableViewEx::updateData((cellNum + col_ - 1) / col_, std::move(para));
     }
 
 private:
     int col_;
-    std::shared_ptr<int> total_;  // of records
+    std::shared_ptr<int> recordCount_;  // shared with the function that fills the rows
 };
 
-// Makes of the functions for one cell those for a row.
-TableViewPara inRows(TableViewPara para, int col, std::shared_ptr<int> total) {
+// Replaces the functions that create and fill a cell by functions for a whole row.
+TableViewPara withRowFunctions(TableViewPara para, int col, std::shared_ptr<int> recordCount) {
     double width = (para.cellSize.width - para.rowLastCellPadding) / col;
     para.isVertical = true;
-    para.cell = [single = para.cell, col, width](int row) {
-        auto line = make<TableViewCellBase>();
-        for (int k = 0; k < col; ++k) {
-            Ref<TableViewCellBase> cell = single(row * col + k);
+    para.cell = [createCell = para.cell, col, width](int row) {
+        auto rowCell = make<TableViewCellBase>();
+        for (int column = 0; column < col; ++column) {
+            Ref<TableViewCellBase> cell = createCell(row * col + column);
             if (!cell) throw std::logic_error("invalid cell");
-            cell->setPosition({k * width, 0});
-            line->addChild(cell);
+            cell->setPosition({column * width, 0});
+            rowCell->addChild(cell);
         }
-        return line;
+        return rowCell;
     };
-    para.fill = [single = para.fill, col, total](TableViewCellBase& line, int row) {
+    para.fill = [fillCell = para.fill, col, recordCount](TableViewCellBase& rowCell, int row) {
         int index = row * col;
-        for (const Ref<Node>& child : std::vector(line.children())) {
-            bool used = index < *total;
-            child->setVisible(used);
-            if (used) single(static_cast<TableViewCellBase&>(*child), index);
+        for (const Ref<Node>& child : std::vector(rowCell.children())) {
+            bool hasRecord = index < *recordCount;
+            child->setVisible(hasRecord);
+            if (hasRecord) fillCell(static_cast<TableViewCellBase&>(*child), index);
             ++index;
         }
     };
     return para;
 }
 
-Ref<TableViewEx> placed(Ref<TableViewEx> list) {
+Ref<TableViewEx> addedToHost(Ref<TableViewEx> list) {
     list->addToHost();
     return list;
 }
 }  // namespace
 
-Ref<TableViewEx> TableViewFactory::create(TableViewPara para) { return placed(make<TableViewEx>(std::move(para))); }
+Ref<TableViewEx> TableViewFactory::create(TableViewPara para) {
+    return addedToHost(make<TableViewEx>(std::move(para)));
+}
 
 Ref<TableViewEx> TableViewFactory::createMultiCol(TableViewPara para, int col) {
     if (col < 1) throw std::invalid_argument("invalid param createMultiCol col:" + std::to_string(col));
     if (col == 1) return create(std::move(para));
     if (!para.cell || !para.fill) throw std::invalid_argument("Invalid param");
-    auto total = std::make_shared<int>(0);
-    return placed(make<MultiColList>(inRows(std::move(para), col, total), col, total));
+    auto recordCount = std::make_shared<int>(0);
+    return addedToHost(make<MultiColList>(withRowFunctions(std::move(para), col, recordCount), col, recordCount));
 }

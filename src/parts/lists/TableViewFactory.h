@@ -1,13 +1,13 @@
 #pragma once
-// Makes lists whose cells are more than records in a layout; for those see ListOf.
+// Creates lists whose cells do more than show a record in a layout. For other lists, use ListOf.
 
 #include "src/parts/lists/TableViewEx.h"
 
 namespace TableViewFactory {
 Ref<TableViewEx> create(TableViewPara para);
 
-// An upright list whose rows hold several cells. `cellSize` is that of a row; `cell` and `fill` make and fill a single
-// cell for the index of its record. `updateData` counts records, its `jumpTo` counts rows. The rows are the list's
-// cells: what is chosen there is a row, and a single cell tells of a click by its own handler only.
+// Creates a vertical list with several cells in each row. `cellSize` is the size of a row. `cell` and `fill` create and
+// fill a single cell, for the index of its record. `updateData` takes the number of records, but its `jumpTo` is a row.
+// For the list, the rows are its cells: it selects rows, and a single cell must handle its own clicks.
 Ref<TableViewEx> createMultiCol(TableViewPara para, int col);
 }  // namespace TableViewFactory

@@ -15,60 +15,62 @@
 
 namespace {
 constexpr double kFrame = 1.0 / 60;
-constexpr double kPeekShare = 0.7, kPeekWaits = 0.2, kPeekTime = 0.25, kDuckSeconds = 0.15;
-constexpr int kClosingOpacity = 85;        // of the opacity, as a window closes
-constexpr double kSpineRemoveDelay = 0.1;  // a finished one-shot stays so long, then goes
+// The snake that looks over the upper edge of some windows: how much of its head rises, when and how fast.
+constexpr double kPeekShare = 0.7, kPeekDelay = 0.2, kPeekSeconds = 0.25, kDuckSeconds = 0.15;
+constexpr int kClosingOpacity = 85;        // of a window's background when it closes
+constexpr double kSpineRemoveDelay = 0.1;  // seconds between the end of an animation and the removal of its node
 
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
 
-// Sounds go through the native layer on Android, and on iOS inside a black-hole match.
-bool nativeSound() {
-    Platform kind = shell().platform();
-    return kind == Platform::android || (kind == Platform::ios && PM.fightMode == fightMode_devour);
+// Returns whether the native layer plays the sounds: on Android, and on iOS in a black hole match.
+bool usesNativeSound() {
+    Platform platform = shell().platform();
+    return platform == Platform::android || (platform == Platform::ios && PM.fightMode == fightMode_devour);
 }
 
-std::string baseMusic;  // the music of the hall or the match, under that of the places in it
+std::string baseMusic;  // of the hall or the match; screens with music of their own replace it
 
-// Stands in a place that has music of its own. The place that came last is heard, whichever of them goes first.
+// Plays the music of a screen as long as this node is in it. If several are open, the one opened last is heard.
 class ScreenMusic : public Node {
 public:
-    explicit ScreenMusic(std::string piece) : piece_(std::move(piece)) { open.push_back(this); }
+    explicit ScreenMusic(std::string piece) : piece_(std::move(piece)) { openScreens.push_back(this); }
     void onExit() override;
     static void resume(bool isLoop, bool change);
 
 protected:
-    ~ScreenMusic() override { std::erase(open, this); }
+    ~ScreenMusic() override { std::erase(openScreens, this); }
 
 private:
-    static inline std::vector<const ScreenMusic*> open;
+    static inline std::vector<const ScreenMusic*> openScreens;
     const std::string piece_;
 };
 
 void ScreenMusic::onExit() {
-    const bool heard = open.back() == this, hallComes = MainScene::status == MainScene::hall && !MainScene::panel();
-    std::erase(open, this);
-    if (heard && !hallComes) resume(true, true);  // the hall begins its own
+    const bool isPlaying = openScreens.back() == this,
+               hallIsOpening = MainScene::status == MainScene::hall && !MainScene::panel();
+    std::erase(openScreens, this);
+    if (isPlaying && !hallIsOpening) resume(true, true);  // the hall starts its own music
 }
 
 void ScreenMusic::resume(bool isLoop, bool change) {
-    const std::string& piece = open.empty() ? baseMusic : open.back()->piece_;
+    const std::string& piece = openScreens.empty() ? baseMusic : openScreens.back()->piece_;
     if (piece.empty() || Loop::closing() || (shell().platform() == Platform::ios ? !change : !PM.isPlayMusic)) return;
-    if (nativeSound()) native().call(NativeCommand::playMusic, piece);
+    if (usesNativeSound()) native().call(NativeCommand::playMusic, piece);
     else if (PM.isPlayMusic) Sound::playMusic(piece, isLoop);
     else Sound::stopMusic();
 }
 
-// The snake behind a window looks over it once it stands.
+// Lets the snake behind a window look over it, as soon as the window has arrived.
 void peekOut(Node* window) {
     Node* head = window->child("peek");
     if (!head) return;
-    const double up = head->height() * kPeekShare;
-    head->setVisible(false);  // the window may still get its size
-    head->run(Act::sequence({Act::wait(kPeekWaits), Act::call([head, up] {
-                                 head->setY(head->y() - up);
+    const double distance = head->height() * kPeekShare;
+    head->setVisible(false);  // the window's size may still change
+    head->run(Act::sequence({Act::wait(kPeekDelay), Act::call([head, distance] {
+                                 head->setY(head->y() - distance);
                                  head->setVisible(true);
                              }),
-                             Act::ease(Ease::backOut, Act::moveBy(kPeekTime, {0, up}))}));
+                             Act::ease(Ease::backOut, Act::moveBy(kPeekSeconds, {0, distance}))}));
 }
 }  // namespace
 
@@ -76,7 +78,7 @@ namespace AM {
 Node* addAction(Node* parentNode, std::optional<Vec2> pos, const std::string& csb, ActionPara para) {
     if (!parentNode || csb.empty()) return nullptr;
     Ref<Node> node = Layouts::load(csb);
-    if (!node) node = make<Node>();  // nothing to see, but whoever waits for its end still hears it
+    if (!node) node = make<Node>();  // an empty node, so that `para.func` is called at the end
     node->setPosition(pos.value_or(middleOf(parentNode)));
     parentNode->addChild(node);
     playAction(node, csb, std::move(para));
@@ -96,7 +98,6 @@ Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para) {
     if (!parentNode || !parentNode->isValid() || spine.empty()) return nullptr;
     Ref<Skeleton> skeleton = Skeleton::create(spine);
     if (!skeleton) {
-        // What waits for the end of an animation is told all the same.
         if (!para.loop && para.func) parentNode->run(Act::sequence({Act::wait(0), Act::call(para.func)}));
         return nullptr;
     }
@@ -115,13 +116,13 @@ void playSpine(Skeleton* skeleton, SpinePara para) {
     skeleton->advance(para.startFrame * kFrame);
     if (!para.thenLoop.empty()) skeleton->queue(para.thenLoop, true);
     if (para.loop) return skeleton->onEnd({});
-    skeleton->onEnd([skeleton, func = std::move(para.func), leaves = para.autoRemove](const std::string&) {
+    skeleton->onEnd([skeleton, func = std::move(para.func), autoRemove = para.autoRemove](const std::string&) {
         Ref<Skeleton> hold(skeleton);
-        auto end = func;  // the handler is spent, and with it what it holds
-        bool goes = leaves;
+        auto callback = func;  // copies, because onEnd({}) destroys this function and what it has captured
+        bool removes = autoRemove;
         hold->onEnd({});
-        if (end) end();
-        if (goes) hold->run(Act::sequence({Act::wait(kSpineRemoveDelay), Act::removeSelf()}));
+        if (callback) callback();
+        if (removes) hold->run(Act::sequence({Act::wait(kSpineRemoveDelay), Act::removeSelf()}));
     });
 }
 
@@ -169,20 +170,20 @@ void playCloseAnimation(const Node* view) {
     auto window = head ? dynamic_cast<Image*>(head->parent()) : nullptr;
     Node* root = MainScene::root();
     if (!window || !head->visibleInTree() || !root) return;
-    auto* last = root->add<Node>();
-    last->setSize(window->size());
-    last->setAnchor({0.5, 0.5});
-    last->setPosition(root->localPoint(window->worldPoint({window->width() / 2, window->height() / 2})));
-    auto* peek = last->add<Image>(head->picture());
+    auto* ghost = root->add<Node>();
+    ghost->setSize(window->size());
+    ghost->setAnchor({0.5, 0.5});
+    ghost->setPosition(root->localPoint(window->worldPoint({window->width() / 2, window->height() / 2})));
+    auto* peek = ghost->add<Image>(head->picture());
     peek->setSize(head->size());
     peek->setPosition(head->position());
-    auto* paper = last->add<Image>(window->picture());
-    paper->setSize(window->size());
-    paper->setPosition({window->width() / 2, window->height() / 2});
-    setGlobalOrder(last, window->globalOrder());
+    auto* background = ghost->add<Image>(window->picture());
+    background->setSize(window->size());
+    background->setPosition({window->width() / 2, window->height() / 2});
+    setGlobalOrder(ghost, window->globalOrder());
     peek->run(Act::moveBy(kDuckSeconds, {0, -head->height() * kPeekShare}));
-    last->setOpacity(kClosingOpacity);  // no blink: the sheet was bright, and all that stood on it has gone
-    last->run(Act::sequence({Act::fadeOut(kDuckSeconds), Act::removeSelf()}));
+    ghost->setOpacity(kClosingOpacity);  // not opaque, because the contents of the window disappear at once
+    ghost->run(Act::sequence({Act::fadeOut(kDuckSeconds), Act::removeSelf()}));
 }
 
 void setNodeBubbling(Node* node, double timeScale) {
@@ -195,7 +196,7 @@ void setNodeBubbling(Node* node, double timeScale) {
 
 void playSound(const std::string& filename) {
     if (!PM.isPlayEffect || filename.empty() || Sound::effectVolume() <= 0) return;
-    if (nativeSound()) native().call(NativeCommand::playAudio, filename);
+    if (usesNativeSound()) native().call(NativeCommand::playAudio, filename);
     else Sound::playEffect(filename);
 }
 

@@ -1,5 +1,5 @@
 #pragma once
-// Timelines, skeletal animations, entrance effects and sounds, played with the same defaults everywhere.
+// Functions that play timelines, skeletal animations, entrance effects and sounds, with the same defaults everywhere.
 
 #include <functional>
 #include <optional>
@@ -11,9 +11,10 @@ namespace AM {
 struct ActionPara {
     bool loop = false;
     std::string actionName = "animation0";
-    bool autoRemove = true;      // a one-shot removes its node when it is done
-    std::function<void()> func;  // at the end of a one-shot
+    bool autoRemove = true;      // removes the node after an animation that isn't looped
+    std::function<void()> func;  // called at the end of an animation that isn't looped
 };
+// Adds a layout to a node and plays its timeline. By default, it is centred in the parent.
 Node* addAction(Node* parentNode, std::optional<Vec2> pos, const std::string& csb, ActionPara para = {});
 void playAction(Node* node, const std::string& csb, ActionPara para = {});
 
@@ -21,27 +22,28 @@ struct SpinePara {
     std::string playName = "animation0";
     std::optional<Vec2> pos;  // default: the middle of the parent
     bool loop = true, autoRemove = false;
-    std::function<void()> func;  // at the end of a one-shot
-    std::string thenLoop;        // a clip that follows the first one and goes on for ever
-    bool donotPlay = false;      // a still pose until played
+    std::function<void()> func;  // called at the end of an animation that isn't looped
+    std::string thenLoop;        // an animation that follows the first one and is looped
+    bool donotPlay = false;      // shows the first pose until the animation is played
     int startFrame = 0;
 };
-// Null when there is none of that name; `func` is called all the same.
+// Returns null if there is no such skeleton. `func` is called even then.
 Skeleton* addSpine(Node* parentNode, const std::string& spine, SpinePara para = {});
 void playSpine(Skeleton* skeleton, SpinePara para = {});
 void stopSpineFrame(Skeleton* skeleton, int frameIndex = 0, const std::string& playName = "animation0");
 
-// How a node comes in: 1 drops into place, as all windows do; 2 rises from below the screen; 3 comes from the left; 4
-// fades in; 5 comes from the right.
+// Plays the entrance of a node. 1: drops into place, as all windows do; 2: rises from below the screen; 3: comes from
+// the left; 4: fades in; 5: comes from the right.
 void nodeAction(Node* node, int ptype = 1);
-// A window has closed: what is left for a moment is its paper, and the snake behind it ducks.
+// Call this when a window closes: its background fades out, and the snake that looks over the window ducks.
 void playCloseAnimation(const Node* view);
-void setNodeBubbling(Node* node, double timeScale = 1);  // breathes for ever
+void setNodeBubbling(Node* node, double timeScale = 1);  // pulsates until its actions are stopped
 
 void playSound(const std::string& filename);
-// `change`: a screen starts its own music, or the player has just switched it on or off. Without it, iOS plays on.
+// On iOS, the music only changes if `change` is set: when a screen starts its own music, or when the player has just
+// switched music on or off.
 void playMusic(const std::string& filename, bool isLoop = true, bool change = false);
-// A place's own piece, as long as that place is open and none has opened after it. res/sounds/music/ has them:
-// placeMusic(this, "fair"). Other files by their path.
+// Plays the music of a screen while it is open, unless a screen opened later has music of its own. `piece` is a file in
+// res/sounds/music/, without its ending, or a path.
 void playMusicWhileOpen(Node* place, const std::string& piece);
 }  // namespace AM

@@ -6,21 +6,21 @@
 namespace {
 constexpr Color kDisabled{255, 255, 255}, kDisabledOutline = Color::hex(0x828282);
 
-struct OwnLook {
-    bool known = false;
+struct EnabledLook {
+    bool isSaved = false;
     Color color, outline;
     double outlineWidth = 0;
 };
-PerNode<OwnLook> looks;
+PerNode<EnabledLook> looks;
 
-void remember(Text& text, bool again) {
-    OwnLook& look = looks.of(&text);
-    const TextStyle& now = text.style();
-    if (!look.known || again) look = {true, now.color, now.outline, now.outlineWidth};
+void saveLook(Text& text, bool overwrite) {
+    EnabledLook& look = looks.of(&text);
+    const TextStyle& style = text.style();
+    if (!look.isSaved || overwrite) look = {true, style.color, style.outline, style.outlineWidth};
 }
 
-void restyle(Text& text, bool enable) {
-    const OwnLook& look = looks.of(&text);
+void applyLook(Text& text, bool enable) {
+    const EnabledLook& look = looks.of(&text);
     text.setColor(enable ? look.color : kDisabled);
     if (text.style().outlineWidth > 0) text.setOutline(enable ? look.outline : kDisabledOutline, look.outlineWidth);
 }
@@ -34,14 +34,14 @@ void eachText(Button& button, const std::function<void(Text&)>& fn) {
 
 void ButtonEx::setEnabledEx(Button* button, bool enable) {
     if (!button) return;
-    eachText(*button, [](Text& text) { remember(text, false); });
+    eachText(*button, [](Text& text) { saveLook(text, false); });
     button->setEnabled(enable);
-    eachText(*button, [&](Text& text) { restyle(text, enable); });
+    eachText(*button, [&](Text& text) { applyLook(text, enable); });
     for (const Ref<Node>& child : button->children()) {
         if (!dynamic_cast<Text*>(child.get())) child->setGrey(!enable);
     }
 }
 
 void ButtonEx::saveTextOldState(Button* button) {
-    if (button) eachText(*button, [](Text& text) { remember(text, true); });
+    if (button) eachText(*button, [](Text& text) { saveLook(text, true); });
 }

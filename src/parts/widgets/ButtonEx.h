@@ -1,11 +1,10 @@
 #pragma once
-// Buttons that show on all that stands on them whether they can be pressed: texts turn white with a grey outline, the
-// rest turns grey.
+// Disables buttons together with everything on them: texts turn white with a grey outline, pictures turn grey.
 
 class Button;
 
 namespace ButtonEx {
-// Texts come back as they looked when this was first called.
+// Enabled texts look as they did at the first call for this button.
 void setEnabledEx(Button* button, bool enable);
-void saveTextOldState(Button* button);  // as they look now, from here on
+void saveTextOldState(Button* button);  // from now on, enabled texts look as they do now
 }  // namespace ButtonEx

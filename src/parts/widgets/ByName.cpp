@@ -14,9 +14,9 @@ CheckedPtr<Node> ByName::maybe(std::string_view name) const {
 CheckedPtr<Node> ByName::node(std::string_view name) const {
     const CheckedPtr<Node> found = maybe(name);
     if (found || !root_) return found;
-    const Node* known = root_;  // the panel's name says more than that of a part of it
-    while (known->name().empty() && known->parent()) known = known->parent();
-    std::string key = known->name() + ": no node " + std::string(name);
+    const Node* owner = root_;  // a panel's name says more than that of a part of it
+    while (owner->name().empty() && owner->parent()) owner = owner->parent();
+    std::string key = owner->name() + ": no node " + std::string(name);
     Log::warnOnce(key, key);
     return nullptr;
 }
@@ -24,7 +24,7 @@ CheckedPtr<Node> ByName::node(std::string_view name) const {
 void ByName::setText(std::string_view name, const std::string& text) const {
     Node* found = node(name);
     if (auto* plain = dynamic_cast<Text*>(found)) plain->setText(text);
-    else if (auto* letters = dynamic_cast<BitmapText*>(found)) letters->setText(text);
+    else if (auto* bitmapText = dynamic_cast<BitmapText*>(found)) bitmapText->setText(text);
     else if (auto* button = dynamic_cast<Button*>(found)) button->setTitle(text);
 }
 

@@ -20,7 +20,7 @@ namespace {
 std::string folderOf(const std::string& dirPath) {
     return dirPath.empty() || dirPath.back() == '/' ? dirPath : dirPath + "/";
 }
-// Parts of these paths are ids from other players.
+// The paths may contain ids that come from other players.
 bool isSafePath(const std::string& path) { return path.empty() || Files::isSafeRelative(path); }
 }  // namespace
 

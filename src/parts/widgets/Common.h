@@ -1,5 +1,5 @@
 #pragma once
-// Small things of the library that stand alone: the click guard, texts in files, ad marks.
+// Small functions: the click guard, text files, and ads' icons.
 
 #include <functional>
 #include <optional>
@@ -8,16 +8,19 @@
 class Node;
 
 namespace AM {
-bool getButtonState(double time = 0.5);  // true: the tap may go ahead, and others are dropped for so long
+// Blocks double taps. Returns false while taps are blocked; otherwise blocks them for `time` seconds and returns true.
+bool getButtonState(double time = 0.5);
 
-// Below the writable path. Missing folders are made on the way; a failed write leaves the old file.
+// Paths are below the folder in which the game may write. Missing folders are created, also by `readStringFromFile`. If
+// writing fails, the old file remains.
 bool createDirs(const std::string& dirPath);
 void removeDirs(const std::string& dirPath);
 bool writeStringToFile(const std::string& content, const std::string& dirPath, const std::string& fileName);
-std::optional<std::string> readStringFromFile(const std::string& dirPath,
-                                              const std::string& fileName);  // "" for a missing file
+// Returns "" if the file is missing, and nothing if the path is invalid.
+std::optional<std::string> readStringFromFile(const std::string& dirPath, const std::string& fileName);
 
-// The ad mark of a button: VIP players see that they need none (`vip`), all others the mark (`others`).
+// For VIP players, who needn't watch ads, changes a button's ad icon to the VIP icon and calls `vip`. For all others,
+// only calls `others`.
 void checkAdState(Node* icon, std::function<void(Node*)> vip = {}, std::function<void()> others = {});
-bool checkBtnCanClick(Node* list, Node* btn);  // false for one that is scrolled out of its list
+bool checkBtnCanClick(Node* list, Node* btn);  // false if the button is scrolled out of its list
 }  // namespace AM

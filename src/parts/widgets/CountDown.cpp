@@ -8,13 +8,13 @@
 
 namespace {
 struct CountDown {
-    int handle = 0;  // 0: it does not run
+    int handle = 0;  // 0: not running
     int64_t endTime = 0;
     CountDownPara para;
 };
 PerNode<CountDown> countDowns;
 
-std::string wording(int64_t left, const CountDownPara& para) {
+std::string timeText(int64_t left, const CountDownPara& para) {
     if (para.words) return para.words(left);
     auto time = double(left);
     if (para.notSimple) return AM::fromatHHMMSS(time);
@@ -24,17 +24,17 @@ std::string wording(int64_t left, const CountDownPara& para) {
     return AM::fromatHHMMSS(time, true);
 }
 
-void step(Text& text) {
-    CountDown now = countDowns.of(&text);  // the callbacks may start another one
-    int64_t left = std::max<int64_t>(0, now.endTime - PD::getServerTime() / 1000);
+void update(Text& text) {
+    CountDown countDown = countDowns.of(&text);  // a copy, because the callbacks may start another countdown
+    int64_t left = std::max<int64_t>(0, countDown.endTime - PD::getServerTime() / 1000);
     if (left == 0) {
         stopCountDown(&text);
-        countDowns.of(&text).para.callback = {};  // it may have been started twice in this frame
+        countDowns.of(&text).para.callback = {};  // if it was started twice in this frame, `update` runs once more
     }
-    std::string words = wording(left, now.para);
-    text.setText(now.para.strFormat.empty() ? words : AM::formatText(now.para.strFormat, {words}));
-    if (now.para.updatefunc) now.para.updatefunc(left);
-    if (left == 0 && now.para.callback) now.para.callback();
+    std::string timeLeft = timeText(left, countDown.para);
+    text.setText(countDown.para.strFormat.empty() ? timeLeft : AM::formatText(countDown.para.strFormat, {timeLeft}));
+    if (countDown.para.updatefunc) countDown.para.updatefunc(left);
+    if (left == 0 && countDown.para.callback) countDown.para.callback();
 }
 }  // namespace
 
@@ -44,15 +44,15 @@ void startCountDown(Text* text, int64_t endTime, CountDownPara para) {
     auto handle = std::make_shared<int>(0);
     *handle = SchedulerUtils::schedule(
         [text = Weak<Text>(text), handle](double) {
-            if (text && text->isValid()) step(*text.get());
+            if (text && text->isValid()) update(*text.get());
             else SchedulerUtils::unschedule(*handle);
         },
         1);
     countDowns.of(text) = {*handle, endTime, std::move(para)};
-    text->after(0, [text] { step(*text); });
+    text->after(0, [text] { update(*text); });
 }
 
 void stopCountDown(Text* text) {
-    auto known = countDowns.find(text);
-    if (known) SchedulerUtils::unschedule(std::exchange(known->handle, 0));
+    auto countDown = countDowns.find(text);
+    if (countDown) SchedulerUtils::unschedule(std::exchange(countDown->handle, 0));
 }

@@ -1,6 +1,6 @@
 #pragma once
-// A text that counts down to a moment of the server's clock, once a second. It ends with the
-// text, which has one at most.
+// Shows in a text how much time is left until a moment of the server's clock, and updates it every second. A text has
+// one countdown at most, which ends when the text is removed.
 //
 //     startCountDown(node<Text>("time"), endTime, {.callback = [this] { reload(); }, .strFormat = "(%s)"});
 
@@ -12,14 +12,15 @@
 class Text;
 
 struct CountDownPara {
-    std::function<void()> callback;  // once, at zero; it may start the next one
-    std::string strFormat;           // with one place for the time: "(%s)"
-    bool showWithNumber = false;     // 125 in place of 02:05
-    std::optional<int> formatType;   // in unit words. 1: 2分5秒, no days; 2: 1天1时, or as 1; else the largest unit
-    bool notSimple = false;          // 00:02:05
-    // None of them: 02:05, and from an hour on 26:02:05.
-    std::function<std::string(int64_t left)> words = {};  // in place of all of these
-    std::function<void(int64_t left)> updatefunc;         // at each step, with the seconds left
+    std::function<void()> callback;  // called once, at zero; may start the next countdown
+    std::string strFormat;           // a text with one %s for the time
+    bool showWithNumber = false;     // 125 instead of 02:05
+    // With Chinese units. 1: 2分5秒, without days; 2: 1天1时, or as 1; others: only the largest unit.
+    std::optional<int> formatType;
+    bool notSimple = false;  // 00:02:05
+    // If none of them is set: 02:05, or 26:02:05 from one hour on.
+    std::function<std::string(int64_t left)> words = {};  // returns the text to show, instead of all these formats
+    std::function<void(int64_t left)> updatefunc;         // called at each update, with the seconds left
 };
-void startCountDown(Text* text, int64_t endTime, CountDownPara para = {});  // in seconds
-void stopCountDown(Text* text);                                             // calls nobody
+void startCountDown(Text* text, int64_t endTime, CountDownPara para = {});  // `endTime` is in seconds
+void stopCountDown(Text* text);                                             // doesn't call `callback`

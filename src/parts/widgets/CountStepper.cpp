@@ -15,25 +15,25 @@ constexpr double kHoldSeconds = 0.5, kRepeatSeconds = 0.1, kFastRepeatSeconds = 
 void CountStepper::build(Para para) {
     para_ = std::move(para);
     field_ = dynamic_cast<TextField*>(para_.number);
-    if (field_) listen();
+    if (field_) listenToField();
     bind(para_.minusButton, -1);
     bind(para_.plusButton, 1);
 }
 
-// What is typed first takes the place of the old number, wherever the caret stands: 5 after 1 is 5, not 15.
-void CountStepper::listen() {
+// The first characters that are typed replace the old number, wherever the caret is: typing 5 after 1 gives 5, not 15.
+void CountStepper::listenToField() {
     using Event = TextField::Event;
     field_->onEvent([this](Event event) {
         const std::string text = field_->text();
-        if (event == Event::began) before_ = text;
+        if (event == Event::began) oldText_ = text;
         if (event == Event::changed) {
-            const std::string before = std::exchange(before_, {});
-            if (text.size() > before.size() && !before.empty()) {
-                const size_t typed = text.size() - before.size();
+            const std::string oldText = std::exchange(oldText_, {});
+            if (text.size() > oldText.size() && !oldText.empty()) {
+                const size_t typed = text.size() - oldText.size();
                 field_->setText(text.substr(field_->caret() - typed, typed));
                 field_->keyPressed(keyEnd);
             }
-            if (para_.changed) para_.changed(std::clamp(count(), least_, most_));  // a price follows each digit
+            if (para_.changed) para_.changed(std::clamp(count(), min_, max_));  // for example, to update the price
         }
         if (event == Event::ended && !(para_.singleStep && text.empty())) set(count());
         if (para_.typing && (event == Event::began || event == Event::ended)) para_.typing(event == Event::began);
@@ -46,33 +46,33 @@ void CountStepper::bind(Node* button, int by) {
     else button->onTouch([this, by](TouchPhase phase, const Touch&) { press(phase, by); });
 }
 
-void CountStepper::limit(int least, int most) {
-    least_ = least;
-    most_ = std::max(least, most);
+void CountStepper::limit(int min, int max) {
+    min_ = min;
+    max_ = std::max(min, max);
 }
 
 int CountStepper::count() const {
     if (!field_) return count_;
-    const double typed = Json(field_->text()).number(least_);
+    const double typed = Json(field_->text()).number(min_);
     return int(std::clamp<double>(typed, -1, 1e9));
 }
 
 void CountStepper::show(int count) {
     count_ = count;
     const std::string text = std::to_string(count);
-    if (field_ && field_->text() != text) field_->setText(before_ = text);
+    if (field_ && field_->text() != text) field_->setText(oldText_ = text);
     else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
 }
 
 void CountStepper::set(int count) {
-    show(std::clamp(count, least_, most_));
+    show(std::clamp(count, min_, max_));
     if (para_.changed) para_.changed(count_);
 }
 
 bool CountStepper::step(int by) {
     const int wanted = count() + by;
-    show(std::clamp(wanted, least_, most_));
-    if (wanted > most_ && para_.full) para_.full();
+    show(std::clamp(wanted, min_, max_));
+    if (wanted > max_ && para_.full) para_.full();
     return wanted == count_;
 }
 
@@ -90,11 +90,11 @@ void CountStepper::press(TouchPhase phase, int by) {
         return;
     }
     if (phase == TouchPhase::began) {
-        atEnd_ = false;
+        atLimit_ = false;
         timer_ = button->after(kHoldSeconds, [this, button, by] {
             timer_ = button->every(kRepeatSeconds, [this, button, by](double) {
-                atEnd_ = !step(by);
-                if (atEnd_) button->cancel(timer_);
+                atLimit_ = !step(by);
+                if (atLimit_) button->cancel(timer_);
             });
         });
         return;
@@ -105,6 +105,6 @@ void CountStepper::press(TouchPhase phase, int by) {
 
 void CountStepper::finishPress(int by) {
     if (para_.stepped) para_.stepped();
-    if (!atEnd_) step(by);
+    if (!atLimit_) step(by);
     if (para_.changed) para_.changed(count_);
 }

@@ -1,10 +1,10 @@
 #pragma once
-// How many? Minus and plus beside a number, which may be one to type into. A button that is held
-// down goes on by itself, unless it is plain.
+// A number with a minus and a plus button, with which the player chooses how many. The number may also be a text field.
+// A button that is held down repeats its step, unless `singleStep` is set.
 //
-//     count_.build({.less = node("btn_less"), .more = node("btn_more"), .number = node("count"),
+//     count_.build({.minusButton = node("btn_less"), .plusButton = node("btn_more"), .number = node("count"),
 //                   .changed = [this](int count) { showPrice(count * kPrice); }});
-//     count_.limit(1, most);
+//     count_.limit(1, maxCount);
 //     count_.set(10);
 
 #include <functional>
@@ -18,31 +18,32 @@ class CountStepper {
 public:
     struct Para {
         Node *minusButton = nullptr, *plusButton = nullptr;
-        Node* number = nullptr;                  // a text or a field
-        std::function<void(int count)> changed;  // each digit that is typed; a held button when it is let go
-        std::function<void()> stepped;           // a button was let go
-        std::function<void()> full;              // more than the most was asked for
-        std::function<void(bool on)> typing;     // begins, ends
-        bool singleStep = false;                 // silent, one step a tap, and a field that was emptied stays so
-        bool fastRepeat = false;                 // it counts from the press on, many steps a second, and tells each
+        Node* number = nullptr;                  // a Text or a TextField
+        std::function<void(int count)> changed;  // called after each typed character, and when a button is released
+        std::function<void()> stepped;           // called when a button is released
+        std::function<void()> full;              // called if the player wants more than the maximum
+        std::function<void(bool on)> typing;     // called when typing begins and ends
+        bool singleStep = false;  // a tap changes the number by one, without a sound, and a field may stay empty
+        // The first step comes when the button is pressed, then many a second, each with a call of `changed`.
+        bool fastRepeat = false;
     };
-    void build(Para para);  // in the screen that holds this as a member
-    void limit(int least, int most);
-    void set(int count);  // within the limits; calls `changed`
-    int count() const;    // as shown; what is no number counts as the least
+    void build(Para para);  // call this in the screen that has the CountStepper as a member
+    void limit(int min, int max);
+    void set(int count);  // limits the number, and calls `changed`
+    int count() const;    // as shown; the minimum if the text isn't a number
 
 private:
     void bind(Node* button, int by);
-    void listen();
+    void listenToField();
     void press(TouchPhase phase, int by);
     void finishPress(int by);
-    bool step(int by);  // false: it was at the end
+    bool step(int by);  // false: the limit was reached before
     void show(int count);
 
     Para para_;
     TextField* field_ = nullptr;
-    int least_ = 1, most_ = 1, count_ = 1;
+    int min_ = 1, max_ = 1, count_ = 1;
     int timer_ = 0;
-    std::string before_;  // in the field: what is typed first takes its place
-    bool atEnd_ = false;
+    std::string oldText_;  // in the field when typing began; the first typed characters replace it
+    bool atLimit_ = false;
 };

@@ -39,10 +39,10 @@ void setScreen(Node* csb) {
     if (!csb) return;
     csb->setAnchor({0.5, 0.5});
     csb->setPosition(Stage::centre());
-    for (const char* full : {"touch", "basebg"}) {
-        auto layer = csb->child(full);
-        centre(layer);
-        if (layer) layer->setSize(Stage::size());
+    for (const char* name : {"touch", "basebg"}) {
+        auto background = csb->child(name);
+        centre(background);
+        if (background) background->setSize(Stage::size());
     }
     if (Node* background = csb->child("commonbg")) {
         centre(background);
@@ -125,23 +125,23 @@ void sortChildren(Node* node, RowPara para) {
         para.offset += *para.padding / 2;
         node->setSize({length, node->height()});
     }
-    double at = para.anchor == 1   ? node->width() / 2 - length / 2 + para.offset
-                : para.anchor == 0 ? para.offset
-                                   : node->width() - para.offset;
+    double x = para.anchor == 1   ? node->width() / 2 - length / 2 + para.offset
+               : para.anchor == 0 ? para.offset
+                                  : node->width() - para.offset;
     for (Node* child : row) {
         double width = child->width() * child->scaleX(), anchor = child->anchor().x;
         if (para.anchor == 2) {
-            child->setX(at - width * anchor);
-            at -= width + para.gap;
+            child->setX(x - width * anchor);
+            x -= width + para.gap;
         } else {
-            child->setX(at + width * anchor);
-            at += width + para.gap;
+            child->setX(x + width * anchor);
+            x += width + para.gap;
         }
     }
 }
 
 void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para) {
-    if (nodes.empty() || std::ranges::find(nodes, nullptr) != nodes.end()) return;  // a layout may lack one
+    if (nodes.empty() || std::ranges::find(nodes, nullptr) != nodes.end()) return;  // the layout may lack a node
     double width = para.offset * double(nodes.size() - 1);
     for (Node* node : nodes) width += node->width();
     double edge = para.origin.value_or(-width / 2);
@@ -188,21 +188,22 @@ void growCard(Node* card, double needed, double room) {
 
 void fitWindow(Node* window, const Node* list, double filled) {
     constexpr double kLowest = 340;
-    static PerNode<double> heights;  // as the layouts have them
-    static PerNode<bool> below;      // what stands there stays, though the list's end comes down to it
+    static PerNode<double> heights;  // of the windows, as in their layouts
+    // Whether a child is below the list. It stays there, although the end of the list comes down to it.
+    static PerNode<bool> below;
     if (!window || !list) return;
-    double& whole = heights.of(window);
-    if (whole == 0) {
-        whole = window->height();
-        const double end = window->localPoint(list->worldPoint({0, 0})).y;
-        for (const Ref<Node>& child : window->children()) below.of(child) = child->box().y < end - 1;
+    double& fullHeight = heights.of(window);
+    if (fullHeight == 0) {
+        fullHeight = window->height();
+        const double listBottom = window->localPoint(list->worldPoint({0, 0})).y;
+        for (const Ref<Node>& child : window->children()) below.of(child) = child->box().y < listBottom - 1;
     }
-    const double spare = std::clamp(list->height() - filled, 0.0, std::max(0.0, whole - kLowest));
-    const double by = whole - spare - window->height();
-    if (by == 0) return;
-    window->setSize({window->width(), window->height() + by});
+    const double spare = std::clamp(list->height() - filled, 0.0, std::max(0.0, fullHeight - kLowest));
+    const double change = fullHeight - spare - window->height();
+    if (change == 0) return;
+    window->setSize({window->width(), window->height() + change});
     for (const Ref<Node>& child : window->children())
-        if (!below.of(child)) child->setY(child->y() + by);
+        if (!below.of(child)) child->setY(child->y() + change);
 }
 
 Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff) {

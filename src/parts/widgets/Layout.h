@@ -1,5 +1,5 @@
 #pragma once
-// Finding nodes, fitting layouts to the screen, lining up children, and small geometry.
+// Functions that find nodes, fit layouts to the screen and line up children, and some geometry.
 
 #include <map>
 #include <optional>
@@ -9,61 +9,64 @@
 #include "engine/scene/Node.h"
 
 namespace AM {
-// As `find` of a node, but asks none of nothing. Panels and cells have `node("...")`, which also
-// reports what is missing.
+// As `Node::find`, but accepts a null node. Panels and cells have `node("...")`, which also reports a missing node.
 CheckedPtr<Node> getNode(Node* node, std::string_view name);
 template <class T>
 CheckedPtr<T> getNode(Node* node, std::string_view name) {
     return dynamic_cast<T*>(getNode(node, name).get());
 }
+// The node and all below it, by name; of several with the same name, the first.
 std::map<std::string, Node*> getNodeDic(Node* node);
 
-void setScreen(Node* csb);  // the root of a loaded layout, centred on the screen
-// 0: as large as the screen. 1: as wide, and `offset.x` more. 2: as high. 3: larger by so many gaps (getGapSize). 4 and
-// 5: grows in its own shape until it is as high (4) or as wide (5) as the screen, and covers it. Gives the factors by
-// which it grew.
+void setScreen(Node* csb);  // centres the root of a loaded layout, and fits its background to the screen
+// Resizes a node. 0: to the size of the screen. 1: to the screen's width and `offset.x` more. 2: to the screen's
+// height. 3: larger by `offset` times the gap (getGapSize). 4 and 5: keeps its shape and grows to the height (4) or
+// width (5) of the screen, but always covers the screen. Returns the factors by which it has grown.
 Vec2 setSize(Node* node, int ptype = 0, Vec2 offset = {});
-void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});  // and what it holds finds its place again
-// Moves it on by so many gaps and by `offset`: (1, 1) keeps it at the right and upper edge of a larger screen, (-1, -1)
-// at the left and lower one.
+void setSizeRefresh(Node* node, int ptype = 0, Vec2 offset = {});  // also arranges its children again
+// Moves a node by `gaps` times the gap (getGapSize), and by `offset`. On a screen larger than the design, (1, 1) keeps
+// it at the upper right corner, (-1, -1) at the lower left.
 void setPos(Node* node, Vec2 gaps, Vec2 offset = {});
-void setCorner(Node* node, Vec2 at);         // its lower left corner stands there, whatever its anchor
-void fitBg(Node* node);                      // covers the screen
-void setGlobalOrder(Node* node, int order);  // of every node below it, too: above all else on the screen
+void setCorner(Node* node, Vec2 at);         // moves the node's lower left corner there, whatever its anchor
+void fitBg(Node* node);                      // scales the node to cover the screen
+void setGlobalOrder(Node* node, int order);  // also for all nodes below it; see Node::setGlobalOrder
 Size getDisplaySize();
 Vec2 getDisplayCenter();
-Size getGapSize();  // by how much the screen is larger than the design, on each side
+Size getGapSize();  // how much larger than the design the screen is, on each side
 
 struct RowPara {
     double gap = 0, offset = 0;
-    int anchor = 1;  // 0 left, 1 centre, 2 right
+    int anchor = 1;  // 0: left, 1: centre, 2: right, where the first child is the rightmost
+    // If the row and so much space don't fit into the node, the node grows.
     std::optional<double> padding;
-    std::set<std::string> exceptNodes;
+    std::set<std::string> exceptNodes;  // names of children to leave out
 };
+// Lines up the visible children of a node.
 void sortChildren(Node* node, RowPara para = {});
 
-// Labels and icons of changing widths in a row, `offset` apart: centred on `relValue` (or from `origin` on), or, with
-// `fitParent`, in their parent, which is made as wide as the row and 20 points more.
+// Lines up labels and icons whose widths change, `offset` apart. The row is centred on `relValue`, or begins at
+// `origin`. With `fitParent`, it is centred in the parent instead, whose width becomes that of the row plus 20 points.
 struct LabelPara {
     double relValue = 0, offset = 2;
     std::optional<double> origin;
     bool fitParent = false;
 };
 void adaptiveLabel(const std::vector<Node*>& nodes, LabelPara para = {});
-// From right to left, ending at `relValue`; the nodes are anchored at their right edge.
+// Lines up nodes from right to left, beginning at `relValue`. They must be anchored at their right edge.
 void adaptiveLabel2(const std::vector<Node*>& nodes, double relValue = 0, double offset = 2);
 
-// A card becomes higher when its text needs more than the room it has there.
+// Makes a card higher if its text needs more height than there is `room` for it.
 void growCard(Node* card, double needed, double room);
 
-// A window is as low as its list allows, whose rows take `filled` points: what lies above the list's end moves along.
-// May be asked again, when there are more rows or fewer.
+// Makes a window as low as the rows of its list allow, which need `filled` points. Everything above the lower end of
+// the list moves down with the upper edge. Call it again when the number of rows changes.
 void fitWindow(Node* window, const Node* list, double filled);
 
-// Angles count clockwise in degrees; straight up is -90.
+// Angles are clockwise, in degrees. 0 is to the right, -90 is up.
 double getLineSize(Vec2 from, Vec2 to);
-double getPointAngle(Vec2 from, Vec2 to);  // -180 to 180; 0 for equal points
-double getRAngle(double angle);            // brought into 0 up to 360
+double getPointAngle(Vec2 from, Vec2 to);  // -180 to 180; 0 if the points are equal
+double getRAngle(double angle);            // the same angle, from 0 to below 360
+// Returns the point at the distance `r` from `from`.
 Vec2 getPointMove(Vec2 from, double angle, double r, bool bRoundOff = false);
-bool coll_p_r(Vec2 pos, Vec2 centre, Size size);  // edges included
+bool coll_p_r(Vec2 pos, Vec2 centre, Size size);  // whether the point is in the rectangle, edges included
 }  // namespace AM

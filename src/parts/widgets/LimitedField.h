@@ -1,6 +1,6 @@
 #pragma once
-// A text box that holds so much and no more: at each change what the player writes is cut to the width, in which a Chinese
-// character counts 2, and freed of what must not be sent.
+// Limits the width of the text in a field, in which a Chinese character counts 2. Also removes characters that aren't
+// allowed in names and messages, such as quotes (AM::fmtStrByte).
 
 #include <functional>
 

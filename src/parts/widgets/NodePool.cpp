@@ -11,11 +11,11 @@ void transfer(Node* node, Node* to) {
 
 namespace NodePool {
 Node* create(Node* parent) {
-    static int made = 0;
+    static int count = 0;
     if (!parent) parent = MainScene::root();
     if (!parent) return nullptr;
     Node* pool = parent->add<Node>();
-    pool->setName("NodePool_" + std::to_string(++made));
+    pool->setName("NodePool_" + std::to_string(++count));
     pool->setVisible(false);
     return pool;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// What an extension keeps for a node that cannot know of it, as long as the node lives.
+// Stores a value for each node that has one, until the node is gone.
 
 #include <unordered_map>
 
@@ -9,18 +9,18 @@ template <class T>
 class PerNode {
 public:
     T* find(const Node* node) {
-        auto found = all_.find(node);
-        return found != all_.end() && found->second.node ? &found->second.value : nullptr;
+        auto found = entries_.find(node);
+        return found != entries_.end() && found->second.node ? &found->second.value : nullptr;
     }
-    T& of(Node* node) {  // made when first asked for
-        if (T* known = find(node)) return *known;
-        if (all_.size() >= cleanupSize_) {
-            std::erase_if(all_, [](const auto& entry) { return !entry.second.node; });
-            cleanupSize_ = 2 * all_.size() + kMinCleanupSize;
+    T& of(Node* node) {  // created at the first call
+        if (T* value = find(node)) return *value;
+        if (entries_.size() >= cleanupSize_) {
+            std::erase_if(entries_, [](const auto& entry) { return !entry.second.node; });
+            cleanupSize_ = 2 * entries_.size() + kMinCleanupSize;
         }
-        return (all_[node] = {Weak<Node>(node), T()}).value;
+        return (entries_[node] = {Weak<Node>(node), T()}).value;
     }
-    void forget(const Node* node) { all_.erase(node); }
+    void forget(const Node* node) { entries_.erase(node); }
 
 private:
     static constexpr size_t kMinCleanupSize = 64;
@@ -28,6 +28,6 @@ private:
         Weak<Node> node;
         T value;
     };
-    std::unordered_map<const Node*, Entry> all_;
-    size_t cleanupSize_ = kMinCleanupSize;  // so many, and those that have gone are swept out
+    std::unordered_map<const Node*, Entry> entries_;
+    size_t cleanupSize_ = kMinCleanupSize;  // at this number of entries, those of nodes that are gone are removed
 };

@@ -10,89 +10,97 @@
 
 namespace {
 constexpr double kFullTurn = 360, kAngleTolerance = 0.001;  // degrees
-constexpr const char* kWhirl = "whirl";
+constexpr const char* kBlurName = "whirl";
 
 double withinTurn(double degrees) {
-    const double left = degrees - kFullTurn * std::floor(degrees / kFullTurn);
-    return left > kFullTurn - kAngleTolerance ? 0 : left;
+    const double rest = degrees - kFullTurn * std::floor(degrees / kFullTurn);
+    return rest > kFullTurn - kAngleTolerance ? 0 : rest;
 }
 
-Transform turned(double degrees, Vec2 around) {  // clockwise
+Transform rotationAround(double degrees, Vec2 centre) {  // clockwise
     const double angle = degrees * kPi / 180, cosine = std::cos(angle), sine = std::sin(angle);
-    const Vec2 moved = around - Transform{cosine, -sine, sine, cosine}.apply(around);
+    const Vec2 moved = centre - Transform{cosine, -sine, sine, cosine}.apply(centre);
     return {cosine, -sine, sine, cosine, moved.x, moved.y};
 }
 
-// Prizes that race by sharply would flicker, which is a danger to some, and one would see no turning. So a quick wheel shows
-// itself without them: this, behind the wheel, which only shimmers through. It turns slowly, under lines that whirl.
-class Whirl : public Node {
+// Replaces a fast wheel by a blurred one. Prizes that pass by sharply would flicker, which can trigger seizures, and
+// the turning would be invisible. So the wheel becomes nearly transparent. Behind it, this node draws the wheel's
+// picture without the prizes, turning slowly, and rotating lines over it.
+class WheelBlur : public Node {
 public:
-    Whirl(int prizes, double from) : prizes_(prizes), at_(from), slow_(from) { setName(kWhirl); }
+    WheelBlur(int prizes, double rotation) : prizes_(prizes), lastRotation_(rotation), pictureAngle_(rotation) {
+        setName(kBlurName);
+    }
 
     void onEnter() override {
-        opacity_ = parent()->opacity();
-        onTick([this](double seconds) { follow(seconds); });
+        fullOpacity_ = parent()->opacity();
+        onTick([this](double seconds) { update(seconds); });
     }
-    void onExit() override { parent()->setOpacity(opacity_); }
+    void onExit() override { parent()->setOpacity(fullOpacity_); }
 
     void draw(Canvas& canvas) override {
         const Node& wheel = *parent();
-        if (wheel.opacity() == opacity_) return;
+        if (wheel.opacity() == fullOpacity_) return;
         const Vec2 middle{wheel.width() / 2, wheel.height() / 2};
-        const double sharp = double(wheel.opacity()) / opacity_;
-        const DrawState above = canvas.state();
-        auto show = [&](const FrameRef& frame, double angle, Size size, double seen) {
-            DrawState state = above;
-            state.toWorld = above.toWorld * turned(angle - wheel.rotation(), middle);
-            state.opacity *= seen / sharp;
-            canvas.setState(state);
+        const double wheelOpacity = double(wheel.opacity()) / fullOpacity_;
+        const DrawState state = canvas.state();
+        auto show = [&](const FrameRef& frame, double angle, Size size, double opacity) {
+            DrawState rotated = state;
+            rotated.toWorld = state.toWorld * rotationAround(angle - wheel.rotation(), middle);
+            rotated.opacity *= opacity / wheelOpacity;
+            canvas.setState(rotated);
             canvas.picture(*frame, {middle.x - size.width / 2, middle.y - size.height / 2, size.width, size.height});
         };
         if (const auto* image = dynamic_cast<const Image*>(&wheel); image && image->frame())
-            show(image->frame(), slow_, wheel.size(), 1);
-        const double across = 2 * kReach * away(middle);
-        if (whirl_) show(whirl_, lines_, {across, across}, 1 - sharp);
+            show(image->frame(), pictureAngle_, wheel.size(), 1);
+        const double lineSize = 2 * kLineRadius * prizeDistance(middle);
+        if (linePicture_) show(linePicture_, lineAngle_, {lineSize, lineSize}, 1 - wheelOpacity);
     }
 
 private:
-    static constexpr double kSharp = 0.6, kQuick = 1.4;  // prizes a second; each brings several bright and dark parts
-    static constexpr double kShimmer = 0.02;            // before a bright ground, more of the prizes would flicker, too
-    static constexpr double kSlow = 20, kLively = 120;  // degrees a second
-    static constexpr double kReach = 1.5;  // how far the lines' picture goes, by the prizes' way from the middle
+    // Prizes per second up to which the wheel is fully visible, and from which it is nearly transparent.
+    static constexpr double kVisibleSpeed = 0.6, kBlurredSpeed = 1.4;
+    // The remaining opacity: with more, the prizes would flicker on a bright background.
+    static constexpr double kMinOpacity = 0.02;
+    static constexpr double kPictureSpeed = 20, kLineSpeed = 120;  // degrees per second
+    // Radius of the picture of lines, relative to the prizes' distance from the middle.
+    static constexpr double kLineRadius = 1.5;
 
-    void follow(double seconds) {
+    void update(double seconds) {
         Node* wheel = parent();
-        const double pace =
-            std::abs(wheel->rotation() - std::exchange(at_, wheel->rotation())) / kFullTurn * prizes_ / seconds;
-        const double lasting = std::min(pace, std::exchange(pace_, pace));  // an easing may begin and end with a jerk
-        const double left = std::clamp((kQuick - lasting) / (kQuick - kSharp), 0.0, 1.0);
-        wheel->setOpacity(int(std::lround(opacity_ * (kShimmer + (1 - kShimmer) * left * left))));
-        slow_ = left > 0 ? wheel->rotation() : slow_ + kSlow * seconds;  // else one would see two wheels
-        lines_ += kLively * seconds;
+        const double speed = std::abs(wheel->rotation() - std::exchange(lastRotation_, wheel->rotation())) / kFullTurn *
+                             prizes_ / seconds;
+        // The lower of two speeds, because an easing may begin and end with a jerk.
+        const double steadySpeed = std::min(speed, std::exchange(lastSpeed_, speed));
+        const double visibility = std::clamp((kBlurredSpeed - steadySpeed) / (kBlurredSpeed - kVisibleSpeed), 0.0, 1.0);
+        wheel->setOpacity(int(std::lround(fullOpacity_ * (kMinOpacity + (1 - kMinOpacity) * visibility * visibility))));
+        // While both wheels are visible, they must have the same angle.
+        pictureAngle_ = visibility > 0 ? wheel->rotation() : pictureAngle_ + kPictureSpeed * seconds;
+        lineAngle_ += kLineSpeed * seconds;
         if (!wheel->hasActions()) remove();
     }
 
-    double away(Vec2 middle) const {
+    double prizeDistance(Vec2 middle) const {
         for (const Ref<Node>& prize : parent()->children())
             if (prize != this) return (prize->position() - middle).length();
         return 0;
     }
 
-    int prizes_, opacity_ = 255;
-    double at_, pace_ = 0;     // of the wheel, in the last tick
-    double slow_, lines_ = 0;  // angles of what is behind it
-    FrameRef whirl_ = Pictures::find("kit/whirl");
+    int prizes_, fullOpacity_ = 255;
+    double lastRotation_, lastSpeed_ = 0;  // of the wheel, at the last tick
+    double pictureAngle_, lineAngle_ = 0;  // of the pictures behind the wheel
+    FrameRef linePicture_ = Pictures::find("kit/whirl");
 };
 
 void setAngle(Node* wheel, double degrees, bool upright) {
     wheel->setRotation(degrees);
     if (!upright) return;
     for (const Ref<Node>& prize : wheel->children()) {
-        if (prize->name() != kWhirl) prize->setRotation(-degrees);
+        if (prize->name() != kBlurName) prize->setRotation(-degrees);
     }
 }
 
-void step(Node* node, const std::shared_ptr<LightRun>& run, int count) {
+void lightFrom(Node* node, const std::shared_ptr<LightRun>& run, int count) {
     if (!run->light(count)) return;
     if (count >= run->last) {
         if (run->stopped) run->stopped();
@@ -102,17 +110,17 @@ void step(Node* node, const std::shared_ptr<LightRun>& run, int count) {
     const double seconds = pace != run->paces.end() ? pace->seconds
                            : run->paces.empty()     ? 0
                                                     : run->paces.back().seconds;
-    node->after(seconds, [=] { step(node, run, count + 1); });
+    node->after(seconds, [=] { lightFrom(node, run, count + 1); });
 }
 }  // namespace
 
 void turnWheel(Node* wheel, WheelTurn turn) {
-    const double from = withinTurn(wheel->rotation());
-    const double away = withinTurn(from + kFullTurn * turn.prize / std::max(turn.prizes, 1));
-    const double to = from + kFullTurn * turn.turns + kFullTurn - away;
-    if (auto former = wheel->child(kWhirl)) former->remove();
-    wheel->addChild(make<Whirl>(turn.prizes, from), -1);
-    wheel->run(Act::sequence({Act::ease(turn.ease, Act::change(turn.seconds, from, to,
+    const double start = withinTurn(wheel->rotation());
+    const double prizeAngle = withinTurn(start + kFullTurn * turn.prize / std::max(turn.prizes, 1));
+    const double end = start + kFullTurn * turn.turns + kFullTurn - prizeAngle;
+    if (auto oldBlur = wheel->child(kBlurName)) oldBlur->remove();
+    wheel->addChild(make<WheelBlur>(turn.prizes, start), -1);
+    wheel->run(Act::sequence({Act::ease(turn.ease, Act::change(turn.seconds, start, end,
                                                                [wheel, upright = turn.upright](double degrees) {
                                                                    setAngle(wheel, degrees, upright);
                                                                })),
@@ -127,7 +135,7 @@ int prizeOnTop(const Node* wheel, int prizes) {
 
 void runLight(Node* node, LightRun run) {
     const int first = run.first;
-    step(node, std::make_shared<LightRun>(std::move(run)), first);
+    lightFrom(node, std::make_shared<LightRun>(std::move(run)), first);
 }
 
 int loopPlace(int count, int places) { return places < 1 ? 1 : (count - 1) % places + 1; }

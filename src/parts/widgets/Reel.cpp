@@ -5,7 +5,7 @@
 #include "engine/scene/Action.h"
 
 Reel::Reel(Size window, std::vector<Ref<Node>> cells) : cells_(std::move(cells)) {
-    std::erase(cells_, Ref<Node>());  // of a layout that cannot be read
+    std::erase(cells_, Ref<Node>());  // null if a layout couldn't be loaded
     setAnchor({0, 0});
     setSize(window);
     setClipping(true);
@@ -27,15 +27,15 @@ void Reel::turn(ReelTurn turn) {
          })}));
 }
 
-// `at`: the cell in the window, and how far the next one has come in.
+// The integral part of `at` is the cell in the window, its fraction is how much of the next cell is visible.
 void Reel::place(double at) {
     if (cells_.empty()) return;
-    const double all = count();
-    at_ = at - all * std::floor(at / all);
+    const double total = count();
+    at_ = at - total * std::floor(at / total);
     for (int i = 0; i < count(); ++i) {
-        double above = i - at_;
-        if (above <= -1) above += all;
-        cells_[size_t(i)]->setPosition({width() / 2, height() * (above + 0.5)});
-        cells_[size_t(i)]->setVisible(above < 1);
+        double offset = i - at_;
+        if (offset <= -1) offset += total;
+        cells_[size_t(i)]->setPosition({width() / 2, height() * (offset + 0.5)});
+        cells_[size_t(i)]->setVisible(offset < 1);
     }
 }

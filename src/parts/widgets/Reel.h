@@ -1,9 +1,9 @@
 #pragma once
-// A reel behind a window that is as high as one of its cells. It turns downwards past them, round and round, and stops
-// on one.
+// A reel of cells behind a window that shows one cell at a time. The reel turns downwards, as often as needed, and
+// stops at a cell.
 //
 //     Reel* digits = node("window")->add<Reel>(node("window")->size(), std::move(cells));
-//     digits->turn({.cells = digits->count() + digits->ahead(3), .seconds = 5, .stopped = [this] { showPrize(); }});
+//     digits->turn({.cells = digits->count() + digits->stepsTo(3), .seconds = 5, .stopped = [this] { showPrize(); }});
 
 #include <functional>
 #include <vector>
@@ -11,19 +11,19 @@
 #include "engine/scene/Node.h"
 
 struct ReelTurn {
-    int cells = 0;  // it passes so many
+    int cells = 0;  // number of cells that pass the window
     double seconds = 1, delay = 0;
     std::function<void()> stopped;
 };
 
 class Reel : public Node {
 public:
-    Reel(Size window, std::vector<Ref<Node>> cells);  // clips what is not in the window
+    Reel(Size window, std::vector<Ref<Node>> cells);  // hides the cells outside the window
     int count() const { return int(cells_.size()); }
-    int shown() const;            // the cell in the window, counted from 0
-    void show(int cell);          // at once
-    int stepsTo(int cell) const;  // how many it passes until that one is in the window
-    void turn(ReelTurn turn);     // starts slowly, races, and comes to rest
+    int shown() const;            // index of the cell in the window
+    void show(int cell);          // without an animation
+    int stepsTo(int cell) const;  // number of cells until this one is in the window
+    void turn(ReelTurn turn);     // starts slowly, gets fast, and slows down at the end
 
 private:
     void place(double at);

@@ -14,11 +14,11 @@ void showTextWithNumber(Node* host, const std::string& words, const Json& number
                     .outlineColor = look.outline,
                     .outlineWidth = look.width});
     };
-    const size_t gap = words.find("%d");
-    add(words.substr(0, gap), look.color, look.size);
-    if (gap != std::string::npos) {
+    const size_t numberAt = words.find("%d");
+    add(words.substr(0, numberAt), look.color, look.size);
+    if (numberAt != std::string::npos) {
         add(number.text(), look.number, look.numberSize);
-        add(words.substr(gap + 2), look.color, look.size);
+        add(words.substr(numberAt + 2), look.color, look.size);
     }
     line->setPosition({look.fromLeft ? 0 : host->width() / 2, host->height() / 2});
 }
