@@ -89,12 +89,12 @@ void replaceAll(const Json& knapsack) {
     sweepTimer = SchedulerUtils::schedule([](double) { removeExpired(); }, 1);
     for (const Json& entry : knapsack)
         store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
-    const auto held = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
-    PD::setPacket({.reviveCard = held(TM::ID_REVIVECARD),
-                   .ticket = held(TM::ID_TICKET),
-                   .bugle = held(TM::ID_CHATLABA),
-                   .stepstone = held(TM::ID_STEPSTONE),
-                   .awaken = held(TM::ID_AWAKEN)});
+    const auto countOf = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
+    PD::setPacket({.reviveCard = countOf(TM::ID_REVIVECARD),
+                   .ticket = countOf(TM::ID_TICKET),
+                   .bugle = countOf(TM::ID_CHATLABA),
+                   .stepstone = countOf(TM::ID_STEPSTONE),
+                   .awaken = countOf(TM::ID_AWAKEN)});
 }
 
 void applyPushed(const Json& entry) {

@@ -49,7 +49,7 @@ std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds);
 std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown = true);
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id);  // includes entries with a count of 0
 int64_t GetBackpackCountByItemId(int64_t id);
-bool ownsPermanently(int64_t id);  // whether the player owns it without a limit
+bool ownsPermanently(int64_t id);  // whether the player has one that never expires
 
 std::optional<int64_t> Islimit(const BagItem& item);  // seconds left, negative if expired; none if it never expires
 bool GetBackPackItemLimit();                          // whether something expires within twelve hours
@@ -60,7 +60,7 @@ struct ReviveCards {
     std::string text;                 // such as "1天后过期(3)"; empty if none expires
 };
 ReviveCards GetReviveCardInfo();
-// Takes `count` used revive cards off the wallet. The server uses the `timedCards` that expire first, and pushes their
-// new number itself.
+// Subtracts `count` used revive cards from PD::packet. The server uses the `timedCards` first, which expire, and pushes
+// their new number itself.
 void deductReviveCards(double count, int64_t timedCards);
 }  // namespace BD

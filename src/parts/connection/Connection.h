@@ -29,8 +29,8 @@ public:
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
     static void dropOverlayFor(int messageId);
-    static void finishRequest(int messageId, bool success);  // tells RequestWatch.h about the reply
-    // when a connection begins or the player must decide; also removes overlays of others
+    static void finishRequest(int messageId, bool success);  // tells RequestWatch that the reply has come
+    // Removes all loading overlays, also those of other requests.
     static void dropAllOverlays();
 
     // Connects again if the server doesn't answer the login. The first heartbeat ends the wait.

@@ -1,5 +1,6 @@
 #pragma once
-// The native bridge calls these functions when a connection to a server has been made, and when it has been lost.
+// The native bridge calls the first three functions when a connection to a server has been made, and the others when it
+// has been lost.
 
 void connectSuccess();
 void connectChatSuccess();

@@ -26,7 +26,7 @@ Connection connection(Connection::game,
                        "停止心跳包"},
                       SocketClient::isConnecting);
 
-bool testAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
+bool isTestAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
 
 std::string withoutSpace(const std::string& text) {
     std::string result;
@@ -42,7 +42,7 @@ Json namedParameters(const Json& parameters) {
     for (const auto& [name, value] : parameters.members()) {
         const bool isPlain = !value.isObject() && !value.isList() && !value.isBool();
         std::string info = isPlain ? value.text() : value.dump();
-        if (!testAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
+        if (!isTestAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
         list.push({{"name", name}, {"info", info}});
     }
     return list;
@@ -100,10 +100,10 @@ void stopHeartPing() { connection.stopHeartbeat(); }
 void connectSuccess() {
     Connection::dropAllOverlays();
     SocketClient::isConnecting = false;
-    const Json parameters = testAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
+    const Json parameters = isTestAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
     Json login = {{"appTypeId", std::to_string(SET::apptypeid)},
-                  {"accId", testAccount() ? SET::testUserData.accid : PD::user.accid},
-                  {"appver", testAccount() ? SET::testUserData.appver : kVersion},
+                  {"accId", isTestAccount() ? SET::testUserData.accid : PD::user.accid},
+                  {"appver", isTestAccount() ? SET::testUserData.appver : kVersion},
                   {"os", "Android"},
                   {"parameter", namedParameters(parameters)},
                   {"nickname", parameters["nickname"]},

@@ -1,7 +1,6 @@
 #pragma once
 // The two loading overlays. All callers share one panel each. Call `removeLoad` once for each `showLoad` that returned
-// true:
-// after the last call, the overlay hides.
+// true. After the last call, the overlay hides.
 
 #include <optional>
 #include <string>

@@ -7,7 +7,7 @@
 class BaseGame;
 
 // Shows the reason, with the buttons "try again" and "back to the hall".
-BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry);
+BaseGame* showRetryDialog(const std::string& reason, std::function<void()> retry);
 
 namespace AM {
 // Tells the player that the connection is lost. He can log in again, or call `connect`.

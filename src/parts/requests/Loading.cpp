@@ -20,11 +20,11 @@ void loadData(const std::string& link, const Json& params, std::function<void(co
 
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback,
               Loaded onBackgroundLoad) {
-    static int lists = 0;
+    static int lastNumber = 0;
     if (page > 1 && (list.isLoading || list.loadOver)) return;
     if (page <= 1 || list.page == 0) {  // page 1 must come first
         page = 1;
-        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lists};
+        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lastNumber};
     }
     list.isLoading = true;
     params.set("page", page);

@@ -11,6 +11,6 @@ void askVipTime();  // loads how long the VIP time lasts; retries until the serv
 }  // namespace AM
 
 namespace PD {
-void setVipTime(int64_t time, bool add = false);  // in seconds; -1 for ever
+void setVipTime(int64_t time, bool add = false);  // sets or extends the VIP time; -1: for ever
 inline int reqVIPConfigCount = 5;
 }  // namespace PD
