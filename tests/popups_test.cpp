@@ -464,7 +464,7 @@ TEST_F(PopupsTest, GuideSnakeReachesFromItsHeadToTheHand) {
     }
 }
 
-// Above the control stands what the guide is about, so nothing may cover that place. The hand must be whole.
+// Nothing may cover the place above the control, which shows what the guide is about. The hand must be on the screen.
 TEST_F(PopupsTest, GuideForALowControlIsBesideIt) {
     const double screenWidth = Stage::size().width;
     auto box = [&](const char* part) {

@@ -115,21 +115,21 @@ private:
     Weak<Text> tip_;
 };
 
-Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
-Overlay advert("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
+Overlay requestOverlay("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
+Overlay adOverlay("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdTimeout = 10;
 }  // namespace
 
 namespace LoadMg {
-bool showLoad(LoadPara para) { return !PM.forceNoShowNet && plain.show(para); }
-void removeLoad(bool removeAll) { plain.remove(removeAll); }
+bool showLoad(LoadPara para) { return !PM.forceNoShowNet && requestOverlay.show(para); }
+void removeLoad(bool removeAll) { requestOverlay.remove(removeAll); }
 }  // namespace LoadMg
 
 namespace LoadMg2 {
 bool showLoad(LoadPara para) {
-    if (!advert.show(para)) return false;
-    advert.panel()->run(Act::sequence({Act::wait(kAdTimeout), Act::call([] { removeLoad(); })}));
+    if (!adOverlay.show(para)) return false;
+    adOverlay.panel()->run(Act::sequence({Act::wait(kAdTimeout), Act::call([] { removeLoad(); })}));
     return true;
 }
-void removeLoad(bool removeAll) { advert.remove(removeAll); }
+void removeLoad(bool removeAll) { adOverlay.remove(removeAll); }
 }  // namespace LoadMg2

@@ -183,7 +183,7 @@ void sendToPhone(PendingRef pending, const std::string& envelope) {
     failRequest(pending, "");
 }
 
-// Asks the server whether the player is still a VIP, who gets the reward without an ad.
+// Asks the server whether the player is still a VIP. If so, he gets the reward without an ad.
 void askVip(PendingRef ad, const std::string& envelope) {
     Machine::requestMsg("center_vip_info", {},
                         [ad, envelope](Reply reply) {
@@ -272,7 +272,7 @@ void claim(Node* button, const std::string& linkName, Json params, ClaimPara par
         if (isValid(button)) button->setTouchEnabled(!disabled);
         if (isValid(others)) others->setEnabled(!disabled);
     };
-    Node* owner = para.others ? para.others : button;  // the button's row in a list may be built anew in the meantime
+    Node* owner = para.others ? para.others : button;  // the list may rebuild the button's row in the meantime
     auto request = [=, screen = Weak<Node>(owner)] {
         requestMsg(linkName, params,
                    [=](const Reply& reply) {

@@ -55,7 +55,7 @@ struct ClaimPara {
     std::function<void(const Reply&)> apply, show;
     bool withAnimi = true;
     // A node that is disabled, too, with all that is in it, because it has other ways to the same goods. For a row of a
-    // list, pass the list: `show` then runs even if the row has been built anew.
+    // list, pass the list: `show` then runs even if the row has been rebuilt.
     Node* others = nullptr;
     bool callerReloads = false;  // see RequestPara
     // The placement of an ad that the player must watch first. If the claim got no reply, he needn't watch it again.
