@@ -47,8 +47,8 @@ bool Reply::unanswered() const {
     return json["code"].integer() == kUnanswered || json["result"].integer() == kUnanswered;
 }
 std::string Reply::message() const {
-    std::string text = json["message"].text();
-    return text.empty() ? LG::serverDataLoadFailed : text;
+    std::string reason = json["message"].text();
+    return reason.empty() ? LG::serverDataLoadFailed : reason;
 }
 
 namespace {
