@@ -1,4 +1,4 @@
-// The arena: what it tells the game and when, and that its world holds together.
+// Tests the arena: its notices to the game, its pictures and controls, and the rules of the modes.
 #include <gmock/gmock.h>
 
 #include "engine/draw/Canvas.h"
@@ -29,11 +29,24 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 namespace {
-// One that hears nothing and answers anything, for tests of the world alone.
-const arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                       [](int, const std::string&) { return std::string("x"); }};
+constexpr int kLand = 1, kPipe = 2;  // variants of the domination mode
 
-// What a screen of this size shows of what is drawn.
+// Ignores all notices and gives fixed answers, for tests of the match alone.
+const arena::Game silentGame{[](int, const Json&) {}, [](int) { return 0; },
+                             [](int, const std::string&) { return std::string("x"); }};
+const arena::Roster kRoster{{1, 2}, {"a"}, {}};
+
+arena::Snake& ownSnake(arena::Match& match) {
+    arena::Field& field = *match.localField();
+    return field.snakeOf(field.players().front());
+}
+
+// Kills a snake, even if it has helmets or has just revived.
+void killNow(arena::World& world, arena::Snake& snake, int killer = arena::kNobody) {
+    snake.safeTicks = snake.armour = 0;
+    world.kill(snake, killer);
+}
+// Returns what a screen of this size shows.
 Pixels painted(Size screen, const std::function<void(Canvas&)>& draw, const Transform& view = {}) {
     Canvas canvas;
     canvas.clear(screen);
@@ -44,17 +57,17 @@ Pixels painted(Size screen, const std::function<void(Canvas&)>& draw, const Tran
     return shown;
 }
 
-// The native layer with a match in it, without a server, and what the game hears.
+// Runs matches in the native layer, without a server, and records the notices to the game.
 class ArenaTest : public OnStage {
 protected:
     ArenaTest() {
-        Random::seed(1);  // the same matches, whatever ran before
+        Random::seed(1);
         Files::setSearchPaths({"res"});
         layer.useArena(&arena);
         layer.bind(
             {.onNativeEvent =
                  [this](int key, const std::string& value) {
-                     heard.emplace_back(key, Json::parse(value));
+                     notices.emplace_back(key, Json::parse(value));
                      if (onNotice) onNotice(key);
                  },
              .onNativeQueryInt = [this](int key,
@@ -65,586 +78,616 @@ protected:
     }
     ~ArenaTest() override { Stage::run(nullptr); }
 
-    void begin(Json start) {
-        start.set("accid", "7").set("skinID", 1).set("nick", "小明");
+    void begin(arena::ModeId mode, Json start = Json::object()) {
+        start.set("fightModel", int(mode)).set("accid", "7").set("skinID", 1).set("nick", "小明");
         layer.call(NativeCommand::enterFight, start.dump());
     }
-    // A verb of the table below.
-    void act(const std::string& what) {
-        const size_t blank = what.find(' ');
-        const std::string verb = what.substr(0, blank), rest = blank == std::string::npos ? "" : what.substr(blank + 1);
-        if (std::isdigit(verb[0])) layer.call(std::stoi(verb), rest);
-        else if (verb == "wait") ticks(int(std::stod(rest) * 60));
-        else if (verb.starts_with("UPDATE_")) Events::dispatch(verb);
-        else EXPECT_TRUE(arena.runTestCommand(verb, Json::parse(rest))) << what;
+    void endDressContest() { run("DbpRankFinish"); }
+
+    // Executes a command of the game (its name and text), "wait SECONDS", an event, or a command of a play script.
+    void run(const std::string& step) {
+        static const std::map<std::string, int> commands = {
+            {"guideNextStep", NativeCommand::guideNextStep},
+            {"reConnectGame", NativeCommand::reConnectGame},
+            {"DbpRankFinish", NativeCommand::DbpRankFinish},
+            {"updateEndlessFuhuoAdd", NativeCommand::updateEndlessFuhuoAdd},
+            {"surviveAdTime", NativeCommand::surviveAdTime},
+            {"updateEndlessFuhuoTime", NativeCommand::updateEndlessFuhuoTime},
+            {"leaveFight", NativeCommand::leaveFight}};
+        const size_t space = step.find(' ');
+        const std::string name = step.substr(0, space), text = space == std::string::npos ? "" : step.substr(space + 1);
+        if (const auto command = commands.find(name); command != commands.end()) layer.call(command->second, text);
+        else if (name == "wait") ticks(int(std::stod(text) * arena::kTicksPerSecond));
+        else if (name.starts_with("UPDATE_")) Events::dispatch(name);
+        else EXPECT_TRUE(arena.runTestCommand(name, Json::parse(text))) << step;
     }
-    std::vector<int> keys() {
-        std::vector<int> all;
-        for (const auto& [key, value] : std::exchange(heard, {})) all.push_back(key);
-        return all;
+    std::vector<int> takeNoticeKeys() {
+        std::vector<int> keys;
+        for (const auto& [key, value] : std::exchange(notices, {})) keys.push_back(key);
+        return keys;
     }
     ArenaView* view() { return panel->find<ArenaView>("ArenaView"); }
-    void watch(int count) {
-        for (int i = 0; i < count; ++i) {
+    void recordMessages(int tickCount) {
+        for (int i = 0; i < tickCount; ++i) {
             ticks(1);
-            const std::string& words = view()->find<Text>("say")->text();
-            if (words.empty()) continue;
-            if (read.empty() || read.back() != words) read.push_back(words), stood.push_back(0);
-            ++stood.back();
+            const std::string& message = view()->find<Text>("say")->text();
+            if (message.empty()) continue;
+            if (messages.empty() || messages.back() != message) {
+                messages.push_back(message);
+                messageTicks.push_back(0);
+            }
+            ++messageTicks.back();
         }
     }
 
     DesktopNative layer{[](const std::string&, int, WireEvents) { return nullptr; }};
     NativeArena arena{layer};
     Node* panel = root->add<Node>();
-    std::vector<std::pair<int, Json>> heard;
+    std::vector<std::pair<int, Json>> notices;
     std::function<void(int)> onNotice;
     int64_t vipTime = 0;
-    std::vector<std::string> read;  // while it was watched, and for how many ticks
-    std::vector<int> stood;
+    std::vector<std::string> messages;  // the texts that `recordMessages` has seen
+    std::vector<int> messageTicks;      // for how many ticks each was shown
 };
 
-// Steps of a match. After each, the notices that it brings within a second, with a field or two of the last one.
+// A step of a match. `notices` are those that it brings within a second. The last one must have the fields in `last`.
 struct Step {
-    const char* act;
+    const char* command;
     std::vector<int> notices;
     const char* last = "{}";
 };
-struct Road {
+struct Course {
     const char* name;
+    arena::ModeId mode;
     const char* start;
     std::vector<Step> steps;
     int64_t vipTime = 0;
 };
-void PrintTo(const Road& road, std::ostream* out) { *out << road.name; }
+void PrintTo(const Course& course, std::ostream* out) { *out << course.name; }
 
-const Road kRoads[] = {
+using arena::DbpRank, arena::gameLog, arena::gotoHall, arena::guideFuhuo, arena::playerGuide, arena::showFinish,
+    arena::showFuHuo, arena::showHdGuideFinish;
+
+const Course kCourses[] = {
     {"Endless",
-     R"({"fightModel":3,"fuhuoTimes":1,"vipAddFuhuoTimes":2,"wjSpecial_initCount":100})",
+     arena::endless,
+     R"({"fuhuoTimes":1,"vipAddFuhuoTimes":2,"wjSpecial_initCount":100})",
      {{"auto", {}},
-      {"die", {1}, R"({"reviveCount":1})"},
+      {"die", {showFuHuo}, R"({"reviveCount":1})"},
       {"UPDATE_FUHUO", {}},
-      {"UPDATE_FUHUO", {}},  // nobody is dead
-      {"die", {1}, R"({"reviveCount":0})"},
-      {"12020", {}},
-      {"12019 {\"adTime\":300}", {}},
-      {"12018 {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
+      {"UPDATE_FUHUO", {}},  // the snake is alive
+      {"die", {showFuHuo}, R"({"reviveCount":0})"},
+      {"updateEndlessFuhuoTime", {}},
+      {"surviveAdTime {\"adTime\":300}", {}},
+      {"updateEndlessFuhuoAdd {\"fuhuoAttr\":[20,500,10],\"fuhuoType\":3}", {}},
       {"UPDATE_FUHUO", {}},
-      {"die", {1}, R"({"reviveCount":1})"},
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"haveDoneLuping":false,"gameTime":3})"},
+      {"die", {showFuHuo}, R"({"reviveCount":1})"},
+      {"UPDATE_FINISH", {gameLog, showFinish}, R"({"kill":0,"haveDoneLuping":false,"gameTime":3})"},
       {"UPDATE_FINISH", {}},
       {"UPDATE_FUHUO", {}}}},
     {"EndlessWithVip",
-     R"({"fightModel":3,"fuhuoTimes":1,"vipAddFuhuoTimes":2})",
-     {{"die", {1}, R"({"reviveCount":3})"}, {"finish {\"len\":5000}", {5, 2}, R"({"len":5000})"}},
+     arena::endless,
+     R"({"fuhuoTimes":1,"vipAddFuhuoTimes":2})",
+     {{"die", {showFuHuo}, R"({"reviveCount":3})"},
+      {"finish {\"len\":5000}", {gameLog, showFinish}, R"({"len":5000})"}},
      -1},
     {"LeftAtOnce",
-     R"({"fightModel":3,"fuhuoTimes":1})",
-     {{"12025 ask", {}}, {"wait 5", {}}, {"12025 go", {5, 10}}, {"12025 go", {}}}},  // before there is anything to show
+     arena::endless,
+     R"({"fuhuoTimes":1})",
+     {{"leaveFight ask", {}},
+      {"wait 5", {}},
+      {"leaveFight go", {gameLog, gotoHall}},  // there are no results to show
+      {"leaveFight go", {}}}},
     {"LeftInTheMiddle",
-     R"({"fightModel":3,"fuhuoTimes":1})",
+     arena::endless,
+     R"({"fuhuoTimes":1})",
      {{"auto", {}},
       {"wait 20", {}},
-      {"12025 ask", {}},
+      {"leaveFight ask", {}},
       {"wait 30", {}},
-      {"12025 stay", {}},
-      {"12025 go", {5, 2}, R"({"gameTime":22})"}}},
+      {"leaveFight stay", {}},
+      {"leaveFight go", {gameLog, showFinish}, R"({"gameTime":22})"}}},
     {"Survival",
-     R"({"fightModel":4,"helmetNum":1})",
-     {{"die", {1}, R"({"hitTime":3})"},
-      {"12018 {\"fuhuoAttr\":{},\"fuhuoType\":0}", {}},
+     arena::survival,
+     R"({"helmetNum":1})",
+     {{"die", {showFuHuo}, R"({"hitTime":3})"},
+      {"updateEndlessFuhuoAdd {\"fuhuoAttr\":{},\"fuhuoType\":0}", {}},
       {"UPDATE_FUHUO", {}},
-      {"die", {1}},
-      {"wait 20", {}},  // until the player decides: no time that was survived
-      {"UPDATE_FINISH", {5, 2}, R"({"kill":0,"serviveTime":0})"}}},
+      {"die", {showFuHuo}},
+      {"wait 20", {}},  // doesn't count as survived
+      {"UPDATE_FINISH", {gameLog, showFinish}, R"({"kill":0,"serviveTime":0})"}}},
     {"SurvivalAgainAndAgain",
-     R"({"fightModel":4})",
-     {{"die", {1}},
+     arena::survival,
+     R"({})",
+     {{"die", {showFuHuo}},
       {"UPDATE_FUHUO", {}},
-      {"die", {1}},
+      {"die", {showFuHuo}},
       {"UPDATE_FUHUO", {}},
-      {"die", {1}, R"({"kept":100})"},
+      {"die", {showFuHuo}, R"({"kept":100})"},
       {"UPDATE_FUHUO", {}},
-      {"die", {1}, R"({"kept":80})"}}},
+      {"die", {showFuHuo}, R"({"kept":80})"}}},
     {"Melee",
-     R"({"fightModel":6,"fuhuoTimes":3,"difficulty":2,"roomId":44,"winTarget":5,"aiIds":[8,9]})",
-     {{"die", {1}, R"({"reviveCount":3})"},
+     arena::melee,
+     R"({"fuhuoTimes":3,"difficulty":2,"roomId":44,"winTarget":5,"aiIds":[8,9]})",
+     {{"die", {showFuHuo}, R"({"reviveCount":3})"},
       {"UPDATE_FINISH",
-       {5, 2},
+       {gameLog, showFinish},
        R"({"success":false,"difficulty":2,"roomId":44,"kill":0,"sustain":[0,0,0,0,0,0,0,0]})"}}},
     {"Domination",
-     R"({"fightModel":8,"fuhuoTimes":3,"baping_mode":1})",
-     {{"die", {1}, R"({"reviveCount":3,"area":0})"}, {"UPDATE_FINISH", {5, 2}, R"({"success":false,"area":0})"}}},
+     arena::domination,
+     R"({"fuhuoTimes":3,"baping_mode":1})",
+     {{"die", {showFuHuo}, R"({"reviveCount":3,"area":0})"},
+      {"UPDATE_FINISH", {gameLog, showFinish}, R"({"success":false,"area":0})"}}},
     {"Team",
-     R"({"fightModel":1,"roomId":5,"reConnect":false})",
-     {{"wait 0", {12}},
-      {"12016", {}},
-      {"die {\"killer\":\"阿呆\"}", {1}, R"({"isOwn":false,"killName":"阿呆"})"},
-      {"UPDATE_FUHUO", {}},  // not in this mode
-      {"12018 {\"fuhuoAttr\":{},\"fuhuoType\":4}", {}},
-      {"die", {1}, R"({"isOwn":true,"killName":"你撞到了边界"})"},
-      {"12018 {\"fuhuoType\":4}", {}},
+     arena::team,
+     R"({"roomId":5,"reConnect":false})",
+     {{"wait 0", {DbpRank}},
+      {"DbpRankFinish", {}},
+      {"die {\"killer\":\"阿呆\"}", {showFuHuo}, R"({"isOwn":false,"killName":"阿呆"})"},
+      {"UPDATE_FUHUO", {}},  // doesn't revive in this mode
+      {"updateEndlessFuhuoAdd {\"fuhuoAttr\":{},\"fuhuoType\":4}", {}},
+      {"die", {showFuHuo}, R"({"isOwn":true,"killName":"你撞到了边界"})"},
+      {"updateEndlessFuhuoAdd {\"fuhuoType\":4}", {}},
       {"auto", {}},
-      {"wait 300", {5, 2}}}},
+      {"wait 300", {gameLog, showFinish}}}},
     {"Devour",
-     R"({"fightModel":11,"roomId":"5","rankName":"","needGuide":false})",
-     {{"wait 0", {12}},
-      {"12009", {}},  // the contest's end gets lost with the connection
-      {"die", {1}, R"({"isOwn":true,"killName":""})"},
-      {"12018 {\"fuhuoType\":6}", {}},
-      {"finish", {5, 2}}}},
+     arena::devour,
+     R"({"roomId":"5","rankName":"","needGuide":false})",
+     {{"wait 0", {DbpRank}},
+      {"reConnectGame", {}},  // the end of the contest is lost with the connection
+      {"die", {showFuHuo}, R"({"isOwn":true,"killName":""})"},
+      {"updateEndlessFuhuoAdd {\"fuhuoType\":6}", {}},
+      {"finish", {gameLog, showFinish}}}},
     {"DevourGuide",
-     R"({"fightModel":11,"needGuide":true})",
-     {{"12016", {12}}, {"die", {}}, {"wait 1", {}}, {"done", {27}}, {"done", {}}}},
+     arena::devour,
+     R"({"needGuide":true})",
+     {{"DbpRankFinish", {DbpRank}}, {"die", {}}, {"wait 1", {}}, {"done", {showHdGuideFinish}}, {"done", {}}}},
     {"NewPlayer",
-     R"({"fightModel":3,"newPlayer":true})",
-     {{"auto", {7}, R"({"step":0})"},
+     arena::endless,
+     R"({"newPlayer":true})",
+     {{"auto", {playerGuide}, R"({"step":0})"},
       {"wait 5", {}},
-      {"12006", {7}, R"({"step":1})"},
-      {"12006", {}},  // the task is not done yet
-      {"done", {7}, R"({"step":1,"over":true})"},
-      {"12006", {7}, R"({"step":2})"},
-      {"done", {7}, R"({"step":2,"over":true})"},
-      {"12006 -1", {}},
+      {"guideNextStep", {playerGuide}, R"({"step":1})"},
+      {"guideNextStep", {}},  // the task is not done yet
+      {"done", {playerGuide}, R"({"step":1,"over":true})"},
+      {"guideNextStep", {playerGuide}, R"({"step":2})"},
+      {"done", {playerGuide}, R"({"step":2,"over":true})"},
+      {"guideNextStep -1", {}},
       {"wait 3", {}},
-      {"12006 -2", {}},
-      {"12006", {7}, R"({"step":3})"},
-      {"done", {7}, R"({"step":3,"over":true})"},
-      {"12006", {}},
-      {"wait 9", {8}, R"({"isSelf":false})"},
-      {"UPDATE_FUHUO", {7}, R"({"step":4})"},
-      {"die", {}},  // the second one is not shown
-      {"done", {7}, R"({"step":4,"over":true})"},
-      {"wait 3", {7}, R"({"step":5})"},
+      {"guideNextStep -2", {}},
+      {"guideNextStep", {playerGuide}, R"({"step":3})"},
+      {"done", {playerGuide}, R"({"step":3,"over":true})"},
+      {"guideNextStep", {}},
+      {"wait 9", {guideFuhuo}, R"({"isSelf":false})"},
+      {"UPDATE_FUHUO", {playerGuide}, R"({"step":4})"},
+      {"die", {}},  // only the first death is explained
+      {"done", {playerGuide}, R"({"step":4,"over":true})"},
+      {"wait 3", {playerGuide}, R"({"step":5})"},
       {"UPDATE_FINISH", {}}}},
     {"NewPlayerSkips",
-     R"({"fightModel":3,"newPlayer":true})",
-     {{"12006", {7, 7}, R"({"step":1})"},
-      {"12006 -1", {}},
-      {"12006 -2", {}},
-      {"12006 5", {7}, R"({"step":5})"},
+     arena::endless,
+     R"({"newPlayer":true})",
+     {{"guideNextStep", {playerGuide, playerGuide}, R"({"step":1})"},
+      {"guideNextStep -1", {}},
+      {"guideNextStep -2", {}},
+      {"guideNextStep 5", {playerGuide}, R"({"step":5})"},
       {"wait 9", {}}}},
 };
 
-class ArenaRoads : public ArenaTest, public testing::WithParamInterface<Road> {};
+class ArenaNotices : public ArenaTest, public testing::WithParamInterface<Course> {};
 
-struct Match60 {
+struct MinuteResult {
     double sum = 0;
     int kills = 0, bites = 0, deaths = 0;
-    bool operator==(const Match60&) const = default;
+    bool operator==(const MinuteResult&) const = default;
 };
 
-// A minute with a player who steers at random and comes back at once.
-Match60 minute(uint64_t seed) {
-    Match60 seen;
-    arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                     [](int, const std::string&) { return std::string("x"); }};
-    arena::Match match(*arena::Mode::of(arena::endless), {{"fuhuoTimes", 1000}}, {{1, 2}, {"a", "b"}, {}}, game, seed);
-    arena::Chance hand(seed);
+// Plays a minute. The player steers at random and revives at once.
+MinuteResult playMinute(uint64_t seed) {
+    MinuteResult result;
+    arena::Match match(*arena::Mode::of(arena::endless), {{"fuhuoTimes", 1000}}, {{1, 2}, {"a", "b"}, {}}, silentGame,
+                       seed);
+    arena::Chance random(seed);
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
-        if (tick % 20 == 0) match.steer(hand.between(-kPi, kPi), hand.happens(0.2));
+        if (tick % 20 == 0) match.steer(random.between(-kPi, kPi), random.happens(0.2));
         match.tick();
         if (match.phase() == arena::Match::Phase::revivalOffered) match.revive();
-        seen.bites += int(match.world().bites.size());
-        seen.deaths += int(match.world().deaths.size());
+        result.bites += int(match.world().bites.size());
+        result.deaths += int(match.world().deaths.size());
         for (const arena::Snake& snake : match.world().snakes()) {
-            const bool sound = std::isfinite(snake.head.x + snake.length) && snake.length > 0;
-            if (!sound || (snake.alive && snake.head.length() > match.world().radius() + 20))
+            const bool valid = std::isfinite(snake.head.x + snake.length) && snake.length > 0;
+            if (!valid || (snake.alive && snake.head.length() > match.world().radius() + 20))
                 ADD_FAILURE() << "seed " << seed << ", tick " << tick;
         }
     }
-    for (const arena::Snake& snake : match.world().snakes())
-        seen.sum += snake.head.x * snake.length, seen.kills += snake.kills;
-    return seen;
+    for (const arena::Snake& snake : match.world().snakes()) {
+        result.sum += snake.head.x * snake.length;
+        result.kills += snake.kills;
+    }
+    return result;
 }
 }  // namespace
 
-TEST(ArenaLessons, WhoFallsIntoTheFirstBlackHoleHasReadAllFour) {
-    arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                     [](int, const std::string&) { return std::string("x"); }};
-    arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, game, 1);
+TEST(ArenaNews, ExplainsTheBlackHoleToNewPlayers) {
+    arena::Match match(*arena::Mode::of(arena::devour), {{"needGuide", true}}, {{1, 2}, {"a", "b"}, {}}, silentGame, 1);
     match.endDressContest();
-    std::set<std::string> read;
+    std::set<std::string> messages;
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished; ++tick) {
         const Vec2 head = match.player().head;
         match.steer(std::atan2(-head.y, -head.x), false);
         match.tick();
-        if (match.player().alive) read.insert(match.news.begin(), match.news.end());  // a fall has words of its own
+        if (match.player().alive) messages.insert(match.news.begin(), match.news.end());  // other texts explain a death
     }
     using namespace arena::texts;
     for (const std::string& lesson : {kHolePulls, kBestSweets, kWeightWins, kLighter})
-        EXPECT_TRUE(read.contains(lesson)) << lesson;
+        EXPECT_TRUE(messages.contains(lesson)) << lesson;
 }
 
-// Nobody reads it while dead, and a turn that wins nothing, as here beyond the land, is no circle.
-TEST(ArenaLessons, WhoHasWonNoLandReadsHowItIsDone) {
-    arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+// Dead players get no explanation. A circle outside of the land, as here, wins nothing.
+TEST(ArenaNews, ExplainsHowToWinLandUntilThePlayerHasSome) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
-    std::vector<int> read;  // after so many seconds
+    arena::Snake& me = ownSnake(match);
+    std::vector<int> explainedAt;  // seconds of the match
     auto tick = [&] {
         match.tick();
         if (!std::ranges::count(match.news, arena::texts::kCircle)) return;
         EXPECT_TRUE(me.alive);
-        read.push_back(int(match.playedSeconds()));
+        explainedAt.push_back(int(match.playedSeconds()));
     };
-    auto turnAt = [&](double away, double until) {
+    auto circleAt = [&](double distance, double until) {
         me.length = 300;
-        world.place(me, {away, 0}, 0, away);
+        world.place(me, {distance, 0}, 0, distance);
         while (match.playedSeconds() < until) {
             me.safeTicks = 9;
             match.steer(me.heading + 1, false);
             tick();
         }
     };
-    turnAt(740, 49.98);  // falls as the next is due
+    circleAt(740, 49.98);  // dies when the next explanation is due
     EXPECT_EQ(match.scoreOf(me), 0);
     match.die("");
     for (int i = 0; i < 120; ++i) tick();
     match.revive();
-    turnAt(740, 52);
-    EXPECT_THAT(read, ElementsAre(10, 30, 50));
-    turnAt(200, 100);
+    circleAt(740, 52);
+    EXPECT_THAT(explainedAt, ElementsAre(10, 30, 50));
+    circleAt(200, 100);
     EXPECT_GT(match.scoreOf(me), 0);
-    EXPECT_EQ(read.size(), 3u);
+    EXPECT_EQ(explainedAt.size(), 3u);
 }
 
-// Each thing that a mode brings is announced, once.
-TEST(ArenaLessons, WhatComesIsSaidBefore) {
+TEST(ArenaNews, AnnouncesEachEventOnce) {
     using namespace arena::texts;
     struct Case {
         arena::ModeId mode;
-        int variant;
-        Json start;
-        double at;  // seconds
-        std::vector<std::string> said;
-        std::function<void(arena::Match&, arena::Snake&)> sets = {};
+        double atSecond;
+        std::string message;
+        Json start = {};
+        std::function<void(arena::Match&, arena::Snake&)> prepare = {};
     };
-    for (const Case& c :
-         {Case{arena::survival, 0, {}, 36.5, {kStormComes}},
-          {arena::survival, 0, {}, 48.5, {kFeastComes}},
-          {arena::survival, 0, {{"openGuide", true}}, 0, {kLeaveRing}},
-          {arena::survival,
-           0,
-           {},
-           20,
-           {kHelmet},
-           [](arena::Match&match, arena::Snake&me) {
-               const_cast<arena::Challenge*>(match.challenge())->helmetDrops.push_back({me.head, 0, 0});
-           }},
-          {arena::team, 0, {}, 59.5, {kDragonComes}},
-          {arena::devour, 0, {}, 90, {kTon}, [](arena::Match&, arena::Snake&me) { me.length = 1001; }}}) {
-        arena::Match match(*arena::Mode::of(c.mode, c.variant), c.start, {{1, 2}, {"a"}, {}}, game, 4);
+    auto dropHelmet = [](arena::Match& match, arena::Snake& me) {
+        const_cast<arena::Challenge*>(match.challenge())->helmetDrops.push_back({me.head, 0, 0});
+    };
+    auto weighATon = [](arena::Match&, arena::Snake& me) { me.length = 1001; };
+    const Case cases[] = {{arena::survival, 36.5, kStormComes},
+                          {arena::survival, 48.5, kFeastComes},
+                          {arena::survival, 0, kLeaveRing, {{"openGuide", true}}},
+                          {arena::survival, 20, kHelmet, {}, dropHelmet},
+                          {arena::team, 59.5, kDragonComes},
+                          {arena::devour, 90, kTon, {}, weighATon}};
+    for (const Case& test : cases) {
+        arena::Match match(*arena::Mode::of(test.mode), test.start, kRoster, silentGame, 4);
         match.endDressContest();
-        arena::Snake& me = match.localField()->world().snakes()[size_t(match.player().id)];
-        match.localField()->playedTicks = int(c.at * arena::kTicksPerSecond);
-        if (c.sets) c.sets(match, me);
-        std::vector<std::string> said;
+        arena::Snake& me = ownSnake(match);
+        match.localField()->playedTicks = int(test.atSecond * arena::kTicksPerSecond);
+        if (test.prepare) test.prepare(match, me);
+        std::vector<std::string> messages;
         for (int tick = 0; tick < 3 * arena::kTicksPerSecond; ++tick) {
             me.deathless = true;
             match.tick();
-            said.insert(said.end(), match.news.begin(), match.news.end());
+            messages.insert(messages.end(), match.news.begin(), match.news.end());
         }
-        EXPECT_EQ(said, c.said) << c.mode << ", " << c.at;
+        EXPECT_THAT(messages, ElementsAre(test.message)) << test.mode << ", " << test.atSecond;
     }
 }
 
-TEST(ArenaLessons, HalfOfTheLandIsPraisedOnce) {
-    arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaNews, AnnouncesHalfOfTheLandOnce) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Snake& me = ownSnake(match);
     auto& land = const_cast<arena::Land&>(*match.challenge()->land);
-    for (int& owner : land.owner) {  // far from where it circles then
+    for (int& owner : land.owner) {  // far from where the player will circle
         if (match.scoreOf(me) < 49 && owner != arena::Land::outside) owner = me.id;
     }
-    std::vector<std::string> read;
-    int circles = 0;
+    std::vector<std::string> messages;
+    int wonCircles = 0;
     for (int place = 0; place < 4; ++place) {
         me.length = 1000;
         world.place(me, {place * 100.0, 300}, 0, 0);
         for (int tick = 0; tick < 5 * arena::kTicksPerSecond; ++tick) {
             me.safeTicks = 9;
             match.steer(me.heading + 1, false);
-            const double had = match.scoreOf(me);
+            const double before = match.scoreOf(me);
             match.tick();
-            std::ranges::copy_if(match.news, std::back_inserter(read),
+            std::ranges::copy_if(match.news, std::back_inserter(messages),
                                  [](const std::string& words) { return words.starts_with(arena::texts::kLandOwned); });
             for (const std::string& words : match.news) {
                 if (!words.starts_with(arena::texts::kLandGained)) continue;
-                EXPECT_EQ(words, "圈地+" + Json(match.scoreOf(me) - had).text() + "%");
-                ++circles;
+                EXPECT_EQ(words, "圈地+" + Json(match.scoreOf(me) - before).text() + "%");
+                ++wonCircles;
             }
         }
     }
     EXPECT_GT(match.scoreOf(me), 52);
-    EXPECT_GT(circles, 1);
-    EXPECT_THAT(read, ElementsAre(arena::texts::kLandOwned + "50%！"));
+    EXPECT_GT(wonCircles, 1);
+    EXPECT_THAT(messages, ElementsAre(arena::texts::kLandOwned + "50%！"));
 }
 
-TEST_P(ArenaRoads, TellsTheGameInOrder) {
+TEST_P(ArenaNotices, SendsNoticesInOrder) {
     vipTime = GetParam().vipTime;
-    begin(Json::parse(GetParam().start));
+    begin(GetParam().mode, Json::parse(GetParam().start));
     ASSERT_TRUE(view());
-    EXPECT_THAT(heard, IsEmpty()) << "inside the command";
+    EXPECT_THAT(notices, IsEmpty()) << "inside the command";
     for (const Step& step : GetParam().steps) {
-        const size_t before = heard.size();
-        if (std::string(step.act).find("wait") != 0) {
-            act(step.act);
-            EXPECT_EQ(heard.size(), before) << "inside " << step.act;
-        } else {
-            act(step.act);
+        const size_t before = notices.size();
+        run(step.command);
+        if (!std::string(step.command).starts_with("wait")) {
+            EXPECT_EQ(notices.size(), before) << "inside " << step.command;
         }
         ticks(50);
-        const Json last = heard.empty() ? Json() : heard.back().second;
-        EXPECT_EQ(keys(), step.notices) << step.act;
-        const Json wanted = Json::parse(step.last);
-        for (const auto& [name, value] : wanted.members())
-            EXPECT_EQ(last[name].dump(), value.dump()) << step.act << ": " << name;
+        const Json last = notices.empty() ? Json() : notices.back().second;
+        EXPECT_EQ(takeNoticeKeys(), step.notices) << step.command;
+        const Json expected = Json::parse(step.last);
+        for (const auto& [name, value] : expected.members())
+            EXPECT_EQ(last[name].dump(), value.dump()) << step.command << ": " << name;
     }
 }
-INSTANTIATE_TEST_SUITE_P(Modes, ArenaRoads, testing::ValuesIn(kRoads),
-                         [](const auto& road) { return road.param.name; });
+INSTANTIATE_TEST_SUITE_P(Modes, ArenaNotices, testing::ValuesIn(kCourses),
+                         [](const auto& course) { return course.param.name; });
 
-// One sees who it was before the game offers a revival, unless one is in a hurry. Where time goes on meanwhile, it does so
+// The player sees the death before the game offers a revival, or presses to skip that. In room modes, the offer comes
 // at once.
-TEST_F(ArenaTest, OffersOneRevivalAfterEachFall) {
-    constexpr int kAtOnce = 2, kSeen = 43, kDoes = 10;  // ticks
-    struct Fall {
-        const char* start;
-        const char* does = "";  // the player, a moment later
-        int offered = kSeen, offers = 1;
+TEST_F(ArenaTest, OffersOneRevivalAfterEachDeath) {
+    constexpr int kImmediately = 2, kAfterDeath = 43, kActionAt = 10;  // ticks
+    struct Case {
+        arena::ModeId mode;
+        const char* action = "";  // of the player, a moment later
+        int offeredAt = kAfterDeath, offers = 1;
+        int variant = 0;
     };
-    const Fall falls[] = {{R"({"fightModel":3})"},
-                          {R"({"fightModel":4})"},
-                          {R"({"fightModel":6})"},
-                          {R"({"fightModel":8,"baping_mode":1})"},
-                          {R"({"fightModel":8,"baping_mode":2})"},
-                          {R"({"fightModel":1})", "", kAtOnce},
-                          {R"({"fightModel":11})", "", kAtOnce},
-                          {R"({"fightModel":3})", "press", kDoes + kAtOnce},
-                          {R"({"fightModel":3})", "12025 ask", 0},  // until the question is answered
-                          {R"({"fightModel":3})", "12025 go", 0, 0},
-                          {R"({"fightModel":3})", "finish", 0, 0}};
+    const Case cases[] = {{arena::endless},
+                          {arena::survival},
+                          {arena::melee},
+                          {arena::domination, "", kAfterDeath, 1, kLand},
+                          {arena::domination, "", kAfterDeath, 1, kPipe},
+                          {arena::team, "", kImmediately},
+                          {arena::devour, "", kImmediately},
+                          {arena::endless, "press", kActionAt + kImmediately},
+                          {arena::endless, "leaveFight ask", 0},  // until the question is answered
+                          {arena::endless, "leaveFight go", 0, 0},
+                          {arena::endless, "finish", 0, 0}};
     Input::setMultiTouch(true);
-    for (const Fall& fall : falls) {
-        begin(Json::parse(fall.start));
-        act("12016");
+    for (const Case& test : cases) {
+        SCOPED_TRACE(std::to_string(test.mode) + " " + test.action);
+        begin(test.mode, {{"baping_mode", test.variant}});
+        endDressContest();
         down({200, 200});  // and holds on, which is no new press
-        heard.clear();
-        int offered = 0, offers = 0;
-        auto pass = [&](const std::string& does) {
+        notices.clear();
+        int offeredAt = 0, offers = 0;
+        auto play = [&](const std::string& action) {
             for (int tick = 1; tick <= 200; ++tick) {
                 ticks(1);
-                if (tick == kDoes && !does.empty())
-                    does == "press" ? Input::touch(1, TouchPhase::began, {900, 500}) : act(does);
-                for (const int key : keys())
-                    if (key == arena::showFuHuo) offered = tick, ++offers;
+                if (tick == kActionAt && action == "press") Input::touch(1, TouchPhase::began, {900, 500});
+                else if (tick == kActionAt && !action.empty()) run(action);
+                for (const int key : takeNoticeKeys()) {
+                    if (key != arena::showFuHuo) continue;
+                    offeredAt = tick;
+                    ++offers;
+                }
             }
         };
-        act("die");
-        pass(fall.does);
-        EXPECT_NEAR(offered, fall.offered, 1) << fall.start << fall.does;
-        pass("12025 stay");
-        EXPECT_EQ(offers, fall.offers) << fall.start << fall.does;
-        up({900, 500}, 1), up({200, 200});
+        run("die");
+        play(test.action);
+        EXPECT_NEAR(offeredAt, test.offeredAt, 1);
+        play("leaveFight stay");
+        EXPECT_EQ(offers, test.offers);
+        up({900, 500}, 1);
+        up({200, 200});
     }
     Input::setMultiTouch(false);
 }
 
-// What it comes to is told at once, and the results once one has seen how it was decided; sooner, if one is in a hurry.
-TEST_F(ArenaTest, ADecidedMatchIsSeenToItsEnd) {
-    constexpr int kSeen = 97, kSoon = 10, kLater = 40;  // ticks
-    const std::string melee = R"({"fightModel":6,"winTarget":3})", pipe = R"({"fightModel":8,"baping_mode":2})",
-                      team = R"({"fightModel":1})", hole = R"({"fightModel":11})";
-    struct End {
-        std::string start, how, word;
-        std::string does = "";  // the player, so many ticks later
-        int at = kSoon, results = kSeen;
+// The log is sent at once, and the results after the ending. The player can skip the ending.
+TEST_F(ArenaTest, ShowsTheEndingBeforeTheResults) {
+    constexpr int kAfterEnding = 97, kEarly = 10, kLate = 40;  // ticks
+    enum Decision { playerKills, playerArrives, playerWins, playerLoses, timeEnds };
+    struct Case {
+        arena::ModeId mode;
+        Decision decision;
+        std::string text;
+        std::string action = "";  // of the player, after so many ticks
+        int actionAt = kEarly, resultsAt = kAfterEnding;
     };
-    const End ends[] = {{melee, "kill", "3杀达成！"},
-                        {pipe, "arrive", "到达终点！"},
-                        {team, "win", "冲线！"},
-                        {team, "lose", "对手冲线了"},
-                        {team, "time", "时间到！"},
-                        {hole, "time", "时间到！"},
-                        {melee, "kill", "3杀达成！", "tap"},  // that was meant for the match
-                        {melee, "kill", "3杀达成！", "tap", kLater, kLater + 1},
-                        {melee, "kill", "3杀达成！", "leave", kSoon, kSoon + 1},
-                        {hole, "time", "时间到！", "leave", kSoon, kSoon + 1},
-                        {melee, "kill", "3杀达成！", "12025 close", kSoon, kSoon + 1},
-                        {melee, "kill", "3杀达成！", "finish", kSoon, kSoon + 1}};
-    for (const End& end : ends) {
-        SCOPED_TRACE(end.start + end.how + end.does + std::to_string(end.at));
-        begin(Json::parse(end.start));
-        act("12016");
+    const Case cases[] = {{arena::melee, playerKills, "3杀达成！"},
+                          {arena::domination, playerArrives, "到达终点！"},
+                          {arena::team, playerWins, "冲线！"},
+                          {arena::team, playerLoses, "对手冲线了"},
+                          {arena::team, timeEnds, "时间到！"},
+                          {arena::devour, timeEnds, "时间到！"},
+                          {arena::melee, playerKills, "3杀达成！", "tap"},  // was still meant for the match
+                          {arena::melee, playerKills, "3杀达成！", "tap", kLate, kLate + 1},
+                          {arena::melee, playerKills, "3杀达成！", "leave", kEarly, kEarly + 1},
+                          {arena::devour, timeEnds, "时间到！", "leave", kEarly, kEarly + 1},
+                          {arena::melee, playerKills, "3杀达成！", "leaveFight close", kEarly, kEarly + 1},
+                          {arena::melee, playerKills, "3杀达成！", "finish", kEarly, kEarly + 1}};
+    for (const Case& test : cases) {
+        SCOPED_TRACE(std::to_string(test.mode) + " " + test.text + test.action + std::to_string(test.actionAt));
+        begin(test.mode, {{"winTarget", 3}, {"baping_mode", kPipe}});
+        endDressContest();
         ticks(5);
         arena::Match& match = view()->match();
         arena::Field& field = *match.localField();
-        arena::Snake& me = field.snakeOf(field.players().front());
-        if (end.how == "kill") {
+        arena::Snake& me = ownSnake(match);
+        if (test.decision == playerKills) {
             me.kills = 2;
-            arena::Snake& other = field.world().snakes().back();
-            other.safeTicks = other.armour = 0;
-            field.world().kill(other, me.id);
+            killNow(field.world(), field.world().snakes().back(), me.id);
         }
-        if (end.how == "arrive") field.world().place(me, {100, 0}, 0, 0);
-        if (end.how == "time") field.playedTicks = match.mode().matchSeconds * arena::kTicksPerSecond - 1;
+        if (test.decision == playerArrives) field.world().place(me, {100, 0}, 0, 0);
+        if (test.decision == timeEnds) field.playedTicks = match.mode().matchSeconds * arena::kTicksPerSecond - 1;
         for (arena::Snake& snake : field.world().snakes()) {
-            if (end.how == "win" || end.how == "lose")  // by the next team: one is second
-                snake.length = snake.team == (end.how == "win" ? me.team : me.team % 3 + 1) ? 900 : 100;
-            if (end.how == "lose" && snake.team == me.team) snake.length = 200;
+            const bool isOwnTeam = snake.team == me.team, isNextTeam = snake.team == me.team % 3 + 1;
+            if (test.decision == playerWins) snake.length = isOwnTeam ? 900 : 100;
+            if (test.decision != playerLoses) continue;
+            snake.length = isNextTeam ? 900 : 100;
+            if (isOwnTeam) snake.length = 200;
         }
-        heard.clear();
+        notices.clear();
         ticks(1);
         EXPECT_EQ(match.phase(), arena::Match::Phase::ending);
-        EXPECT_EQ(view()->find<Text>("word")->text(), end.word);
+        EXPECT_EQ(view()->find<Text>("word")->text(), test.text);
         const uint32_t before = field.hash();
         const double length = match.player().length;
-        std::map<int, int> told;
-        for (int tick = 1; tick <= 2 * kSeen; ++tick) {
-            for (const int key : keys()) {
+        std::map<int, int> noticeTicks;
+        for (int tick = 1; tick <= 2 * kAfterEnding; ++tick) {
+            for (const int key : takeNoticeKeys()) {
                 if (key == arena::VibratorOneShot || key == arena::dldKillLog) continue;
-                EXPECT_TRUE(told.emplace(key, tick).second) << key;
+                EXPECT_TRUE(noticeTicks.emplace(key, tick).second) << key;
             }
-            if (tick == end.at && !end.does.empty()) {
-                const bool taps = end.does == "tap", leaves = end.does == "leave";
-                const Vec2 at = leaves ? view()->find("btn_leave")->worldPoint({20, 20}) : Vec2{900, 500};
-                taps || leaves ? (down(at), up(at)) : act(end.does);
+            if (tick == test.actionAt) {
+                if (test.action == "tap") tap({900, 500});
+                else if (test.action == "leave") tap(view()->find("btn_leave")->worldPoint({20, 20}));
+                else if (!test.action.empty()) run(test.action);
             }
             ticks(1);
         }
-        EXPECT_LE(told[arena::gameLog], 2);
-        EXPECT_NEAR(told[arena::showFinish], end.results, 1);
-        EXPECT_EQ(field.hash(), before) << "nothing counts any more";
+        EXPECT_LE(noticeTicks[arena::gameLog], 2);
+        EXPECT_NEAR(noticeTicks[arena::showFinish], test.resultsAt, 1);
+        EXPECT_EQ(field.hash(), before) << "the ending must not change the result";
         EXPECT_EQ(match.player().length, length);
     }
 }
 
-TEST_F(ArenaTest, KillsInARowEndWithTheirTime) {
-    begin({{"fightModel", 6}, {"winTarget", 9}, {"fuhuoTimes", 1}});
+TEST_F(ArenaTest, CountsStreaksOfKills) {
+    begin(arena::melee, {{"winTarget", 9}, {"fuhuoTimes", 1}});
     arena::World& world = view()->match().localField()->world();
     int next = int(world.snakes().size());
     for (const int row : {1, 2}) {
         for (int i = 0; i < row; ++i) {
             arena::Snake& other = world.snakes()[size_t(--next)];
-            other.safeTicks = other.armour = 0;
-            world.kill(other, view()->match().player().id);
+            killNow(world, other, view()->match().player().id);
             ticks(10);
         }
         for (int second = 0; second < 5; ++second) {
-            world.snakes()[size_t(view()->match().player().id)].safeTicks = 200;
+            ownSnake(view()->match()).safeTicks = 200;
             ticks(60);
         }
     }
     world.snakes()[2].kills = 7;
     world.snakes()[2].name = "阿呆";
-    act("die");
+    run("die");
     ticks(60);
-    act("UPDATE_FINISH");
+    run("UPDATE_FINISH");
     ticks(5);
-    const Json result = heard.back().second;
+    const Json result = notices.back().second;
     EXPECT_EQ(result["sustain"].dump(), "[1,1,0,0,0,0,0,0]");
     EXPECT_EQ(result["firstName"], "阿呆");
     EXPECT_EQ(result["isOwn"], false);
 }
 
-TEST_F(ArenaTest, NothingButAFallCoversTheLastSeconds) {
-    begin(Json::parse(R"({"fightModel":1})"));
-    act("12016");
+TEST_F(ArenaTest, ShowsOnlyADeathOverTheCountdown) {
+    begin(arena::team);
+    endDressContest();
     arena::Match& match = view()->match();
     arena::Field& field = *match.localField();
     field.playedTicks = int(match.mode().matchSeconds - 2.5) * arena::kTicksPerSecond;
-    field.snakeOf(field.players().front()).length = 600;  // worth a praise, and a lead
+    ownSnake(match).length = 600;  // enough for praise and for news about the lead
     ticks(15);
-    arena::Snake& other = field.world().snakes().back();
-    other.safeTicks = other.armour = 0;
-    field.world().kill(other, match.player().id);
+    killNow(field.world(), field.world().snakes().back(), match.player().id);
     ticks(15);
     EXPECT_EQ(match.player().kills, 1);
     EXPECT_EQ(view()->find<Text>("word")->text(), "3");
     EXPECT_GT(view()->find("word")->opacity(), 0);
     EXPECT_EQ(view()->find("say")->opacity(), 0);
-    act("die");
+    run("die");
     ticks(2);
     EXPECT_EQ(view()->find("word")->opacity(), 0);
     EXPECT_GT(view()->find("say")->opacity(), 0);
 }
 
-// Nobody is shown the field behind an offer, and nothing can be paid for any more.
-TEST_F(ArenaTest, TimeThatRunsOutBehindAnOfferLeadsToTheResults) {
-    for (const char* start : {R"({"fightModel":1})", R"({"fightModel":11})"}) {
-        begin(Json::parse(start));
-        act("12016");
-        act("die");
+// The player would no longer get anything for a revival.
+TEST_F(ArenaTest, SendsResultsIfTimeRunsOutDuringARevivalOffer) {
+    for (const arena::ModeId mode : {arena::team, arena::devour}) {
+        begin(mode);
+        endDressContest();
+        run("die");
         ticks(5);
         view()->match().localField()->playedTicks = view()->match().mode().matchSeconds * arena::kTicksPerSecond - 1;
-        heard.clear();
+        notices.clear();
         ticks(3);
-        EXPECT_THAT(keys(), ElementsAre(arena::gameLog, arena::showFinish));
+        EXPECT_THAT(takeNoticeKeys(), ElementsAre(arena::gameLog, arena::showFinish));
     }
 }
 
-// It would stand half behind the offer; and who is back reads only what is new.
-TEST_F(ArenaTest, NobodyIsToldNewsBehindAnOffer) {
-    begin({{"fightModel", 11}});
-    act("12016");
-    act("die");
-    act("wait 1");
+// The offer would cover half of the text. After the revival, only new messages are shown.
+TEST_F(ArenaTest, ShowsNoNewsDuringARevivalOffer) {
+    begin(arena::devour);
+    endDressContest();
+    run("die");
+    run("wait 1");
     arena::Match& match = view()->match();
     arena::Field& field = *match.localField();
-    const Node* said = view()->find("say");
+    const Node* message = view()->find("say");
     field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
     ticks(3);
-    EXPECT_EQ(said->opacity(), 0);
-    act("12018 {\"fuhuoAttr\":{},\"fuhuoType\":6}");
+    EXPECT_EQ(message->opacity(), 0);
+    run("updateEndlessFuhuoAdd {\"fuhuoAttr\":{},\"fuhuoType\":6}");
     ticks(3);
     EXPECT_TRUE(match.player().alive);
-    EXPECT_EQ(said->opacity(), 0);
-    field.snakeOf(field.players().front()).length = 1e5;
+    EXPECT_EQ(message->opacity(), 0);
+    ownSnake(match).length = 1e5;
     ticks(3);
-    EXPECT_GT(said->opacity(), 0);
+    EXPECT_GT(message->opacity(), 0);
 }
 
-// Of several kills the last one is told, with their number; praise comes when nothing else is said.
-TEST_F(ArenaTest, NewsIsReadBeforeTheNextKill) {
-    for (const bool falls : {false, true}) {
-        begin({{"fightModel", 11}});
-        act("12016");
+// Several kills become one message with their number. Praise waits until no other message is shown.
+TEST_F(ArenaTest, ShowsNewsBeforeTheNextKill) {
+    for (const bool dies : {false, true}) {
+        begin(arena::devour);
+        endDressContest();
         arena::Match& match = view()->match();
         arena::Field& field = *match.localField();
-        arena::Snake& me = field.snakeOf(field.players().front());
-        me.length = 300;  // the first of all
+        arena::Snake& me = ownSnake(match);
+        me.length = 300;  // the longest of all
         me.deathless = true;
         field.playedTicks = (match.mode().matchSeconds - 20) * arena::kTicksPerSecond;
-        read.clear(), stood.clear();
-        watch(5);
-        std::string last;
-        for (size_t one : {20, 21}) {
-            arena::Snake& other = field.world().snakes()[one];
-            other.safeTicks = other.armour = 0;
-            last = other.name;
-            field.world().kill(other, me.id);
-            watch(5);
+        messages.clear(), messageTicks.clear();
+        recordMessages(5);
+        std::string lastName;
+        for (size_t index : {20, 21}) {
+            arena::Snake& other = field.world().snakes()[index];
+            lastName = other.name;
+            killNow(field.world(), other, me.id);
+            recordMessages(5);
         }
-        EXPECT_THAT(read, ElementsAre(arena::texts::kLastFeast));
-        if (falls) {
-            act("die");
-            watch(5);
-            act("12018 {\"fuhuoAttr\":{},\"fuhuoType\":6}");
-            watch(120);
-            for (const std::string& words : read) EXPECT_EQ(words.find("击败"), std::string::npos) << words;
+        EXPECT_THAT(messages, ElementsAre(arena::texts::kLastFeast));
+        if (dies) {
+            run("die");
+            recordMessages(5);
+            run("updateEndlessFuhuoAdd {\"fuhuoAttr\":{},\"fuhuoType\":6}");
+            recordMessages(120);
+            for (const std::string& message : messages) EXPECT_EQ(message.find("击败"), std::string::npos) << message;
             continue;
         }
-        watch(200);
-        ASSERT_THAT(
-            read, ElementsAre(arena::texts::kLastFeast, testing::StartsWith("2连杀！  击败 " + last), "登上第一名！"));
-        EXPECT_NEAR(stood[0], arena::kTicksPerSecond, 1);
-        EXPECT_GT(stood[1], arena::kTicksPerSecond);
+        recordMessages(200);
+        ASSERT_THAT(messages, ElementsAre(arena::texts::kLastFeast, testing::StartsWith("2连杀！  击败 " + lastName),
+                                          "登上第一名！"));
+        EXPECT_NEAR(messageTicks[0], arena::kTicksPerSecond, 1);
+        EXPECT_GT(messageTicks[1], arena::kTicksPerSecond);
     }
 }
 
-// Among ten, the first ten are all of them.
-TEST_F(ArenaTest, NobodyIsPraisedForBeingLast) {
+// Among ten snakes, the tenth place is the last one.
+TEST_F(ArenaTest, PraisesOnlyPlacesAtTheTop) {
     struct Case {
         bool few;
         size_t place;
@@ -652,80 +695,75 @@ TEST_F(ArenaTest, NobodyIsPraisedForBeingLast) {
     };
     for (const auto& [few, place, praise] :
          {Case{true, 10, ""}, {true, 4, ""}, {true, 3, "进入前3名"}, {false, 11, ""}, {false, 10, "进入前10名"}}) {
-        begin({{"fightModel", 11}, {"needGuide", few}});
-        act("12016");
+        begin(arena::devour, {{"needGuide", few}});
+        endDressContest();
         arena::Match& match = view()->match();
         arena::Field& field = *match.localField();
-        size_t other = 0;
+        size_t others = 0;
         for (arena::Snake& snake : field.world().snakes()) {
             snake.deathless = true;
-            if (snake.id != match.player().id) snake.length = ++other < place ? 900 : 100;
+            if (snake.id != match.player().id) snake.length = ++others < place ? 900 : 100;
         }
-        field.snakeOf(field.players().front()).length = 400;
+        ownSnake(match).length = 400;
         field.playedTicks = 16 * arena::kTicksPerSecond;
-        read.clear();
-        watch(200);
-        std::erase_if(read, [](const std::string& words) { return !words.starts_with("进入"); });
-        EXPECT_EQ(read, praise.empty() ? std::vector<std::string>() : std::vector{praise}) << few << ", " << place;
+        messages.clear();
+        recordMessages(200);
+        std::erase_if(messages, [](const std::string& message) { return !message.starts_with("进入"); });
+        EXPECT_EQ(messages, praise.empty() ? std::vector<std::string>() : std::vector{praise}) << few << ", " << place;
     }
 }
 
-TEST_F(ArenaTest, EachPraiseIsReadOnItsOwn) {
-    begin({{"fightModel", 3}, {"toadyBest", {{"len", 300}}}});
+TEST_F(ArenaTest, ShowsOnePraiseAfterAnother) {
+    begin(arena::endless, {{"toadyBest", {{"len", 300}}}});
     arena::Field& field = *view()->match().localField();
     for (arena::Snake& snake : field.world().snakes()) snake.deathless = true;
-    field.snakeOf(field.players().front()).length = 4100;
+    ownSnake(view()->match()).length = 4100;
     field.playedTicks = 16 * arena::kTicksPerSecond;
-    watch(400);
-    EXPECT_THAT(read, ElementsAre("超越今日最佳！", "长度突破4000！", "登上第一名！"));
+    recordMessages(400);
+    EXPECT_THAT(messages, ElementsAre("超越今日最佳！", "长度突破4000！", "登上第一名！"));
 }
 
-// Who comes back may boost length away, or be left with less of it.
-TEST_F(ArenaTest, ARevivalTakesNothingFromWhatWasReached) {
+// A revived snake may lose length by boosting, or start with less.
+TEST_F(ArenaTest, ReportsTheBestLengthOfAllLives) {
     for (const auto& [mode, field] : {std::pair{arena::survival, "score"}, std::pair{arena::endless, "len"}}) {
-        begin({{"fightModel", int(mode)}, {"fuhuoTimes", 9}});
-        auto own = [this]() -> arena::Snake& {
-            arena::Field& alone = *view()->match().localField();
-            return alone.snakeOf(alone.players().front());
-        };
-        auto falls = [&](double length) {
-            own().length = length;
-            act("die");
+        begin(mode, {{"fuhuoTimes", 9}});
+        auto dieWith = [&](double length) {
+            ownSnake(view()->match()).length = length;
+            run("die");
             ticks(60);
-            return heard.back().second[field].integer();
+            return notices.back().second[field].integer();
         };
-        const int64_t first = falls(900);  // and what it has just eaten
+        const int64_t first = dieWith(900);  // including the food that the snake has just eaten
         EXPECT_GE(first, 900);
-        act("UPDATE_FUHUO");
-        EXPECT_EQ(falls(834), first);
-        act("UPDATE_FUHUO");
-        const int64_t longest = falls(990);
+        run("UPDATE_FUHUO");
+        EXPECT_EQ(dieWith(834), first);
+        run("UPDATE_FUHUO");
+        const int64_t longest = dieWith(990);
         EXPECT_GE(longest, 990);
-        act("UPDATE_FUHUO");
-        own().length = 70;
-        act("12025 go");  // in the middle of a life
+        run("UPDATE_FUHUO");
+        ownSnake(view()->match()).length = 70;
+        run("leaveFight go");  // while the snake is alive
         ticks(20);
-        EXPECT_EQ(heard.back().first, arena::showFinish);
-        EXPECT_EQ(heard.back().second[field].integer(), longest);
+        EXPECT_EQ(notices.back().first, arena::showFinish);
+        EXPECT_EQ(notices.back().second[field].integer(), longest);
     }
 }
 
-// What one reads of a match: who is how long, who was beaten, and by whom or what one has fallen.
-TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
-    begin({{"fightModel", 3}, {"fuhuoTimes", 9}});
+// Lengths, places, names, kills and the causes of deaths.
+TEST_F(ArenaTest, ShowsFiguresKillsAndDeaths) {
+    begin(arena::endless, {{"fuhuoTimes", 9}});
     arena::Match& match = view()->match();
     arena::World& world = match.localField()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Snake& me = ownSnake(match);
     arena::Snake& other = world.snakes().back();
-    auto beats = [&](arena::Snake& winner, arena::Snake& loser) {
-        loser.safeTicks = loser.armour = 0;
-        world.kill(loser, winner.id);
+    auto killBy = [&](arena::Snake& winner, arena::Snake& loser) {
+        killNow(world, loser, winner.id);
         ticks(15);
     };
     auto text = [&](const std::string& name) { return view()->find<Text>(name)->text(); };
     for (arena::Snake& snake : world.snakes()) snake.length = snake.id == me.id ? 100 : 900;
     ticks(15);
-    EXPECT_EQ(text("rank_6/name"), "小明");  // who is further behind takes the last row
+    EXPECT_EQ(text("rank_6/name"), "小明");  // the last row shows a player who is further behind
     EXPECT_EQ(text("rank_6/place"), std::to_string(match.rank()));
     EXPECT_GT(match.rank(), 6);
     me.length = 5000, other.length = 6000;
@@ -743,64 +781,67 @@ TEST_F(ArenaTest, TheFiguresTellWhatHappens) {
     EXPECT_EQ(text("kills"), "0");
     world.place(other, me.head + Vec2{200, 0}, 0);
     ticks(1);
-    bool named = false;  // above its head
+    bool isNameShown = false;  // above the snake's head
     for (const auto& layer : view()->children()) {
         for (const auto& child : layer->children()) {
-            const Text* words = dynamic_cast<const Text*>(child.get());
-            named |= words && words->visible() && words->text() == name;
+            const Text* text = dynamic_cast<const Text*>(child.get());
+            isNameShown |= text && text->visible() && text->text() == name;
         }
     }
-    EXPECT_TRUE(named);
-    beats(me, other);
+    EXPECT_TRUE(isNameShown);
+    killBy(me, other);
     EXPECT_EQ(text("kills"), "1");
     EXPECT_EQ(text("say"), "击败 " + name);
     arena::Snake& third = world.snakes()[world.snakes().size() - 2];
-    beats(third, me);
+    killBy(third, me);
     EXPECT_EQ(text("say"), "你撞上了 " + third.name);
-    act("UPDATE_FUHUO");
-    act("die");
+    run("UPDATE_FUHUO");
+    run("die");
     ticks(15);
     EXPECT_EQ(text("say"), "你撞到了边界");
     for (const bool inHole : {true, false}) {
-        begin({{"fightModel", inHole ? 11 : 4}});
-        act("12016");
-        arena::Field& field = *view()->match().localField();
-        arena::Snake& fallen = field.snakeOf(field.players().front());
-        if (inHole) field.world().place(fallen, {}, 0, 0);
-        else field.world().strike(fallen.head, 300, 0.05);
-        fallen.safeTicks = fallen.armour = 0;
+        begin(inHole ? arena::devour : arena::survival);
+        endDressContest();
+        arena::World& world = view()->match().localField()->world();
+        arena::Snake& me = ownSnake(view()->match());
+        if (inHole) world.place(me, {}, 0, 0);
+        else world.strike(me.head, 300, 0.05);
+        me.safeTicks = me.armour = 0;
         ticks(5);
         EXPECT_EQ(text("say"), inHole ? "你掉进了黑洞" : "你被火球砸中了");
     }
 }
 
-// What a kill brings, how many are missing, and what a shield was good for.
-TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
+// A text tells what a kill has brought, how many are missing, and how a shield has helped.
+TEST_F(ArenaTest, TellsAboutKillsAndShields) {
     auto text = [&] { return view()->find<Text>("say")->text(); };
     struct Case {
-        const char* start;
-        double length;  // of the loser
+        arena::ModeId mode;
+        int winTarget;
+        double length;  // of the other snake
         std::string words;
         double gain = 0;
     };
-    for (const Case& c : {Case{R"({"fightModel":11})", 1000, "  击杀吸收+300", 300},
-                          {R"({"fightModel":6,"winTarget":5})", 100, "  还差3个！"},
-                          {R"({"fightModel":6,"winTarget":9})", 100, ""}}) {
-        begin(Json::parse(c.start));
-        act("12016");
+    for (const Case& test : {Case{arena::devour, 0, 1000, "  击杀吸收+300", 300},
+                             {arena::melee, 5, 100, "  还差3个！"},
+                             {arena::melee, 9, 100, ""}}) {
+        begin(test.mode, {{"winTarget", test.winTarget}});
+        endDressContest();
         arena::World& world = view()->match().localField()->world();
-        arena::Snake &me = world.snakes()[size_t(view()->match().player().id)], &other = world.snakes().back();
-        me.kills = 1, me.deathless = true, me.length = 500;
-        other.length = c.length, other.safeTicks = other.armour = 0;
-        world.kill(other, me.id);
+        arena::Snake &me = ownSnake(view()->match()), &other = world.snakes().back();
+        me.kills = 1;
+        me.deathless = true;
+        me.length = 500;
+        other.length = test.length;
+        killNow(world, other, me.id);
         ticks(2);
-        EXPECT_EQ(text(), "击败 " + other.name + c.words);
-        EXPECT_NEAR(me.length, 500 + c.gain, 20);
+        EXPECT_EQ(text(), "击败 " + other.name + test.words);
+        EXPECT_NEAR(me.length, 500 + test.gain, 20);
     }
     for (const bool atBorder : {false, true}) {
-        begin({{"fightModel", 4}, {"helmetNum", 1}});
+        begin(arena::survival, {{"helmetNum", 1}});
         arena::World& world = view()->match().localField()->world();
-        arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
+        arena::Snake& me = ownSnake(view()->match());
         world.place(me, {atBorder ? world.radius() - 20 : 0, 0}, 0, 0);
         me.safeTicks = 0;
         world.kill(me);
@@ -810,33 +851,32 @@ TEST_F(ArenaTest, AKillAndAShieldTellWhatTheyWereWorth) {
     }
 }
 
-// The ring of a strike before it falls, and the walls of the pipe.
-TEST_F(ArenaTest, WhatKillsIsSeen) {
+// The ring of a strike before it lands, and the walls of the pipe.
+TEST_F(ArenaTest, DrawsStrikesAndWalls) {
     constexpr Size kScreen{1334, 750};
     for (const bool pipe : {false, true}) {
-        arena::Match match(*arena::Mode::of(pipe ? arena::domination : arena::survival, 2), Json::object(),
-                           {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(pipe ? arena::domination : arena::survival, kPipe), Json::object(), kRoster,
+                           silentGame, 4);
         arena::Art art;
-        const arena::ChallengeRenderer marks(match, art);
+        const arena::ChallengeRenderer renderer(match, art);
         const arena::Camera camera(match, kScreen);
-        auto drawn = [&] {
-            const Pixels shown = painted(
-                kScreen, [&](Canvas& canvas) { marks.drawGround(canvas, camera, 0); }, camera.transform());
-            return shown;
+        auto draw = [&] {
+            return painted(
+                kScreen, [&](Canvas& canvas) { renderer.drawGround(canvas, camera, 0); }, camera.transform());
         };
-        auto at = [&](Pixels& shown, Vec2 place) {
-            const Vec2 point = camera.toScreen(place);
-            return shown.row(int(kScreen.height - point.y))[int(point.x)];
+        auto pixelAt = [&](Pixels& shown, Vec2 point) {
+            const Vec2 onScreen = camera.toScreen(point);
+            return shown.row(int(kScreen.height - onScreen.y))[int(onScreen.x)];
         };
-        drawn();
+        draw();
         Atlas::waitUntilDrawn();
-        Pixels before = drawn();
+        Pixels before = draw();
         if (!pipe) {
             const Vec2 strike = match.player().head + Vec2{200, 0};
             match.localField()->world().strike(strike, 150, 1);
             match.tick();
-            Pixels after = drawn();
-            EXPECT_NE(at(after, strike), at(before, strike));
+            Pixels after = draw();
+            EXPECT_NE(pixelAt(after, strike), pixelAt(before, strike));
             continue;
         }
         int walls = 0;
@@ -845,40 +885,40 @@ TEST_F(ArenaTest, WhatKillsIsSeen) {
             const Vec2 wall = arena::Spiral::wallAt(angle), beside = arena::Spiral::pathAt(angle);
             if (!camera.sees(wall, -40) || !camera.sees(beside, -40)) continue;
             ++walls;
-            EXPECT_NE(at(before, wall), at(before, beside)) << angle;
+            EXPECT_NE(pixelAt(before, wall), pixelAt(before, beside)) << angle;
         }
         EXPECT_GT(walls, 5);
-        int inwards = 0, outwards = 0;  // of the arrows on the way, whose tips lie ahead of their wings
+        int inwards = 0, outwards = 0;  // chevrons, whose tips lie ahead of their wings
         for (double angle = match.challenge()->spiral->doorAngle(); angle < match.challenge()->spiral->reachedAngle;
              angle += 0.002) {
             const Vec2 middle = arena::Spiral::pathAt(angle), aside = arena::towards(angle) * 20;
             const Vec2 ahead = arena::towards(angle - kPi / 2) * 20;
-            if (!camera.sees(middle, -80) || !(at(before, middle + aside) & 0xFFFFFF)) continue;
-            inwards += (at(before, middle + ahead) & 0xFFFFFF) != 0;
-            outwards += (at(before, middle - ahead) & 0xFFFFFF) != 0;
+            if (!camera.sees(middle, -80) || !(pixelAt(before, middle + aside) & 0xFFFFFF)) continue;
+            inwards += (pixelAt(before, middle + ahead) & 0xFFFFFF) != 0;
+            outwards += (pixelAt(before, middle - ahead) & 0xFFFFFF) != 0;
         }
         EXPECT_GT(inwards, 2 * outwards);
         Canvas canvas;
         canvas.clear({100, 100});
-        marks.drawMap(canvas, {50, 50}, 0.02);
+        renderer.drawMap(canvas, {50, 50}, 0.02);
         Pixels map(100, 100);
         canvas.paint(map);
-        EXPECT_NE(map.row(50)[50], map.row(50)[80]) << "the heart, which one has to reach";
+        EXPECT_NE(map.row(50)[50], map.row(50)[80]) << "the map must show the heart";
     }
 }
 
-// One who moves sees them pass by, each part as it was.
-TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
+// A moving camera sees each part of the walls unchanged.
+TEST_F(ArenaTest, WallsStayInPlaceWhenTheCameraMoves) {
     constexpr Size kScreen{1334, 750};
-    arena::Match match(*arena::Mode::of(arena::domination, 2), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::Match match(*arena::Mode::of(arena::domination, kPipe), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     arena::Art art;
-    const arena::ChallengeRenderer marks(match, art);
+    const arena::ChallengeRenderer renderer(match, art);
     auto seenFrom = [&](Vec2 at) {
-        world.place(world.snakes()[size_t(match.player().id)], at, 0, 0);
+        world.place(ownSnake(match), at, 0, 0);
         const arena::Camera camera(match, kScreen);
         return painted(
-            kScreen, [&](Canvas& canvas) { marks.drawGround(canvas, camera, 0); }, camera.transform());
+            kScreen, [&](Canvas& canvas) { renderer.drawGround(canvas, camera, 0); }, camera.transform());
     };
     const double zoom = arena::Camera(match, kScreen).zoom();
     seenFrom({});
@@ -887,35 +927,35 @@ TEST_F(ArenaTest, TheWallsOfThePipeStayInTheirPlaces) {
         Pixels here = seenFrom(at);
         for (const auto& [right, up] : {std::pair(7, 0), {0, 31}, {-400, 150}}) {  // pixels
             Pixels there = seenFrom(at + Vec2{right / zoom, up / zoom});
-            int shown = 0, other = 0;
+            int drawnPixels = 0, changedPixels = 0;
             for (int y = std::max(0, -up); y < here.height - std::max(0, up); ++y) {
                 for (int x = std::max(0, right); x < here.width + std::min(0, right); ++x) {
                     const uint32_t before = here.row(y)[x], now = there.row(y + up)[x - right];
-                    shown += (before & 0xFFFFFF) != 0;
+                    drawnPixels += (before & 0xFFFFFF) != 0;
                     for (const int channel : {0, 8, 16})
-                        other += std::abs(int(before >> channel & 0xFF) - int(now >> channel & 0xFF)) > 24;
+                        changedPixels += std::abs(int(before >> channel & 0xFF) - int(now >> channel & 0xFF)) > 24;
                 }
             }
-            EXPECT_GT(shown, 10'000);
-            EXPECT_LT(other, shown / 1000) << at.x << ", " << at.y << ": " << right << ", " << up;
+            EXPECT_GT(drawnPixels, 10'000);
+            EXPECT_LT(changedPixels, drawnPixels / 1000) << at.x << ", " << at.y << ": " << right << ", " << up;
         }
     }
 }
 
-// Each of them changes the picture, and in its place.
-TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
+// Each thing changes the picture at its place.
+TEST_F(ArenaTest, DrawsSnakesFoodAndEffects) {
     constexpr Size kScreen{700, 400};
-    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     for (int tick = 0; tick < 30; ++tick) match.tick();  // until food lies still
     for (arena::Snake& snake : world.snakes()) snake.alive = false;
-    arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back(),
+    arena::Snake &me = ownSnake(match), &other = world.snakes().back(),
                  &longest = world.snakes()[world.snakes().size() - 2];
     me.length = 100, other.length = 150, longest.length = 900;
     world.place(me, {}, 0);
     world.place(other, {130, 80}, 0);
     world.place(longest, {-1500, 0}, 0);
-    const Vec2 beside = other.head;
+    const Vec2 otherHead = other.head;
     for (arena::Snake* snake : {&me, &other}) snake->safeTicks = 0;
     const auto near = std::ranges::find_if(world.food(), [](const arena::Food& food) {
         return food.value > 0 && std::abs(food.at.x) < 200 && food.at.y < -50 && food.at.y > -120;
@@ -927,48 +967,49 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
         const char* what;
         Vec2 at;
         std::function<void(bool)> set;
-    } things[] = {{"a face", beside + Vec2{20, 0}, [&](bool on) { other.skin = on ? 2 : 1; }},
-                  {"a body", other.bodyPoint(60), [&](bool on) { other.skin = on ? 2 : 1; }},
-                  {"a mate", other.bodyPoint(60) + Vec2{0, 18}, [&](bool on) { me.team = other.team = on; }},
-                  {"who can't be harmed", beside + Vec2{24, -24}, [&](bool on) { other.safeTicks = on ? 100 : 20; }},
-                  {"who leads", beside + Vec2{0, 28}, [&](bool on) { longest.length = on ? 50 : 900; }},
-                  {"fury", beside - Vec2{40, 24}, [&](bool on) { other.furyTicks = on ? 100 : 0; }},
-                  {"a helmet", me.head + Vec2{0, 24}, [&](bool on) { me.armour = on ? 2 : 1; }},
-                  {"food", food.at, [&, value = food.value](bool on) { food.value = on ? value : 0; }},
-                  {"falling fire",
-                   {-70, 100},
-                   [&](bool on) {
-                       world.clearStrikes({}, 1e4);
-                       world.strike({-150, -60}, 100, on ? 0.08 : 5);
-                   }},
-                  {"a gift",
-                   {-200, 50},
-                   [&](bool on) {
-                       auto& gifts = const_cast<arena::Challenge*>(match.challenge())->helmetDrops;
-                       on ? gifts.push_back({{-200, 50}, 0, 1}) : gifts.clear();
-                   }},
-                  {"a black hole", {-50, -50}, [&](bool on) { world.hole.radius = on ? 90 : 0; }},
-                  {"a crash", beside, [&](bool on) {
-                       other.alive = false;
-                       if (on) world.deaths.push_back({other.id, arena::kNobody, beside, 150, 0});
-                   }}};
+    } cases[] = {{"a face", otherHead + Vec2{20, 0}, [&](bool on) { other.skin = on ? 2 : 1; }},
+                 {"a body", other.bodyPoint(60), [&](bool on) { other.skin = on ? 2 : 1; }},
+                 {"a teammate", other.bodyPoint(60) + Vec2{0, 18}, [&](bool on) { me.team = other.team = on; }},
+                 {"a safe snake", otherHead + Vec2{24, -24}, [&](bool on) { other.safeTicks = on ? 100 : 20; }},
+                 {"the leader", otherHead + Vec2{0, 28}, [&](bool on) { longest.length = on ? 50 : 900; }},
+                 {"fury", otherHead - Vec2{40, 24}, [&](bool on) { other.furyTicks = on ? 100 : 0; }},
+                 {"a helmet", me.head + Vec2{0, 24}, [&](bool on) { me.armour = on ? 2 : 1; }},
+                 {"food", food.at, [&, value = food.value](bool on) { food.value = on ? value : 0; }},
+                 {"a fireball",
+                  {-70, 100},
+                  [&](bool on) {
+                      world.clearStrikes({}, 1e4);
+                      world.strike({-150, -60}, 100, on ? 0.08 : 5);
+                  }},
+                 {"a falling helmet",
+                  {-200, 50},
+                  [&](bool on) {
+                      auto& drops = const_cast<arena::Challenge*>(match.challenge())->helmetDrops;
+                      drops.clear();
+                      if (on) drops.push_back({{-200, 50}, 0, 1});
+                  }},
+                 {"a black hole", {-50, -50}, [&](bool on) { world.hole.radius = on ? 90 : 0; }},
+                 {"a dead snake", otherHead, [&](bool on) {
+                      other.alive = false;
+                      if (on) world.deaths.push_back({other.id, arena::kNobody, otherHead, 150, 0});
+                  }}};
     arena::Art art;
     for (const bool loaded : {false, true}) {
-        for (const auto& [what, at, set] : things) {
-            std::vector<Pixels> shown;
+        for (const auto& [what, at, set] : cases) {
+            std::vector<Pixels> pictures;
             for (const bool on : {false, true}) {
                 set(on);
                 arena::Effects effects(match, art);
-                arena::MatchRenderer look(match, art, effects, kScreen);
+                arena::MatchRenderer renderer(match, art, effects, kScreen);
                 effects.tick();
-                look.tick();
-                shown.push_back(painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); }));
-                const Vec2 spot = look.camera().toScreen(at);
-                shown.back() = shown.back().part(int(spot.x) - 8, int(kScreen.height - spot.y) - 8, 16, 16);
+                renderer.tick();
+                pictures.push_back(painted(kScreen, [&](Canvas& canvas) { renderer.draw(canvas); }));
+                const Vec2 spot = renderer.camera().toScreen(at);
+                pictures.back() = pictures.back().part(int(spot.x) - 8, int(kScreen.height - spot.y) - 8, 16, 16);
             }
             if (!loaded) continue;
-            EXPECT_NE(shown[0].data, shown[1].data) << what;
-            EXPECT_GT(std::ranges::count_if(shown[0].data, [](uint32_t pixel) { return pixel & 0xFFFFFF; }), 0)
+            EXPECT_NE(pictures[0].data, pictures[1].data) << what;
+            EXPECT_GT(std::ranges::count_if(pictures[0].data, [](uint32_t pixel) { return pixel & 0xFFFFFF; }), 0)
                 << "the ground";
         }
         Atlas::waitUntilDrawn();
@@ -976,29 +1017,30 @@ TEST_F(ArenaTest, SnakesFoodAndSignsAreSeen) {
         other.alive = true;
     }
 
-    // The own head has a white line around it, to find it at a glance.
+    // The player's own head has a white line around it.
     other.safeTicks = 0;
     arena::Effects effects(match, art);
-    arena::MatchRenderer look(match, art, effects, kScreen);
-    look.tick();
-    const Pixels shown = painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); });
-    auto white = [&](const arena::Snake& snake) {
-        int all = 0;
+    arena::MatchRenderer renderer(match, art, effects, kScreen);
+    renderer.tick();
+    const Pixels shown = painted(kScreen, [&](Canvas& canvas) { renderer.draw(canvas); });
+    auto whitePixelsAround = [&](const arena::Snake& snake) {
+        int count = 0;
         for (double angle = 0; angle < 2 * kPi; angle += 0.1) {
-            const Vec2 at = look.camera().toScreen(snake.head + arena::towards(angle) * (1.394 * snake.radius() + 2));
-            all += (shown.row(int(kScreen.height - at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
+            const Vec2 at =
+                renderer.camera().toScreen(snake.head + arena::towards(angle) * (1.394 * snake.radius() + 2));
+            count += (shown.row(int(kScreen.height - at.y))[int(at.x)] & 0xFFFFFF) == 0xFFFFFF;
         }
-        return all;
+        return count;
     };
-    EXPECT_GT(white(me), white(other) + 10);
+    EXPECT_GT(whitePixelsAround(me), whitePixelsAround(other) + 10);
 }
 
-// Each of them changes its own part of the screen.
-TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
-    begin({{"fightModel", 11}});
-    act("12016");
+// Each thing changes its own part of the screen.
+TEST_F(ArenaTest, DrawsTheFieldAndTheControls) {
+    begin(arena::devour);
+    endDressContest();
     arena::World& world = view()->match().localField()->world();
-    arena::Snake& me = world.snakes()[size_t(view()->match().player().id)];
+    arena::Snake& me = ownSnake(view()->match());
     world.place(me, {2000, 0}, 0, 0);  // the hole is far to the left
     ticks(2);
     const auto skin = [&](bool on) { me.skin = on ? 2 : 1; };
@@ -1011,89 +1053,96 @@ TEST_F(ArenaTest, AMatchIsSeenWithItsControls) {
         const char* what;
         Rect part;  // in pixels, from the upper left corner
         std::function<void(bool)> set;
-    } things[] = {{"the field", {600, 300, 134, 150}, skin},
-                  {"where the hole is", {0, 250, 600, 250}, hole},
-                  {"the map", {0, 0, 1334, 250}, hole},
-                  {"the stick", {0, 500, 600, 250}, controls},
-                  {"the button", {734, 500, 600, 250}, controls}};
-    for (const auto& [what, part, set] : things) {
-        std::vector<Pixels> shown;
+    } cases[] = {{"the field", {600, 300, 134, 150}, skin},
+                 {"the hint at the hole", {0, 250, 600, 250}, hole},
+                 {"the map", {0, 0, 1334, 250}, hole},
+                 {"the stick", {0, 500, 600, 250}, controls},
+                 {"the button", {734, 500, 600, 250}, controls}};
+    for (const auto& [what, part, set] : cases) {
+        std::vector<Pixels> pictures;
         for (const bool on : {false, true}) {
             set(on);
             Canvas canvas;
-            Stage::draw(canvas);  // asks for the pictures
+            Stage::draw(canvas);  // requests the pictures
             Atlas::waitUntilDrawn();
             Stage::draw(canvas);
-            canvas.paint(shown.emplace_back(int(Stage::size().width), int(Stage::size().height)), part);
+            canvas.paint(pictures.emplace_back(int(Stage::size().width), int(Stage::size().height)), part);
         }
-        EXPECT_NE(shown[0].data, shown[1].data) << what;
+        EXPECT_NE(pictures[0].data, pictures[1].data) << what;
     }
 }
 
-// A picture tells what happens, and so does a sound.
-TEST_F(ArenaTest, WhatHappensToThePlayerIsHeard) {
-    arena::Mode empty = *arena::Mode::of(arena::endless);
-    empty.foodFactor = 0;
-    for (const std::string what : {"nothing", "eats", "boosts", "is spared", "beats somebody", "falls"}) {
-        arena::Match match(what == "eats" ? *arena::Mode::of(arena::endless) : empty, Json::object(),
-                           {{1, 2}, {"a"}, {}}, game, 4);
+TEST_F(ArenaTest, PlaysSoundsForThePlayer) {
+    arena::Mode withoutFood = *arena::Mode::of(arena::endless);
+    withoutFood.foodFactor = 0;
+    for (const std::string event : {"nothing", "eats", "boosts", "is spared", "kills", "dies"}) {
+        arena::Match match(event == "eats" ? *arena::Mode::of(arena::endless) : withoutFood, Json::object(), kRoster,
+                           silentGame, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
+        arena::Snake &me = ownSnake(match), &other = world.snakes().back();
         for (arena::Snake& snake : world.snakes()) snake.alive = snake.id == me.id;
         arena::Art art;
         arena::Effects effects(match, art);
-        for (int tick = 0; tick < 30; ++tick) match.tick(), effects.tick();
-        const auto heard = [] { return Sound::playEffect("sound/arena/eat1.mp3"); };  // counts on
-        const int before = heard();
+        auto tick = [&] {
+            match.tick();
+            effects.tick();
+        };
+        for (int i = 0; i < 30; ++i) tick();
+        // Each sound gets the next number.
+        const auto playedSounds = [] { return Sound::playEffect("sound/arena/eat1.mp3"); };
+        const int before = playedSounds();
         ASSERT_GT(before, 0);
-        me.length = 900, me.safeTicks = 0, me.armour = what == "is spared";
-        if (what == "eats") world.place(me, world.food().front().at, 0);
-        if (what == "beats somebody") {
+        me.length = 900;
+        me.safeTicks = 0;
+        me.armour = event == "is spared";
+        if (event == "eats") world.place(me, world.food().front().at, 0);
+        if (event == "kills") {
             world.place(other, me.head + Vec2{200, 0}, 0);
-            other.safeTicks = other.armour = 0;
-            world.kill(other, me.id);
+            killNow(world, other, me.id);
         }
-        if (what == "is spared" || what == "falls") world.kill(me);
-        for (int tick = 0; tick < 20 && me.alive; ++tick) {
-            match.steer({}, what == "boosts");
-            match.tick(), effects.tick();
+        if (event == "is spared" || event == "dies") world.kill(me);
+        for (int i = 0; i < 20 && me.alive; ++i) {
+            match.steer({}, event == "boosts");
+            tick();
         }
-        EXPECT_EQ(heard() - before > 1, what != "nothing") << what;
-        if (what == "eats" || what == "boosts") continue;
-        for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) match.tick(), effects.tick();
-        EXPECT_EQ(effects.sparks().size(), 0) << "they go out";
+        EXPECT_EQ(playedSounds() - before > 1, event != "nothing") << event;
+        if (event == "eats" || event == "boosts") continue;
+        for (int i = 0; i < arena::kTicksPerSecond; ++i) tick();
+        EXPECT_EQ(effects.sparks().size(), 0) << "all sparks must go out";
     }
 }
 
-TEST_F(ArenaTest, WhoWinsTheRaceHasTheFireworks) {
+TEST_F(ArenaTest, ShowsFireworksForTheWinnerOfARace) {
     std::vector<size_t> sparks;
     for (const bool wins : {false, true}) {
-        arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(arena::team), Json::object(), kRoster, silentGame, 4);
         match.endDressContest();
         for (arena::Snake& snake : match.localField()->world().snakes())
             snake.length = (snake.team == match.player().team) == wins ? 900 : 100;
         arena::Art art;
         arena::Effects effects(match, art);
-        match.tick(), effects.tick();
+        match.tick();
+        effects.tick();
         ASSERT_EQ(match.phase(), arena::Match::Phase::ending);
         sparks.push_back(effects.sparks().size());
     }
     EXPECT_GT(sparks[1], sparks[0] + 10);
 }
 
-// Each task is done by doing it, and the end comes once somebody was beaten.
-TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
+// Each task is complete when the player has done it, and the guide ends after the first kill.
+TEST(ArenaGuide, CompletesEachTaskWhenThePlayerDoesIt) {
     int step = 0;
-    bool over = false, fell = false;
-    const arena::Game game{[&](int key, const Json& told) {
-                               if (key == arena::playerGuide)
-                                   step = int(told["step"].integer()), over = told["over"].flag();
-                               fell |= key == arena::guideFuhuo;
+    bool taskDone = false, died = false;
+    const arena::Game game{[&](int key, const Json& value) {
+                               died |= key == arena::guideFuhuo;
+                               if (key != arena::playerGuide) return;
+                               step = int(value["step"].integer());
+                               taskDone = value["over"].flag();
                            },
                            [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
-    arena::Match match(*arena::Mode::of(arena::endless), {{"newPlayer", true}}, {{1, 2}, {"a"}, {}}, game, 4);
+    arena::Match match(*arena::Mode::of(arena::endless), {{"newPlayer", true}}, kRoster, game, 4);
     arena::World& world = match.localField()->world();
-    arena::SnakeAi mind(arena::Temper::greedy, 1);
+    arena::SnakeAi ai(arena::Temper::greedy, 1);
     auto play = [&](double seconds, auto done) {
         for (int tick = 0; tick < seconds * arena::kTicksPerSecond && !done(); ++tick) match.tick();
         return done();
@@ -1101,61 +1150,62 @@ TEST(ArenaLessons, TheFirstGuideSeesWhatThePlayerDoes) {
     for (const int task : {1, 2, 3}) {
         match.guideStep("");
         match.steer({}, false);
-        EXPECT_FALSE(play(1, [&] { return over && step == task; })) << task;
+        EXPECT_FALSE(play(1, [&] { return taskDone && step == task; })) << task;
         EXPECT_EQ(step, task);
         EXPECT_TRUE(play(20, [&] {
             arena::Snake me = match.player();
-            if (task == 3) mind.steer(world, me);
+            if (task == 3) ai.steer(world, me);
             match.steer(task == 1 ? me.heading + 1 : me.targetHeading, task == 2);
-            return over;
+            return taskDone;
         })) << task;
     }
     match.guideStep("");
-    EXPECT_TRUE(play(9, [&] { return fell; }));
+    EXPECT_TRUE(play(9, [&] { return died; }));
     match.revive();
     EXPECT_TRUE(play(2, [&] { return step == 4; }));
     arena::Snake& victim = world.snakes().back();
-    victim.safeTicks = victim.armour = 0, victim.deathless = false;
-    world.kill(victim, match.player().id);
-    EXPECT_TRUE(play(1, [&] { return over; }));
+    victim.deathless = false;
+    killNow(world, victim, match.player().id);
+    EXPECT_TRUE(play(1, [&] { return taskDone; }));
     EXPECT_TRUE(play(4, [&] { return step == 5; }));
 }
 
-TEST_F(ArenaTest, AMeleeTellsWhomOneHasBeaten) {
-    begin({{"fightModel", 6}, {"winTarget", 50}, {"aiIds", Json::list({8, 9})}});
-    arena::Field& field = *view()->match().localField();
-    arena::Snake &me = field.snakeOf(field.players().front()), &other = field.world().snakes()[size_t(me.id) + 2];
-    heard.clear();
-    other.safeTicks = other.armour = 0;
-    field.world().kill(other, me.id);
+TEST_F(ArenaTest, ReportsEachKillInAMelee) {
+    begin(arena::melee, {{"winTarget", 50}, {"aiIds", Json::list({8, 9})}});
+    arena::World& world = view()->match().localField()->world();
+    const int me = view()->match().player().id;
+    notices.clear();
+    killNow(world, world.snakes()[size_t(me) + 2], me);
     ticks(10);
-    const auto log = std::ranges::find(heard, int(arena::dldKillLog), &std::pair<int, Json>::first);
-    ASSERT_NE(log, heard.end());
+    const auto log = std::ranges::find(notices, int(arena::dldKillLog), &std::pair<int, Json>::first);
+    ASSERT_NE(log, notices.end());
     EXPECT_EQ(log->second["aiId"], 9);
-    act("finish");
+    run("finish");
     ticks(5);
-    EXPECT_EQ(heard.back().second["firstName"], "小明");
-    EXPECT_EQ(heard.back().second["isOwn"], true);
+    EXPECT_EQ(notices.back().second["firstName"], "小明");
+    EXPECT_EQ(notices.back().second["isOwn"], true);
 }
 
-// Whom the player shall learn to beat may run into the border before.
-TEST_F(ArenaTest, TheGuideSendsAnotherVictim) {
-    begin({{"fightModel", 3}, {"newPlayer", true}});
-    for (const char* step : {"12006", "done", "12006", "done", "12006", "done", "12006", "wait 9", "UPDATE_FUHUO"})
-        act(step), ticks(60);
-    ASSERT_EQ(heard.back().second["step"], 4);
+// The snake that the player should kill may run into the border before.
+TEST_F(ArenaTest, GuideReplacesADeadVictim) {
+    begin(arena::endless, {{"newPlayer", true}});
+    for (const char* step : {"guideNextStep", "done", "guideNextStep", "done", "guideNextStep", "done", "guideNextStep",
+                             "wait 9", "UPDATE_FUHUO"}) {
+        run(step);
+        ticks(60);
+    }
+    ASSERT_EQ(notices.back().second["step"], 4);
     arena::World& world = view()->match().localField()->world();
     const size_t before = world.snakes().size();
     arena::Snake& victim = world.snakes().back();
     victim.deathless = false;
-    victim.safeTicks = victim.armour = 0;
-    world.kill(victim);
+    killNow(world, victim);
     ticks(10);
     EXPECT_EQ(world.snakes().size(), before + 1);
 }
 
-TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
-    begin({{"fightModel", 3}});
+TEST_F(ArenaTest, IsDrawnBelowLaterNodesOfThePanel) {
+    begin(arena::endless);
     ASSERT_TRUE(view());
     EXPECT_EQ(view()->find("widgetHost")->worldPoint({0, 0}), Vec2());
     Node* later = panel->add<Node>();
@@ -1163,40 +1213,41 @@ TEST_F(ArenaTest, StandsInThePanelBelowWhatComesLater) {
     EXPECT_TRUE(isDrawnAbove(*later, *view()));
 }
 
-TEST_F(ArenaTest, SaysNothingMoreOnceItIsRemoved) {
-    // Inside the first of several notices, and between a notice's cause and its turn.
+TEST_F(ArenaTest, SendsNoNoticesAfterItsRemoval) {
+    // First it is removed while the game handles a notice, then before any notice is delivered.
     onNotice = [this](int key) {
         if (key == arena::gameLog) panel->remove();
     };
-    begin({{"fightModel", 3}});
+    begin(arena::endless);
     arena.runTestCommand("finish");
     ticks(30);
-    EXPECT_THAT(keys(), ElementsAre(arena::gameLog));
+    EXPECT_THAT(takeNoticeKeys(), ElementsAre(arena::gameLog));
     EXPECT_FALSE(arena.runTestCommand("die"));
 
     panel = root->add<Node>();
     panel->setName("FightPanel");
-    begin({{"fightModel", 3}});
+    begin(arena::endless);
     arena.runTestCommand("finish");
     view()->remove();
     ticks(30);
-    EXPECT_THAT(heard, IsEmpty());
+    EXPECT_THAT(notices, IsEmpty());
 }
 
-TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
-    for (const char* match : {"", R"("match":{"seed":1},)"}) {  // the latter names nobody who plays in it
+TEST_F(ArenaTest, ReportsThePlayersOfARoom) {
+    for (const char* match : {"", R"("match":{"seed":1},)"}) {  // in both cases, the server leads no match
         arena.onRoomCreated(std::string("{") + match +
                             R"("battle":[{"accid":"7","teamId":2,"nickname":"小明","skinId":1,"index":4},
             {"accid":"8","teamId":2,"nickname":"阿呆","skinId":2,"index":5,"headUrl":"h","extraInfo":"{\"picFrameId\":3}"},
             {"accid":"9","teamId":1,"nickname":"团团","skinId":3,"index":6}]})");
-        begin({{"fightModel", 1}, {"rankId", 30101}});
-        act("12016");
+        begin(arena::team, {{"rankId", 30101}});
+        endDressContest();
         for (arena::Snake& snake : view()->match().localField()->world().snakes()) snake.kills = 10 * snake.skin;
         ticks(60);
-        EXPECT_THAT(view()->find<Text>("course_1/text")->text(), testing::StartsWith("我方  2")) << "two of a hundred";
+        EXPECT_THAT(view()->find<Text>("course_1/text")->text(), testing::StartsWith("我方  2"))
+            << "the length of two snakes";
         arena.runTestCommand("finish");
         ticks(3);
-        const Json result = heard.back().second;
+        const Json result = notices.back().second;
         std::map<std::string, std::string> rows;
         int teams = 0;
         for (const Json& team : result["matchList"]) {
@@ -1212,13 +1263,13 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
                                                             {"8", R"([5,"阿呆",20,"h","{\"picFrameId\":3}"])"},
                                                             {"9", R"([6,"团团",30,"",""])"}}));
     }
-    begin({{"fightModel", 11}});
-    act("12016");
+    begin(arena::devour);
+    endDressContest();
     ticks(3);
     arena.runTestCommand("finish");
     ticks(3);
     int known = 0;
-    for (const Json& row : heard.back().second["data"]) {
+    for (const Json& row : notices.back().second["data"]) {
         if (row["accid"] != "8") continue;
         ++known;
         EXPECT_EQ(Json::list({row["nickname"], row["skinId"], row["headUrl"], row["extraInfo"]["picFrameId"]}),
@@ -1227,40 +1278,42 @@ TEST_F(ArenaTest, ARoomMatchShowsAndReportsItsPlayers) {
     EXPECT_EQ(known, 1);
 }
 
-// A pendant, and the sign that stands over who was beaten; where the server has made a room, it says what each one wears.
-TEST_F(ArenaTest, WhatOneWearsIsSeen) {
+// In a room, the server tells what each player wears.
+TEST_F(ArenaTest, DrawsPendantsAndKillEffects) {
     constexpr Size kScreen{700, 400};
-    auto drawn = [&](bool inRoom, const Json& pendant, const Json& sign) {
-        const Json start{{"accid", "7"}, {"pendantID", pendant}, {"fightSkin", sign}};
-        const Json seat{
-            {"accid", "7"}, {"teamId", 1}, {"extraInfo", Json{{"pendant_id", pendant}}.dump()}, {"killSkinId", sign}};
+    auto draw = [&](bool inRoom, const Json& pendant, const Json& killEffect) {
+        const Json start{{"accid", "7"}, {"pendantID", pendant}, {"fightSkin", killEffect}};
+        const Json seat{{"accid", "7"},
+                        {"teamId", 1},
+                        {"extraInfo", Json{{"pendant_id", pendant}}.dump()},
+                        {"killSkinId", killEffect}};
         arena::Match match(
             *arena::Mode::of(inRoom ? arena::team : arena::endless), inRoom ? Json{{"accid", "7"}} : start,
-            {{1, 2}, {"a"}, inRoom ? Json::list({seat, {{"accid", "8"}, {"teamId", 2}}}) : Json()}, game, 4);
+            {{1, 2}, {"a"}, inRoom ? Json::list({seat, {{"accid", "8"}, {"teamId", 2}}}) : Json()}, silentGame, 4);
         match.endDressContest();
         arena::World& world = match.localField()->world();
         world.deaths.push_back(
             {world.snakes().back().id, match.player().id, match.player().head + Vec2{90, 0}, 150, 0});
         arena::Art art;
         arena::Effects effects(match, art);
-        arena::MatchRenderer look(match, art, effects, kScreen);
-        look.tick();
+        arena::MatchRenderer renderer(match, art, effects, kScreen);
+        renderer.tick();
         world.deaths.clear();
-        for (int tick = 0; tick < 20; ++tick) look.tick();
-        const Pixels shown = painted(kScreen, [&](Canvas& canvas) { look.draw(canvas); });
+        for (int tick = 0; tick < 20; ++tick) renderer.tick();
+        const Pixels shown = painted(kScreen, [&](Canvas& canvas) { renderer.draw(canvas); });
         return shown.data;
     };
     for (const bool inRoom : {false, true}) {
-        for (const auto& [pendant, sign] : {std::pair(3001, 0), {0, 2001}}) {
-            drawn(inRoom, pendant, sign);
+        for (const auto& [pendant, killEffect] : {std::pair(3001, 0), {0, 2001}}) {
+            draw(inRoom, pendant, killEffect);
             Atlas::waitUntilDrawn();
-            EXPECT_EQ(drawn(inRoom, 0, 0), drawn(inRoom, 0, 0));
-            EXPECT_NE(drawn(inRoom, pendant, sign), drawn(inRoom, 0, 0)) << inRoom << pendant;
+            EXPECT_EQ(draw(inRoom, 0, 0), draw(inRoom, 0, 0));
+            EXPECT_NE(draw(inRoom, pendant, killEffect), draw(inRoom, 0, 0)) << inRoom << pendant;
         }
     }
 }
 
-// The whole road through the game's own screens.
+// Plays whole matches through the game's own screens.
 TEST(ArenaInTheGame, OffersARevivalAndEndsInTheResults) {
     PlayedGame game;
     game.start();
@@ -1273,9 +1326,8 @@ TEST(ArenaInTheGame, OffersARevivalAndEndsInTheResults) {
                   "wait for FinishPanel3", "wait 2", "expect sent settleWJ*\"kill\":"});
 }
 
-// By stick, by pointing, by keys, by a mouse; a second finger and the mouse's button boost.
-TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
-    begin({{"fightModel", 3}, {"helmetNum", 99}});
+TEST_F(ArenaTest, IsSteeredByFingersKeysAndMouse) {
+    begin(arena::endless, {{"helmetNum", 99}});
     Input::setMultiTouch(true);
     const arena::Snake& snake = view()->match().player();
     auto turnsTo = [&](double heading) {
@@ -1317,31 +1369,31 @@ TEST_F(ArenaTest, IsSteeredByFingersAndKeys) {
     up({4, 375});
     Input::hover({});
 
-    begin({{"fightModel", 3}, {"helmetNum", 99}, {"gameLeftOrRight", 0}});  // the stick on the right
+    begin(arena::endless, {{"helmetNum", 99}, {"gameLeftOrRight", 0}});  // with the stick on the right
     down({1134, 200});
     move({1134, 260});
     EXPECT_TRUE(turnsTo(kPi / 2));
     EXPECT_FALSE(view()->match().player().boosting);
-    down({138, 142}, 1);  // ... and the button on the left
+    down({138, 142}, 1);  // the boost button is then on the left
     ticks(2);
     EXPECT_TRUE(view()->match().player().boosting);
     up({138, 142}, 1);
     Input::setMultiTouch(false);
 }
 
-// It lies where the match was asked for, or its revival, and a hand is never quite still.
-TEST_F(ArenaTest, AMouseLeadsOnceItHasMoved) {
+// The mouse still points at the button that began the match or the revival, and trembles a little.
+TEST_F(ArenaTest, MouseSteersOnlyAfterItHasMoved) {
     Input::hover(Vec2{40, 40});
-    begin({{"fightModel", 3}, {"fuhuoTimes", 1}});
+    begin(arena::endless, {{"fuhuoTimes", 1}});
     const arena::Snake& snake = view()->match().player();
-    auto goesOn = [&] {
+    auto keepsHeading = [&] {
         const double heading = snake.heading;
         ticks(60);
         return snake.heading == heading;
     };
     ticks(1);
     Input::hover(Vec2{44, 43});
-    EXPECT_TRUE(goesOn());
+    EXPECT_TRUE(keepsHeading());
     Input::hover(Vec2{4, 375});
     ticks(60);
     EXPECT_LT(std::abs(arena::wrapped(snake.heading - kPi)), 0.1);
@@ -1352,16 +1404,20 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMoved) {
     Events::dispatch("UPDATE_FUHUO");
     ticks(1);
     EXPECT_TRUE(snake.alive);
-    EXPECT_TRUE(goesOn());
+    EXPECT_TRUE(keepsHeading());
     Input::hover({});
 }
 
-// The new player's first revival comes by the guide.
-TEST_F(ArenaTest, AMouseLeadsOnceItHasMovedAlsoInTheGuide) {
-    begin({{"fightModel", 3}, {"newPlayer", true}});
-    for (const char* word : {"12006", "done", "12006", "done", "12006", "done", "12006"}) act(word), ticks(1);
+// The guide revives the player in its own way.
+TEST_F(ArenaTest, MouseSteersOnlyAfterItHasMovedInTheGuide) {
+    begin(arena::endless, {{"newPlayer", true}});
+    for (const char* step :
+         {"guideNextStep", "done", "guideNextStep", "done", "guideNextStep", "done", "guideNextStep"}) {
+        run(step);
+        ticks(1);
+    }
     const arena::Snake& snake = view()->match().player();
-    act("wait 9");
+    run("wait 9");
     ASSERT_FALSE(snake.alive);
     Input::hover(Vec2{667, 200});
     ticks(10);
@@ -1374,44 +1430,44 @@ TEST_F(ArenaTest, AMouseLeadsOnceItHasMovedAlsoInTheGuide) {
     Input::hover({});
 }
 
-TEST_F(ArenaTest, AFallInTheFirstBlackHoleCostsAFifthOfTheWeight) {
-    begin({{"fightModel", 11}, {"needGuide", true}});
-    act("12016");
+TEST_F(ArenaTest, DeathInTheBlackHoleGuideCostsAFifthOfTheWeight) {
+    begin(arena::devour, {{"needGuide", true}});
+    endDressContest();
     arena::Match& match = view()->match();
-    match.localField()->world().snakes()[size_t(match.player().id)].length = 1000;
+    ownSnake(match).length = 1000;
     const double before = match.scoreOf(match.player());
     match.die("");
     for (int tick = 0; tick < 120 && (tick < 2 || !match.player().alive); ++tick) ticks(1);
     EXPECT_NEAR(match.scoreOf(match.player()) / before, 0.8, 0.02);
 }
 
-TEST_F(ArenaTest, WhatIsSaidStandsBelowTheFigures) {
+TEST_F(ArenaTest, ShowsMessagesBelowTheFigures) {
     for (const auto& [mode, figures] : {std::pair(arena::melee, "best_plate"), {arena::team, "race"}}) {
-        begin({{"fightModel", int(mode)}, {"bestScore", "68"}});
-        act("12016");
+        begin(mode, {{"bestScore", "68"}});
+        endDressContest();
         ticks(20);
-        act("die");
+        run("die");
         ticks(1);
-        const Node* said = view()->find("say");
+        const Node* message = view()->find("say");
         const Node* above = view()->find(figures);
-        ASSERT_TRUE(said && above && above->visible());
-        EXPECT_GT(said->opacity(), 0);
-        EXPECT_LT(said->toWorld().apply({0, said->height()}).y, above->toWorld().apply({0, 0}).y) << figures;
+        ASSERT_TRUE(message && above && above->visible());
+        EXPECT_GT(message->opacity(), 0);
+        EXPECT_LT(message->toWorld().apply({0, message->height()}).y, above->toWorld().apply({0, 0}).y) << figures;
     }
 }
 
-// The black hole shows where it is, but for who sees it, or has nothing to steer.
-TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
-    arena::Match match(*arena::Mode::of(arena::devour), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+// The hint shows the direction of the hole, unless the hole is in sight or the player is dead.
+TEST_F(ArenaTest, HintAtTheBlackHoleCoversNoFigures) {
+    arena::Match match(*arena::Mode::of(arena::devour), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Snake& me = ownSnake(match);
     arena::Art art;
     arena::Effects effects(match, art);
-    const arena::ChallengeRenderer marks(match, art);
-    auto drawn = [&](Size screen, const Rect& part) {
+    const arena::ChallengeRenderer renderer(match, art);
+    auto pixelsDrawnIn = [&](Size screen, const Rect& part) {
         Canvas canvas;
         canvas.clear(screen);
-        marks.drawHoleHint(canvas, arena::Camera(match, screen));
+        renderer.drawHoleHint(canvas, arena::Camera(match, screen));
         Pixels shown(int(screen.width), int(screen.height));
         canvas.paint(shown);
         int count = 0;
@@ -1424,11 +1480,11 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
     const Size usual{1334, 750};
     const Rect all{0, 0, usual.width, usual.height};
     world.place(me, {2300, 0}, 0, 0);
-    EXPECT_EQ(drawn(usual, all), 0) << "in the contest";
+    EXPECT_EQ(pixelsDrawnIn(usual, all), 0) << "during the dress contest";
     match.endDressContest();
     match.tick();
     Atlas::waitUntilDrawn();
-    EXPECT_GT(drawn(usual, all), 1000);
+    EXPECT_GT(pixelsDrawnIn(usual, all), 1000);
     for (const Size screen : {usual, {1334, 1334}, {1667, 750}, {1750, 750}, {1334, 1000}}) {
         const Ref<Node> figures = Layouts::load("fight/arena");
         figures->setSize(screen);
@@ -1436,36 +1492,37 @@ TEST_F(ArenaTest, TheHolePeepsInBesideAllFigures) {
         const Ref<arena::Controls> controls = make<arena::Controls>(true);
         controls->setSize(screen);
         const Vec2 boost = controls->boostButton();
-        std::vector<Rect> taken;
+        std::vector<Rect> figureBoxes;
         for (const Vec2 at : {boost, Vec2{screen.width - boost.x, boost.y}})
-            taken.push_back({at.x - 80, at.y - 80, 160, 160});  // it is round
-        for (const char* name : {"map", "ranking"}) taken.push_back(figures->find(name)->box());
-        const arena::MatchRenderer look(match, art, effects, screen);
+            figureBoxes.push_back({at.x - 80, at.y - 80, 160, 160});  // the buttons are round
+        for (const char* name : {"map", "ranking"}) figureBoxes.push_back(figures->find(name)->box());
+        const arena::MatchRenderer matchRenderer(match, art, effects, screen);
         const Ref<Node> names = make<Node>();
-        auto hud = make<arena::Hud>(match, look, *names);
+        auto hud = make<arena::Hud>(match, matchRenderer, *names);
         hud->setSize(screen);
         root->addChild(hud);
         match.news = {"小心"};
         hud->tick();
         ticks(20);
-        world.place(me, {0, -2300}, 0, 0);  // straight below it
-        EXPECT_GT(drawn(screen, {0, 0, screen.width, screen.height}), 1000);
-        EXPECT_EQ(drawn(screen, hud->find("say")->box()), 0) << screen.width << " x " << screen.height;
+        world.place(me, {0, -2300}, 0, 0);  // straight below the hole
+        EXPECT_GT(pixelsDrawnIn(screen, {0, 0, screen.width, screen.height}), 1000);
+        EXPECT_EQ(pixelsDrawnIn(screen, hud->find("say")->box()), 0) << screen.width << " x " << screen.height;
         hud->remove();
-        for (int way = 0; way < 12; ++way) {
-            world.place(me, arena::towards(way * kPi / 6 + 0.4) * 2300, 0, 0);
-            for (const Rect& figure : taken) EXPECT_EQ(drawn(screen, figure), 0) << screen.width << ", " << way;
+        for (int step = 0; step < 12; ++step) {
+            world.place(me, arena::towards(step * kPi / 6 + 0.4) * 2300, 0, 0);
+            for (const Rect& figure : figureBoxes)
+                EXPECT_EQ(pixelsDrawnIn(screen, figure), 0) << screen.width << ", " << step;
         }
     }
     world.place(me, {600, 0}, 0, 0);
-    EXPECT_EQ(drawn(usual, all), 0) << "it is in sight";
+    EXPECT_EQ(pixelsDrawnIn(usual, all), 0) << "the hole is in sight";
     world.place(me, {2300, 0}, 0, 0);
     match.die("");
     match.tick();
-    EXPECT_EQ(drawn(usual, all), 0) << "after a fall";
+    EXPECT_EQ(pixelsDrawnIn(usual, all), 0) << "the player is dead";
 }
 
-TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
+TEST_F(ArenaTest, EachModeHasAPlaceWithPictures) {
     const Json places = Files::readJson("tables/places.json");
     for (const int mode :
          {arena::endless, arena::survival, arena::melee, arena::domination, arena::team, arena::devour})
@@ -1482,13 +1539,13 @@ TEST_F(ArenaTest, EveryModeTakesPlaceSomewhere) {
     }
 }
 
-TEST(ArenaWorld, TheSameSeedGivesTheSameMatch) {
-    EXPECT_EQ(minute(5), minute(5));
-    EXPECT_FALSE(minute(5) == minute(6));
+TEST(ArenaWorld, SameSeedGivesTheSameMatch) {
+    EXPECT_EQ(playMinute(5), playMinute(5));
+    EXPECT_FALSE(playMinute(5) == playMinute(6));
 }
 
-// Whoever has paid for a revival must not lose it to the body that happens to lie there.
-TEST(ArenaWorld, WhoAppearsInsideAnotherIsSafeUntilItIsOut) {
+// A player has paid for a revival and must not lose it to a body that happens to be there.
+TEST(ArenaWorld, SnakeIsSafeUntilItHasLeftAnother) {
     arena::World world({}, 1);
     for (const double length : {20000.0, 100.0}) {
         arena::Snake& snake = world.add("", 1);
@@ -1502,7 +1559,7 @@ TEST(ArenaWorld, WhoAppearsInsideAnotherIsSafeUntilItIsOut) {
     EXPECT_EQ(small.safeTicks, 0);
 }
 
-TEST(ArenaWorld, WhoAppearsHasRoom) {
+TEST(ArenaWorld, FindsFreePlacesForNewSnakes) {
     arena::World world({}, 1);
     for (int i = 0; i < 20; ++i) {
         const Vec2 spot = world.freeSpot();
@@ -1511,8 +1568,9 @@ TEST(ArenaWorld, WhoAppearsHasRoom) {
     }
 }
 
-// Heads burn, bodies don't; whose fire it is stays unharmed and gets the kill. Walls count as the border.
-TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
+// A strike hits heads, not bodies. Its owner is unharmed and gets the kill. A death at a wall counts as one at the
+// border.
+TEST(ArenaWorld, StrikeKillsHeadsInItsRing) {
     arena::World world({.foodFactor = 0}, 1);
     for (const Vec2 at : {Vec2{0, 0}, Vec2{0, 30}, Vec2{700, 0}}) {
         arena::Snake& snake = world.add("", 1);
@@ -1520,17 +1578,17 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
         snake.safeTicks = 0;
     }
     world.strike({0, 0}, 200, 0.1, false, 1);
-    int burnt = 0;
+    int deaths = 0;
     for (int tick = 0; tick < 8; ++tick) {
         world.tick();
         for (const arena::Death& death : world.deaths) {
-            ++burnt;
+            ++deaths;
             EXPECT_EQ(death.snake, 0);
             EXPECT_EQ(death.killer, 1);
         }
     }
-    EXPECT_EQ(burnt, 1);
-    EXPECT_GT(world.food().size(), 5) << "what is left of it";
+    EXPECT_EQ(deaths, 1);
+    EXPECT_GT(world.food().size(), 5) << "the dead snake leaves food";
     const arena::Snake& last = world.snakes()[2];
     world.buildWall({last.head + Vec2{60, -20}, last.head + Vec2{60, 0}, last.head + Vec2{60, 20}});
     for (int tick = 0; tick < 40 && last.alive; ++tick) world.tick();
@@ -1538,95 +1596,107 @@ TEST(ArenaWorld, FireKillsTheHeadsInItsRing) {
     EXPECT_EQ(world.deaths.front().killer, arena::kNobody);
 }
 
-TEST(ArenaWorld, NothingHarmsWhoIsSafeOrFurious) {
+TEST(ArenaWorld, SafeAndFuriousSnakesSurvive) {
     arena::World world({.foodFactor = 0}, 1);
     const struct {
-        int safe, fury;
+        int safeTicks, furyTicks;
         bool dies;
-    } all[] = {{60, 0, false}, {0, 60, false}, {0, 0, true}};
-    for (const auto& one : all) {
+    } cases[] = {{60, 0, false}, {0, 60, false}, {0, 0, true}};
+    for (const auto& test : cases) {
         arena::Snake& snake = world.add("", 1);
         world.place(snake, {snake.id * 600.0, 0}, 0, 0);
-        snake.safeTicks = one.safe, snake.furyTicks = one.fury;
+        snake.safeTicks = test.safeTicks;
+        snake.furyTicks = test.furyTicks;
         world.buildWall({snake.head + Vec2{40, -20}, snake.head + Vec2{40, 0}, snake.head + Vec2{40, 20}});
         world.strike(snake.head, 150, 0.05);
     }
     for (int tick = 0; tick < 20; ++tick) world.tick();
-    for (size_t i = 0; i < std::size(all); ++i) EXPECT_EQ(world.snakes()[2 * i].alive, !all[i].dies) << i;
-    EXPECT_EQ(world.snakes()[2].furyTicks, 40) << "it ends";
+    for (size_t i = 0; i < std::size(cases); ++i) EXPECT_EQ(world.snakes()[2 * i].alive, !cases[i].dies) << i;
+    EXPECT_EQ(world.snakes()[2].furyTicks, 40) << "fury must end";
 }
 
-// What skins, their slots and the family add is felt in the match: the same one, with and without it.
-TEST(ArenaModes, WhatThePlayerWearsCounts) {
-    struct Told {
-        double length, safe;
+// Plays the same match with and without each bonus.
+TEST(ArenaModes, AppliesTheBonusesOfSkins) {
+    struct Result {
+        double length, safeTicks;
     };
-    enum Doing { boosts, eats, kills, revives, isHit };
-    auto play = [](Doing what, int id, int value) {
-        arena::Game game{[](int, const Json&) {}, [](int) { return 0; },
-                         [](int, const std::string&) { return std::string("x"); }};
+    enum Action { boosts, eats, kills, revives, isHit };
+    auto play = [](Action action, int id, int value) {
         const Json start{{"fuhuoTimes", 9}, {"gameSkinAdd", Json::list({{{"id", id}, {"val", value}}})}};
-        arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(arena::endless), start, kRoster, silentGame, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake &me = world.snakes()[size_t(match.player().id)], &other = world.snakes().back();
-        if (what == eats) match.setAutopilot(true);
-        if (what == revives) match.die("");
-        if (what == boosts) me.length = 2000, world.setFood(0);
-        if (what == kills) other.safeTicks = other.armour = 0, other.length = 1000, world.kill(other, me.id);
-        if (what == isHit) me.safeTicks = 0, me.armour = 1, world.kill(me);
-        for (int tick = 0; tick < (what == eats ? 600 : what == boosts ? 120 : 1); ++tick) {
-            match.steer({}, what == boosts);
+        arena::Snake &me = ownSnake(match), &other = world.snakes().back();
+        if (action == eats) match.setAutopilot(true);
+        if (action == revives) match.die("");
+        int ticks = 1;
+        if (action == eats) ticks = 600;
+        if (action == boosts) {
+            ticks = 120;
+            me.length = 2000;
+            world.setFood(0);
+        }
+        if (action == kills) {
+            other.length = 1000;
+            killNow(world, other, me.id);
+        }
+        if (action == isHit) {
+            me.safeTicks = 0;
+            me.armour = 1;
+            world.kill(me);
+        }
+        for (int tick = 0; tick < ticks; ++tick) {
+            match.steer({}, action == boosts);
             match.tick();
         }
         match.revive();
-        return Told{me.length, double(me.safeTicks)};
+        return Result{me.length, double(me.safeTicks)};
     };
-    for (auto [what, id] : {std::pair{eats, 2}, {kills, 4}, {boosts, 5}, {revives, 8}})
-        EXPECT_GT(play(what, id, 5000).length, play(what, id, 0).length + 10) << id;
-    for (Doing what : {revives, isHit})
-        EXPECT_EQ(play(what, 9, 2000).safe, play(what, 9, 0).safe + 2 * arena::kTicksPerSecond);
+    for (auto [action, id] : {std::pair{eats, 2}, {kills, 4}, {boosts, 5}, {revives, 8}})
+        EXPECT_GT(play(action, id, 5000).length, play(action, id, 0).length + 10) << id;
+    for (Action action : {revives, isHit})
+        EXPECT_EQ(play(action, 9, 2000).safeTicks, play(action, 9, 0).safeTicks + 2 * arena::kTicksPerSecond);
 }
 
-TEST(ArenaModes, EachBonusReachesTheSnake) {
-    const auto of = [&](const char* from, int id, int value) {
-        const Json start{{from, Json::list({{{"id", id}, {"val", value}}})}};
-        const arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, GivesEachBonusToTheSnake) {
+    const auto valuesWith = [&](const char* source, int id, int value) {
+        const Json start{{source, Json::list({{{"id", id}, {"val", value}}})}};
+        const arena::Match match(*arena::Mode::of(arena::endless), start, kRoster, silentGame, 4);
         const arena::Snake& me = match.player();
         return std::vector{me.length, double(me.safeTicks), me.bonus.reach, me.bonus.absorb, me.bonus.speedPercent};
     };
-    const std::vector<double> plain = of("gameSkinAdd", 1, 0);
+    const std::vector<double> without = valuesWith("gameSkinAdd", 1, 0);
     const struct {
-        const char* from;
+        const char* source;
         int id, value;
-        size_t what;  // of those above
-        double more;
-    } adds[] = {{"gameSkinAdd", 1, 9999, 0, 500},    {"gameThemeAdd", 6, 30, 2, 30},
-                {"gameSkinAdd", 7, 2000, 1, 120},    {"gamePotentialAdd", 1, 20, 2, 20},
-                {"gamePotentialAdd", 2, 5, 3, 0.05}, {"gamePotentialAdd", 3, 10, 4, 10}};
-    for (const auto& add : adds) {
-        std::vector<double> wanted = plain;
-        wanted[add.what] += add.more;
-        EXPECT_EQ(of(add.from, add.id, add.value), wanted) << add.from << add.id;
+        size_t index;  // in the result of `valuesWith`
+        double gain;
+    } cases[] = {{"gameSkinAdd", 1, 9999, 0, 500},    {"gameThemeAdd", 6, 30, 2, 30},
+                 {"gameSkinAdd", 7, 2000, 1, 120},    {"gamePotentialAdd", 1, 20, 2, 20},
+                 {"gamePotentialAdd", 2, 5, 3, 0.05}, {"gamePotentialAdd", 3, 10, 4, 10}};
+    for (const auto& test : cases) {
+        std::vector<double> expected = without;
+        expected[test.index] += test.gain;
+        EXPECT_EQ(valuesWith(test.source, test.id, test.value), expected) << test.source << test.id;
     }
-    // ... which then goes faster, and eats what lies further away.
+    // A snake with bonuses is faster and reaches food that is further away.
     arena::World world({.foodFactor = 0}, 1);
-    for (const double more : {0, 50}) {
+    for (const double percent : {0, 50}) {
         arena::Snake& snake = world.add("", 1);
-        world.place(snake, {0, more * 10}, 0, 0);
-        snake.bonus = {more, 0, more};
+        world.place(snake, {0, percent * 10}, 0, 0);
+        snake.bonus = {percent, 0, percent};
     }
     const arena::Snake &slow = world.snakes()[0], &fast = world.snakes()[1];
-    const double from = slow.head.x - fast.head.x;
+    const double startDistance = slow.head.x - fast.head.x;
     for (int tick = 0; tick < 2 * arena::kTicksPerSecond; ++tick) world.tick();
-    EXPECT_GT(fast.head.x - slow.head.x + from, 150);
+    EXPECT_GT(fast.head.x - slow.head.x + startDistance, 150);
     EXPECT_NEAR(fast.reach() / slow.reach(), 1.5, 0.01);
 }
 
-// Skins, their theme and their potentials add up; a revival tells the sum of what all of them bring.
-TEST(ArenaModes, EachBonusCountsOnce) {
-    auto adds = [](int id, int value) { return Json::list({{{"id", id}, {"val", value}}}); };
-    const Json start{{"gameSkinAdd", adds(1, 10)}, {"gameThemeAdd", adds(1, 20)}, {"gamePotentialAdd", adds(4, 40)}};
-    arena::Match match(*arena::Mode::of(arena::endless), start, {{1, 2}, {"a"}, {}}, game, 4);
+// Bonuses of the skin, its theme and its potentials add up. Each revival tells the sum of all bonuses from revivals.
+TEST(ArenaModes, CountsEachBonusOnce) {
+    auto bonus = [](int id, int value) { return Json::list({{{"id", id}, {"val", value}}}); };
+    const Json start{{"gameSkinAdd", bonus(1, 10)}, {"gameThemeAdd", bonus(1, 20)}, {"gamePotentialAdd", bonus(4, 40)}};
+    arena::Match match(*arena::Mode::of(arena::endless), start, kRoster, silentGame, 4);
     EXPECT_EQ(match.player().length, 170);
     for (const int times : {1, 2}) {
         match.setBonus({{"fuhuoAttr", Json::list({20 * times, 500 * times, 10 * times})}});
@@ -1636,146 +1706,141 @@ TEST(ArenaModes, EachBonusCountsOnce) {
     }
 }
 
-TEST(ArenaModes, TheOwnPlaceIsBehindAllWhoAreLonger) {
-    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, RanksThePlayerByLength) {
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     double length = 100;
     for (arena::Snake& snake : match.localField()->world().snakes()) snake.length = length += 10;
-    const int all = int(match.world().snakes().size());
-    match.localField()->world().snakes()[size_t(match.player().id)].length = length - 25;
-    EXPECT_EQ(match.rank(), match.player().id >= all - 3 ? 3 : 4);
+    const int count = int(match.world().snakes().size());
+    ownSnake(match).length = length - 25;
+    EXPECT_EQ(match.rank(), match.player().id >= count - 3 ? 3 : 4);
 }
 
-// Each of these matches can be won by somebody who plays well enough, and asks for what its mode is about.
-TEST(ArenaModes, CirclesTakeLandAndAKillMakesFurious) {
-    std::vector<int> told;
-    arena::Game game{[&](int key, const Json&) { told.push_back(key); }, [](int) { return 0; },
-                     [](int, const std::string&) { return std::string("x"); }};
+TEST(ArenaModes, CirclesWinLandAndKillsWinMelees) {
     const Json start{{"fuhuoTimes", 1000}, {"winTarget", 2}, {"aiAutoAddConf", "1,4"}};
-    arena::Match land(*arena::Mode::of(arena::domination, 1), start, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::SnakeAi mind(arena::Temper::timid, 1);
+    arena::Match domination(*arena::Mode::of(arena::domination, kLand), start, kRoster, silentGame, 4);
+    arena::SnakeAi ai(arena::Temper::timid, 1);
     double turned = 0;
     for (int tick = 0; tick < 60 * arena::kTicksPerSecond; ++tick) {
-        arena::Snake me = land.player();
-        if (tick % (7 * arena::kTicksPerSecond) == 0) mind.startCircle(me, true);
-        mind.steer(land.world(), me);
-        land.steer(me.targetHeading, false);
-        land.tick();
-        turned += arena::wrapped(land.player().heading - me.heading);
+        arena::Snake me = domination.player();
+        if (tick % (7 * arena::kTicksPerSecond) == 0) ai.startCircle(me, true);
+        ai.steer(domination.world(), me);
+        domination.steer(me.targetHeading, false);
+        domination.tick();
+        turned += arena::wrapped(domination.player().heading - me.heading);
         if (tick == 150) {
-            EXPECT_GT(turned, 2 * kPi) << "how the computer's snakes win land, too";
+            EXPECT_GT(turned, 2 * kPi) << "the computer must draw a whole circle";
         }
-        if (land.phase() == arena::Match::Phase::revivalOffered) land.revive();
+        if (domination.phase() == arena::Match::Phase::revivalOffered) domination.revive();
     }
-    EXPECT_GT(land.scoreOf(land.player()), 0);
+    EXPECT_GT(domination.scoreOf(domination.player()), 0);
 
-    arena::Match brawl(*arena::Mode::of(arena::melee), start, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::World& world = brawl.localField()->world();
-    const size_t crowd = world.snakes().size();
+    arena::Match melee(*arena::Mode::of(arena::melee), start, kRoster, silentGame, 4);
+    arena::World& world = melee.localField()->world();
+    const size_t count = world.snakes().size();
     for (const bool last : {false, true}) {
         arena::Snake& other = world.snakes().back();
-        other.safeTicks = other.armour = 0;
-        world.kill(other, brawl.player().id);
-        brawl.tick();
-        EXPECT_GT(brawl.player().furyTicks, 0);
-        EXPECT_EQ(world.snakes().size(), crowd + 4) << "who beats somebody meets more of them, but once";
-        EXPECT_EQ(brawl.phase() == arena::Match::Phase::ending, last) << "two kills were the goal";
+        killNow(world, other, melee.player().id);
+        melee.tick();
+        EXPECT_GT(melee.player().furyTicks, 0);
+        EXPECT_EQ(world.snakes().size(), count + 4) << "only the first kill brings more snakes";
+        EXPECT_EQ(melee.phase() == arena::Match::Phase::ending, last) << "two kills win";
     }
 }
 
-TEST(ArenaModes, FireFallsOnceOneHasLookedAround) {
+TEST(ArenaModes, SurvivalBringsFireFoodBombsAndHelmets) {
     for (uint64_t seed = 1; seed < 5; ++seed) {
-        arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, seed);
-        match.localField()->world().snakes()[size_t(match.player().id)].deathless = true;
+        arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, seed);
+        ownSnake(match).deathless = true;
         int bombs = 0;
-        auto fireUntil = [&](double second) {
+        auto mostStrikesUntil = [&](double second) {
             size_t most = 0;
             for (; match.playedSeconds() < second; match.tick()) {
                 most = std::max(most, match.world().strikes().size());
                 for (const arena::Strike& strike : match.world().strikes()) {
                     const double seconds = double(strike.landingTick - strike.born) / arena::kTicksPerSecond;
-                    EXPECT_LT(strike.radius / seconds, 100) << "one gets out, also of a bomb's wide ring";
+                    EXPECT_LT(strike.radius / seconds, 100) << "a snake must have time to leave the ring";
                     bombs += strike.bomb;
                 }
             }
             return most;
         };
-        EXPECT_EQ(fireUntil(7), 0u) << seed;
-        EXPECT_GT(fireUntil(27), 0u) << seed;
+        EXPECT_EQ(mostStrikesUntil(7), 0u) << seed;
+        EXPECT_GT(mostStrikesUntil(27), 0u) << seed;
         EXPECT_EQ(bombs, 0);
         if (seed > 1) continue;
-        auto food = [&] {
-            return std::ranges::count_if(match.world().food(), [](const arena::Food& one) { return one.value > 0; });
+        auto countFood = [&] {
+            return std::ranges::count_if(match.world().food(), [](const arena::Food& food) { return food.value > 0; });
         };
-        auto best = [&] {
+        auto bestFood = [&] {
             double most = 0;
-            for (const arena::Food& one : match.world().food())
-                most = std::max(most, one.fromDeadSnake ? 0 : one.value);
+            for (const arena::Food& food : match.world().food())
+                most = std::max(most, food.fromDeadSnake ? 0 : food.value);
             return most;
         };
-        const auto little = food();
-        const double usual = best();
+        const auto countBefore = countFood();
+        const double bestBefore = bestFood();
         match.localField()->playedTicks = 53 * arena::kTicksPerSecond;
-        fireUntil(57);
-        EXPECT_GT(food(), little + 50) << "sweets rain, too";
-        EXPECT_GT(best(), 2 * usual) << "and they are worth more";
+        mostStrikesUntil(57);
+        EXPECT_GT(countFood(), countBefore + 50) << "sweets must rain";
+        EXPECT_GT(bestFood(), 2 * bestBefore) << "they must be worth more than usual food";
         match.localField()->playedTicks = 61 * arena::kTicksPerSecond;
-        fireUntil(70);
+        mostStrikesUntil(70);
         EXPECT_GT(bombs, 0) << "in the second minute";
-        // Then a helmet floats down near the player, for who comes there.
+        // Later, a helmet floats down near the player.
         arena::World& world = match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(match.player().id)];
-        const std::vector<arena::HelmetDrop>& gifts = match.challenge()->helmetDrops;
-        for (; match.playedSeconds() < 81 && gifts.empty(); match.tick()) world.place(me, {}, 0, 0);
-        ASSERT_FALSE(gifts.empty());
-        EXPECT_LT(gifts.front().at.length(), 450);
-        const int before = me.armour;
-        for (int tick = 0; tick < 4 * arena::kTicksPerSecond && !gifts.empty(); ++tick) {
-            world.place(me, gifts.front().at, 0);
+        arena::Snake& me = ownSnake(match);
+        const std::vector<arena::HelmetDrop>& drops = match.challenge()->helmetDrops;
+        for (; match.playedSeconds() < 81 && drops.empty(); match.tick()) world.place(me, {}, 0, 0);
+        ASSERT_FALSE(drops.empty());
+        EXPECT_LT(drops.front().at.length(), 450);
+        const int armourBefore = me.armour;
+        for (int tick = 0; tick < 4 * arena::kTicksPerSecond && !drops.empty(); ++tick) {
+            world.place(me, drops.front().at, 0);
             match.tick();
         }
-        EXPECT_EQ(me.armour, before + 1);
+        EXPECT_EQ(me.armour, armourBefore + 1);
     }
 }
 
-TEST(ArenaModes, AStormBringsMoreFireThanRain) {
-    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
-    match.localField()->world().snakes()[size_t(match.player().id)].deathless = true;
-    auto fallsIn = [&](double from, double to) {  // in each minute
-        int all = 0;
+TEST(ArenaModes, StormBringsMoreFireThanRain) {
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, 4);
+    ownSnake(match).deathless = true;
+    auto strikesBetween = [&](double from, double to) {  // seconds of each minute
+        int count = 0;
         for (const int minute : {0, 1, 2}) {
             match.localField()->playedTicks = int((minute * 60 + from) * arena::kTicksPerSecond);
             for (; match.playedSeconds() < minute * 60 + to; match.tick()) {
                 const int64_t now = match.world().ticks();
-                all += int(std::ranges::count(match.world().strikes(), now, &arena::Strike::born));
+                count += int(std::ranges::count(match.world().strikes(), now, &arena::Strike::born));
             }
         }
-        return all;
+        return count;
     };
-    const int rain = fallsIn(20, 31);
+    const int rain = strikesBetween(20, 31);
     EXPECT_GT(rain, 5);
-    EXPECT_GT(fallsIn(40.5, 51.5), 2 * rain);
-    EXPECT_LE(fallsIn(53, 59), 1) << "in the feast";
+    EXPECT_GT(strikesBetween(40.5, 51.5), 2 * rain);
+    EXPECT_LE(strikesBetween(53, 59), 1) << "in the feast";
 }
 
-TEST(ArenaModes, FireThatOneHasBroughtMeetsWhoComesHunting) {
-    for (const char* what : {"", "fireBallNum", "bombNum"}) {
-        const size_t brought = *what ? 1 : 0;
-        arena::Match match(*arena::Mode::of(arena::survival), {{what, 1}}, {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, PlayersOwnFireHitsHunters) {
+    for (const char* item : {"", "fireBallNum", "bombNum"}) {
+        const size_t expectedStrikes = *item ? 1 : 0;
+        arena::Match match(*arena::Mode::of(arena::survival), {{item, 1}}, kRoster, silentGame, 4);
         arena::World& world = match.localField()->world();
         arena::Snake& hunter = world.snakes().back();
         world.place(hunter, match.player().head + Vec2{200, 0}, 0);
         match.localField()->crowd().hunt(hunter.id, match.player().id, 9);
         match.tick();
-        ASSERT_EQ(world.strikes().size(), brought);
+        ASSERT_EQ(world.strikes().size(), expectedStrikes);
         for (const arena::Strike& strike : world.strikes()) {
             EXPECT_EQ(strike.owner, match.player().id);
-            EXPECT_EQ(strike.bomb, *what == 'b');
+            EXPECT_EQ(strike.bomb, *item == 'b');
         }
     }
 }
 
-TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
-    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, RevivalClearsStrikesAroundThePlayer) {
+    arena::Match match(*arena::Mode::of(arena::survival), Json::object(), kRoster, silentGame, 4);
     match.die("");
     match.tick();
     for (int i = 0; i < 400; ++i) match.localField()->world().strike(arena::towards(i) * (i * 4), 100, 9);
@@ -1785,11 +1850,11 @@ TEST(ArenaModes, NoFireAwaitsWhoComesBack) {
         EXPECT_GT((strike.at - match.player().head).length(), 300);
 }
 
-TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
+TEST(ArenaModes, PlayerKeepsLandAfterADeath) {
     for (const bool byRival : {false, true}) {
-        arena::Match match(*arena::Mode::of(arena::domination, 1), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(arena::domination, kLand), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        arena::Snake& me = ownSnake(match);
         me.length = 1000;
         world.place(me, {200, 0}, 0, 0);
         for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.scoreOf(me) == 0; ++tick) {
@@ -1799,8 +1864,7 @@ TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
         }
         const double land = match.scoreOf(me);
         ASSERT_GT(land, 0);
-        me.safeTicks = me.armour = 0;
-        world.kill(me, byRival ? world.snakes().back().id : arena::kNobody);
+        killNow(world, me, byRival ? world.snakes().back().id : arena::kNobody);
         match.tick();
         ASSERT_FALSE(me.alive);
         EXPECT_EQ(match.scoreOf(me), land);
@@ -1810,8 +1874,8 @@ TEST(ArenaModes, TheLandWaitsForWhoHasFallen) {
     }
 }
 
-TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
-    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, KillerGetsTheLandOfARival) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     const int me = match.player().id;
     world.snakes()[size_t(me)].deathless = true;
@@ -1824,33 +1888,35 @@ TEST(ArenaModes, WhoKnocksOutARivalGetsItsLand) {
     ASSERT_NE(rival, owners.end());
     arena::Snake& loser = world.snakes()[size_t(*rival)];
     const auto land = std::ranges::count(owners, me) + std::ranges::count(owners, loser.id);
-    loser.safeTicks = loser.armour = 0;
-    world.kill(loser, me);
+    killNow(world, loser, me);
     match.tick();
     EXPECT_EQ(std::ranges::count(owners, me), land);
 }
 
-// The secret one takes the first blow that counts, and is gone in time by itself.
-TEST(ArenaModes, OneSeesTheHelmetsThatOneHasBrought) {
-    for (const auto& [hits, seen] : {std::pair{std::vector{5}, 1}, {{20}, 1}, {{20, 30}, 0}, {{45}, 0}, {{}, 1}}) {
-        arena::Match match(*arena::Mode::of(arena::survival), {{"helmetNum", 1}}, {{1, 2}, {"a"}, {}}, game, 4);
+// Every player begins with a hidden helmet. It takes the first hit that counts, or vanishes after a while.
+TEST(ArenaModes, ShowsOnlyHelmetsThatThePlayerHasBrought) {
+    for (const auto& [hits, shown] : {std::pair{std::vector{5}, 1}, {{20}, 1}, {{20, 30}, 0}, {{45}, 0}, {{}, 1}}) {
+        arena::Match match(*arena::Mode::of(arena::survival), {{"helmetNum", 1}}, kRoster, silentGame, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(match.player().id)];
+        arena::Snake& me = ownSnake(match);
         for (int second = 0; second < 50; ++second) {
             if (std::ranges::count(hits, second) > 0) world.kill(me);
-            for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) me.safeTicks = 9, match.tick();
+            for (int tick = 0; tick < arena::kTicksPerSecond; ++tick) {
+                me.safeTicks = 9;
+                match.tick();
+            }
         }
         EXPECT_TRUE(me.alive);
-        EXPECT_EQ(match.helmets(), seen) << Json(hits).dump();
+        EXPECT_EQ(match.helmets(), shown) << Json(hits).dump();
     }
 }
 
-// By a line around it, whatever colours one can tell apart, on the map as on the field; and by a bar and a plate.
-TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
-    begin({{"fightModel", 8}, {"baping_mode", 1}});
+// A line surrounds the land, on the map and on the field, for players who can't tell the colours apart.
+TEST_F(ArenaTest, MarksThePlayersLand) {
+    begin(arena::domination, {{"baping_mode", kLand}});
     arena::Match& match = view()->match();
     arena::World& world = match.localField()->world();
-    arena::Snake& me = world.snakes()[size_t(match.player().id)];
+    arena::Snake& me = ownSnake(match);
     me.length = 1000;
     world.place(me, {200, 0}, 0, 0);
     down({200, 200});
@@ -1864,20 +1930,20 @@ TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
     EXPECT_EQ(view()->find<Bar>("share/bar")->percent(), share);
 
     arena::Art art;
-    const arena::ChallengeRenderer marks(match, art);
+    const arena::ChallengeRenderer renderer(match, art);
     for (int row = 1; row <= 6; ++row) {
         const Node* line = view()->find("rank_" + std::to_string(row));
         const bool mine = line->find("mine")->visible();
         EXPECT_EQ(line->find("land/own")->visible(), mine);
         if (mine) {
-            EXPECT_EQ(line->find("land/color")->tint(), marks.landColor(me));
+            EXPECT_EQ(line->find("land/color")->tint(), renderer.landColor(me));
         }
     }
     constexpr int kSide = 800;
     Canvas canvas;
     canvas.clear({kSide, kSide});
     canvas.setState({{}, {0, 0, kSide, kSide}, 1, {}, false});
-    marks.drawMap(canvas, {kSide / 2, kSide / 2}, 0.5);
+    renderer.drawMap(canvas, {kSide / 2, kSide / 2}, 0.5);
     Pixels shown(kSide, kSide);
     canvas.paint(shown);
     const arena::Land& land = *match.challenge()->land;
@@ -1895,37 +1961,37 @@ TEST_F(ArenaTest, OneSeesWhichLandIsOnesOwn) {
     EXPECT_GT(lines, 4);
 }
 
-// However near the border the winner is, and also who closes the window by then has won.
-TEST(ArenaModes, NobodyLosesWhileTheScreenFills) {
-    for (const bool leaves : {false, true}) {
+// The winner can't die at the border, and has also won if the game is closed meanwhile.
+TEST(ArenaModes, PlayerCannotLoseWhileTheScreenFills) {
+    for (const bool closes : {false, true}) {
         Json result;
         const arena::Game game{[&](int key, Json value) {
                                    if (key == arena::showFinish) result = std::move(value);
                                },
                                [](int) { return 0; }, [](int, const std::string&) { return std::string("x"); }};
-        arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, game, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(match.player().id)];
-        me.length = 6000;  // long enough for a circle round most of it
+        arena::Snake& me = ownSnake(match);
+        me.length = 6000;  // long enough for a circle around most of the field
         world.place(me, {430, 0}, kPi / 2, 0);
         for (int tick = 0; tick < 20 * arena::kTicksPerSecond && match.phase() != arena::Match::Phase::finished;
              ++tick) {
-            const double out = arena::headingOf(me.head);
+            const double outwards = arena::headingOf(me.head);
             if (!match.isEnding()) me.safeTicks = 9;
             else me.safeTicks = me.armour = 0;
-            match.steer(match.isEnding() ? out : out + kPi / 2, match.isEnding());
+            match.steer(match.isEnding() ? outwards : outwards + kPi / 2, match.isEnding());
             match.tick();
             EXPECT_TRUE(me.alive);
-            if (leaves && match.isEnding()) match.onLeaveDialog("close");
+            if (closes && match.isEnding()) match.onLeaveDialog("close");
         }
         EXPECT_EQ(result["success"], true);
     }
 }
 
-TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
-    arena::Match match(*arena::Mode::of(arena::team), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaModes, AnnouncesTheLastHundredsOfARace) {
+    arena::Match match(*arena::Mode::of(arena::team), Json::object(), kRoster, silentGame, 4);
     match.endDressContest();
-    std::vector<std::string> read, leads;
+    std::vector<std::string> messages, leads;
     for (const auto& [sum, own] : {std::pair(3500, true),
                                    {3620, true},
                                    {3650, true},
@@ -1937,71 +2003,71 @@ TEST(ArenaModes, TheLastHundredsOfARaceAreCalledOut) {
         for (arena::Snake& snake : match.localField()->world().snakes())
             snake.length = (snake.team == match.player().team) == own ? sum / 5.0 : 100;
         match.tick();
-        for (const std::string& words : match.news) {
-            const bool lead = words == arena::texts::kWeLead || words == arena::texts::kOvertaken;
-            (lead ? leads : read).push_back(words);
+        for (const std::string& message : match.news) {
+            const bool lead = message == arena::texts::kWeLead || message == arena::texts::kOvertaken;
+            (lead ? leads : messages).push_back(message);
         }
     }
-    EXPECT_THAT(read, ElementsAre("最后冲刺！", "我们还差300！", "对手只差200！", "我们还差100！"));
+    EXPECT_THAT(messages, ElementsAre("最后冲刺！", "我们还差300！", "对手只差200！", "我们还差100！"));
     EXPECT_THAT(leads, ElementsAre("被反超了，加油！", "我们领先了！"));
 }
 
-// A shield opens no way through them, neither straight to the middle nor out of the pipe.
-TEST(ArenaModes, ThePipesWallsHoldEverybody) {
-    for (const char* way : {"inwards", "outwards", "straight on"}) {
-        arena::Match match(*arena::Mode::of(arena::domination, 2), {{"helmetNum", 5}}, {{1, 2}, {"a"}, {}}, game, 4);
+// A helmet doesn't help, either.
+TEST(ArenaModes, SnakesCannotPassThePipesWalls) {
+    for (const char* direction : {"inwards", "outwards", "straight on"}) {
+        arena::Match match(*arena::Mode::of(arena::domination, kPipe), {{"helmetNum", 5}}, kRoster, silentGame, 4);
         for (int tick = 0; tick < 12 * arena::kTicksPerSecond; ++tick) {
             const arena::Snake& me = match.player();
-            if (*way == 's') match.steer({}, false);
-            else match.steer(arena::headingOf(*way == 'i' ? -me.head : me.head), true);
+            if (*direction == 's') match.steer({}, false);
+            else match.steer(arena::headingOf(*direction == 'i' ? -me.head : me.head), true);
             match.tick();
             const double turns = me.head.length() / arena::Spiral::kTurnSpacing - arena::headingOf(me.head) / (2 * kPi);
-            ASSERT_GT(std::abs(turns - std::round(turns)) * arena::Spiral::kTurnSpacing, 5) << way << ", tick " << tick;
+            ASSERT_GT(std::abs(turns - std::round(turns)) * arena::Spiral::kTurnSpacing, 5)
+                << direction << ", tick " << tick;
         }
         EXPECT_TRUE(match.player().alive);
         EXPECT_LT(match.scoreOf(match.player()), 20);
     }
 }
 
-// Each percent is seen on the way there; who falls beside it comes back at its door.
-TEST(ArenaModes, ThePipeIsWonAtItsHeart) {
-    arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game, 4);
-    arena::Snake& me = match.localField()->world().snakes()[size_t(match.player().id)];
-    const arena::Spiral& way = *match.challenge()->spiral;
-    int share = 0, falls = 0, nearly = 0;
-    std::vector<std::string> read;
+// The score grows by single percents. A snake that dies beside the heart revives at the door of its chamber.
+TEST(ArenaModes, PipeIsWonAtItsHeart) {
+    arena::Match match(*arena::Mode::of(arena::domination, kPipe), {{"fuhuoTimes", 9}}, kRoster, silentGame, 4);
+    arena::Snake& me = ownSnake(match);
+    const arena::Spiral& spiral = *match.challenge()->spiral;
+    int percent = 0, deaths = 0, ticksAt99 = 0;
+    std::vector<std::string> messages;
     for (int tick = 0; tick < 200 * arena::kTicksPerSecond && match.phase() == arena::Match::Phase::playing; ++tick) {
         me.deathless = true;
-        const bool inside = way.reachedAngle <= way.doorAngle();
-        match.steer(arena::headingOf((inside ? Vec2{} : arena::Spiral::pathAt(way.reachedAngle - 0.3)) - me.head),
+        const bool inside = spiral.reachedAngle <= spiral.doorAngle();
+        match.steer(arena::headingOf((inside ? Vec2{} : arena::Spiral::pathAt(spiral.reachedAngle - 0.3)) - me.head),
                     false);
         match.tick();
-        read.insert(read.end(), match.news.begin(), match.news.end());
+        messages.insert(messages.end(), match.news.begin(), match.news.end());
         const int now = int(match.scoreOf(me));
-        EXPECT_TRUE(now == share || now == share + 1) << share << " to " << now;
-        share = now;
-        nearly += share == 99;
-        if (me.head.length() > 160 || falls == 5) continue;
-        ++falls;
+        EXPECT_TRUE(now == percent || now == percent + 1) << percent << " to " << now;
+        percent = now;
+        ticksAt99 += percent == 99;
+        if (me.head.length() > 160 || deaths == 5) continue;
+        ++deaths;
         match.die("");
         match.tick();
         EXPECT_EQ(match.scoreOf(me), 99);
         match.revive();
-        EXPECT_LT((me.head - arena::Spiral::pathAt(way.doorAngle())).length(), 70);
+        EXPECT_LT((me.head - arena::Spiral::pathAt(spiral.doorAngle())).length(), 70);
     }
-    EXPECT_THAT(read, ElementsAre("前进到25%", "前进到50%", "前进到75%", "前进到90%"));
-    EXPECT_EQ(falls, 5);
-    EXPECT_GT(nearly, 2 * arena::kTicksPerSecond);
+    EXPECT_THAT(messages, ElementsAre("前进到25%", "前进到50%", "前进到75%", "前进到90%"));
+    EXPECT_EQ(deaths, 5);
+    EXPECT_GT(ticksAt99, 2 * arena::kTicksPerSecond);
     EXPECT_EQ(match.phase(), arena::Match::Phase::ending);
-    EXPECT_EQ(share, 100);
+    EXPECT_EQ(percent, 100);
     EXPECT_LT(me.head.length(), 110);
 }
 
-TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
+TEST(ArenaModes, LongSnakeRevivesInItsOwnTurnOfThePipe) {
     for (uint64_t seed = 1; seed < 7; ++seed) {
-        arena::Match match(*arena::Mode::of(arena::domination, 2), {{"fuhuoTimes", 9}}, {{1, 2}, {"a"}, {}}, game,
-                           seed);
-        match.localField()->world().snakes()[size_t(match.player().id)].length = 4000;
+        arena::Match match(*arena::Mode::of(arena::domination, kPipe), {{"fuhuoTimes", 9}}, kRoster, silentGame, seed);
+        ownSnake(match).length = 4000;
         match.die("");
         match.tick();
         match.revive();
@@ -2011,9 +2077,9 @@ TEST(ArenaModes, ALongSnakeComesBackInItsOwnTurnOfThePipe) {
     }
 }
 
-// Its tiles neither overlap nor leave a gap, wherever the camera is and however far away.
-TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
-    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+// The tiles of the glints neither overlap nor leave a gap, wherever the camera is.
+TEST(ArenaScenery, GlintsHaveNoSeams) {
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
@@ -2041,9 +2107,9 @@ TEST(ArenaWorld, TheLightOnTheWaterLiesEvenly) {
     Pictures::reset();
 }
 
-// ... however large the place is. The light is in its middle, wherever the player goes.
-TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
-    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+// The ground fits places of each size, and the light is in its middle.
+TEST(ArenaScenery, SingleGroundEndsAtTheBorder) {
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
@@ -2061,38 +2127,39 @@ TEST(ArenaWorld, AWholeGroundEndsAtTheBorder) {
     const Size screen{300, 300};
     for (const double radius : {800.0, 2300.0}) {
         for (const double angle : {0.0, 0.8, kPi / 2, 2.6, -kPi / 2}) {
-            const Vec2 way = arena::towards(angle);
-            for (const auto& [away, color] : {std::pair(20.0, kLamp),
-                                              {50, kInner},
-                                              {radius * 0.48, kInner},
-                                              {radius * 0.52, kOuter},
-                                              {radius - 15, kOuter},
-                                              {radius + 10, kBeyond}}) {
-                world.place(world.snakes()[size_t(match.player().id)], way * (away + 60), 0, 0);
+            const Vec2 direction = arena::towards(angle);
+            for (const auto& [distance, color] : {std::pair(20.0, kLamp),
+                                                  {50, kInner},
+                                                  {radius * 0.48, kInner},
+                                                  {radius * 0.52, kOuter},
+                                                  {radius - 15, kOuter},
+                                                  {radius + 10, kBeyond}}) {
+                world.place(ownSnake(match), direction * (distance + 60), 0, 0);
                 const arena::Camera camera(match, screen);
                 const Pixels shown = painted(
                     screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), radius, 0); },
                     camera.transform());
-                const Vec2 at = camera.toScreen(way * away);
+                const Vec2 at = camera.toScreen(direction * distance);
                 EXPECT_EQ(shown.row(int(screen.height - at.y))[int(at.x)] & 0xFFFFFF, color)
-                    << away << " of " << radius << ", towards " << angle;
+                    << distance << " of " << radius << ", towards " << angle;
             }
         }
     }
     Pictures::reset();
 }
 
-// ... wherever it goes, and shows more around a large one.
-TEST(ArenaWorld, TheCameraFollowsThePlayer) {
+// The camera also shows more around a thicker snake.
+TEST(ArenaCamera, FollowsThePlayer) {
     std::vector<double> zooms;
     for (const double length : {100, 9000}) {
-        arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+        arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
         arena::World& world = match.localField()->world();
-        arena::Snake& me = world.snakes()[size_t(match.player().id)];
-        me.length = length, me.deathless = true;
+        arena::Snake& me = ownSnake(match);
+        me.length = length;
+        me.deathless = true;
         arena::Camera camera(match, {1334, 750});
         for (int tick = 0; tick < 10 * arena::kTicksPerSecond; ++tick) {
-            if (tick == 300) world.place(me, -me.head, 0);  // it comes back elsewhere
+            if (tick == 300) world.place(me, -me.head, 0);  // it revives elsewhere
             match.steer(tick * 0.002, false);
             match.tick();
             camera.tick();
@@ -2103,23 +2170,22 @@ TEST(ArenaWorld, TheCameraFollowsThePlayer) {
     EXPECT_GT(zooms[0], zooms[1] * 1.2);
 }
 
-// What a place is full of lies on either side of the border, but not on both.
-TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
-    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+TEST(ArenaScenery, DecorationsLieOnTheirSideOfTheBorder) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
-    world.place(world.snakes()[size_t(match.player().id)], {world.radius(), 0}, 0, 0);
+    world.place(ownSnake(match), {world.radius(), 0}, 0, 0);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
     Files::write(folder.path + "pictures.json",
                  R"({"pictures": {"stone": {"size": [40, 40], "round": [0, 0, 40, 40], "fill": "#FFFFFF"}}})");
-    for (const bool beyond : {false, true}) {
+    for (const bool outsideBorder : {false, true}) {
         Files::write(folder.path + "tables/places.json",
                      Json{{"full",
                            {{"things", Json::list({{{"pictures", Json::list({"stone"})},
                                                     {"every", 90},
                                                     {"size", Json::list({30, 40})},
-                                                    {"beyond", beyond}}})},
+                                                    {"beyond", outsideBorder}}})},
                             {"outside", "#000000"},
                             {"rim", "#000000"},
                             {"rimLine", "#000000"}}}}
@@ -2136,19 +2202,19 @@ TEST(ArenaWorld, ThingsLieWhereTheyBelong) {
         for (int y = 0; y < shown.height; ++y) {
             for (int x = 0; x < shown.width; ++x) {
                 if ((shown.row(y)[x] & 0xFFFFFF) != 0xFFFFFF) continue;
-                const double away = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - world.radius();
-                ++(away > 0 ? outside : inside);
+                const double distance = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - world.radius();
+                ++(distance > 0 ? outside : inside);
             }
         }
-        EXPECT_EQ(inside > 1000, !beyond);
-        EXPECT_EQ(outside > 1000, beyond);
+        EXPECT_EQ(inside > 1000, !outsideBorder);
+        EXPECT_EQ(outside > 1000, outsideBorder);
     }
     Pictures::reset();
 }
 
-// Upright, or with the upper side away from the middle of the world.
-TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
-    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+// Decorations are upright, or their upper side points away from the middle of the world.
+TEST(ArenaScenery, DecorationsAreTurnedAsConfigured) {
+    arena::Match match(*arena::Mode::of(arena::endless), Json::object(), kRoster, silentGame, 4);
     arena::World& world = match.localField()->world();
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
@@ -2165,7 +2231,7 @@ TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
         const arena::Scenery scenery("full");
         Atlas::waitUntilDrawn();
         for (const Vec2 head : {Vec2{1200, 0}, {0, -1200}, {-800, 900}}) {
-            world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
+            world.place(ownSnake(match), head, 0, 0);
             const arena::Camera camera(match, screen);
             const Pixels shown = painted(
                 screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), 1e6, 0); },
@@ -2175,7 +2241,8 @@ TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
                 for (int x = 9; x < shown.width - 9; ++x) {
                     const Vec2 up =
                         round ? arena::towards(arena::headingOf(camera.toWorld({double(x), 750.0 - y}))) : Vec2{0, 1};
-                    auto red = [&](int steps) {  // of the colour there, in percent; -1: nothing lies there
+                    // Returns the share of red so many pixels above this one, in percent, or -1 if nothing is drawn.
+                    auto red = [&](int steps) {
                         const uint32_t pixel = shown.row(y - int(steps * up.y))[x + int(steps * up.x)];
                         const int red = pixel >> 16 & 0xFF, blue = pixel & 0xFF;
                         return red + blue > 100 ? 100 * red / (red + blue) : -1;
@@ -2190,9 +2257,9 @@ TEST(ArenaWorld, ThingsFaceAsTheirPlaceWants) {
     Pictures::reset();
 }
 
-// Whatever lies beyond it is painted, on wide screens too, where one sees across a small field.
-TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
-    arena::Match match(*arena::Mode::of(arena::domination, 1), Json::object(), {{1, 2}, {"a"}, {}}, game, 4);
+// Wide screens show a small field from side to side.
+TEST(ArenaScenery, BorderHasNoGaps) {
+    arena::Match match(*arena::Mode::of(arena::domination, kLand), Json::object(), kRoster, silentGame, 4);
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "tables");
@@ -2205,7 +2272,7 @@ TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
     for (const Size screen : {Size{1334, 750}, {1750, 750}, {1000, 1000}}) {
         for (int place = 0; place < 12; ++place) {
             const Vec2 head = arena::towards(place * 0.55) * (radius * place / 12);
-            world.place(world.snakes()[size_t(match.player().id)], head, 0, 0);
+            world.place(ownSnake(match), head, 0, 0);
             const arena::Camera camera(match, screen);
             const Pixels shown = painted(
                 screen, [&](Canvas& canvas) { scenery.draw(canvas, camera, match.player(), radius, 0); },
@@ -2213,9 +2280,9 @@ TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
             int wrong = 0;
             for (int y = 0; y < shown.height; ++y) {
                 for (int x = 0; x < shown.width; ++x) {
-                    const double away = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - radius;
+                    const double distance = camera.toWorld({x + 0.5, screen.height - y - 0.5}).length() - radius;
                     const uint32_t light = shown.row(y)[x] & 0xFF;
-                    wrong += (away > 0 && light < 0xFF) || (away < -glow && light > 0);
+                    wrong += (distance > 0 && light < 0xFF) || (distance < -glow && light > 0);
                 }
             }
             EXPECT_EQ(wrong, 0) << screen.width << " wide, at " << head.x << ", " << head.y;
@@ -2224,12 +2291,12 @@ TEST(ArenaWorld, TheDeadlyBorderHasNoGap) {
     Pictures::reset();
 }
 
-// ARENA_SEEDS=100 plays a hundred of them.
-TEST(ArenaWorld, HoldsTogetherWhateverThePlayerDoes) {
+// ARENA_SEEDS=100 plays a hundred matches.
+TEST(ArenaWorld, StaysValidUnderRandomSteering) {
     const char* wanted = std::getenv("ARENA_SEEDS");
     for (int seed = 1; seed <= (wanted ? std::atoi(wanted) : 3); ++seed) {
-        const Match60 seen = minute(uint64_t(seed));
-        EXPECT_GT(seen.bites, 100) << seed;
-        EXPECT_GT(seen.deaths, 0) << seed;
+        const MinuteResult result = playMinute(uint64_t(seed));
+        EXPECT_GT(result.bites, 100) << seed;
+        EXPECT_GT(result.deaths, 0) << seed;
     }
 }

@@ -435,7 +435,7 @@ TEST(ContentOfTheSources, LeansOneWay) {
         {"match/", "match/|engine/(base/Geometry|io/Json).h", "match leans on Geometry.h and Json alone"},
         {"native/", "(native|engine|match)/", "native leans on engine and match"},
         {"shell/", "(shell|engine)/", "shell leans on engine"},
-        {"server/", "(server|match)/|native/Messages.h|engine/(base/(Owner|Whole)|io/(Json|PictureHead|Undo)).h",
+        {"server/", "(server|match)/|native/Messages.h|engine/(base/(FileOwner|Whole)|io/(Json|PictureHeader|Undo)).h",
          "server leans on match, on the numbers of messages, and on what reads and writes records"},
         {"driver/", "(driver|engine|native|shell|server)/", "driver knows no game"},
         {"src/(?!Game|main)", "(src|engine)/|native/(NativeLayer|Messages).h|shell/PhoneShell.h",

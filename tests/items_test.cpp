@@ -1,4 +1,4 @@
-// Items as lists show them, and whether everything that the tables name can be drawn.
+// Tests how lists show items, and whether everything in the tables has a picture.
 #include "src/parts/goods/Items.h"
 #include "engine/draw/Pictures.h"
 #include "engine/layout/Layouts.h"
@@ -20,35 +20,35 @@ protected:
         }
     }
 
-    // Everything that can be seen of a node and what it holds.
-    static std::string lookOf(const Node& node, int depth = 0) {
+    // Describes the visible parts of a node and its children.
+    static std::string describe(const Node& node, int depth = 0) {
         std::string look = std::string(size_t(depth), ' ') + node.name();
         for (double number : {node.x(), node.y(), node.width(), node.height(), node.scaleX(), double(node.order())})
             look += " " + Json(std::round(number * 100) / 100).text();
         if (auto* image = dynamic_cast<const Image*>(&node)) look += " " + image->picture();
         if (auto* text = dynamic_cast<const Text*>(&node)) look += " " + text->text();
-        if (auto* letters = dynamic_cast<const BitmapText*>(&node)) look += " " + letters->text();
+        if (auto* bitmapText = dynamic_cast<const BitmapText*>(&node)) look += " " + bitmapText->text();
         look += "\n";
-        for (const Ref<Node>& child : node.children()) look += lookOf(*child, depth + 1);
+        for (const Ref<Node>& child : node.children()) look += describe(*child, depth + 1);
         return look;
     }
-    Image* dressed(AM::ItemPara para, Image* view = nullptr) {
+    Image* showItem(AM::ItemPara para, Image* view = nullptr) {
         para.imageView = view ? view : root->add<Image>("kit/plus");
         AM::setItemIcon(para);
         return para.imageView;
     }
     std::string textsIn(const Node& node) {
-        std::string all;
-        if (auto* text = dynamic_cast<const Text*>(&node)) all = text->text() + " ";
-        if (auto* letters = dynamic_cast<const BitmapText*>(&node)) all = letters->text() + " ";
+        std::string result;
+        if (auto* text = dynamic_cast<const Text*>(&node)) result = text->text() + " ";
+        if (auto* bitmapText = dynamic_cast<const BitmapText*>(&node)) result = bitmapText->text() + " ";
         if (auto* image = dynamic_cast<const Image*>(&node); image && image->picture() == "common/alreadyHave.png")
-            all = "owned ";
-        for (const Ref<Node>& child : node.children()) all += textsIn(*child);
-        return all;
+            result = "owned ";
+        for (const Ref<Node>& child : node.children()) result += textsIn(*child);
+        return result;
     }
 };
 
-TEST_F(Items, EachKindHasItsLook) {
+TEST_F(Items, ShowsEachKindOfItem) {
     GD::items.fill(Json::parse(R"({
         "6": {"itemTpye": 1, "quality": 4, "icon": "g"}, "7": {"itemTpye": 1, "icon": "g"},
         "10": {"itemTpye": 2, "quality": 3, "icon": "s"}, "11": {"itemTpye": 4, "quality": 5, "icon": "s"},
@@ -59,59 +59,59 @@ TEST_F(Items, EachKindHasItsLook) {
         "45008": {"itemTpye": 999, "quality": 3, "icon": "o"}})"));
     struct Case {
         int64_t id;
-        const char* look;  // frame, picture, scale, of a sheet, badge with its offset
+        const char* expected;  // frame, picture, scale, whether it is in a sheet, badge and its position
     };
-    for (auto [id, look] : {Case{6, "itembg_4.png g.png 1.4"},
-                            {7, "none"},
-                            {99, "none"},
-                            {10, "itembg_3.png s.png 0.85 sheet"},
-                            {11, "itembg_5.png s.png 0.6 sheet anomaly5.png 2,-2"},
-                            {12, "itembg_2.png k.png 0.34 sheet anomaly2.png 6,-6"},
-                            {13, "none"},
-                            {16, "itembg_8.png p.png 0.34 sheet anomaly8.png 2,-2"},
-                            {19, "itembg_1.png common/bg_2.png 1"},
-                            {50, "none"},
-                            {53, "itembg_6.png t.png 1"},
-                            {45001, "itembg_3.png r.png 1 sheet"},
-                            {45015, "itembg_3.png c.png 0.35 sheet"},
-                            {45008, "itembg_3.png o.png 0.5 sheet"}}) {
+    for (auto [id, expected] : {Case{6, "itembg_4.png g.png 1.4"},
+                                {7, "none"},
+                                {99, "none"},
+                                {10, "itembg_3.png s.png 0.85 sheet"},
+                                {11, "itembg_5.png s.png 0.6 sheet anomaly5.png 2,-2"},
+                                {12, "itembg_2.png k.png 0.34 sheet anomaly2.png 6,-6"},
+                                {13, "none"},
+                                {16, "itembg_8.png p.png 0.34 sheet anomaly8.png 2,-2"},
+                                {19, "itembg_1.png common/bg_2.png 1"},
+                                {50, "none"},
+                                {53, "itembg_6.png t.png 1"},
+                                {45001, "itembg_3.png r.png 1 sheet"},
+                                {45015, "itembg_3.png c.png 0.35 sheet"},
+                                {45008, "itembg_3.png o.png 0.5 sheet"}}) {
         auto icon = AM::getItemIcon(id);
-        std::string seen = "none";
+        std::string actual = "none";
         if (icon) {
-            seen = icon->itemBg + " " + icon->icon + " " + Json(icon->iconScale).text();
-            if (icon->iconPlist) seen += " sheet";
+            actual = icon->itemBg + " " + icon->icon + " " + Json(icon->iconScale).text();
+            if (icon->iconPlist) actual += " sheet";
             if (!icon->suipianIcon.empty())
-                seen += " " + icon->suipianIcon + " " + Json(icon->suipianOffset.x).text() + "," +
-                        Json(icon->suipianOffset.y).text();
+                actual += " " + icon->suipianIcon + " " + Json(icon->suipianOffset.x).text() + "," +
+                          Json(icon->suipianOffset.y).text();
         }
-        EXPECT_EQ(seen, look) << id;
+        EXPECT_EQ(actual, expected) << id;
     }
 }
 
-TEST_F(Items, AUsedCellLooksLikeAFreshOne) {
-    const std::vector<AM::ItemPara> ways{
+TEST_F(Items, ReusesCellsWithoutTraces) {
+    const std::vector<AM::ItemPara> cases{
         {.itemId = 6, .count = 5},
         {.itemId = 1003, .defaultScale = 0.8, .showBg = true, .showName = true, .count = 12, .afterNum = 30},
         {.itemId = 2, .showBg = true, .count = 1, .changeId = 1002, .changeNum = 20},
         {.itemId = 2001, .showName = true}};
-    for (const AM::ItemPara& before : ways) {
-        for (const AM::ItemPara& now : ways)
-            EXPECT_EQ(lookOf(*dressed(now, dressed(before))), lookOf(*dressed(now)))
-                << before.itemId << " " << now.itemId;
+    for (const AM::ItemPara& previous : cases) {
+        for (const AM::ItemPara& next : cases)
+            EXPECT_EQ(describe(*showItem(next, showItem(previous))), describe(*showItem(next)))
+                << previous.itemId << " " << next.itemId;
     }
-    auto cell = [](const std::vector<AM::CommonItem>& items) {
-        Ref<Node> made = Layouts::load("common/item.csb");
-        for (const AM::CommonItem& item : items) AM::updateCommonItem(made, item);
-        return lookOf(*made);
+    auto describeCell = [](const std::vector<AM::CommonItem>& items) {
+        Ref<Node> node = Layouts::load("common/item.csb");
+        for (const AM::CommonItem& item : items) AM::updateCommonItem(node, item);
+        return describe(*node);
     };
-    const AM::CommonItem shining{.itemId = 6, .num = 5, .showName = true, .showLight = true, .showGou = true},
+    const AM::CommonItem withLight{.itemId = 6, .num = 5, .showName = true, .showLight = true, .showGou = true},
         plain{.itemId = 45001, .num = 2};
-    EXPECT_EQ(cell({shining, shining, plain}), cell({plain}));
-    EXPECT_EQ(cell({plain, shining, shining}), cell({shining}));
+    EXPECT_EQ(describeCell({withLight, withLight, plain}), describeCell({plain}));
+    EXPECT_EQ(describeCell({plain, withLight, withLight}), describeCell({withLight}));
 }
 
-// Whichever way a cell is filled, also after it held something else.
-TEST_F(Items, ACellShowsTheItemsOwnPicture) {
+// The picture doesn't depend on the function that fills the cell, nor on its previous item.
+TEST_F(Items, ShowsTheItemsOwnPicture) {
     Ref<Node> common = Layouts::load("common/item.csb"), simple = make<Image>("kit/plus");
     simple->add<Image>("kit/plus")->setName("Image_icon");
     simple->add<Text>()->setName("num");
@@ -125,17 +125,17 @@ TEST_F(Items, ACellShowsTheItemsOwnPicture) {
         EXPECT_EQ(common->find<Image>("icon")->picture(), picture) << id;
         EXPECT_EQ(simple->find<Image>("Image_icon")->picture(), picture) << id;
         EXPECT_EQ(dynamic_cast<Image&>(*simple).picture(), icon->itemBg) << id;
-        EXPECT_EQ(dressed({.itemId = id})->picture(), picture) << id;
+        EXPECT_EQ(showItem({.itemId = id})->picture(), picture) << id;
         EXPECT_EQ(textsIn(*simple), "x2 ");
     }
     AM::showItem(simple, 404, 1, root);
     EXPECT_FALSE(simple->find("Image_icon")->visible());
 }
 
-TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
+TEST_F(Items, ShowsCountsAndExchangedItems) {
     BD::ResponsesUpdteItem(Json::parse(R"({"items": [{"itemId": 1002, "itemNum": 7}]})"));
     struct Case {
-        const char* about;
+        const char* description;
         AM::ItemPara para;
         const char* texts;
     };
@@ -153,15 +153,15 @@ TEST_F(Items, SaysHowManyAndWhatBecameOfThem) {
              {"no need is known", {.itemId = 1002, .count = 5, .afterNum = 12, .comDebrisNeed = 0}, "12/1 x5 "},
              {"of an owned skin", {.itemId = 1002, .count = 5, .ownSkin = true, .afterNum = 12}, "x5 "},
              {"of a pendant", {.itemId = 3501, .count = 5, .afterNum = 12}, "x5 "}})
-        EXPECT_EQ(textsIn(*dressed(c.para)), c.texts) << c.about;
+        EXPECT_EQ(textsIn(*showItem(c.para)), c.texts) << c.description;
 
     Image* view = root->add<Image>("kit/plus");
-    const std::string bare = lookOf(*view);
-    dressed({.itemId = 404, .showBg = true, .count = 1}, view);
-    EXPECT_EQ(lookOf(*view), bare);
+    const std::string before = describe(*view);
+    showItem({.itemId = 404, .showBg = true, .count = 1}, view);
+    EXPECT_EQ(describe(*view), before);
 }
 
-TEST_F(Items, ATapTellsMore) {
+TEST_F(Items, OpensDetailsAtATap) {
     Ref<Node> cell = Layouts::load("common/item.csb");
     cell->setPosition({300, 300});
     root->addChild(cell);
@@ -170,18 +170,18 @@ TEST_F(Items, ATapTellsMore) {
     EXPECT_EQ(driver.text("awardDetail/name"), "复活卡");
     EXPECT_EQ(driver.text("awardDetail/ListView_1"), GD::items[45001]->itemDes);
     EXPECT_EQ(dynamic_cast<Image&>(*driver.node("awardDetail/quality/icon")).picture(), "prop_45001.png");
-    EXPECT_FALSE(driver.shown("awardDetail/box"));  // which clothes come in
+    EXPECT_FALSE(driver.shown("awardDetail/box"));  // for clothes only
     tap("touch");
     EXPECT_EQ(textsIn(*root), "x2 ");
 
-    bool asked = false;
-    AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true, .callback = [&] { asked = true; }});
+    bool isCalled = false;
+    AM::updateCommonItem(cell, {.itemId = 45001, .num = 2, .showInfo = true, .callback = [&] { isCalled = true; }});
     tap("Panel_touch");
-    EXPECT_TRUE(asked);
+    EXPECT_TRUE(isCalled);
     EXPECT_FALSE(there("touch"));
 }
 
-TEST_F(Items, EverythingInTheTablesCanBeDrawn) {
+TEST_F(Items, HasAPictureForEverythingInTheTables) {
     for (const Item& item : GD::items.rows()) {
         EXPECT_TRUE(item.quality >= 1 && item.quality <= 8 && !item.itemName.empty()) << item.id;
         const auto icon = AM::getItemIcon(item.id);

@@ -24,7 +24,10 @@ protected:
             content->setSize({80, 80});
             content->onClick([this] { dispatchCellClickEvent(); });
         }
-        void setSelected(bool on, bool isFirst) override { record(on ? isFirst ? "first on" : "on" : "off"); }
+        void setSelected(bool on, bool isFirst) override {
+            if (on) record(isFirst ? "first on" : "on");
+            else record("off");
+        }
         void onCellClicked(bool isFirstSelect) override { record(isFirstSelect ? "first click" : "click"); }
         void record(const char* event) { events.push_back(std::to_string(idx) + " " + event); }
         std::vector<std::string>& events;
@@ -40,7 +43,11 @@ protected:
     TableViewPara para() {
         return {.host = host,
                 .cellSize = kCell,
-                .cell = [this](int) { return ++createdCells, make<Cell>(events); },
+                .cell =
+                    [this](int) {
+                        ++createdCells;
+                        return make<Cell>(events);
+                    },
                 .fill = [](TableViewCellBase& cell, int index) { cell.idx = index; }};
     }
     Ref<TableViewEx> createList(TableViewPara para) {
@@ -95,7 +102,8 @@ TEST_F(Lists, PutsPaddingAroundTheCells) {
     };
     for (const Case& c : {Case{3, "0@290 1@190 2@90 ", 110}, Case{1, "0@290 ", 115}}) {
         TableViewPara padded = para();
-        padded.firstCellPadding = 10, padded.lastCellPadding = 5;
+        padded.firstCellPadding = 10;
+        padded.lastCellPadding = 5;
         Ref<TableViewEx> list = TableViewFactory::create(padded);
         list->updateData(c.cells);
         EXPECT_EQ(view(*list), c.view);
@@ -272,7 +280,8 @@ TEST_F(Lists, ShowsSeveralCellsInARow) {
     host->setSize({820, 400});
     std::vector<std::string> clicks;
     TableViewPara grid = para();
-    grid.cellSize = {820, 100}, grid.rowLastCellPadding = 20;
+    grid.cellSize = {820, 100};
+    grid.rowLastCellPadding = 20;
     grid.cell = [&](int) {
         auto cell = make<TableViewCellBase>([&](TableViewCellBase& cell, bool first) {
             clicks.push_back(std::to_string(cell.idx) + (first ? "!" : ""));
@@ -478,7 +487,11 @@ protected:
                                      else pendingCallback = callback;
                                  },
                              .createCell = [] { return make<Node>(); },
-                             .updateCell = [this](Node& cell, int) { cell.setSize(kCell), ++fillCount; }});
+                             .updateCell =
+                                 [this](Node& cell, int) {
+                                     cell.setSize(kCell);
+                                     ++fillCount;
+                                 }});
     }
     int requestCount = 0, pageSize = 5, fillCount = 0;
     bool answersAtOnce = true;
@@ -542,7 +555,10 @@ TEST_F(PagedLists, LoadsTheNextPageInAdvance) {
     EXPECT_EQ(list->items().size(), 10u);
 
     answersAtOnce = false;
-    for (int i = 0; i < 6; ++i) drag({150, 50}, {0, 300}), ticks(40);
+    for (int i = 0; i < 6; ++i) {
+        drag({150, 50}, {0, 300});
+        ticks(40);
+    }
     int previousCount = requestCount;
     drag({150, 50}, {0, 300});  // a request is pending, so there is no other
     EXPECT_EQ(requestCount, previousCount);

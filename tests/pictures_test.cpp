@@ -1,4 +1,4 @@
-// Pictures by name: where they come from, their sheets, and what happens when they are missing or malformed.
+// Tests of pictures: how they are found, drawn and cached, and what happens if they are missing or malformed.
 
 #include <gtest/gtest.h>
 #include <SDL_image.h>
@@ -21,14 +21,14 @@
 namespace {
 constexpr uint32_t kRed = 0xFFFF0000, kBlue = 0xFF0000FF;
 
-class PictureFiles : public testing::Test {
+class PicturesTest : public testing::Test {
 protected:
-    PictureFiles() {
+    PicturesTest() {
         Files::setSearchPaths({folder.path});
         Log::reset();
-        Log::setSink([this](std::string_view line) { told.emplace_back(line); });
+        Log::setSink([this](std::string_view line) { warnings.emplace_back(line); });
     }
-    ~PictureFiles() override {
+    ~PicturesTest() override {
         Pictures::reset();
         Log::setSink({});
     }
@@ -37,7 +37,7 @@ protected:
                      "{\"sheets\": {" + sheets + "},\n\"pictures\": {\n" + pictures + "\n}}");
         Pictures::reset();
     }
-    void raster(const std::string& name, uint32_t color, int width = 8) {
+    void writePng(const std::string& name, uint32_t color, int width = 8) {
         SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, width, 8, 32, SDL_PIXELFORMAT_ARGB8888);
         SDL_FillRect(surface, nullptr, color);
         IMG_SavePNG(surface, (folder.path + name).c_str());
@@ -48,17 +48,17 @@ protected:
         Pixels pixels = frame->texture->read(frame->area);
         return pixels.row(pixels.height / 2)[pixels.width / 2];
     }
-    bool wasTold(const std::string& part) const {
-        return std::any_of(told.begin(), told.end(),
+    bool hasWarning(const std::string& part) const {
+        return std::any_of(warnings.begin(), warnings.end(),
                            [&](const std::string& line) { return line.find(part) != std::string::npos; });
     }
 
     OwnFolder folder;
-    std::vector<std::string> told;
+    std::vector<std::string> warnings;
 };
 }  // namespace
 
-TEST_F(PictureFiles, FindsARangeByItsNumbersAndWords) {
+TEST_F(PicturesTest, FindsNamesInRanges) {
     declare(R"("item_{3-12}": {"size": [{n}, 8], "round": [0, 0, 20, 8], "fill": "#FF0000"},
 "item_7": {"size": [9, 9], "round": [0, 0, 9, 9], "fill": "#0000FF"},
 "star_{on,off}_{1-2}": {"pick": {"c": ["#FF0000", "#0000FF"]}, "round": [0, 0, 80, 80], "fill": "{c}"})");
@@ -81,18 +81,18 @@ TEST_F(PictureFiles, FindsARangeByItsNumbersAndWords) {
     }
 }
 
-TEST_F(PictureFiles, ARasterFileWinsAlsoWhenItComesLater) {
+TEST_F(PicturesTest, ImageFileReplacesADrawnPicture) {
     declare(R"("badge": {"round": [0, 0, 80, 80], "fill": "#0000FF"})");
     EXPECT_EQ(colorOf(Pictures::find("badge.png")), kBlue);
     OwnFolder pack;
     Files::setWritablePath(folder.path);
-    raster("../" + std::filesystem::path(pack.path).parent_path().filename().string() + "/badge.png", kRed);
+    writePng("../" + std::filesystem::path(pack.path).parent_path().filename().string() + "/badge.png", kRed);
     Files::addSearchPath(pack.path, true);
     EXPECT_EQ(colorOf(Pictures::find("badge.png")), kRed);
     EXPECT_EQ(colorOf(Pictures::find("badge")), kRed);
 }
 
-TEST_F(PictureFiles, AFrameCountsAsLoadedWhileOneOfItsSheetsIs) {
+TEST_F(PicturesTest, FrameIsLoadedWithAnyOfItsSheets) {
     declare(R"("prop_{1-9}": {"round": [0, 0, 80, 80], "fill": "#FF0000"},
 "free": {"round": [0, 0, 80, 80], "fill": "#FF0000"})",
             R"("common/prop": ["prop_*"], "shop/few": ["prop_1"])");
@@ -100,28 +100,28 @@ TEST_F(PictureFiles, AFrameCountsAsLoadedWhileOneOfItsSheetsIs) {
     EXPECT_FALSE(Pictures::frameLoaded("prop_1.png"));
     Pictures::loadSheet("common/prop.plist");
     EXPECT_TRUE(Pictures::frameLoaded("prop_1.png"));
-    EXPECT_FALSE(Pictures::frameLoaded("prop_10.png"));  // matches the sheet, but nobody declared it
+    EXPECT_FALSE(Pictures::frameLoaded("prop_10.png"));  // matches the pattern of the sheet, but isn't declared
     Pictures::loadSheet("shop/few");
     for (const char* name : {"common/prop", "common/prop.png", "common/prop.plist", "free.atlas", "free.skel"}) {
         EXPECT_TRUE(Pictures::declared(name)) << name;
     }
 }
 
-TEST_F(PictureFiles, WhoHoldsAFrameKeepsItsPicture) {
+TEST_F(PicturesTest, HeldFrameKeepsItsPixelsWhenItIsUnloaded) {
     declare(
         R"("prop_1": {"round": [0, 0, 80, 80], "fill": "#FF0000"}, "x{1-50}": {"round": [0, 0, 80, 80], "fill": "#0000FF"})",
         R"("s": ["prop_*"])");
     Pictures::loadSheet("s");
     FrameRef held = Pictures::find("prop_1");
-    std::weak_ptr<const Frame> unheld = Pictures::find("x1");
+    std::weak_ptr<const Frame> released = Pictures::find("x1");
     Pictures::unload("prop_1");
     Pictures::unloadUnused();
-    EXPECT_TRUE(unheld.expired());
+    EXPECT_TRUE(released.expired());
     for (int i = 1; i <= 50; ++i) Pictures::find("x" + std::to_string(i));
     EXPECT_EQ(colorOf(held), kRed);
 }
 
-TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
+TEST_F(PicturesTest, ReportsAMalformedPictureAndShowsTheOthers) {
     struct Case {
         const char* broken;
         const char* message;
@@ -139,14 +139,14 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
         {R"("b_{1,2}": {"emoji": "🎁"}, "b_{1,2}": {"emoji": "💎"},)", "the picture \"b_{1,2}\" already stands in"},
     };
     for (const Case& c : cases) {
-        told.clear();
+        warnings.clear();
         Log::reset();
         declare(std::string(c.broken) + "\n\"good\": {\"round\": [0, 0, 80, 80], \"fill\": \"#0000FF\"}");
         Pictures::find("bad");
         Pictures::find("bad");
         EXPECT_EQ(colorOf(Pictures::find("good")), kBlue) << c.broken;
         Atlas::waitUntilDrawn();
-        EXPECT_TRUE(wasTold(c.message)) << c.broken << (told.empty() ? "" : told[0]);
+        EXPECT_TRUE(hasWarning(c.message)) << c.broken << (warnings.empty() ? "" : warnings[0]);
     }
     declare("");
     Files::write(folder.path + "pictures.json", "garbage");
@@ -154,11 +154,12 @@ TEST_F(PictureFiles, OneMalformedPictureIsNamedAndLeavesTheOthersAlone) {
     EXPECT_EQ(Pictures::find("good"), nullptr);
 }
 
-TEST_F(PictureFiles, AMissingPictureIsToldOnce) {
+TEST_F(PicturesTest, ReportsAMissingPictureOnce) {
     declare("");
     EXPECT_EQ(Pictures::find("nowhere.png"), nullptr);
     EXPECT_EQ(Pictures::find("nowhere.png"), nullptr);
-    EXPECT_EQ(std::count_if(told.begin(), told.end(), [](const std::string& l) { return l.find("nowhere") != l.npos; }),
+    EXPECT_EQ(std::count_if(warnings.begin(), warnings.end(),
+                            [](const std::string& l) { return l.find("nowhere") != l.npos; }),
               1);
     EXPECT_EQ(Pictures::find(""), nullptr);
     Files::write(folder.path + "broken.png", "no picture");
@@ -166,37 +167,37 @@ TEST_F(PictureFiles, AMissingPictureIsToldOnce) {
     EXPECT_EQ(Pictures::fromFile(folder.path + "absent.png"), nullptr);
 }
 
-TEST_F(PictureFiles, AMaskTakesThePicturesColourAndItsOwnShape) {
+TEST_F(PicturesTest, MaskedPictureHasTheShapeOfItsMask) {
     declare(R"("mask": {"size": [40, 40], "circle": [20, 20, 20], "fill": "#000000"})");
-    raster("face.png", kRed);
+    writePng("face.png", kRed);
     FrameRef face = Pictures::find("face.png"), mask = Pictures::find("mask");
-    FrameRef cut = Pictures::masked(face, mask);
-    Pixels pixels = cut->texture->read(cut->area);
+    FrameRef masked = Pictures::masked(face, mask);
+    Pixels pixels = masked->texture->read(masked->area);
     EXPECT_EQ(pixels.row(20)[20], kRed);
     EXPECT_EQ(pixels.row(0)[0], 0u);
-    EXPECT_EQ(cut->size, mask->size);
-    EXPECT_EQ(Pictures::masked(face, mask), cut);
+    EXPECT_EQ(masked->size, mask->size);
+    EXPECT_EQ(Pictures::masked(face, mask), masked);
     EXPECT_EQ(Pictures::masked(nullptr, mask), nullptr);
     EXPECT_EQ(Pictures::masked(face, nullptr), face);
 }
 
-TEST_F(PictureFiles, ReadsAFileAfreshWhenAsked) {
-    raster("cover.png", kRed);
+TEST_F(PicturesTest, ReloadsAFileOnRequest) {
+    writePng("cover.png", kRed);
     EXPECT_EQ(colorOf(Pictures::fromFile(folder.path + "cover.png")), kRed);
-    raster("cover.png", kBlue);
+    writePng("cover.png", kBlue);
     EXPECT_EQ(colorOf(Pictures::fromFile(folder.path + "cover.png")), kRed);
     EXPECT_EQ(colorOf(Pictures::fromFile(folder.path + "cover.png", true)), kBlue);
 }
 
-TEST_F(PictureFiles, AVeryLargeFileIsShownWithFewerPixels) {
-    raster("long.png", kRed, 10000);
+TEST_F(PicturesTest, ScalesDownVeryLargeFiles) {
+    writePng("long.png", kRed, 10000);
     FrameRef frame = Pictures::find("long.png");
     EXPECT_EQ(frame->size, (Size{10000, 8}));
     EXPECT_LE(frame->texture->width(), 4096);
     EXPECT_EQ(colorOf(frame), kRed);
 }
 
-TEST_F(PictureFiles, IsSharpInAPictureThatShowsItLargerAndInOneThatAsksForMorePixels) {
+TEST_F(PicturesTest, DrawsInnerPicturesAtTheNeededResolution) {
     declare(R"("halves": {"size": [10, 10], "middle": [4, 4, 2, 2], "draw": [
   {"round": [0, 0, 5, 10], "fill": "#FF0000"}, {"round": [5, 0, 5, 10], "fill": "#0000FF"}]},
 "larger": {"size": [30, 30], "picture": "halves", "in": [0, 0, 30, 30]},
@@ -216,7 +217,7 @@ TEST_F(PictureFiles, IsSharpInAPictureThatShowsItLargerAndInOneThatAsksForMorePi
     EXPECT_TRUE(Pictures::find("around"));
 }
 
-TEST_F(PictureFiles, ABackdropReachesTheEdgesOfATallScreenAndItsMiddleStays) {
+TEST_F(PicturesTest, ExtendsBackgroundsToTheEdgesOfTallScreens) {
     Stage::setFrame(667, 667);  // half a pixel a point
     declare(R"("sky": {"size": [1634, 1050], "draw": [{"round": [0, 0, 1634, 900], "fill": "#FF0000"},
                        {"round": [0, 900, 1634, 150], "fill": "#0000FF"}]})");
@@ -224,20 +225,20 @@ TEST_F(PictureFiles, ABackdropReachesTheEdgesOfATallScreenAndItsMiddleStays) {
     ASSERT_TRUE(sky);
     EXPECT_EQ(sky->size, (Size{1634, 1334}));
     const Pixels pixels = sky->texture->read(sky->area);
-    const int designsTop = (1334 - 750) / 2 / 2;
+    const int designTop = (1334 - 750) / 2 / 2;
     EXPECT_EQ(pixels.row(0)[9], kBlue);
-    EXPECT_EQ(pixels.row(designsTop - 2)[9], kBlue);
-    EXPECT_EQ(pixels.row(designsTop + 1)[9], kRed);
+    EXPECT_EQ(pixels.row(designTop - 2)[9], kBlue);
+    EXPECT_EQ(pixels.row(designTop + 1)[9], kRed);
     EXPECT_EQ(pixels.row(666)[9], kRed);
     Stage::setFrame(1334, 750);
 }
 
-// --- Another scale
+// --- Redrawing at another scale
 
 namespace {
-class OtherScale : public PictureFiles {
+class RedrawTest : public PicturesTest {
 protected:
-    OtherScale() {
+    RedrawTest() {
         Atlas::setCaching(false);  // as in a window
         declare(R"("plain": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"},
 "large": {"size": [600, 600], "round": [0, 0, 600, 600], "fill": "#FF0000"},
@@ -245,26 +246,26 @@ protected:
 "mask": {"size": [40, 40], "circle": [20, 20, 20], "fill": "#000000"},
 "around": {"size": [40, 40], "picture": "mask"},
 "unheld": {"size": [20, 10], "round": [0, 0, 20, 10], "fill": "#0000FF"})");
-        raster("photo.png", kRed);
+        writePng("photo.png", kRed);
     }
-    ~OtherScale() override { Stage::setFrame(1334, 750); }
-    static void change(double scale) {
+    ~RedrawTest() override { Stage::setFrame(1334, 750); }
+    static void changeScale(double scale) {
         Stage::resizeFrame(int(1334 * scale), int(750 * scale));
         Pictures::redraw();
     }
-    static void finish() {
+    static void finishRedraw() {
         Atlas::waitUntilDrawn();
         Pictures::applyRedrawn();
     }
 };
 }  // namespace
 
-TEST_F(OtherScale, WhoHoldsAFrameGetsItsNewPixelsInTheSameSize) {
+TEST_F(RedrawTest, HeldFramesGetNewPixelsAndKeepTheirSize) {
     const FrameRef mask = Pictures::find("mask"), photo = Pictures::find("photo"), plain = Pictures::find("plain");
     struct Case {
         FrameRef frame;
-        double grows;
-        uint32_t color;  // 0: of many
+        double growth;
+        uint32_t color;  // 0: several colours
     };
     const Case cases[] = {{plain, 2, kBlue},
                           {Pictures::find("large.png"), 2, kRed},
@@ -276,63 +277,64 @@ TEST_F(OtherScale, WhoHoldsAFrameGetsItsNewPixelsInTheSameSize) {
     Atlas::waitUntilDrawn();
     std::vector<Frame> before;
     for (const Case& c : cases) before.push_back(*c.frame);
-    change(2);
+    changeScale(2);
     Pictures::applyRedrawn();
-    for (size_t i = 0; i < before.size(); ++i) EXPECT_TRUE(Atlas::isDrawn(*cases[i].frame)) << i;  // still on show
-    finish();
+    for (size_t i = 0; i < before.size(); ++i)
+        EXPECT_TRUE(Atlas::isDrawn(*cases[i].frame)) << i;  // with its old pixels
+    finishRedraw();
     for (size_t i = 0; i < before.size(); ++i) {
         const Frame& frame = *cases[i].frame;
-        EXPECT_NEAR(frame.area.width, before[i].area.width * cases[i].grows, 1) << i;
+        EXPECT_NEAR(frame.area.width, before[i].area.width * cases[i].growth, 1) << i;
         EXPECT_EQ(frame.size, before[i].size) << i;
         EXPECT_EQ(cases[i].color ? colorOf(cases[i].frame) : 0, cases[i].color) << i;
     }
 }
 
-TEST_F(OtherScale, MeanwhileWhatThereIsIsShownButNothingNewIsMadeOfIt) {
+TEST_F(RedrawTest, ShowsOldPixelsMeanwhileButMakesNoPicturesOfThem) {
     const FrameRef shown[] = {Pictures::find("mask.png"), Pictures::find("mask")};
     auto pixels = [](const FrameRef& frame) { return frame->texture->read(frame->area).data; };
     Atlas::waitUntilDrawn();
-    change(2);
+    changeScale(2);
     EXPECT_EQ(Pictures::find("mask.png"), shown[0]);
     EXPECT_EQ(Pictures::find("mask"), shown[1]);
     const auto around = pixels(Pictures::find("around")), cut = pixels(Pictures::masked(shown[0], shown[1]));
-    finish();
+    finishRedraw();
     Pictures::unload("around");
     EXPECT_EQ(pixels(Pictures::find("around")), around);
     EXPECT_EQ(pixels(Pictures::masked(shown[1], shown[0])), cut);
 }
 
-TEST_F(OtherScale, OnlyTheLastOneCountsAndWhatNobodyHoldsIsNotDrawn) {
-    std::weak_ptr<const Frame> unheld = Pictures::find("unheld");
+TEST_F(RedrawTest, DrawsOnlyHeldFramesAndOnlyForTheLastScale) {
+    std::weak_ptr<const Frame> released = Pictures::find("unheld");
     Atlas::waitUntilDrawn();
-    change(2);
-    EXPECT_TRUE(unheld.expired());
+    changeScale(2);
+    EXPECT_TRUE(released.expired());
     EXPECT_FALSE(Atlas::hasPending());
     const FrameRef held = Pictures::find("plain");
-    for (const double scale : {3.0, 1.0, 1.5}) change(scale);
-    finish();
+    for (const double scale : {3.0, 1.0, 1.5}) changeScale(scale);
+    finishRedraw();
     EXPECT_EQ(held->area.width, 30);
-    EXPECT_EQ(Pictures::find("plain")->texture, held->texture);  // drawn once for both
+    EXPECT_EQ(Pictures::find("plain")->texture, held->texture);  // it isn't drawn a second time
 }
 
-TEST_F(OtherScale, APackThatCameBeforeItIsHeard) {
+TEST_F(RedrawTest, FindsPicturesOfANewResourcePack) {
     const FrameRef held = Pictures::find("plain");
     OwnFolder pack;
     Files::write(pack.path + "pictures.json",
                  R"({"pictures": {"plain": {"size": [30, 10], "round": [0, 0, 30, 10], "fill": "#FF0000"}}})");
     Files::addSearchPath(pack.path, true);
-    change(2);
+    changeScale(2);
     EXPECT_EQ(Pictures::find("plain")->size.width, 30);
-    finish();
+    finishRedraw();
 }
 
 // --- Drawings
 
 namespace {
-class DrawingFiles : public PictureFiles {
+class DrawingTest : public PicturesTest {
 protected:
-    void drawing(const std::string& body, const std::string& name = "den", const std::string& below = "") {
-        const std::string pictures = (below.empty() ? folder.path : below) + "pictures/";
+    void writeDrawing(const std::string& body, const std::string& name = "den", const std::string& parentFolder = "") {
+        const std::string pictures = (parentFolder.empty() ? folder.path : parentFolder) + "pictures/";
         Files::makeFolder(pictures);
         Files::write(pictures + name + ".svg",
                      "<svg xmlns='http://www.w3.org/2000/svg' width='100' height='80'>\n" + body + "\n</svg>");
@@ -344,8 +346,8 @@ protected:
 };
 }  // namespace
 
-TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
-    drawing(
+TEST_F(DrawingTest, GroupsWithABoxArePictures) {
+    writeDrawing(
         "<g transform='translate(10 20)'><g id='lamp' data-box='10 20 30 40'>"
         "<rect width='30' height='40' fill='#FF0000'/><text>灯</text></g><g id='bare'/></g>"
         "<g id='moon' data-box='50 50 8 8'><circle cx='54' cy='54' r='4' fill='#0000FF'/></g>");
@@ -360,36 +362,36 @@ TEST_F(DrawingFiles, EachGroupWithABoxIsAPictureThatKnowsItsPlace) {
     EXPECT_EQ(Pictures::all(), (std::vector<std::string>{"den/lamp", "den/moon"}));
 }
 
-// Each shape is red at its middle, at 10 10, and what the case names elsewhere.
-TEST_F(DrawingFiles, ShapesLookAsAnyViewerOfSvgShowsThem) {
+// Each shape is red at 10, 10, and has the colour of its case at another place.
+TEST_F(DrawingTest, DrawsShapesLikeOtherSvgViewers) {
     struct Case {
-        const char* what;
+        const char* name;
         const char* body;
         int x, y;
         uint32_t color;
     };
     const uint32_t kHalf = 0x80800000;
     const Case cases[] = {
-        {"a colour from above",
-         "<g fill='#FF0000'><g id='a' data-box='0 0 20 20'><rect width='20' height='20'/></g></g>", 1, 1, kRed},
+        {"inherited colour", "<g fill='#FF0000'><g id='a' data-box='0 0 20 20'><rect width='20' height='20'/></g></g>",
+         1, 1, kRed},
         {"<use>",
          "<defs><rect id='r' width='20' height='20' fill='#FF0000'/></defs>"
          "<g id='a' data-box='0 0 20 20'><use href='#r' x='5'/></g>",
          2, 10, 0},
-        {"the fill over the outline",
+        {"fill over the stroke",
          "<g paint-order='stroke' stroke='#0000FF' stroke-width='10'><g id='a' data-box='0 0 20 20'>"
          "<rect x='5' y='5' width='10' height='10' fill='#FF0000'/></g></g>",
          6, 6, kRed},
-        {"a light in an ellipse",
+        {"radial gradient in an ellipse",
          "<defs><radialGradient id='l'><stop offset='0.9' stop-color='#FF0000'/><stop offset='0.95' "
          "stop-color='#0000FF'/>"
          "</radialGradient></defs><g id='a' data-box='0 0 20 20'><path d='M0 5H20V15H0Z' fill='url(#l)'/></g>",
          17, 10, kRed},
-        {"what is hidden",
+        {"hidden elements",
          "<g id='a' data-box='0 0 20 20' display='none'><rect width='20' height='20' fill='#FF0000'/>"
          "<rect display='none' width='5' height='20' fill='#0000FF'/></g>",
          1, 1, kRed},
-        {"a group that fades as one",
+        {"group with an opacity",
          "<g id='a' data-box='0 0 20 20'><rect x='5' width='15' height='20' fill='#FF0000'/><g opacity='0.5'>"
          "<rect width='4' height='20' fill='#FF0000'/><rect width='4' height='20' fill='#FF0000'/></g></g>",
          1, 10, kHalf},
@@ -398,21 +400,21 @@ TEST_F(DrawingFiles, ShapesLookAsAnyViewerOfSvgShowsThem) {
          kRed},
     };
     for (const Case& c : cases) {
-        drawing(c.body);
+        writeDrawing(c.body);
         FrameRef shown = Pictures::find("den/a");
-        EXPECT_EQ(pixel(shown, 10, 10), kRed) << c.what;
-        EXPECT_EQ(pixel(shown, c.x, c.y), c.color) << c.what;
+        EXPECT_EQ(pixel(shown, 10, 10), kRed) << c.name;
+        EXPECT_EQ(pixel(shown, c.x, c.y), c.color) << c.name;
     }
-    EXPECT_TRUE(told.empty()) << told[0];
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
-TEST_F(DrawingFiles, AMalformedOneIsToldWithItsLineAndTheOthersAreShown) {
+TEST_F(DrawingTest, ReportsMalformedPartsAndShowsTheOthers) {
     const std::string good = "<g id='good' data-box='0 0 8 8'><rect width='8' height='8' fill='#FF0000'/></g>";
-    drawing(good, "other");
+    writeDrawing(good, "other");
     struct Case {
         std::string body;
         const char* message;
-        bool goodIsThere;
+        bool showsGood;
     };
     const Case cases[] = {
         {"<g id='bad' data-box='0 0 8 8'>\n<rect\n</g>", "den.svg:", false},
@@ -420,79 +422,79 @@ TEST_F(DrawingFiles, AMalformedOneIsToldWithItsLineAndTheOthersAreShown) {
         {good + "\n" + good, "den.svg:3: \"good\" is there twice", true},
     };
     for (const Case& c : cases) {
-        told.clear();
-        drawing(c.body);
+        warnings.clear();
+        writeDrawing(c.body);
         EXPECT_EQ(Pictures::declared("den/bad"), false);
-        EXPECT_EQ(colorOf(Pictures::find("den/good")), c.goodIsThere ? kRed : 0) << c.message;
+        EXPECT_EQ(colorOf(Pictures::find("den/good")), c.showsGood ? kRed : 0) << c.message;
         EXPECT_EQ(colorOf(Pictures::find("other/good")), kRed);
-        EXPECT_TRUE(wasTold(c.message)) << c.message << (told.empty() ? "" : told[0]);
+        EXPECT_TRUE(hasWarning(c.message)) << c.message << (warnings.empty() ? "" : warnings[0]);
     }
 }
 
-TEST_F(DrawingFiles, APacksDrawingWinsAndItsPicturesAreReadOnce) {
+TEST_F(DrawingTest, ResourcePackReplacesDrawingsWithoutWarnings) {
     auto square = [](const std::string& color) {
         return "<g id='a' data-box='0 0 8 8'><rect width='8' height='8' fill='" + color + "'/></g>";
     };
-    drawing(square("#FF0000"));
+    writeDrawing(square("#FF0000"));
     declare(R"("plain": {"round": [0, 0, 80, 80], "fill": "#FF0000"})");
     OwnFolder pack;
-    drawing(square("#0000FF"), "den", pack.path);
-    for (const std::string& below : {folder.path, pack.path}) {
-        Files::write(below + "pictures/more.json",
+    writeDrawing(square("#0000FF"), "den", pack.path);
+    for (const std::string& parentFolder : {folder.path, pack.path}) {
+        Files::write(parentFolder + "pictures/more.json",
                      R"({"pictures": {"more": {"round": [0, 0, 80, 80], "fill": "#0000FF"}}})");
     }
     Files::addSearchPath(pack.path, true);
     EXPECT_EQ(colorOf(Pictures::find("den/a")), kBlue);
     EXPECT_EQ(colorOf(Pictures::find("more")), kBlue);
     EXPECT_EQ(colorOf(Pictures::find("plain")), kRed);
-    EXPECT_TRUE(told.empty()) << told[0];
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
-TEST_F(DrawingFiles, ARasterFileTakesItsPartsPlace) {
-    drawing("<g id='a' data-box='10 10 8 8'><rect width='8' height='8' fill='#FF0000'/></g>");
+TEST_F(DrawingTest, ImageFileReplacesAPart) {
+    writeDrawing("<g id='a' data-box='10 10 8 8'><rect width='8' height='8' fill='#FF0000'/></g>");
     Files::makeFolder(folder.path + "den");
-    raster("den/a.png", kBlue);
+    writePng("den/a.png", kBlue);
     FrameRef shown = Pictures::find("den/a");
     EXPECT_EQ(colorOf(shown), kBlue);
     EXPECT_EQ(shown->drawingCentre, (Vec2{14, 66}));
 }
 
-TEST_F(DrawingFiles, ASignOfTheGamesOwnGoesBeforeTheEmojiFont) {
-    auto sign = [](const std::string& id, const std::string& color) {
+TEST_F(DrawingTest, OwnEmojiPrecedeTheEmojiFont) {
+    auto emojiGroup = [](const std::string& id, const std::string& color) {
         return "<g id='" + id + "' data-box='0 0 136 128'><rect width='136' height='128' fill='" + color + "'/></g>";
     };
-    drawing(sign("🎁", "#FF0000") + sign("❤", "#FF0000") + sign("👩", "#FF0000"), "signs");
-    // A line of such a name would ask for itself.
+    writeDrawing(emojiGroup("🎁", "#FF0000") + emojiGroup("❤", "#FF0000") + emojiGroup("👩", "#FF0000"), "signs");
+    // A declaration with such a name is ignored, as it would contain itself.
     declare(R"("chest": {"size": [60, 60], "emoji": "🎁"}, "signs/🎂": {"emoji": "🎂"})");
     const FrameRef gift = Pictures::emoji("🎁", 64);
     EXPECT_EQ(colorOf(gift), kRed);
     EXPECT_EQ(gift->size, (Size{68, 64}));
     EXPECT_EQ(colorOf(Pictures::find("chest")), kRed);
 
-    auto inText = [](const char* text) {
-        const Pixels written = Fonts::renderText(text, {}, 1);
-        return written.row(written.height / 2)[written.width / 2];
+    auto middleOfText = [](const char* text) {
+        const Pixels pixels = Fonts::renderText(text, {}, 1);
+        return pixels.row(pixels.height / 2)[pixels.width / 2];
     };
-    for (const char* own : {"🎁", "❤️", "👩‍🐍"}) EXPECT_EQ(inText(own), kRed) << own;
-    for (const char* fonts : {"🎂", "👩‍🚀"}) {
-        EXPECT_TRUE(Fonts::emoji(fonts, 20).draw) << fonts;
-        EXPECT_FALSE(Fonts::ownEmoji(fonts, 20).draw) << fonts;
+    for (const char* ownEmoji : {"🎁", "❤️", "👩‍🐍"}) EXPECT_EQ(middleOfText(ownEmoji), kRed) << ownEmoji;
+    for (const char* fontEmoji : {"🎂", "👩‍🚀"}) {
+        EXPECT_TRUE(Fonts::emoji(fontEmoji, 20).draw) << fontEmoji;
+        EXPECT_FALSE(Fonts::ownEmoji(fontEmoji, 20).draw) << fontEmoji;
     }
 
     OwnFolder pack;
     Files::makeFolder(pack.path + "signs");
-    raster("🎁.png", kBlue);
+    writePng("🎁.png", kBlue);
     std::filesystem::rename(folder.path + "🎁.png", pack.path + "signs/🎁.png");
     Files::addSearchPath(pack.path, true);
     EXPECT_EQ(colorOf(Pictures::emoji("🎁", 64)), kBlue);
     EXPECT_EQ(colorOf(Pictures::find("chest")), kBlue);
-    EXPECT_EQ(inText("🎁"), kBlue);
-    EXPECT_TRUE(told.empty()) << told[0];
+    EXPECT_EQ(middleOfText("🎁"), kBlue);
+    EXPECT_TRUE(warnings.empty()) << warnings[0];
 }
 
-// --- The size of what is drawn and read
+// --- Sizes and limits
 
-TEST_F(PictureFiles, NotShownBeforeItIsWhole) {
+TEST_F(PicturesTest, ShowsPicturesOnlyWhenTheyAreDrawn) {
     declare(R"("large": {"size": [900, 900], "round": [0, 0, 900, 900], "fill": "#FF0000"}, )"
             R"("small": {"size": [9, 9], "round": [0, 0, 9, 9], "fill": "#FF0000"})");
     for (const char* name : {"large", "small"}) {
@@ -507,7 +509,7 @@ TEST_F(PictureFiles, NotShownBeforeItIsWhole) {
     }
 }
 
-TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
+TEST_F(PicturesTest, FullCacheDropsTheLeastRecentlyUsedPictures) {
     declare(R"("big_{1-40}": {"size": [1000, 1000], "round": [0, 0, 1000, 1000], "fill": "#FF0000"})");  // 4 MB each
     FrameRef shown = Pictures::find("big_1");
     std::vector<std::weak_ptr<const Frame>> frames;
@@ -516,28 +518,28 @@ TEST_F(PictureFiles, TheLongestUnusedGoWhenThereIsNoMoreRoom) {
         Atlas::waitUntilDrawn();
         Pictures::find("big_2");
     }
-    auto kept = [&](int number) { return !frames[size_t(number) - 1].expired(); };
-    EXPECT_TRUE(kept(1));  // on show
-    EXPECT_TRUE(kept(2));  // asked for again and again
-    EXPECT_FALSE(kept(3));
-    EXPECT_TRUE(kept(40));
-    long all = std::count_if(frames.begin(), frames.end(), [](const auto& frame) { return !frame.expired(); });
-    EXPECT_GE(all, 20);
-    EXPECT_LE(all, 26);
+    auto isCached = [&](int number) { return !frames[size_t(number) - 1].expired(); };
+    EXPECT_TRUE(isCached(1));  // `shown` holds it
+    EXPECT_TRUE(isCached(2));  // looked up again and again
+    EXPECT_FALSE(isCached(3));
+    EXPECT_TRUE(isCached(40));
+    long cachedCount = std::count_if(frames.begin(), frames.end(), [](const auto& frame) { return !frame.expired(); });
+    EXPECT_GE(cachedCount, 20);
+    EXPECT_LE(cachedCount, 26);
 }
 
-TEST_F(PictureFiles, WhatNobodyLooksAtLeavesItsPlaceToOthers) {
-    Atlas::setCaching(true);  // as it is without a window
+TEST_F(PicturesTest, UnusedPicturesFreeTheirPlaces) {
+    Atlas::setCaching(true);  // as in the headless mode
     std::set<const Texture*> pages;
     for (int i = 0; i < 1000; ++i)
         pages.insert(Atlas::putAsync(
                          {}, 500, 500, [] { return Pixels(500, 500); }, std::to_string(i))
                          ->texture.get());
     Atlas::setCaching(false);
-    EXPECT_LT(pages.size(), 20u);  // 16 of them fill one
+    EXPECT_LT(pages.size(), 20u);  // a page has room for 16 of them
 }
 
-TEST_F(PictureFiles, SenselessMeasuresHarmNobody) {
+TEST_F(PicturesTest, DrawsPicturesWithAbsurdNumbers) {
     declare(R"("far": {"draw": [{"round": [-1e300, 0, 2e300, 80], "radius": 1e200, "fill": "#FF0000"},
   {"circle": [1e99, 1e99, 1e300], "border": "#0000FF", "width": 1e300}, {"line": [[0, -1e99], [1e99, 5]], "border": "#0000FF"},
   {"text": "大", "font": 1e99}, {"emoji": "🎁", "height": 1e99}, {"picture": "dot", "in": [0, 0, 1e99, 1e99]}]},
@@ -547,13 +549,13 @@ TEST_F(PictureFiles, SenselessMeasuresHarmNobody) {
     Atlas::waitUntilDrawn();
 }
 
-TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
+TEST(PictureHeader, ReadsTheSizeOfEachKindOfFile) {
     using namespace std::string_literals;
     const std::string png = "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x01\x02"s;
     struct Case {
         std::string bytes;
         int width, height;
-        bool sensible;
+        bool isUsable;
     };
     const Case cases[] = {
         {png, 20000, 258, true},
@@ -571,50 +573,50 @@ TEST(PictureHead, ReadsTheMeasuresOfEachKind) {
         {"", 0, 0, false},
     };
     for (const Case& c : cases) {
-        PictureHeader head = PictureHeader::read(c.bytes);
-        EXPECT_EQ(head.width, c.width) << c.bytes;
-        EXPECT_EQ(head.height, c.height) << c.bytes;
-        EXPECT_EQ(head.hasUsableSize(), c.sensible) << c.bytes;
+        PictureHeader header = PictureHeader::read(c.bytes);
+        EXPECT_EQ(header.width, c.width) << c.bytes;
+        EXPECT_EQ(header.height, c.height) << c.bytes;
+        EXPECT_EQ(header.hasUsableSize(), c.isUsable) << c.bytes;
     }
 }
 
-TEST_F(PictureFiles, AForeignPictureOfSenselessSizeIsRefusedUnread) {
+TEST_F(PicturesTest, RejectsFilesThatAreTooLargeToDecode) {
     using namespace std::string_literals;
     Files::write(folder.path + "trap.png",
                  "\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\x4E\x20\0\0\x4E\x20"s + std::string(48'000, 'x'));
     EXPECT_EQ(Pictures::fromFile(folder.path + "trap.png"), nullptr);
-    EXPECT_TRUE(wasTold("trap.png is too large: 20000 x 20000"));
+    EXPECT_TRUE(hasWarning("trap.png is too large: 20000 x 20000"));
 }
 
-TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
+TEST_F(PicturesTest, RejectsFilesThatWouldTakeTooLongToDecode) {
     using namespace std::string_literals;
-    raster("good.png", kRed);
+    writePng("good.png", kRed);
     const std::string png = *Files::read(folder.path + "good.png"), text = "\0\0\0\0iTXt----"s;
-    constexpr size_t kFirstPart = 33;  // the signature and the measures
+    constexpr size_t kHeaderBytes = 33;  // the signature and the chunk with the size
     std::string texts;
     for (int i = 0; i < 1000; ++i) texts += text;
-    std::string faults;
-    for (int i = 0; i < 20'000; ++i) faults += "\0\0\0\0tIME----"s;
+    std::string faultyChunks;
+    for (int i = 0; i < 20'000; ++i) faultyChunks += "\0\0\0\0tIME----"s;
     SDL_Surface* surface = SDL_CreateRGBSurfaceWithFormat(0, 8, 8, 32, SDL_PIXELFORMAT_ARGB8888);
     IMG_SaveJPG(surface, (folder.path + "good.jpg").c_str(), 90);
     SDL_FreeSurface(surface);
     const std::string jpeg = *Files::read(folder.path + "good.jpg");
-    std::string layers = "\xFF\xFE\x0B\xBA"s;
-    for (int i = 0; i < 1000; ++i) layers += "\xFF\xDA\0"s;
+    std::string scans = "\xFF\xFE\x0B\xBA"s;
+    for (int i = 0; i < 1000; ++i) scans += "\xFF\xDA\0"s;
     struct Case {
         const char* name;
         std::string bytes;
-        bool good = false;
+        bool isReadable = false;
     };
     const Case cases[] = {
         {"whole.png", png, true},
-        {"cut.png", png.substr(0, kFirstPart + 8)},
-        {"beyond.png", png.substr(0, kFirstPart) + "\0\1\0\0tEXt"s + png.substr(kFirstPart)},
-        {"noted.png", png.substr(0, kFirstPart) + text + png.substr(kFirstPart), true},
-        {"texts.png", png.substr(0, kFirstPart) + texts + png.substr(kFirstPart)},
-        {"faults.png", png.substr(0, kFirstPart) + faults + png.substr(kFirstPart)},
+        {"cut.png", png.substr(0, kHeaderBytes + 8)},
+        {"beyond.png", png.substr(0, kHeaderBytes) + "\0\1\0\0tEXt"s + png.substr(kHeaderBytes)},
+        {"noted.png", png.substr(0, kHeaderBytes) + text + png.substr(kHeaderBytes), true},
+        {"texts.png", png.substr(0, kHeaderBytes) + texts + png.substr(kHeaderBytes)},
+        {"faults.png", png.substr(0, kHeaderBytes) + faultyChunks + png.substr(kHeaderBytes)},
         {"whole.jpg", jpeg, true},
-        {"layers.jpg", jpeg.substr(0, 2) + layers + jpeg.substr(2)},
+        {"layers.jpg", jpeg.substr(0, 2) + scans + jpeg.substr(2)},
         {"drawing.jpg",
          "\xFF\xD8\xFF\xC0\0\x0B\x08\0\x08\0\x08"s +
              "<svg xmlns='http://www.w3.org/2000/svg' width='8' height='8'><rect width='8' height='8'/></svg>"},
@@ -623,11 +625,11 @@ TEST_F(PictureFiles, ForeignPicturesThatWouldKeepTheirReaderBusyAreNone) {
         Files::write(folder.path + c.name, c.bytes);
         Pictures::fromFile(folder.path + c.name);
         Atlas::waitUntilDrawn();
-        EXPECT_EQ(wasTold(c.name + " is no picture that can be read"s), !c.good) << c.name;
+        EXPECT_EQ(hasWarning(c.name + " is no picture that can be read"s), !c.isReadable) << c.name;
     }
 }
 
-TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {
+TEST(VectorPicture, DrawsPiecesInTheirPlaces) {
     struct Case {
         const char* piece;
         std::vector<std::tuple<int, int, uint32_t>> pixels;  // x, y up
@@ -651,8 +653,8 @@ TEST(Sketch, DrawsItsPiecesWhereTheyAreSaidToBe) {
     for (double scale : {1.0, 2.0}) {
         for (const Case& c : cases) {
             std::vector<std::string> problems;
-            VectorPicture sketch(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
-            Pixels drawn = sketch.draw(0, sketch.height(), problems);
+            VectorPicture picture(Json::list({Json::parse(c.piece)}), {40, 40}, scale, problems);
+            Pixels drawn = picture.draw(0, picture.height(), problems);
             EXPECT_TRUE(problems.empty()) << c.piece;
             for (auto [x, y, color] : c.pixels) {
                 int column = int((x + 0.5) * scale), row = int((40 - y - 0.5) * scale);

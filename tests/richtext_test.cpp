@@ -1,4 +1,4 @@
-// Texts in mixed styles: markup, sizes and links; and texts in picture letters.
+// Tests of texts in mixed styles (markup, sizes, links) and of texts in decorated letters.
 
 #include <gtest/gtest.h>
 
@@ -14,21 +14,21 @@
 namespace {
 using Kind = RichText::Element::Kind;
 
-// Each element in brackets, with what differs from the defaults.
-std::string shown(const std::string& markup) {
+// Returns each element in brackets, with all that differs from the defaults.
+std::string describe(const std::string& markup) {
     auto rich = make<RichText>();
     rich->setMarkup(markup);
-    std::string all;
+    std::string result;
     for (int i = 0; i < rich->count(); ++i) {
         const auto& e = rich->element(i);
-        all += e.kind == Kind::lineBreak ? "[/" : e.kind == Kind::picture ? "[picture " + e.text : "[" + e.text;
-        if (e.flags) all += " flags" + std::to_string(e.flags);
-        if (e.color != Color{}) all += " r" + std::to_string(e.color.r);
-        if (e.size != 20) all += " size" + std::to_string(int(e.size));
-        if (!e.url.empty()) all += " to " + e.url;
-        all += "]";
+        result += e.kind == Kind::lineBreak ? "[/" : e.kind == Kind::picture ? "[picture " + e.text : "[" + e.text;
+        if (e.flags) result += " flags" + std::to_string(e.flags);
+        if (e.color != Color{}) result += " r" + std::to_string(e.color.r);
+        if (e.size != 20) result += " size" + std::to_string(int(e.size));
+        if (!e.url.empty()) result += " to " + e.url;
+        result += "]";
     }
-    return all;
+    return result;
 }
 }  // namespace
 
@@ -44,9 +44,9 @@ TEST(RichText, ReadsMarkupAndNeverFails) {
         {"<small>s</small><big>b</big>", "[s size16][b size25]"},
         {"<outline color='#000000' size='2'>o</outline>", "[o flags32]"},
         {"<a href='http://x/?a=1&amp;b=2'>go</a>", "[go flags20 r43 to http://x/?a=1&b=2]"},
-        {"<b>x<i>y</b>z</i>", "[x flags2][y flags3][z flags1]"},  // crossed
+        {"<b>x<i>y</b>z</i>", "[x flags2][y flags3][z flags1]"},  // tags overlap
         {"1 &lt; 2 &#20013;&#x4E2D; &amp;lt; &nope; &", "[1 < 2 中中 &lt; &nope; &]"},
-        // What is no sound markup is shown as it was written.
+        // Faulty markup is shown as it was written.
         {"a < b > c <3", "[a < b > c <3]"},
         {"<b>never closed", "[<b>][never closed]"},
         {"never opened</b>", "[never opened</b>]"},
@@ -57,15 +57,15 @@ TEST(RichText, ReadsMarkupAndNeverFails) {
         {"<font color='nonsense' size='tall'>x</font>", "[x]"},
         {"<font size='99999'>x</font><font size='-5'>y</font>", "[x size200][y size4]"},
     };
-    for (auto [markup, expected] : cases) EXPECT_EQ(shown(markup), expected) << markup;
+    for (auto [markup, expected] : cases) EXPECT_EQ(describe(markup), expected) << markup;
 }
 
-TEST(RichText, KeepsPlayersTextsHarmless) {
+TEST(RichText, EscapedTextIsShownAsWritten) {
     std::string name = "<b>Tom & 'Jerry'</b>";
-    EXPECT_EQ(shown("<font size='30'>" + RichText::escaped(name) + "</font>"), "[" + name + " size30]");
+    EXPECT_EQ(describe("<font size='30'>" + RichText::escaped(name) + "</font>"), "[" + name + " size30]");
 }
 
-TEST(RichText, HasItsSizeAfterEachElement) {
+TEST(RichText, UpdatesItsSizeWithEachElement) {
     auto rich = make<RichText>();
     EXPECT_EQ(rich->anchor(), (Vec2{0, 1}));
     rich->push({.text = "四个汉字"});
@@ -92,15 +92,15 @@ TEST(RichText, OpensLinksOnlyWhileTheyAreActive) {
     auto root = make<Node>();
     Stage::run(root);
     std::string opened;
-    int below = 0;
+    int tapsBelow = 0;
     auto* under = root->add<Node>();
     under->setAnchor({0, 0});
     under->setSize({400, 400});
-    under->onClick([&] { ++below; });
-    auto* mail = root->add<RichText>();
-    mail->setPosition({0, 100});
-    mail->setMarkup("去<a href='http://one'>活动</a>看看");
-    mail->onLink([&](const std::string& url) { opened += url; });
+    under->onClick([&] { ++tapsBelow; });
+    auto* richText = root->add<RichText>();
+    richText->setPosition({0, 100});
+    richText->setMarkup("去<a href='http://one'>活动</a>看看");
+    richText->onLink([&](const std::string& url) { opened += url; });
     Loop::tick();
     auto tap = [](double x) {
         Input::touch(0, TouchPhase::began, {x, 90});
@@ -113,19 +113,19 @@ TEST(RichText, OpensLinksOnlyWhileTheyAreActive) {
     tap(40);
     tap(90);
     EXPECT_EQ(opened, "http://one");
-    EXPECT_EQ(below, 3);  // swallows nothing
+    EXPECT_EQ(tapsBelow, 3);  // taps also reach the node below
     RichText::setLinksActive(false);
     Loop::reset();
 }
 
-TEST(LetterText, ShowsArtForTheLettersOfItsFont) {
-    const OwnFolder own;
-    Files::write(own.path + "pictures.json", R"({"pictures": {"gem": {"size": [40, 20], "draw": []}},
+TEST(BitmapText, ReplacesLettersByPicturesAndTexts) {
+    const OwnFolder folder;
+    Files::write(folder.path + "pictures.json", R"({"pictures": {"gem": {"size": [40, 20], "draw": []}},
         "letters": {"pay": {"size": 20, "signs": {"z": "送礼", "zs": "gem"}}}})");
-    Files::setSearchPaths({own.path});
+    Files::setSearchPaths({folder.path});
     Pictures::reset();
     EXPECT_EQ(make<BitmapText>("pay.fnt", "z")->size(), (Size{40, 25}));
-    EXPECT_DOUBLE_EQ(make<BitmapText>("pay", "zs")->width(), 44);  // its height follows the letters'
+    EXPECT_DOUBLE_EQ(make<BitmapText>("pay", "zs")->width(), 44);  // the picture is as high as the letters
     EXPECT_DOUBLE_EQ(make<BitmapText>("pay", "中zs中z")->width(), 20 + 44 + 20 + 40);
     EXPECT_EQ(make<BitmapText>("other", "中")->width(), 24);
     Pictures::reset();

@@ -1,4 +1,4 @@
-// Skins as live previews, and the pet snake.
+// Tests the skins' previews and the pet snake.
 #include "engine/widgets/Skeleton.h"
 #include "engine/widgets/Widgets.h"
 #include "src/base/tables/GameData.h"
@@ -9,33 +9,33 @@
 namespace {
 class Snakes : public ScreenTest {
 protected:
-    Snakes() : place(root->add<Node>()) {}
+    Snakes() : parent(root->add<Node>()) {}
 
-    // Head first: the later a segment, the deeper it lies.
+    // Returns the segments from the head on. Later segments are drawn below earlier ones.
     std::vector<Node*> segments() {
         std::vector<Node*> found;
-        for (const Ref<Node>& child : place->children()) {
+        for (const Ref<Node>& child : parent->children()) {
             if (child->name() != "pendant_parent_node") found.insert(found.begin(), child);
         }
         return found;
     }
-    Node* holder() { return place->child("pendant_parent_node"); }
+    Node* pendantHolder() { return parent->child("pendant_parent_node"); }
     int pendantParts() {
-        Node* string = holder()->find("Manager/No1");  // what hangs on it
+        Node* chain = pendantHolder()->find("Manager/No1");
         int parts = 0;
         std::function<void(const Node&)> count = [&](const Node& node) {
             parts += dynamic_cast<const Image*>(&node) || dynamic_cast<const Skeleton*>(&node);
             for (const Ref<Node>& child : node.children()) count(*child);
         };
-        if (string) count(*string);
+        if (chain) count(*chain);
         return parts;
     }
-    static void skins(const char* row) { GD::skinClient.fill(Json::parse(std::string("{\"1\": {") + row + "}}")); }
+    static void setSkin(const char* row) { GD::skinClient.fill(Json::parse(std::string("{\"1\": {") + row + "}}")); }
 
-    Node* place;
+    Node* parent;
 };
 
-TEST_F(Snakes, SegmentsRepeatAndEndInATail) {
+TEST_F(Snakes, RepeatsSegmentsAndEndsWithATail) {
     GD::skinClient.fill(Json::parse(R"({"1": {"bodyStart": 3, "bodyEnd": 5, "count": 6},
         "2": {"skinID": 20, "bodyStart": 2, "bodyEnd": 2, "count": 2, "spineHead": 1}})"));
     std::string numbers;
@@ -47,32 +47,32 @@ TEST_F(Snakes, SegmentsRepeatAndEndInATail) {
     EXPECT_EQ(FightTool::getSkinImg(404, 1, false), "fight_skin_1_1.png");
 }
 
-TEST_F(Snakes, APreviewIsBuiltAfresh) {
+TEST_F(Snakes, ReplacesThePreviousPreview) {
     using AM::Preview;
     EXPECT_EQ(AM::showSnake({}), Preview::none);
-    EXPECT_EQ(AM::showSnake({.parent = place, .skinID = 404, .pendantID = 404}), Preview::animated);
-    const size_t whole = segments().size();
-    EXPECT_GT(whole, 3u);
+    EXPECT_EQ(AM::showSnake({.parent = parent, .skinID = 404, .pendantID = 404}), Preview::animated);
+    const size_t count = segments().size();
+    EXPECT_GT(count, 3u);
     EXPECT_GT(pendantParts(), 1);
-    EXPECT_EQ(AM::showSnake({.parent = place, .skinID = 1, .stop = true}), Preview::still);
-    EXPECT_EQ(segments().size(), whole);
+    EXPECT_EQ(AM::showSnake({.parent = parent, .skinID = 1, .stop = true}), Preview::still);
+    EXPECT_EQ(segments().size(), count);
     EXPECT_EQ(pendantParts(), 0);
-    AM::showPendant(place, 3001);
+    AM::showPendant(parent, 3001);
     EXPECT_EQ(pendantParts(), 3);
-    EXPECT_EQ(segments().size(), whole);
+    EXPECT_EQ(segments().size(), count);
 
-    const double rest = segments().back()->x();
+    const double x = segments().back()->x();
     ticks(60);
-    EXPECT_EQ(segments().back()->x(), rest);
+    EXPECT_EQ(segments().back()->x(), x);
     EXPECT_EQ(segments().front()->rotation(), 90);
-    AM::showPendant(root->add<Node>(), 3001);  // nothing there to hang it on
+    AM::showPendant(root->add<Node>(), 3001);  // has no snake that could wear it
 }
 
-TEST_F(Snakes, IsAsLongAsItsSkinSays) {
+TEST_F(Snakes, TakesTheLengthFromTheSkin) {
     struct Case {
-        const char *about, *row;
+        const char *description, *row;
         double scale;
-        int least;
+        int minBodyCount;
         size_t segments;
     };
     for (const Case& c : {Case{"as it is", R"("showCount": 100, "bodyGap": 20)", 1, 3, 6},
@@ -81,36 +81,36 @@ TEST_F(Snakes, IsAsLongAsItsSkinSays) {
                           {"short", R"("showCount": 10, "bodyGap": 20)", 1, 3, 3},
                           {"a head alone", R"("showCount": 10, "bodyGap": 20)", 1, 1, 1},
                           {"without a gap", R"("showCount": 100, "swingOffset": 0)", 1, 4, 4}}) {
-        skins(c.row);
-        AM::showSnake({.parent = place, .skinID = 1, .scale = c.scale, .minBodyCount = c.least});
+        setSkin(c.row);
+        AM::showSnake({.parent = parent, .skinID = 1, .scale = c.scale, .minBodyCount = c.minBodyCount});
         ticks(30);
-        EXPECT_EQ(segments().size(), c.segments) << c.about;
+        EXPECT_EQ(segments().size(), c.segments) << c.description;
     }
 }
 
-// Each segment does what the one before it did some steps ago, and goes further.
-TEST_F(Snakes, TheBodySwaysAsAWave) {
-    constexpr int kSteps = 120, kLater = 8;  // 48 points between two segments; a step moves the line by 6
-    skins(R"("showCount": 160, "bodyGap": 36, "swingOffset": 20000)");
-    AM::showSnake({.parent = place, .skinID = 1, .pos = {500, 0}});
+// Each segment repeats the movement of the previous one some steps later, and moves further.
+TEST_F(Snakes, SwaysLikeAWave) {
+    constexpr int kSteps = 120, kDelaySteps = 8;  // 48 points between two segments; a step moves the line by 6
+    setSkin(R"("showCount": 160, "bodyGap": 36, "swingOffset": 20000)");
+    AM::showSnake({.parent = parent, .skinID = 1, .pos = {500, 0}});
     std::vector<Node*> body = segments();
     ASSERT_EQ(body.size(), 5u);
-    std::vector<std::vector<double>> swayed(body.size());
+    std::vector<std::vector<double>> offsets(body.size());
     for (int step = 0; step < kSteps; ++step) {
         ticks(step % 2 ? 1 : 2);  // 40 steps a second
-        for (size_t i = 0; i < body.size(); ++i) swayed[i].push_back((body[i]->x() - 500) * 2 / double(i + 1));
+        for (size_t i = 0; i < body.size(); ++i) offsets[i].push_back((body[i]->x() - 500) * 2 / double(i + 1));
     }
-    EXPECT_EQ(swayed[0], std::vector<double>(kSteps, 0));
-    const auto [low, high] = std::minmax_element(swayed[4].begin(), swayed[4].end());
+    EXPECT_EQ(offsets[0], std::vector<double>(kSteps, 0));
+    const auto [low, high] = std::minmax_element(offsets[4].begin(), offsets[4].end());
     EXPECT_GT(*high - *low, 6);
-    EXPECT_LT(std::abs(*high + *low), 2);  // about the middle
+    EXPECT_LT(std::abs(*high + *low), 2);  // symmetrically
     for (size_t i = 1; i + 1 < body.size(); ++i) {
-        for (size_t step = kLater; step < kSteps; ++step)
-            ASSERT_NEAR(swayed[i + 1][step], swayed[i][step - kLater], 1e-6) << i << " " << step;
+        for (size_t step = kDelaySteps; step < kSteps; ++step)
+            ASSERT_NEAR(offsets[i + 1][step], offsets[i][step - kDelaySteps], 1e-6) << i << " " << step;
     }
 }
 
-TEST_F(Snakes, ALengthHasAUnit) {
+TEST_F(Snakes, FormatsLengthsWithUnits) {
     for (auto [length, words, code] : {std::tuple{57.0, "57厘米", "57LM"},
                                        {12345.0, "123.45米", "123.45M"},
                                        {99999.0, "999.99米", "999.99M"},
@@ -122,7 +122,7 @@ TEST_F(Snakes, ALengthHasAUnit) {
     }
 }
 
-TEST_F(Snakes, ThePetGrowsInBands) {
+TEST_F(Snakes, ThePetGrowsWithItsLevel) {
     GD::soulSnakeChange.fill(Json::parse(R"([{"level": 1, "nodeChange": 5, "nodeShowSpeed": 4},
         {"level": 2, "nodeChange": 1, "nodeShowSpeed": 5}, {"level": 11, "nodeChange": 2, "nodeShowSpeed": 8}])"));
     GD::soulSnakeScale.fill(Json::parse(R"([{"count": 5, "scale": 10000, "snakeScale": 9000},
@@ -141,34 +141,34 @@ TEST_F(Snakes, ThePetGrowsInBands) {
     }
 }
 
-TEST_F(Snakes, ThePetWandersInItsPond) {
-    AM::CirclePara para{.parent = place, .skinID = 1, .pos = Vec2{0, 0}, .len = 12, .contentSize = {900, 700}};
+TEST_F(Snakes, ThePetStaysInItsPond) {
+    AM::CirclePara para{.parent = parent, .skinID = 1, .pos = Vec2{0, 0}, .len = 12, .contentSize = {900, 700}};
     AM::showCircleSnake(para);
-    Node* snake = place->child("show_Circle_Snake");
+    Node* snake = parent->child("show_Circle_Snake");
     auto head = [&] { return snake->child(1); };
     ticks(60);
     EXPECT_EQ(snake->children().size(), 12u);
     EXPECT_GT(head()->scaleX(), snake->child(2)->scaleX());
     EXPECT_LT(snake->child(12)->scaleX(), snake->child(2)->scaleX());
-    constexpr double kPast = 20 * 6;  // it may go on so far before it looks at the edge again
+    constexpr double kTolerance = 20 * 6;  // after it has turned back, the pet ignores the walls for so many points
     double travelled = 0;
     for (int i = 0; i < 600; ++i) {
         const Vec2 before = head()->position();
         ticks(6);
         travelled += (head()->position() - before).length();
-        EXPECT_LE(std::abs(head()->x()), 350 + kPast);
-        EXPECT_LE(std::abs(head()->y()), 250 + kPast);
+        EXPECT_LE(std::abs(head()->x()), 350 + kTolerance);
+        EXPECT_LE(std::abs(head()->y()), 250 + kTolerance);
     }
     EXPECT_NEAR(travelled, 300 * 60, 300 * 60 * 0.05);  // 300 points a second
 
-    // Another skin and length: it stays where it is, and is never cut shorter.
+    // With another skin and length, it stays where it is, and never gets shorter.
     const Vec2 at = head()->position(), second = snake->child(2)->position();
     const double heading = head()->rotation();
     para.skinID = 16;
     para.len = 4;
     para.speed = 1;
     AM::showCircleSnake(para);
-    EXPECT_EQ(place->children().size(), 1u);
+    EXPECT_EQ(parent->children().size(), 1u);
     EXPECT_TRUE(dynamic_cast<Skeleton*>(head().get()));
     EXPECT_EQ(head()->position(), at);
     EXPECT_EQ(head()->rotation(), heading);

@@ -1,4 +1,5 @@
-// Sounds made from notes, and what the players let through.
+// Tests of synthesised sounds, and of what is sent to the audio device.
+
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -20,7 +21,7 @@ std::vector<int> leftSide(const std::string& json) {
     return left;
 }
 
-// Hz, from how often the wave rises through zero.
+// Returns the pitch in Hz. It counts how often the wave rises through zero.
 double pitch(const std::vector<int>& wave, double from, double to) {
     int rises = 0;
     for (size_t i = size_t(from * kRate); i < size_t(to * kRate); ++i) rises += wave[i] < 0 && wave[i + 1] >= 0;
@@ -34,7 +35,7 @@ int loudest(const std::vector<int>& wave, double from, double to) {
 }
 }  // namespace
 
-TEST(Synth, PlaysTheWrittenNotesForTheirTime) {
+TEST(Synth, PlaysNotesForTheirLength) {
     // At 120 beats a minute a quarter lasts half a second.
     const auto wave = leftSide(R"({"notes": "A4/4 - | C5/2 Bb3/8.", "wave": "triangle", "volume": 0.5})");
     EXPECT_NEAR(pitch(wave, 0.05, 0.45), 440, 5);
@@ -49,13 +50,13 @@ TEST(Synth, LoopsWithoutAGap) {
     const auto wave = leftSide(
         R"({"loop": true, "echo": 0.3, "voices": [{"notes": "C5/4 E5 G5 C6", "wave": "bell"}, {"notes": "C3/4"}]})");
     ASSERT_EQ(wave.size(), size_t(2 * kRate));
-    int step = 0;
-    for (size_t i = 1; i < wave.size(); ++i) step = std::max(step, std::abs(wave[i] - wave[i - 1]));
-    EXPECT_LE(std::abs(wave.front() - wave.back()), step);
-    EXPECT_GT(loudest(wave, 0, 0.004), 300);  // the last note still rings in the first milliseconds
+    int largestStep = 0;
+    for (size_t i = 1; i < wave.size(); ++i) largestStep = std::max(largestStep, std::abs(wave[i] - wave[i - 1]));
+    EXPECT_LE(std::abs(wave.front() - wave.back()), largestStep);
+    EXPECT_GT(loudest(wave, 0, 0.004), 300);  // the end of the last note sounds in the first milliseconds
 }
 
-TEST(Synth, SkipsWhatIsNoNote) {
+TEST(Synth, SkipsInvalidNotes) {
     const int before = Log::warnings();
     EXPECT_GT(loudest(leftSide(R"({"notes": "H5/8 X C5"})"), 0.5, 0.7), 1000);
     EXPECT_EQ(Log::warnings(), before + 2);
@@ -83,51 +84,52 @@ TEST(Sound, KeepsTrackWhileSilent) {
 }
 
 namespace {
-// The loudspeaker is a file here, so that a test can listen.
-class Loudspeaker : public testing::Test {
+// Here, the audio device writes into a file, which the tests read.
+class SoundOutput : public testing::Test {
 protected:
-    Loudspeaker() {
+    SoundOutput() {
         Clock::useDevice();
         Files::makeFolder(own_.path + "sounds");
-        Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/8 A3", "loop": true})");  // made in no time
+        Files::write(own_.path + "sounds/hum.json", R"({"notes": "A3/8 A3", "loop": true})");  // synthesised in no time
         Files::write(own_.path + "sounds/drone.json", R"({"notes": "A3/8 A3", "loop": true})");
-        Files::write(own_.path + "sounds/halves.json",  // low, then high; the second voice is more on the left
+        // A low note, then a high one; the second voice is louder on the left.
+        Files::write(own_.path + "sounds/halves.json",
                      R"({"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]})");
         Files::write(own_.path + "sounds/tunes.json",
                      R"([{"loop": true, "voices": [{"notes": "-/1"}, {"notes": "C4/2 C6"}]},
                          {"loop": true, "voices": [{"notes": "-/1"}, {"notes": "A4/2 A5"}]}])");
         Files::write(own_.path + "sounds/none.json", "[]");
-        Files::write(own_.path + "sounds/slow.json",  // made in a second or more
+        Files::write(own_.path + "sounds/slow.json",  // takes a second or more to synthesise
                      R"({"loop": true, "tempo": 960, "voices": [{"notes": "-/0.01"},
                          {"notes": "C4+D4+E4+G4+A4/64", "wave": "bell"}]})");
         setenv("SDL_AUDIODRIVER", "disk", 1);
-        setenv("SDL_DISKAUDIOFILE", speaker_.c_str(), 1);
+        setenv("SDL_DISKAUDIOFILE", outputFile_.c_str(), 1);
         Files::setSearchPaths({own_.path, "res"});
         Sound::open(false);
     }
-    ~Loudspeaker() override {
+    ~SoundOutput() override {
         Sound::close();
         unsetenv("SDL_AUDIODRIVER");
         Loop::reset();
     }
-    std::string heard() const { return Files::read(speaker_).value_or(""); }
-    const std::function<bool()> audible = [this] {
-        const std::string all = heard();
+    std::string output() const { return Files::read(outputFile_).value_or(""); }
+    const std::function<bool()> isAudible = [this] {
+        const std::string bytes = output();
         constexpr size_t kMoment = 8000;  // bytes
-        return all.size() > kMoment && all.find_first_not_of('\0', all.size() - kMoment) != std::string::npos;
+        return bytes.size() > kMoment && bytes.find_first_not_of('\0', bytes.size() - kMoment) != std::string::npos;
     };
-    const std::function<bool()> silent = [this] { return !audible(); };
-    // Plays a piece for a moment, and tells how high its beginning is.
-    double begins(const std::string& piece, bool loop = true) {
-        const size_t before = heard().size();
+    const std::function<bool()> isSilent = [this] { return !isAudible(); };
+    // Plays a piece for a moment, and returns the pitch of its beginning.
+    double playBeginning(const std::string& piece, bool loop = true) {
+        const size_t before = output().size();
         Sound::playMusic("sound/" + piece + ".mp3", loop);
         std::string sound;
         constexpr size_t kHalfASecond = kRate * 2;
         EXPECT_TRUE(waitUntil([&] {
-            const std::string all = heard();
-            const size_t start = all.find_first_not_of('\0', before);
-            if (start == std::string::npos || all.size() < start + kHalfASecond) return false;
-            sound = all.substr(start / 4 * 4, kHalfASecond);
+            const std::string bytes = output();
+            const size_t start = bytes.find_first_not_of('\0', before);
+            if (start == std::string::npos || bytes.size() < start + kHalfASecond) return false;
+            sound = bytes.substr(start / 4 * 4, kHalfASecond);
             return true;
         }));
         std::vector<int> left, right;
@@ -135,92 +137,92 @@ protected:
             (i % 4 ? right : left).push_back(int16_t(uint8_t(sound[i]) | uint8_t(sound[i + 1]) << 8));
         EXPECT_GT(loudest(left, 0.1, 0.4), 1.2 * loudest(right, 0.1, 0.4));
         Sound::stopMusic();
-        EXPECT_TRUE(waitUntil(silent));
+        EXPECT_TRUE(waitUntil(isSilent));
         return pitch(left, 0.1, 0.4);
     }
 
 private:
     OwnFolder own_;
-    const std::string speaker_ = own_.path + "speaker";
+    const std::string outputFile_ = own_.path + "speaker";
 };
 }  // namespace
 
-TEST_F(Loudspeaker, PlaysMusicAndEffects) {
+TEST_F(SoundOutput, PlaysMusicAndEffects) {
     const int effect = Sound::playEffect("sound/bg.mp3", true);
-    EXPECT_TRUE(waitUntil(audible));
+    EXPECT_TRUE(waitUntil(isAudible));
     Sound::stopEffect(effect);
-    EXPECT_TRUE(waitUntil(silent));
+    EXPECT_TRUE(waitUntil(isSilent));
     Sound::playMusic("sound/bgfight.mp3");
-    EXPECT_TRUE(waitUntil(audible));
+    EXPECT_TRUE(waitUntil(isAudible));
     Sound::pause(true);
-    EXPECT_TRUE(waitUntil(silent));
+    EXPECT_TRUE(waitUntil(isSilent));
     Sound::pause(false);
-    EXPECT_TRUE(waitUntil(audible));
+    EXPECT_TRUE(waitUntil(isAudible));
     Sound::setMusicVolume(0);
-    EXPECT_TRUE(waitUntil(silent));
+    EXPECT_TRUE(waitUntil(isSilent));
 }
 
-// A wave that is cut off clicks.
-TEST_F(Loudspeaker, MusicFadesWhenItEnds) {
+// Music that ends suddenly clicks.
+TEST_F(SoundOutput, MusicFadesOut) {
     Sound::playMusic("sound/hum.mp3");
-    EXPECT_TRUE(waitUntil(audible));
-    const size_t before = heard().size();
+    EXPECT_TRUE(waitUntil(isAudible));
+    const size_t before = output().size();
     Sound::stopMusic();
     EXPECT_EQ(Sound::currentMusic(), "");
-    EXPECT_TRUE(waitUntil(silent));
-    const std::string all = heard();
-    const size_t end = all.find_last_not_of('\0');
+    EXPECT_TRUE(waitUntil(isSilent));
+    const std::string bytes = output();
+    const size_t end = bytes.find_last_not_of('\0');
     constexpr size_t kBytesASecond = 44100 * 4;
     EXPECT_GT(end, before + kBytesASecond / 20);  // a busy machine writes less in the same time
 
-    // One that has been left before it was ready is never heard.
+    // A piece that is stopped while it is still being synthesised is never played.
     Sound::playMusic("sound/hum.mp3");
     Sound::stopMusic();
-    EXPECT_FALSE(waitUntil(audible, 1));
+    EXPECT_FALSE(waitUntil(isAudible, 1));
 }
 
-TEST_F(Loudspeaker, TheGameGoesOnWhileAPieceIsMadeThatHasBeenLeft) {
-    auto threads = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
+TEST_F(SoundOutput, StoppingMusicDoesNotWaitForItsSynthesis) {
+    auto threadCount = [] { return std::ranges::distance(std::filesystem::directory_iterator("/proc/self/task")); };
     Sound::playMusic("sound/slow.mp3");
     Sound::stopMusic();
-    const double faded = Clock::uptime() + 0.7;
-    EXPECT_TRUE(waitUntil([&] { return Clock::uptime() > faded; }));
-    const auto busy = threads();
-    EXPECT_TRUE(waitUntil([&] { return threads() < busy; }));  // one still made it
+    const double fadedTime = Clock::uptime() + 0.7;
+    EXPECT_TRUE(waitUntil([&] { return Clock::uptime() > fadedTime; }));
+    const auto before = threadCount();
+    EXPECT_TRUE(waitUntil([&] { return threadCount() < before; }));  // the thread that synthesised it has ended
 }
 
-// Nobody stays in the hall for as long as its piece.
-TEST_F(Loudspeaker, ALoopBeginsByTurnsAtItsStartAndInItsMiddle) {
-    EXPECT_NEAR(begins("halves"), 262, 10);
-    EXPECT_NEAR(begins("halves"), 1047, 20);
-    EXPECT_NEAR(begins("halves", false), 262, 10);
+// Players don't stay in the hall for as long as its music.
+TEST_F(SoundOutput, LoopAlternatelyBeginsAtItsStartAndInItsMiddle) {
+    EXPECT_NEAR(playBeginning("halves"), 262, 10);
+    EXPECT_NEAR(playBeginning("halves"), 1047, 20);
+    EXPECT_NEAR(playBeginning("halves", false), 262, 10);
 }
 
-TEST_F(Loudspeaker, EachTimeAnotherTuneOfAListIsHeard) {
-    EXPECT_NEAR(begins("tunes"), 262, 10);
-    EXPECT_NEAR(begins("tunes"), 440, 10);
-    EXPECT_NEAR(begins("tunes", false), 262, 10);
-    Sound::playMusic("sound/tunes.mp3");  // nobody has heard it
+TEST_F(SoundOutput, PlaysTheTunesOfAListInTurn) {
+    EXPECT_NEAR(playBeginning("tunes"), 262, 10);
+    EXPECT_NEAR(playBeginning("tunes"), 440, 10);
+    EXPECT_NEAR(playBeginning("tunes", false), 262, 10);
+    Sound::playMusic("sound/tunes.mp3");  // doesn't count, as it isn't played
     Sound::stopMusic();
-    EXPECT_NEAR(begins("tunes"), 1047, 20);
-    EXPECT_NEAR(begins("tunes"), 880, 20);
+    EXPECT_NEAR(playBeginning("tunes"), 1047, 20);
+    EXPECT_NEAR(playBeginning("tunes"), 880, 20);
     Sound::playMusic("sound/none.mp3");
-    EXPECT_FALSE(waitUntil(audible, 0.3));
+    EXPECT_FALSE(waitUntil(isAudible, 0.3));
 }
 
-// The place changes often, and each piece begins where another may still fade.
-TEST_F(Loudspeaker, EachPieceIsAsLoudAsTheFirst) {
+// Players often change between places, and each piece begins while another may still be fading out.
+TEST_F(SoundOutput, MusicKeepsItsVolumeAfterManyChanges) {
     auto peak = [this] {
-        const std::string all = heard();
-        const size_t from = all.size() - std::min(all.size(), size_t(40000));
+        const std::string bytes = output();
+        const size_t from = bytes.size() - std::min(bytes.size(), size_t(40000));
         int loudest = 0;
-        for (size_t i = from / 2 * 2; i + 1 < all.size(); i += 2)
-            loudest = std::max(loudest, std::abs(int(int16_t(uint8_t(all[i]) | uint8_t(all[i + 1]) << 8))));
+        for (size_t i = from / 2 * 2; i + 1 < bytes.size(); i += 2)
+            loudest = std::max(loudest, std::abs(int(int16_t(uint8_t(bytes[i]) | uint8_t(bytes[i + 1]) << 8))));
         return loudest;
     };
     auto wait = [](double seconds) { waitUntil([] { return false; }, seconds); };
     Sound::playMusic("sound/hum.mp3");
-    ASSERT_TRUE(waitUntil(audible));
+    ASSERT_TRUE(waitUntil(isAudible));
     wait(0.7);
     const int first = peak();
     for (int i = 0; i < 30; ++i) {

@@ -75,11 +75,18 @@ TEST_F(Tabs, SelectsTheInitialTab) {
              Case{"no tabs", [](TabPara& para) { para.cellDataList.clear(); }, {}, -1},
              Case{"red point", withRedPoint, {"2 first"}, 2},
              Case{"red point ignored",
-                  [&](TabPara& para) { withRedPoint(para), para.isSetSelectIndex = true; },
+                  [&](TabPara& para) {
+                      withRedPoint(para);
+                      para.isSetSelectIndex = true;
+                  },
                   {"1 first"},
                   1},
              Case{"locked ones left out",
-                  [](TabPara& para) { para.cellDataList[0].lock = para.notShowLockCell = true, para.selectIndex = 9; },
+                  [](TabPara& para) {
+                      para.cellDataList[0].lock = true;
+                      para.notShowLockCell = true;
+                      para.selectIndex = 9;
+                  },
                   {"2 first"},
                   2},
          }) {
@@ -119,7 +126,8 @@ TEST_F(Tabs, IgnoresFastRepeatedClicks) {
     Ref<TabButtons> bar = build(para);
     takeEvents();
     Vec2 middle = button(*bar, 0)->worldPoint({20, 20});
-    tap(middle), tap(middle);
+    tap(middle);
+    tap(middle);
     EXPECT_THAT(takeEvents(), ElementsAre("0"));
     ticks(18);
     tap(middle);
@@ -182,7 +190,8 @@ TEST_F(Tabs, FormatsTitles) {
           Case{{.title = "第12天", .isStringAndNumber = true}, true, true, "12\n第\n天"}}) {
         TabPara para = column(0);
         para.cellDataList = {c.tab};
-        para.alighTextByVertical = c.isVertical, para.autoInsertSpace = c.insertSpace;
+        para.alighTextByVertical = c.isVertical;
+        para.autoInsertSpace = c.insertSpace;
         Ref<TabButtons> bar = build(para);
         EXPECT_EQ(bar->getCellAtIndex(0)->node<Text>("Text_title")->text(), c.title);
     }

@@ -1,4 +1,4 @@
-// Measuring and breaking texts.
+// Tests of measuring, breaking and rendering text.
 
 #include <gtest/gtest.h>
 
@@ -11,13 +11,13 @@ namespace {
 constexpr double kSize = 20;  // a Chinese character is as wide as the font size
 
 std::vector<std::string> linesOf(std::string_view text, double width, bool byLetter = false,
-                                 decltype(wrap)& way = wrap) {
+                                 decltype(wrap)& wrapFunction = wrap) {
     auto letters = Fonts::glyphs(text, {.size = kSize});
     std::vector<std::string> lines;
-    for (const TextLine& line : way(letters, width, byLetter)) {
-        std::string& written = lines.emplace_back();
-        for (size_t i = line.from; i < line.to; ++i) written += Utf8::from(letters[i].letter);
-        EXPECT_LE(line.width, width + 0.01) << written;
+    for (const TextLine& line : wrapFunction(letters, width, byLetter)) {
+        std::string& content = lines.emplace_back();
+        for (size_t i = line.from; i < line.to; ++i) content += Utf8::from(letters[i].letter);
+        EXPECT_LE(line.width, width + 0.01) << content;
     }
     return lines;
 }
@@ -47,25 +47,26 @@ TEST(Text, BreaksLinesAsReadersExpect) {
     EXPECT_EQ(linesOf("打开礼包，领", 4 * kSize, true), (std::vector<std::string>{"打开礼包", "，领"}));
 }
 
-TEST(Text, BreaksCentredParagraphsIntoLinesOfLikeLength) {
+TEST(Text, CentredLinesHaveSimilarLengths) {
     auto evenly = [](const char* text) { return linesOf(text, 6 * kSize, false, wrapEvenly); };
     EXPECT_EQ(evenly("打开礼包领奖吧"), (std::vector<std::string>{"打开礼包", "领奖吧"}));
     EXPECT_EQ(evenly("打开礼包领奖\n好\n打开礼包领奖励啦"),
               (std::vector<std::string>{"打开礼包领奖", "好", "打开礼包", "领奖励啦"}));
     EXPECT_EQ(evenly("打开礼包，领吧"), (std::vector<std::string>{"打开礼包，", "领吧"}));  // at the pause
-    EXPECT_EQ(linesOf("好，打开礼包吧啦", 7 * kSize, false, wrapEvenly),
-              (std::vector<std::string>{"好，打开", "礼包吧啦"}));  // no word stands alone
+    EXPECT_EQ(
+        linesOf("好，打开礼包吧啦", 7 * kSize, false, wrapEvenly),
+        (std::vector<std::string>{"好，打开", "礼包吧啦"}));  // a break at the pause would leave one character alone
     EXPECT_EQ(evenly(""), (std::vector<std::string>{""}));
 }
 
-TEST(Text, PartsTwoShortLinesAtAPause) {
+TEST(Text, BreaksShortTextAtAPause) {
     EXPECT_EQ(linesOf("新皮肤到手，快换上", 8 * kSize, false, wrapShort),
               (std::vector<std::string>{"新皮肤到手，", "快换上"}));
     EXPECT_EQ(linesOf("新皮肤到手，快\n换上", 8 * kSize, false, wrapShort),
               (std::vector<std::string>{"新皮肤到手，快", "换上"}));
 }
 
-TEST(Text, HasItsSizeInTheCallThatSetsIt) {
+TEST(Text, UpdatesItsSizeAtOnce) {
     auto text = make<Text>("领取", kSize);
     EXPECT_EQ(text->size(), (Size{2 * kSize, 25}));
     text->setText("领取奖励\n好");
@@ -82,7 +83,7 @@ TEST(Text, HasItsSizeInTheCallThatSetsIt) {
     EXPECT_EQ(text->lineCount(), 0);
 }
 
-TEST(Text, IsAsWideOnEveryScreen) {
+TEST(Text, HasTheSameWidthOnEveryScreen) {
     const char* sample = "剩余 2天3时 AVATAR 👨‍👩‍👧‍👦 (65 / 100)";
     double width = make<Text>(sample, 23)->width();
     Stage::setFrame(2001, 1125);
@@ -91,12 +92,13 @@ TEST(Text, IsAsWideOnEveryScreen) {
 }
 
 namespace {
-struct Ink {
-    double share;  // of the box around it
-    bool corner;   // whether it reaches the upper left one
+// How a letter fills the box around it.
+struct LetterShape {
+    double coverage;   // share of the box
+    bool fillsCorner;  // whether it reaches the upper left corner
 };
 
-Ink inkOf(std::string_view letter, const TextStyle& style) {
+LetterShape shapeOf(std::string_view letter, const TextStyle& style) {
     const Pixels drawn = Fonts::renderText(letter, style, 10);
     int x0 = drawn.width, x1 = 0, y0 = drawn.height, y1 = 0;
     double sum = 0;
@@ -110,37 +112,38 @@ Ink inkOf(std::string_view letter, const TextStyle& style) {
 }
 }  // namespace
 
-TEST(Text, HasRoundCornersAndThickerTitles) {
-    const Ink small = inkOf("口", {.size = 20}), title = inkOf("口", {.size = 40});
-    EXPECT_FALSE(small.corner);
-    EXPECT_FALSE(title.corner);
-    EXPECT_TRUE(inkOf("口", {.font = "regular"}).corner);
-    EXPECT_GT(title.share, small.share * 1.1);
-    EXPECT_LT(inkOf("量", {.size = 40}).share, inkOf("量", {.size = 20}).share * 1.05);  // its gaps stay open
+TEST(Text, HasRoundCornersAndBolderTitles) {
+    const LetterShape small = shapeOf("口", {.size = 20}), title = shapeOf("口", {.size = 40});
+    EXPECT_FALSE(small.fillsCorner);
+    EXPECT_FALSE(title.fillsCorner);
+    EXPECT_TRUE(shapeOf("口", {.font = "regular"}).fillsCorner);
+    EXPECT_GT(title.coverage, small.coverage * 1.1);
+    // The gaps between its strokes stay open.
+    EXPECT_LT(shapeOf("量", {.size = 40}).coverage, shapeOf("量", {.size = 20}).coverage * 1.05);
     for (const char* text : {"赢了", "VIP 10"})
         EXPECT_EQ(Fonts::width(text, {.size = 40, .bold = true}), 2 * Fonts::width(text, {.size = 20})) << text;
 }
 
-TEST(Text, AnEmojisRimIsAsBrightAsItsInside) {
+TEST(Text, EmojiHaveNoDarkEdges) {
     const Fonts::PaintJob yellow = Fonts::emoji("🟡", 100);
     ASSERT_TRUE(yellow.draw);
     const Pixels drawn = yellow.draw();
-    int rim = 0, dark = 0;
+    int edgePixels = 0, darkPixels = 0;
     for (uint32_t pixel : drawn.data) {
-        const uint32_t alpha = pixel >> 24, red = pixel >> 16 & 255;  // times alpha
+        const uint32_t alpha = pixel >> 24, red = pixel >> 16 & 255;  // premultiplied by alpha
         if (alpha < 50 || alpha > 200) continue;
-        ++rim;
-        dark += red < alpha * 3 / 4;
+        ++edgePixels;
+        darkPixels += red < alpha * 3 / 4;
     }
-    EXPECT_GT(rim, 50);
-    EXPECT_EQ(dark, 0);
+    EXPECT_GT(edgePixels, 50);
+    EXPECT_EQ(darkPixels, 0);
 }
 
-TEST(Text, TakesAnEmojiWithAllItsPartsForOneSign) {
-    for (const char* one : {"😀", "👨‍👩‍👧‍👦", "❤️", "🇨🇳", "👍🏽", "1️⃣", "👩‍🐍"}) {
-        auto signs = Fonts::glyphs(one, {});
-        ASSERT_EQ(signs.size(), 1u) << one;
-        EXPECT_EQ(signs[0].letters, Utf8::length(one));
+TEST(Text, TreatsACombinedEmojiAsOneGlyph) {
+    for (const char* emoji : {"😀", "👨‍👩‍👧‍👦", "❤️", "🇨🇳", "👍🏽", "1️⃣", "👩‍🐍"}) {
+        auto glyphs = Fonts::glyphs(emoji, {});
+        ASSERT_EQ(glyphs.size(), 1u) << emoji;
+        EXPECT_EQ(glyphs[0].letterCount, Utf8::length(emoji));
     }
     EXPECT_EQ(Fonts::glyphs("12🇨🇳🇨🇳", {}).size(), 4u);
 }
@@ -159,19 +162,19 @@ TEST(Utf8, NeverFails) {
     struct Case {
         std::string text;
         int length;
-        std::string sound;
+        std::string sanitized;
     };
     const Case cases[] = {
         {"a中😀", 3, "a中😀"},
         {"", 0, ""},
         {"\xE4\xB8", 2, "\uFFFD\uFFFD"},            // cut off
-        {"\xFF中", 2, "\uFFFD中"},                  // never a byte of UTF-8
-        {"\xC0\xAF", 2, "\uFFFD\uFFFD"},            // a slash in disguise
+        {"\xFF中", 2, "\uFFFD中"},                  // not a byte of UTF-8
+        {"\xC0\xAF", 2, "\uFFFD\uFFFD"},            // a slash in a form that is too long
         {"\xED\xA0\x80", 3, "\uFFFD\uFFFD\uFFFD"},  // half of a UTF-16 pair
     };
     for (const Case& c : cases) {
         EXPECT_EQ(Utf8::length(c.text), c.length);
-        EXPECT_EQ(Utf8::sanitized(c.text), c.sound);
+        EXPECT_EQ(Utf8::sanitized(c.text), c.sanitized);
         EXPECT_EQ(Utf8::part(c.text, 0, c.length), c.text);
     }
     EXPECT_EQ(Utf8::part("新手礼包", 1, 2), "手礼");

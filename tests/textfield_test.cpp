@@ -1,18 +1,18 @@
-// What an edit box tells and takes.
+// Tests of the events of an edit box, and of the text that it accepts.
 
 #include "engine/text/TextField.h"
 #include "tests/on_stage.h"
 
 namespace {
-class Editing : public OnStage {
+class TextFieldTest : public OnStage {
 protected:
-    Editing() {
+    TextFieldTest() {
         field = root->add<TextField>();
         field->setSize({300, 40});
         field->setPosition({200, 100});
         field->onEvent([this](TextField::Event event) {
             constexpr const char* kNames[] = {"began ", "changed ", "ended ", "returned "};
-            told += kNames[int(event)];
+            events += kNames[int(event)];
         });
     }
     void press(std::initializer_list<int> keys) {
@@ -23,56 +23,56 @@ protected:
         Input::text(text);
         Loop::tick();
     }
-    std::string heard() { return std::exchange(told, {}); }
+    std::string takeEvents() { return std::exchange(events, {}); }
 
     Ref<TextField> field;
-    std::string told;
+    std::string events;
 };
 }  // namespace
 
-TEST_F(Editing, TellsEachStepInOrder) {
+TEST_F(TextFieldTest, RaisesEventsInOrder) {
     tap({200, 100});
-    EXPECT_EQ(heard(), "began ");
+    EXPECT_EQ(takeEvents(), "began ");
     Input::setComposition("ni");
     Input::setComposition("nihao");
     Loop::tick();
-    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(takeEvents(), "");
     EXPECT_EQ(field->text(), "");
     type("你好");
-    EXPECT_EQ(heard(), "changed ");
+    EXPECT_EQ(takeEvents(), "changed ");
     press({keyBackspace});
-    EXPECT_EQ(heard(), "changed ");
+    EXPECT_EQ(takeEvents(), "changed ");
     press({keyReturn});
-    EXPECT_EQ(heard(), "ended returned ");
+    EXPECT_EQ(takeEvents(), "ended returned ");
     EXPECT_EQ(field->text(), "你");
     field->edit();
     tap({600, 600});
-    EXPECT_EQ(heard(), "began ended ");
+    EXPECT_EQ(takeEvents(), "began ended ");
     type("x");
     EXPECT_EQ(field->text(), "你");
 }
 
-TEST_F(Editing, EndsWithoutAWordWhenTheFieldGoes) {
+TEST_F(TextFieldTest, RemovingTheFieldRaisesNoEvent) {
     field->edit();
-    heard();
+    takeEvents();
     field->remove();
-    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(takeEvents(), "");
     EXPECT_EQ(TextField::active(), nullptr);
 }
 
-TEST_F(Editing, MayEndByItsOwnHandler) {
+TEST_F(TextFieldTest, HandlerMayRemoveTheField) {
     auto* other = root->add<TextField>();
     field->onEvent([&](TextField::Event event) {
-        told += "x";
+        events += "x";
         if (event == TextField::Event::ended) field->remove();
     });
     field->edit();
     other->edit();
-    EXPECT_EQ(heard(), "xx");  // gone before `returned`
+    EXPECT_EQ(takeEvents(), "xx");  // the field is gone before `returned`
     EXPECT_EQ(TextField::active(), other);
 }
 
-TEST_F(Editing, LetsAHandlerRewriteTheText) {
+TEST_F(TextFieldTest, HandlerMayChangeTheText) {
     int changes = 0;
     field->onEvent([&](TextField::Event event) {
         if (event != TextField::Event::changed) return;
@@ -92,14 +92,14 @@ TEST_F(Editing, LetsAHandlerRewriteTheText) {
     EXPECT_EQ(changes, 2);
 }
 
-TEST_F(Editing, CutsTypedAndPastedTextToItsLength) {
+TEST_F(TextFieldTest, LimitsTheLengthOfTypedAndPastedText) {
     struct Case {
         bool multiline;
         const char *before, *pasted, *after;
     };
     const Case cases[] = {
         {false, "", "兑换码123456", "兑换码12"},
-        {false, "兑换码1", "👍🏽", "兑换码1"},  // two characters: all or nothing
+        {false, "兑换码1", "👍🏽", "兑换码1"},  // one emoji of two characters isn't split
         {false, "", "一\r\n二\t三", "一二三"},
         {true, "", "一\r\n二", "一\n二"},
         {false, "", "\xFF好", "\uFFFD好"},
@@ -114,7 +114,7 @@ TEST_F(Editing, CutsTypedAndPastedTextToItsLength) {
     }
 }
 
-TEST_F(Editing, MovesByWholeSigns) {
+TEST_F(TextFieldTest, CaretMovesByWholeEmoji) {
     field->edit();
     type("a👨‍👩‍👧‍👦b");
     press({keyLeft, keyBackspace});
@@ -122,13 +122,13 @@ TEST_F(Editing, MovesByWholeSigns) {
     press({keyHome, keyDelete, keyEnd});
     type("c");
     EXPECT_EQ(field->text(), "bc");
-    tap({55, 100});  // before the first letter
+    tap({55, 100});  // in front of the first letter
     type("a");
     EXPECT_EQ(field->text(), "abc");
 }
 
-TEST_F(Editing, RefusesWhenReadOnly) {
+TEST_F(TextFieldTest, IgnoresTapsWhenReadOnly) {
     field->setReadOnly(true);
     tap({200, 100});
-    EXPECT_EQ(heard(), "");
+    EXPECT_EQ(takeEvents(), "");
 }

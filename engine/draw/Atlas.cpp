@@ -1,4 +1,5 @@
-// Pages of small pictures: rows of equal height ("shelves"), each with its free gaps.
+// Draws pictures on other threads, and places small ones on shared pages.
+// A page consists of shelves, which are rows of pictures of similar height with free gaps.
 
 #include <chrono>
 #include <deque>
@@ -11,9 +12,9 @@
 namespace {
 constexpr int kPageSide = 2048;
 constexpr int kMaxSharedSide = 512;  // a picture with a longer side has a texture of its own
-constexpr int kGap = 2;              // clear pixels between pictures, so that none shines into its neighbour
+constexpr int kGap = 2;              // clear pixels between pictures
 constexpr int kWhiteSide = 4;
-constexpr size_t kFewUnseen = 100;
+constexpr size_t kMinPendingLimit = 100;
 
 struct Gap {
     int from, to;
@@ -33,8 +34,8 @@ public:
         write(0, 0, white);
     }
 
-    // The top left corner of a free place, or x = -1.
-    std::pair<int, int> take(int width, int height) {
+    // Returns the corner of a free place, or x = -1.
+    std::pair<int, int> allocate(int width, int height) {
         Shelf* best = nullptr;
         size_t bestGap = 0;
         for (Shelf& shelf : shelves_) {
@@ -63,18 +64,18 @@ public:
         return {x, best->y};
     }
 
-    void giveBack(int x, int y, int width) {
+    void release(int x, int y, int width) {
         auto shelf = std::find_if(shelves_.begin(), shelves_.end(), [&](const Shelf& s) { return s.y == y; });
         auto& gaps = shelf->gaps;
-        auto at = std::find_if(gaps.begin(), gaps.end(), [&](const Gap& gap) { return gap.from > x; });
-        at = gaps.insert(at, {x, x + width});
-        if (at + 1 != gaps.end() && at->to == (at + 1)->from) {
-            at->to = (at + 1)->to;
-            gaps.erase(at + 1);
+        auto gap = std::find_if(gaps.begin(), gaps.end(), [&](const Gap& other) { return other.from > x; });
+        gap = gaps.insert(gap, {x, x + width});
+        if (gap + 1 != gaps.end() && gap->to == (gap + 1)->from) {
+            gap->to = (gap + 1)->to;
+            gaps.erase(gap + 1);
         }
-        if (at != gaps.begin() && (at - 1)->to == at->from) {
-            (at - 1)->to = at->to;
-            gaps.erase(at);
+        if (gap != gaps.begin() && (gap - 1)->to == gap->from) {
+            (gap - 1)->to = gap->to;
+            gaps.erase(gap);
         }
         while (!shelves_.empty() && shelves_.back().empty()) {
             used_ = shelves_.back().y;
@@ -89,11 +90,11 @@ private:
     int used_ = kWhiteSide + kGap;
 };
 
-// Holds one picture's place on its page.
+// A place on a page. It is free again when this object is destroyed.
 struct Place {
     std::shared_ptr<Page> page;
     int x, y, width;
-    ~Place() { page->giveBack(x, y, width); }
+    ~Place() { page->release(x, y, width); }
 };
 
 std::vector<std::shared_ptr<Page>>& allPages() {
@@ -103,32 +104,32 @@ std::vector<std::shared_ptr<Page>>& allPages() {
 
 std::shared_ptr<Place> findPlace(int width, int height) {
     for (auto& page : allPages()) {
-        if (auto [x, y] = page->take(width, height); x >= 0)
+        if (auto [x, y] = page->allocate(width, height); x >= 0)
             return std::shared_ptr<Place>(new Place{page, x, y, width});
     }
     allPages().push_back(std::make_shared<Page>());
     auto& page = allPages().back();
-    auto [x, y] = page->take(width, height);
+    auto [x, y] = page->allocate(width, height);
     return std::shared_ptr<Place>(new Place{page, x, y, width});
 }
 
-// Some rows of a picture that other threads draw.
+// Some rows of a picture.
 struct Band {
-    Pixels pixels;  // none when they are in place already
+    Pixels pixels;  // empty if they are in the texture already
     std::vector<std::string> problems;
 };
-Band bandOf(const auto& draw, int width, int top, int rows) {
+Band drawBand(const auto& draw, int width, int top, int rows) {
     Band band;
     try {
         band.pixels = draw(top, rows, band.problems);
-    } catch (const std::exception& error) {  // no memory for it
+    } catch (const std::exception& error) {  // such as a lack of memory
         band.problems.push_back(error.what());
     }
     if (band.pixels.width != width || band.pixels.height != rows) band.pixels = band.pixels.part(0, 0, width, rows);
     return band;
 }
 
-// Drawn before, in this process: a texture of its own, or what goes onto a page.
+// The texture of a large picture, or the pixels of a small one.
 struct CachedDrawing {
     std::shared_ptr<Texture> texture;
     Pixels pixels;
@@ -137,142 +138,154 @@ struct CachedDrawing {
         return (own + pixels.data.size()) * sizeof(uint32_t);
     }
 };
-// Those of the last screens; the oldest go first.
+// For the headless mode. The oldest drawings are dropped first.
 class DrawingCache {
 public:
     const CachedDrawing* find(const std::string& key) const {
-        const auto known = all_.find(key);
-        return known == all_.end() ? nullptr : &known->second;
+        const auto found = drawings_.find(key);
+        return found == drawings_.end() ? nullptr : &found->second;
     }
-    void keep(const std::string& key, CachedDrawing drawn) {
-        const auto [place, isNew] = all_.try_emplace(key, std::move(drawn));
+    void add(const std::string& key, CachedDrawing drawn) {
+        const auto [entry, isNew] = drawings_.try_emplace(key, std::move(drawn));
         if (!isNew) return;
-        order_.push_back(key);
-        for (bytes_ += place->second.bytes(); bytes_ > kMost && order_.size() > 1; order_.pop_front()) {
-            const auto oldest = all_.find(order_.front());
+        keys_.push_back(key);
+        for (bytes_ += entry->second.bytes(); bytes_ > kMaxBytes && keys_.size() > 1; keys_.pop_front()) {
+            const auto oldest = drawings_.find(keys_.front());
             bytes_ -= oldest->second.bytes();
-            all_.erase(oldest);
+            drawings_.erase(oldest);
         }
     }
 
 private:
-    static constexpr size_t kMost = 400 << 20;
-    std::unordered_map<std::string, CachedDrawing> all_;
-    std::deque<std::string> order_;
+    static constexpr size_t kMaxBytes = 400 << 20;
+    std::unordered_map<std::string, CachedDrawing> drawings_;
+    std::deque<std::string> keys_;  // the oldest first
     size_t bytes_ = 0;
 };
 bool caching = false;
 DrawingCache& drawingCache() {
-    static DrawingCache all;
-    return all;
+    static DrawingCache cache;
+    return cache;
 }
 
-// A picture that is being drawn. Other threads write into a large texture of its own; what goes onto a shared page is
-// written there by the main thread.
+constexpr auto kForever = std::chrono::steady_clock::time_point::max();
+
+// Other threads write into the own texture of a large picture. The main thread copies small ones to their page.
 struct Pending {
     std::shared_ptr<Texture> texture;
+    // In the texture, with the clear rim.
     int x = 0, y = 0, width = 0, height = 0;
     std::vector<std::shared_future<Band>> bands;
-    Atlas::Work work;  // what it holds goes on the main thread
+    Atlas::Work work;  // kept so that its captures are destroyed on the main thread
 
     void begin() {
         if (!bands.empty()) return;
-        if (width == work.width) {  // a texture of its own
+        if (width == work.width) {  // has its own texture
             for (int top = 0; top < height; top += work.rowsAtOnce) {
                 int rows = std::min(work.rowsAtOnce, height - top);
                 bands.push_back(Workers::runAsync([draw = work.draw, wide = width, top, rows, to = texture] {
-                    Band band = bandOf(draw, wide, top, rows);
+                    Band band = drawBand(draw, wide, top, rows);
                     to->copyIn(0, top, std::exchange(band.pixels, {}));
                     return band;
                 }));
             }
         } else {
             bands.push_back(Workers::runAsync([draw = work.draw, wide = work.width, high = work.height] {
-                Band band = bandOf(draw, wide, 0, high);
+                Band band = drawBand(draw, wide, 0, high);
                 band.pixels = band.pixels.part(-1, -1, wide + kGap, high + kGap);
                 return band;
             }));
         }
     }
-    bool overlaps(const Texture& on, const Rect& area) const {
-        return texture.get() == &on && x < area.right() && area.x < x + width && y < area.top() && area.y < y + height;
+    bool overlaps(const Texture& other, const Rect& area) const {
+        return texture.get() == &other && x < area.right() && area.x < x + width && y < area.top() &&
+               area.y < y + height;
     }
+    // Returns false if the time is over first. `help`: works on queued jobs while it waits.
     bool waitUntil(std::chrono::steady_clock::time_point end, bool help) const {
-        constexpr std::chrono::microseconds kLook{200};
+        constexpr std::chrono::microseconds kPollInterval{200};
         for (const auto& band : bands) {
             while (band.wait_for(std::chrono::seconds(0)) != std::future_status::ready) {
                 if (std::chrono::steady_clock::now() >= end) return false;
-                if (!help || !Workers::runQueuedJob()) band.wait_for(kLook);
+                if (!help || !Workers::runQueuedJob()) band.wait_for(kPollInterval);
             }
         }
         return true;
     }
+    void drawNow() {
+        begin();
+        waitUntil(kForever, true);
+        finish();
+    }
     void finish() {
-        bool whole = true;
-        for (const auto& drawing : bands) {
-            const Band& band = drawing.get();
+        bool complete = true;
+        for (const auto& future : bands) {
+            const Band& band = future.get();
             if (!band.pixels.empty()) texture->copyIn(x, y, band.pixels);
             for (const std::string& problem : band.problems) {
                 if (work.report) work.report(problem);
-                whole = false;
+                complete = false;
             }
         }
         texture->markChanged(x, y, width, height);
-        if (!whole || !caching || work.key.empty()) return;
+        if (!complete || !caching || work.key.empty()) return;
         const Pixels& drawn = bands[0].get().pixels;
-        drawingCache().keep(work.key, drawn.empty() ? CachedDrawing{texture, {}} : CachedDrawing{{}, drawn});
+        drawingCache().add(work.key, drawn.empty() ? CachedDrawing{texture, {}} : CachedDrawing{{}, drawn});
     }
 };
 std::vector<Pending>& pending() {
-    static std::vector<Pending> all;
-    return all;
+    static std::vector<Pending> pictures;
+    return pictures;
 }
 
-// Headless, most pictures are never looked at: their places are free again once nobody holds them.
-size_t mostPending = 0;  // with more of them it is worth a look
-void dropUnseen() {
-    std::erase_if(pending(), [](const Pending& one) { return one.texture.use_count() == 1; });
-    mostPending = 2 * pending().size() + kFewUnseen;
+size_t pendingLimit = 0;  // of pictures, before `dropUnused` is called
+// In the headless mode, most pictures are never needed. Frees the places of those without a frame.
+void dropUnused() {
+    std::erase_if(pending(), [](const Pending& picture) { return picture.texture.use_count() == 1; });
+    pendingLimit = 2 * pending().size() + kMinPendingLimit;
 }
-constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 }  // namespace
 
 FrameRef Atlas::putAsync(Frame frame, const Work& work) {
     const int width = work.width, height = work.height;
-    Pending one;
-    one.work = work;
+    Pending picture;
+    picture.work = work;
     frame.area = {0, 0, double(width), double(height)};
-    const CachedDrawing* known = caching ? drawingCache().find(work.key) : nullptr;
-    if (known && known->texture) {
-        frame.texture = known->texture;
+    const CachedDrawing* cached = caching ? drawingCache().find(work.key) : nullptr;
+    if (cached && cached->texture) {
+        frame.texture = cached->texture;
         return std::make_shared<Frame>(std::move(frame));
     }
     if (width > kMaxSharedSide || height > kMaxSharedSide) {
-        one.texture = std::make_shared<Texture>(width, height, false);
-        one.width = width, one.height = height;
+        picture.texture = std::make_shared<Texture>(width, height, false);
+        picture.width = width;
+        picture.height = height;
     } else {
-        // The clear rim is written too: the place may have been used before.
-        one.width = width + kGap, one.height = height + kGap;
-        auto place = findPlace(one.width, one.height);
-        one.texture = std::shared_ptr<Texture>(place, place->page.get());
-        one.x = place->x, one.y = place->y;
-        frame.area.x = place->x + 1, frame.area.y = place->y + 1;
-        if (known) {
-            place->page->write(place->x, place->y, known->pixels);
-            frame.texture = one.texture;
+        // The clear rim is written, too, as the place may have been used before.
+        picture.width = width + kGap;
+        picture.height = height + kGap;
+        auto place = findPlace(picture.width, picture.height);
+        picture.texture = std::shared_ptr<Texture>(place, place->page.get());
+        picture.x = place->x;
+        picture.y = place->y;
+        frame.area.x = place->x + 1;
+        frame.area.y = place->y + 1;
+        if (cached) {
+            place->page->write(place->x, place->y, cached->pixels);
+            frame.texture = picture.texture;
             return std::make_shared<Frame>(std::move(frame));
         }
     }
-    frame.texture = one.texture;
-    if (!caching) one.begin();
-    else if (pending().size() > mostPending) dropUnseen();
-    pending().push_back(std::move(one));
+    frame.texture = picture.texture;
+    if (!caching) picture.begin();
+    else if (pending().size() > pendingLimit) dropUnused();
+    pending().push_back(std::move(picture));
     return std::make_shared<Frame>(std::move(frame));
 }
 
 FrameRef Atlas::putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key) {
-    auto all = [draw](int, int, std::vector<std::string>&) { return draw(); };
-    return putAsync(std::move(frame), {width, height, all, height, {}, std::move(key)});
+    auto drawWhole = [draw](int, int, std::vector<std::string>&) { return draw(); };
+    return putAsync(std::move(frame), {width, height, drawWhole, height, {}, std::move(key)});
 }
 
 void Atlas::setCaching(bool on) { caching = on; }
@@ -280,10 +293,13 @@ bool Atlas::isCaching() { return caching; }
 
 std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
     std::vector<std::shared_future<Band>> bands;
-    for (Pending& one : pending()) {
-        if (one.overlaps(*frame->texture, frame->area)) one.begin(), bands = one.bands;
+    for (Pending& picture : pending()) {
+        if (!picture.overlaps(*frame->texture, frame->area)) continue;
+        picture.begin();
+        bands = picture.bands;
     }
-    return [texture = frame->texture, area = frame->area, bands] {  // the frame itself may get other pixels meanwhile
+    // The frame itself may get other pixels meanwhile.
+    return [texture = frame->texture, area = frame->area, bands] {
         int wide = int(area.width), high = int(area.height);
         for (const auto& band : bands) {
             if (!band.get().pixels.empty()) return band.get().pixels.part(1, 1, wide, high);
@@ -293,42 +309,42 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
 }
 
 void Atlas::waitUntilDrawn(double seconds) {
-    auto patience =
+    auto timeout =
         std::chrono::duration_cast<std::chrono::steady_clock::duration>(std::chrono::duration<double>(seconds));
-    auto end = std::chrono::steady_clock::now() + patience;
-    for (Pending& one : pending()) one.begin();
-    std::erase_if(pending(), [&](Pending& one) {
-        bool there = one.waitUntil(end, false);
-        if (there) one.finish();
-        return there;
+    auto end = std::chrono::steady_clock::now() + timeout;
+    for (Pending& picture : pending()) picture.begin();
+    std::erase_if(pending(), [&](Pending& picture) {
+        bool done = picture.waitUntil(end, false);
+        if (done) picture.finish();
+        return done;
     });
 }
 
 void Atlas::waitUntilDrawn() {
-    for (Pending& one : pending()) one.begin();
-    for (Pending& one : std::exchange(pending(), {})) one.waitUntil(kForever, true), one.finish();
+    for (Pending& picture : pending()) picture.begin();
+    for (Pending& picture : std::exchange(pending(), {})) picture.drawNow();
 }
 
 void Atlas::waitUntilDrawn(const Texture& texture, const Rect& area) {
-    std::erase_if(pending(), [&](Pending& one) {
-        bool meant = one.overlaps(texture, area);
-        if (meant) one.begin(), one.waitUntil(kForever, true), one.finish();
-        return meant;
+    std::erase_if(pending(), [&](Pending& picture) {
+        bool isInArea = picture.overlaps(texture, area);
+        if (isInArea) picture.drawNow();
+        return isInArea;
     });
 }
 
 bool Atlas::isDrawn(const Frame& frame) {
     return std::none_of(pending().begin(), pending().end(),
-                        [&](const Pending& one) { return one.overlaps(*frame.texture, frame.area); });
+                        [&](const Pending& picture) { return picture.overlaps(*frame.texture, frame.area); });
 }
 
 bool Atlas::hasPending() { return !pending().empty(); }
 
-FrameRef Atlas::put(const Pixels& pixels, Size points, std::string name, Rect middle) {
+FrameRef Atlas::put(const Pixels& pixels, Size size, std::string name, Rect centreSlice) {
     auto frame = std::make_shared<Frame>();
     frame->name = std::move(name);
-    frame->size = points;
-    frame->centreSlice = middle;
+    frame->size = size;
+    frame->centreSlice = centreSlice;
     frame->area = {0, 0, double(pixels.width), double(pixels.height)};
     if (pixels.empty()) {
         frame->texture = page();
@@ -337,7 +353,7 @@ FrameRef Atlas::put(const Pixels& pixels, Size points, std::string name, Rect mi
         frame->texture = std::make_shared<Texture>(pixels.width, pixels.height);
         frame->texture->write(0, 0, pixels);
     } else {
-        // The clear rim is written too: the place may have been used before.
+        // The clear rim is written, too, as the place may have been used before.
         auto place = findPlace(pixels.width + kGap, pixels.height + kGap);
         place->page->write(place->x, place->y, pixels.part(-1, -1, pixels.width + kGap, pixels.height + kGap));
         frame->area.x = place->x + 1;
@@ -355,13 +371,14 @@ std::shared_ptr<Texture> Atlas::page() {
 size_t Atlas::pages() { return allPages().size(); }
 
 void Atlas::trim() {
-    std::erase_if(pending(), [](const Pending& one) { return one.bands.empty() && one.texture.use_count() == 1; });
+    std::erase_if(pending(),
+                  [](const Pending& picture) { return picture.bands.empty() && picture.texture.use_count() == 1; });
     std::erase_if(allPages(), [](const auto& page) { return page->empty(); });
 }
 
 void Atlas::reset() {
-    std::erase_if(pending(), [](const Pending& one) { return one.bands.empty(); });
+    std::erase_if(pending(), [](const Pending& picture) { return picture.bands.empty(); });
     waitUntilDrawn();
     allPages().clear();
-    mostPending = 0;
+    pendingLimit = 0;
 }

@@ -10,30 +10,31 @@
 #include "engine/draw/Display.h"
 #include "engine/draw/Painter.h"
 
-// As graphics cards want it: pixels of the screen (y down), colour times alpha, pixels of the texture.
+// In pixels of the screen (y down) and of the texture. `present` converts the latter.
 struct Canvas::Vertex : Painter::Vertex {};
 
-// Neighbours in drawing order that share a texture: one hand-over.
+// Successive triangles with the same texture and global order. They are drawn with one call.
 struct Canvas::Run {
     int order = 0;
-    std::shared_ptr<const Texture> texture;  // held until the next frame: the node may go before the picture is shown
+    // Held until the next picture of the screen, even if the node is removed.
+    std::shared_ptr<const Texture> texture;
     size_t firstVertex = 0, firstIndex = 0, indexCount = 0;
 };
 
-// What was on show before.
+// The picture of the screen at the last call of `addChanges`.
 struct Canvas::Snapshot {
     struct Run {
         const Texture* texture;
-        int64_t written;
+        int64_t written;  // `Texture::lastWrite()`
         int order;
         size_t firstVertex, firstIndex;
     };
     std::vector<Vertex> vertices;
     std::vector<int> indices;
-    std::vector<Run> runs;  // and one behind the last
+    std::vector<Run> runs;  // and one more that marks the end
 
     size_t cornersOf(size_t run) const { return runs[run + 1].firstVertex - runs[run].firstVertex; }
-    // The triangles of a run that have a corner which has changed.
+    // Adds the triangles that have a changed corner.
     void addShapes(Region& to, size_t run, const auto& changed) const {
         const Vertex* corners = &vertices[runs[run].firstVertex];
         for (size_t at = runs[run].firstIndex; at + 2 < runs[run + 1].firstIndex; at += 3) {
@@ -54,17 +55,19 @@ struct Canvas::Batches {
     std::vector<const Run*> sorted;
     std::shared_ptr<Texture> white;
     int order = 0;
-    double scale = 1, height = Display::kDesignSize.height;  // pixels a point; pixels of the screen
-    Transform toScreen;                                      // from the node's own points
-    double left = 0, top = 0, right = 0, bottom = 0;         // the clip rectangle, in whole pixels of the screen
-    bool pixelAligned = true;  // neither turned nor scaled: its edges are put on whole pixels
+    double scale = 1;                                 // pixels a point
+    double height = Display::kDesignSize.height;      // of the screen, in pixels
+    Transform toScreen;                               // from the node's own points
+    double left = 0, top = 0, right = 0, bottom = 0;  // the clip rectangle, in whole pixels of the screen
+    bool pixelAligned = true;                         // neither turned nor scaled, so the edges are put on whole pixels
 
     Run& runFor(const Texture* texture) {
         if (!runs.empty() && runs.back().texture.get() == texture && runs.back().order == order) return runs.back();
         runs.push_back({order, texture->shared_from_this(), vertices.size(), indices.size(), 0});
         return runs.back();
     }
-    // Plain colour comes from a white spot; the page at hand has one, so it seldom ends a run.
+    // Returns a texture with a white spot, for plain colour: that of the last run if possible, so that no new run
+    // begins.
     const Texture* whiteTexture() {
         if (!runs.empty() && runs.back().texture->hasWhite()) return runs.back().texture.get();
         if (!white) white = Atlas::page();
@@ -97,9 +100,9 @@ void Canvas::clear(Size visible) {
     b.order = 0;
     b.scale = Display::pixelsPerPoint();
     b.height = visible.height * b.scale;
-    DrawState all;
-    all.clip = {0, 0, visible.width, visible.height};
-    setState(all);
+    DrawState initial;
+    initial.clip = {0, 0, visible.width, visible.height};
+    setState(initial);
 }
 
 void Canvas::setState(const DrawState& state) {
@@ -124,14 +127,13 @@ Color Canvas::shade(Color c) const {
     if (tint != Color{}) c = {times(c.r, tint.r), times(c.g, tint.g), times(c.b, tint.b), times(c.a, tint.a)};
     if (state_.grey) c.r = c.g = c.b = greyOf(c.r, c.g, c.b);
     uint8_t alpha = uint8_t(c.a * state_.opacity + 0.5);
-    // With an alpha of 0 the light is added to what lies below.
+    // With an alpha of 0, the light is added to the pixels below.
     return {times(c.r, alpha), times(c.g, alpha), times(c.b, alpha), additive_ ? uint8_t(0) : alpha};
 }
 
-// `area` in pixels of the texture. The usual road: a rectangle that stays one on the screen is
-// cut without any geometry.
+// `area` is in pixels of the texture. Rectangles that aren't turned on the screen are clipped here, without `polygon`.
 void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
-                       bool piece) {
+                       bool isSlice) {
     Batches& b = *batches_;
     const Transform& t = b.toScreen;
     double u0 = area.x, u1 = area.right(), v0 = area.y, v1 = area.y + area.height;
@@ -148,12 +150,19 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     }
     double x0 = t.a * where.x + t.tx, x1 = t.a * where.right() + t.tx;
     double y0 = t.d * where.top() + t.ty, y1 = t.d * where.y + t.ty;
-    if (x0 > x1) std::swap(x0, x1), std::swap(u0, u1);
-    if (y0 > y1) std::swap(y0, y1), std::swap(v0, v1);
+    if (x0 > x1) {
+        std::swap(x0, x1);
+        std::swap(u0, u1);
+    }
+    if (y0 > y1) {
+        std::swap(y0, y1);
+        std::swap(v0, v1);
+    }
     if (b.pixelAligned) {
-        // A picture drawn at its own size lands on whole pixels and stays sharp.
-        bool natural = !piece && std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
-        x0 = std::round(x0), y0 = std::round(y0);
+        // A picture that is drawn at its own size covers whole pixels, so it stays sharp.
+        bool natural = !isSlice && std::abs(x1 - x0 - area.width) < 1 && std::abs(y1 - y0 - area.height) < 1;
+        x0 = std::round(x0);
+        y0 = std::round(y0);
         x1 = natural ? x0 + area.width : std::round(x1);
         y1 = natural ? y0 + area.height : std::round(y1);
     }
@@ -162,9 +171,14 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
         double cutY0 = std::max(y0, b.top), cutY1 = std::min(y1, b.bottom);
         if (cutX0 >= cutX1 || cutY0 >= cutY1) return;
         double across = (u1 - u0) / (x1 - x0), down = (v1 - v0) / (y1 - y0);
-        u1 = u0 + (cutX1 - x0) * across, u0 += (cutX0 - x0) * across;
-        v1 = v0 + (cutY1 - y0) * down, v0 += (cutY0 - y0) * down;
-        x0 = cutX0, x1 = cutX1, y0 = cutY0, y1 = cutY1;
+        u1 = u0 + (cutX1 - x0) * across;
+        u0 += (cutX0 - x0) * across;
+        v1 = v0 + (cutY1 - y0) * down;
+        v0 += (cutY0 - y0) * down;
+        x0 = cutX0;
+        x1 = cutX1;
+        y0 = cutY0;
+        y1 = cutY1;
     }
     Run& run = b.runFor(texture);
     int first = int(b.vertices.size() - run.firstVertex);
@@ -176,24 +190,24 @@ void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& ar
     run.indexCount += 6;
 }
 
-// Any convex polygon, cut at each edge of the clip rectangle in turn.
+// Records a convex polygon, clipped at each edge of the clip rectangle in turn.
 void Canvas::polygon(const Texture* texture, const Vertex* corners, int count) {
-    constexpr int kMost = 12;  // four corners and one more for each edge it is cut by
+    constexpr int kMaxCorners = 12;  // more than four, and one for each edge of the clip rectangle
     Batches& b = *batches_;
-    Vertex now[kMost], next[kMost];
+    Vertex now[kMaxCorners], next[kMaxCorners];
     std::copy(corners, corners + count, now);
     const float edges[4] = {float(b.left), float(b.right), float(b.top), float(b.bottom)};
     for (int edge = 0; edge < 4; ++edge) {
-        auto inside = [&](const Vertex& v) {
+        auto distanceInside = [&](const Vertex& v) {
             float distance = (edge < 2 ? v.x : v.y) - edges[edge];
             return edge % 2 ? -distance : distance;
         };
         int kept = 0;
         for (int i = 0; i < count; ++i) {
             const Vertex &from = now[i], &to = now[(i + 1) % count];
-            float a = inside(from), z = inside(to);
+            float a = distanceInside(from), z = distanceInside(to);
             if (a >= 0) next[kept++] = from;
-            // Reckoned from the end that is inside, so that neighbours that share this side get the same place.
+            // Calculated from the corner inside, so that neighbours that share this side get the same point.
             if (a > 0 && z < 0) next[kept++] = {Painter::between(from, to, a / (a - z))};
             if (a < 0 && z > 0) next[kept++] = {Painter::between(to, from, z / (z - a))};
         }
@@ -212,8 +226,8 @@ const Texture* Canvas::texture(const Frame& frame) const {
     return state_.grey ? frame.texture->grey() : frame.texture.get();
 }
 
-// Turned pictures are drawn with half of the clear pixel around them, in pixels of the texture: so their edges are smooth.
-// Further out, what lies beside them on their page would shine in.
+// Returns how much of the clear rim is drawn around turned pictures, for smooth edges, in pixels of the texture. More
+// would show the neighbours on the page.
 double Canvas::softRim(const Frame& frame) const {
     return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 0.5 : 0;
 }
@@ -232,7 +246,8 @@ void Canvas::picture(const Frame& frame, const Rect& where, Color color, bool fl
 void Canvas::sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color, bool flipX, bool flipY) {
     if (middle.width <= 0 || middle.height <= 0) return picture(frame, where, color, flipX, flipY);
     if (!frame.texture || frame.area.width <= 0 || state_.opacity <= 0 || !Atlas::isDrawn(frame)) return;
-    // Lines of the cut, from the left and from the bottom. Rims that do not fit shrink alike.
+    // Positions of the cuts, from the left or from the bottom. If the outer slices don't fit, they shrink by the same
+    // factor.
     struct Cuts {
         double to[4], from[4];
     };
@@ -296,13 +311,16 @@ bool Canvas::present(SDL_Renderer* to) {
         const Texture& texture = *run->texture;
         SDL_Texture* copy = texture.copyFor(to);
         if (!copy) return false;
-        // From pixels to shares of the texture, once: a frame is handed over once.
+        // Converts u and v from pixels to shares of the texture, so this may happen only once.
         const Run* last = &b.runs.back();
         size_t end = run == last ? b.vertices.size() : (run + 1)->firstVertex;
         float across = 1 / float(texture.width()), down = 1 / float(texture.height());
         Vertex* first = &b.vertices[run->firstVertex];
         int count = int(end - run->firstVertex);
-        for (Vertex* v = first; v < first + count; ++v) v->u *= across, v->v *= down;
+        for (Vertex* v = first; v < first + count; ++v) {
+            v->u *= across;
+            v->v *= down;
+        }
         constexpr int kStride = sizeof(Vertex);
         SDL_RenderGeometryRaw(to, copy, &first->x, kStride, reinterpret_cast<const SDL_Color*>(&first->color), kStride,
                               &first->u, kStride, count, &b.indices[run->firstIndex], int(run->indexCount),
@@ -314,11 +332,11 @@ bool Canvas::present(SDL_Renderer* to) {
 void Canvas::paint(Pixels& screen) { paint(screen, {0, 0, double(screen.width), double(screen.height)}); }
 
 namespace {
-// A part of the screen is painted in bands, by all threads that are free: no pixel depends on where it was cut. Who comes
-// when no band is left touches nothing, and nobody has waited for it. Nothing may throw here, as others go on painting.
-void inBands(const Painter::Part& part, const auto& paint) noexcept {
+// Paints a part of the screen in bands, on all free threads. A helper that starts when no band is left touches nothing,
+// and nobody waits for it. `paint` must not throw, as the other threads would go on painting.
+void paintInBands(const Painter::Part& part, const auto& paint) noexcept {
     constexpr int kBand = 48, kMostHelpers = 7;
-    constexpr int64_t kWorthHelp = 60'000;  // pixels for each
+    constexpr int64_t kPixelsPerHelper = 60'000;  // a smaller part isn't worth another thread
     static const int otherCores = std::max(1, int(std::thread::hardware_concurrency())) - 1;
     struct Bands {
         std::atomic<int> next, painters = 0;
@@ -332,7 +350,8 @@ void inBands(const Painter::Part& part, const auto& paint) noexcept {
         --bands->painters;
     };
     const int64_t pixels = int64_t(part.right - part.left) * (part.bottom - part.top);
-    for (int64_t i = std::min<int64_t>({kMostHelpers, otherCores, pixels / kWorthHelp}); i > 0; --i) Workers::run(help);
+    for (int64_t i = std::min<int64_t>({kMostHelpers, otherCores, pixels / kPixelsPerHelper}); i > 0; --i)
+        Workers::run(help);
     help();
     while (bands->painters > 0) std::this_thread::yield();
 }
@@ -341,50 +360,58 @@ void inBands(const Painter::Part& part, const auto& paint) noexcept {
 void Canvas::paint(Pixels& screen, const Rect& area) {
     Batches& b = *batches_;
     const auto& runs = b.inOrder();
-    inBands({std::max(0, int(area.x)), std::max(0, int(area.y)), std::min(screen.width, int(area.right())),
-             std::min(screen.height, int(area.top()))},
-            [&](const Painter::Part& band) {
-                constexpr uint32_t kBlack = 0xFF000000;
-                for (int y = band.top; y < band.bottom && band.left < band.right; ++y)
-                    std::fill(screen.row(y) + band.left, screen.row(y) + band.right, kBlack);
-                for (const Run* run : runs)
-                    Painter::paint(screen, band, *run->texture, &b.vertices[run->firstVertex],
-                                   &b.indices[run->firstIndex], run->indexCount);
-            });
+    paintInBands({std::max(0, int(area.x)), std::max(0, int(area.y)), std::min(screen.width, int(area.right())),
+                  std::min(screen.height, int(area.top()))},
+                 [&](const Painter::Part& band) {
+                     constexpr uint32_t kBlack = 0xFF000000;
+                     for (int y = band.top; y < band.bottom && band.left < band.right; ++y)
+                         std::fill(screen.row(y) + band.left, screen.row(y) + band.right, kBlack);
+                     for (const Run* run : runs)
+                         Painter::paint(screen, band, *run->texture, &b.vertices[run->firstVertex],
+                                        &b.indices[run->firstIndex], run->indexCount);
+                 });
 }
 
 void Canvas::addChanges(Region& to) {
     Batches& b = *batches_;
-    Snapshot now{b.vertices, b.indices, {}};
+    Snapshot snapshot{b.vertices, b.indices, {}};
     for (const Run& run : b.runs) {
-        now.runs.push_back({run.texture.get(), run.texture->lastWrite(), run.order, run.firstVertex, run.firstIndex});
+        snapshot.runs.push_back(
+            {run.texture.get(), run.texture->lastWrite(), run.order, run.firstVertex, run.firstIndex});
     }
-    now.runs.push_back({nullptr, 0, 0, b.vertices.size(), b.indices.size()});
-    std::swap(now, b.shown);
-    const Snapshot &is = b.shown, &was = now;
+    snapshot.runs.push_back({nullptr, 0, 0, b.vertices.size(), b.indices.size()});
+    std::swap(snapshot, b.shown);
+    const Snapshot &current = b.shown, &previous = snapshot;
 
-    if (is.runs.size() != was.runs.size()) return to.addAll();
-    for (size_t i = 0; i + 1 < is.runs.size(); ++i) {
-        const Snapshot::Run &a = is.runs[i], &b = was.runs[i];
-        if (a.texture != b.texture || a.order != b.order) return to.addAll();
-        auto alike = [&](size_t x, size_t y) {
-            return std::memcmp(&is.vertices[a.firstVertex + x], &was.vertices[b.firstVertex + y], sizeof(Vertex)) == 0;
+    if (current.runs.size() != previous.runs.size()) return to.addAll();
+    for (size_t i = 0; i + 1 < current.runs.size(); ++i) {
+        const Snapshot::Run &currentRun = current.runs[i], &previousRun = previous.runs[i];
+        if (currentRun.texture != previousRun.texture || currentRun.order != previousRun.order) return to.addAll();
+        auto isEqual = [&](size_t x, size_t y) {
+            return std::memcmp(&current.vertices[currentRun.firstVertex + x],
+                               &previous.vertices[previousRun.firstVertex + y], sizeof(Vertex)) == 0;
         };
-        const size_t count = is.cornersOf(i), before = was.cornersOf(i), less = std::min(count, before);
-        if (a.written != b.written) {
-            auto all = [](size_t) { return true; };
-            is.addShapes(to, i, all);
-            was.addShapes(to, i, all);
-        } else if (count == before) {
-            auto differs = [&](size_t corner) { return !alike(corner, corner); };
-            is.addShapes(to, i, differs);
-            was.addShapes(to, i, differs);
-        } else {  // something has come or gone: what begins and ends alike is the same
-            size_t same = 0, end = 0;
-            while (same < less && alike(same, same)) ++same;
-            while (end < less - same && alike(count - 1 - end, before - 1 - end)) ++end;
-            is.addShapes(to, i, [&](size_t corner) { return corner >= same && corner < count - end; });
-            was.addShapes(to, i, [&](size_t corner) { return corner >= same && corner < before - end; });
+        const size_t currentCount = current.cornersOf(i), previousCount = previous.cornersOf(i),
+                     smallerCount = std::min(currentCount, previousCount);
+        if (currentRun.written != previousRun.written) {
+            auto anyCorner = [](size_t) { return true; };
+            current.addShapes(to, i, anyCorner);
+            previous.addShapes(to, i, anyCorner);
+        } else if (currentCount == previousCount) {
+            auto differs = [&](size_t corner) { return !isEqual(corner, corner); };
+            current.addShapes(to, i, differs);
+            previous.addShapes(to, i, differs);
+        } else {
+            // Corners have been added or removed. Equal ones at the start and at the end are still the same shapes.
+            size_t equalAtStart = 0, equalAtEnd = 0;
+            while (equalAtStart < smallerCount && isEqual(equalAtStart, equalAtStart)) ++equalAtStart;
+            while (equalAtEnd < smallerCount - equalAtStart &&
+                   isEqual(currentCount - 1 - equalAtEnd, previousCount - 1 - equalAtEnd))
+                ++equalAtEnd;
+            current.addShapes(
+                to, i, [&](size_t corner) { return corner >= equalAtStart && corner < currentCount - equalAtEnd; });
+            previous.addShapes(
+                to, i, [&](size_t corner) { return corner >= equalAtStart && corner < previousCount - equalAtEnd; });
         }
     }
 }

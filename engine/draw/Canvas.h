@@ -1,7 +1,7 @@
 #pragma once
-// Records one frame as textured quads, batched by texture, in drawing order: global order first, then the
-// order of recording. The clip rectangle is applied to each quad as it is recorded, so it also holds for nodes
-// drawn out of tree order.
+// Records one picture of the screen as textured quads, in batches that share a texture, and draws them.
+// Quads are drawn by global order, then in the order of recording. Each one is clipped when it is recorded, so clipping
+// also holds for nodes that are drawn out of tree order.
 
 #include <memory>
 #include <vector>
@@ -12,7 +12,7 @@
 
 struct Pixels;  // Texture.h
 
-// What a node inherits from its parents.
+// The drawing state that a node inherits from its parents.
 struct DrawState {
     Transform toWorld;
     Rect clip;  // in world points
@@ -22,38 +22,37 @@ struct DrawState {
 };
 
 struct Corner {
-    Vec2 at;       // own points
-    Vec2 picture;  // pixels of the texture
+    Vec2 at;       // in the node's own points
+    Vec2 picture;  // in pixels of the texture
     Color color;
 };
 
 class Canvas {
 public:
-    // All take the node's own points; opacity, tint, grey and clip of the state are applied.
+    // All coordinates are in the node's own points. The opacity, tint, grey and clip of the state are applied.
     void picture(const Frame& frame, const Rect& where, Color color = {}, bool flipX = false, bool flipY = false);
-    // Nine-slice: `middle` is the part of the frame that stretches, in points of the unflipped picture.
+    // Draws a nine-slice. `middle` is the part of the frame that stretches, in points of the unflipped picture.
     void sliced(const Frame& frame, const Rect& where, const Rect& middle, Color color = {}, bool flipX = false,
                 bool flipY = false);
     void fill(const Rect& where, Color color);
-    void triangles(const Texture* texture, const std::vector<Corner>& corners,
-                   const std::vector<int>& indices);  // null: plain colour
-    void circle(Vec2 centre, double radius, Color color);
-    void line(Vec2 from, Vec2 to, double width, Color color);
-    void setAdditive(bool on);  // for what follows in this node: source alpha onto one
+    // Draws triangles from a texture, or in plain colour if it is null.
+    void triangles(const Texture* texture, const std::vector<Corner>& corners, const std::vector<int>& indices);
+    void setAdditive(bool on);  // for the rest of this node: adds its light to the background
 
     const DrawState& state() const { return state_; }
     void setState(const DrawState& state);
     void setOrder(int globalOrder);
 
-    void clear(Size visible);  // a new frame; the last one's memory is used again
-    size_t quadCount() const;  // what is left of them after clipping; triangles in pairs
+    void clear(Size visible);  // begins a new picture of the screen and reuses the memory
+    size_t quadCount() const;  // after clipping; two triangles count as one
     size_t batchCount() const;
-    // Hands the batches over: to a graphics card, or painted here into memory, on black, where there is none.
-    // False: the renderer cannot.
+    // Draws with a graphics card, once for each picture of the screen. Returns false if the renderer can't create a
+    // texture.
     bool present(struct SDL_Renderer* to);
+    // Draws in software, on black.
     void paint(Pixels& screen);
-    void paint(Pixels& screen, const Rect& area);  // no more than this part, in pixels, y down
-    // Adds the parts in which this frame differs from the one that this was last asked about.
+    void paint(Pixels& screen, const Rect& area);  // only this part, in pixels, y down
+    // Adds the parts in which this picture of the screen differs from that of the last call.
     void addChanges(Region& to);
 
     Canvas();
@@ -64,9 +63,9 @@ private:
     struct Run;
     struct Batches;
     struct Snapshot;
-    // `piece`: its edges meet those of its neighbours, whatever the scale.
+    // `isSlice`: the edges meet those of neighbouring slices at any scale.
     void rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
-                   bool piece = false);
+                   bool isSlice = false);
     void polygon(const Texture* texture, const Vertex* corners, int count);
     Color shade(Color color) const;
     const Texture* texture(const Frame& frame) const;

@@ -1,6 +1,7 @@
 #pragma once
-// The measures of the screen. Layouts are made for 1334 x 750 points; the visible area keeps the height on wider screens
-// and the width on narrower ones. It is fixed for the run; how many pixels show it is not.
+// The size of the screen, in points and in pixels.
+// Layouts are made for 1334 x 750 points. The visible area has the same height on wider screens, and the same width on
+// narrower ones. It is set once; when the window is resized, only the number of pixels changes.
 
 #include "engine/base/Geometry.h"
 
@@ -8,11 +9,11 @@ class Display {
 public:
     static constexpr Size kDesignSize{1334, 750};
 
-    static void setFrame(int pixelsWide, int pixelsHigh);  // before the first scene
-    static void resizeFrame(int pixelsWide,
-                            int pixelsHigh);  // the same visible area, with as many pixels as fit in there
-    static Size frame();                      // the window or screen, in pixels
-    static Size size();                       // the visible area, in points
+    static void setFrame(int pixelsWide, int pixelsHigh);  // call it before the first scene
+    // Shows the same visible area in a window of another size, with as many pixels as fit.
+    static void resizeFrame(int pixelsWide, int pixelsHigh);
+    static Size frame();  // the window or screen, in pixels
+    static Size size();   // the visible area, in points
     static Vec2 centre() { return {size().width / 2, size().height / 2}; }
     static Size gap();  // half the difference to the design size
     static double pixelsPerPoint();

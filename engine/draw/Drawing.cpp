@@ -18,41 +18,42 @@ namespace {
 using Element = pugi::xml_node;
 
 constexpr double kUsualHeight = 750;
-constexpr int kMostUses = 8;  // inside one another: one that shows itself ends there
+constexpr int kMaxUses = 8;  // nested <use> elements; ends those that contain themselves
 
 bool contains(const auto& names, std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
-// Texts belong into layouts.
+// Elements that are ignored. Texts belong in layouts.
 constexpr std::array<std::string_view, 6> kNotShown{"text", "title", "desc", "defs", "style", "metadata"};
-// What the library hands on from a group to its shapes as it should.
+// Attributes that the SVG library passes from a group to its shapes correctly.
 constexpr std::array<std::string_view, 9> kInheritedAttributes{
     "transform",       "fill-opacity",   "fill-rule",         "stroke-width",    "stroke-opacity",
     "stroke-linejoin", "stroke-linecap", "stroke-miterlimit", "stroke-dasharray"};
+// Attributes that SvgSimplifier handles or drops.
 constexpr std::array<std::string_view, 8> kHandledAttributes{"id",      "class",       "fill",    "stroke",
                                                              "opacity", "paint-order", "display", "data-box"};
 
-// What holds for a shape because it stands above it in the file.
+// The style that a shape inherits from the elements around it.
 struct InheritedStyle {
     double opacity = 1;
     std::string_view fill, stroke;
-    bool strokeFirst = false;  // the fill lies over its inner half
-    int uses = 0;
+    bool strokeFirst = false;  // the fill covers the inner half of the stroke
+    int uses = 0;              // the number of <use> elements around it
 
     InheritedStyle with(Element element) const {
-        InheritedStyle all = *this;
-        all.uses += element.name() == std::string_view("use");
-        all.opacity *= element.attribute("opacity").as_double(1);
-        if (auto given = element.attribute("fill")) all.fill = given.value();
-        if (auto given = element.attribute("stroke")) all.stroke = given.value();
+        InheritedStyle style = *this;
+        style.uses += element.name() == std::string_view("use");
+        style.opacity *= element.attribute("opacity").as_double(1);
+        if (auto given = element.attribute("fill")) style.fill = given.value();
+        if (auto given = element.attribute("stroke")) style.stroke = given.value();
         if (auto given = element.attribute("paint-order"))
-            all.strokeFirst = std::string_view(given.value()).starts_with("stroke");
-        return all;
+            style.strokeFirst = std::string_view(given.value()).starts_with("stroke");
+        return style;
     }
 };
 
-// Walks along a path for its box. Curves are taken in steps: near enough for the gradient that is spread over it.
+// Calculates the box of an SVG path. Curves are approximated, which will do for gradients.
 class PathBox {
 public:
     explicit PathBox(const char* steps) : at_(steps) {
@@ -61,7 +62,7 @@ public:
             if (std::isalpha(static_cast<unsigned char>(*at_))) command = *at_++;
             else if (!command || command == 'Z' || command == 'z') return;
             step(char(std::toupper(command)), std::islower(command) ? pen_ : Vec2{});
-            // More points after a first one are lines.
+            // Further points after a move are lines.
             if (command == 'M' || command == 'm') command = command == 'M' ? 'L' : 'l';
         }
     }
@@ -77,11 +78,11 @@ private:
         at_ = end;
         return value;
     }
-    bool flag() {  // may stand without a blank behind it
+    bool flag() {  // needs no space behind it
         skip();
         return *at_ && *at_++ == '1';
     }
-    void to(Vec2 point) {
+    void moveTo(Vec2 point) {
         low_ = {std::min(low_.x, point.x), std::min(low_.y, point.y)};
         high_ = {std::max(high_.x, point.x), std::max(high_.y, point.y)};
         pen_ = point;
@@ -90,14 +91,14 @@ private:
         Vec2 start = pen_;
         for (int i = 1; i <= kSteps; ++i) {
             double t = double(i) / kSteps, s = 1 - t;
-            to(start * (s * s * s) + a * (3 * s * s * t) + b * (3 * s * t * t) + end * (t * t * t));
+            moveTo(start * (s * s * s) + a * (3 * s * s * t) + b * (3 * s * t * t) + end * (t * t * t));
         }
     }
     void arc(Vec2 radius, bool large, bool clockwise, Vec2 end) {
-        if (radius.x <= 0 || radius.y <= 0) return to(end);
-        auto round = [&](Vec2 p) { return Vec2{p.x / radius.x, p.y / radius.y}; };
-        Vec2 a = round(pen_), b = round(end), middle = (a + b) * 0.5, half = (b - a) * 0.5;
-        double length = half.length(), size = std::max(1.0, length);  // a radius too small grows
+        if (radius.x <= 0 || radius.y <= 0) return moveTo(end);
+        auto onCircle = [&](Vec2 p) { return Vec2{p.x / radius.x, p.y / radius.y}; };
+        Vec2 a = onCircle(pen_), b = onCircle(end), middle = (a + b) * 0.5, half = (b - a) * 0.5;
+        double length = half.length(), size = std::max(1.0, length);  // a radius that is too small grows
         double away = length > 0 ? std::sqrt(size * size - length * length) / length : 0;
         if (large == clockwise) away = -away;
         Vec2 centre = middle + Vec2{-half.y, half.x} * away;
@@ -107,26 +108,26 @@ private:
         if (!clockwise && turn > 0) turn -= 2 * kPi;
         for (int i = 1; i < kSteps; ++i) {
             double angle = from + turn * i / kSteps;
-            to({(centre.x + std::cos(angle) * size) * radius.x, (centre.y + std::sin(angle) * size) * radius.y});
+            moveTo({(centre.x + std::cos(angle) * size) * radius.x, (centre.y + std::sin(angle) * size) * radius.y});
         }
-        to(end);
+        moveTo(end);
     }
     void step(char command, Vec2 from) {
         auto point = [&] {
             double x = number(), y = number();
             return from + Vec2{x, y};
         };
-        // A smooth curve goes on in the direction of the last one.
+        // A smooth curve continues in the direction of the previous one.
         Vec2 mirrored = std::strchr(command == 'S' ? "CS" : "QT", last_) ? pen_ * 2 - control_ : pen_;
         last_ = command;
         if (command == 'M') {
-            to(start_ = point());
+            moveTo(start_ = point());
         } else if (command == 'L') {
-            to(point());
+            moveTo(point());
         } else if (command == 'H') {
-            to({from.x + number(), pen_.y});
+            moveTo({from.x + number(), pen_.y});
         } else if (command == 'V') {
-            to({pen_.x, from.y + number()});
+            moveTo({pen_.x, from.y + number()});
         } else if (command == 'Z') {
             pen_ = start_;
         } else if (command == 'C' || command == 'S') {
@@ -139,7 +140,7 @@ private:
             curve(pen_ + (control_ - pen_) * (2.0 / 3), end + (control_ - end) * (2.0 / 3), end);
         } else if (command == 'A') {
             Vec2 radius{number(), number()};
-            number();  // its turn
+            number();  // the ellipse's rotation is ignored
             bool large = flag(), clockwise = flag();
             arc(radius, large, clockwise, point());
         } else {
@@ -154,7 +155,7 @@ private:
     Vec2 pen_, start_, control_, low_{1e9, 1e9}, high_{-1e9, -1e9};
 };
 
-// The box of a shape that a gradient is spread over.
+// Returns the box of a shape over which a gradient is spread.
 Rect boxOf(Element shape) {
     auto number = [&](const char* name) { return shape.attribute(name).as_double(); };
     std::string_view kind = shape.name();
@@ -166,8 +167,8 @@ Rect boxOf(Element shape) {
     return {number("cx") - across, number("cy") - up, 2 * across, 2 * up};
 }
 
-// Says a part of a drawing in the words that the SVG library knows: it has no <use>, no `paint-order` and only round
-// lights, and takes the opacity of the innermost element alone. What fades as a whole is a piece of its own.
+// Rewrites a part for the SVG library, which doesn't know <use> and `paint-order`, draws radial gradients as circles,
+// and applies only the innermost opacity. A group with an opacity becomes a piece of its own.
 class SvgSimplifier {
 public:
     explicit SvgSimplifier(Element root) {
@@ -176,16 +177,16 @@ public:
         }
     }
 
-    // The group as it stands on the drawing, moved by so much: pieces of a picture.
-    Json part(Element group, Vec2 by) {
+    // Returns the pieces of a picture that shows the group as on the drawing, moved by `offset`.
+    Json part(Element group, Vec2 offset) {
         pieces_ = Json::list();
-        std::vector<Element> line;
-        for (Element above = group.parent(); above; above = above.parent()) line.push_back(above);
+        std::vector<Element> ancestors;
+        for (Element above = group.parent(); above; above = above.parent()) ancestors.push_back(above);
         InheritedStyle above;
-        open("<g transform='translate(" + number(by.x) + " " + number(by.y) + ")'>");
-        for (auto at = line.rbegin(); at != line.rend(); ++at) {
+        open("<g transform='translate(" + number(offset.x) + " " + number(offset.y) + ")'>");
+        for (auto at = ancestors.rbegin(); at != ancestors.rend(); ++at) {
             above = above.with(*at);
-            open(tag(*at));
+            open(groupTag(*at));
         }
         write(group, above);
         endPiece(1);
@@ -209,12 +210,13 @@ private:
         shapes_ += "</g>";
         opened_.pop_back();
     }
-    // The next one goes on in the same groups.
+    // Ends the current piece. The next one begins in the same groups.
     void endPiece(double opacity) {
         for (size_t i = 0; i < opened_.size(); ++i) shapes_ += "</g>";
         Json piece = {{"svg", gradients_ + shapes_}};
         if (opacity < 1) piece.set("opacity", opacity);
-        if (std::exchange(drawn_, false)) pieces_.push(std::move(piece));
+        if (drawn_) pieces_.push(std::move(piece));
+        drawn_ = false;
         gradients_.clear();
         shapes_.clear();
         for (const std::string& tag : opened_) shapes_ += tag;
@@ -227,7 +229,7 @@ private:
     }
     int shapesIn(Element element, int uses = 0) const {
         std::string_view kind = element.name();
-        if (element.type() != pugi::node_element || contains(kNotShown, kind) || uses > kMostUses) return 0;
+        if (element.type() != pugi::node_element || contains(kNotShown, kind) || uses > kMaxUses) return 0;
         if (kind == "use") return shapesIn(referencedBy(element), uses + 1);
         if (kind != "g") return 1;
         int count = 0;
@@ -239,13 +241,13 @@ private:
 
     void write(Element element, const InheritedStyle& above) {
         std::string_view kind = element.name();
-        if (above.uses > kMostUses || element.type() != pugi::node_element || contains(kNotShown, kind)) return;
+        if (above.uses > kMaxUses || element.type() != pugi::node_element || contains(kNotShown, kind)) return;
         InheritedStyle own = above.with(element);
         if (kind != "g" && kind != "use") {
-            if (own.strokeFirst && !own.stroke.empty()) shape(element, own, "none", own.stroke);
-            return shape(element, own, own.fill, own.strokeFirst ? "none" : own.stroke);
+            if (own.strokeFirst && !own.stroke.empty()) writeShape(element, own, "none", own.stroke);
+            return writeShape(element, own, own.fill, own.strokeFirst ? "none" : own.stroke);
         }
-        // One that fades inside another is left to its shapes.
+        // A group with an opacity inside another one passes it on to its shapes.
         const bool fades = own.opacity < 1 && !fading_ && shapesIn(element) > 1;
         const double opacity = own.opacity;
         if (fades) {
@@ -253,7 +255,7 @@ private:
             own.opacity = 1;
             fading_ = true;
         }
-        open(tag(element));
+        open(groupTag(element));
         if (kind == "use") {
             open("<g transform='translate(" + number(element.attribute("x").as_double()) + " " +
                  number(element.attribute("y").as_double()) + ")'>");
@@ -270,7 +272,7 @@ private:
         }
     }
 
-    static std::string tag(Element group) {
+    static std::string groupTag(Element group) {
         std::string text = "<g";
         for (pugi::xml_attribute a : group.attributes()) {
             if (contains(kInheritedAttributes, a.name())) addAttribute(text, a.name(), a.value());
@@ -278,7 +280,7 @@ private:
         return text + ">";
     }
 
-    void shape(Element element, const InheritedStyle& own, std::string_view fill, std::string_view stroke) {
+    void writeShape(Element element, const InheritedStyle& own, std::string_view fill, std::string_view stroke) {
         drawn_ = true;
         shapes_ += "<" + std::string(element.name());
         for (pugi::xml_attribute a : element.attributes()) {
@@ -296,25 +298,30 @@ private:
         if (value.find('"') == value.npos) text.append(" ").append(name).append("=\"").append(value).append("\"");
     }
 
-    // A gradient for this shape alone, in its own points, so that a light in an ellipse is one.
+    // Copies a gradient for this shape alone, in the drawing's points, so that it can be elliptical. Returns its URL.
     std::string paint(std::string_view url, Element shape) {
         auto found = byId_.find(std::string(url.substr(5, url.find(')') - 5)));
         if (found == byId_.end()) return "none";
         Element gradient = found->second;
         std::string kind = gradient.name(), id = "p" + std::to_string(++paints_);
         gradients_ += "<" + kind + " id='" + id + "' gradientUnits='userSpaceOnUse'";
-        auto end = [&](const char* name, double usual) {
+        auto writeAttribute = [&](const char* name, double defaultValue) {
             pugi::xml_attribute given = gradient.attribute(name);
             bool percent = std::string_view(given.value()).ends_with("%");
-            double at = given ? given.as_double() / (percent ? 100 : 1) : usual;
+            double at = given ? given.as_double() / (percent ? 100 : 1) : defaultValue;
             gradients_ += std::string(" ") + name + "='" + number(at) + "'";
             return at;
         };
         if (kind == "radialGradient") {
-            double x = end("cx", 0.5), y = end("cy", 0.5);
-            end("fx", x), end("fy", y), end("r", 0.5);
+            double x = writeAttribute("cx", 0.5), y = writeAttribute("cy", 0.5);
+            writeAttribute("fx", x);
+            writeAttribute("fy", y);
+            writeAttribute("r", 0.5);
         } else {
-            end("x1", 0), end("y1", 0), end("x2", 1), end("y2", 0);
+            writeAttribute("x1", 0);
+            writeAttribute("y1", 0);
+            writeAttribute("x2", 1);
+            writeAttribute("y2", 0);
         }
         gradients_ += " gradientTransform='";
         if (gradient.attribute("gradientUnits").value() != std::string_view("userSpaceOnUse")) {
@@ -331,8 +338,8 @@ private:
 
     std::unordered_map<std::string, Element> byId_;
     Json pieces_;
-    std::string gradients_, shapes_;   // of the piece at hand
-    std::vector<std::string> opened_;  // the groups that it stands in
+    std::string gradients_, shapes_;   // of the current piece
+    std::vector<std::string> opened_;  // tags of the groups around the current shape
     bool drawn_ = false, fading_ = false;
     int paints_ = 0;
 };
@@ -342,25 +349,29 @@ const Drawing::Parts& Drawing::parts() const {
     if (parts_) return *parts_;
     Parts& parts = parts_.emplace();
     std::string text = Files::read(file_).value_or("");
-    // Counted on from the last one: there are many parts, and the files are long.
+    // Counts on from the last call, as the files are long and have many parts.
     auto lineOf = [&text, counted = ptrdiff_t(0), line = 1](ptrdiff_t offset) mutable {
         const auto to = std::clamp<ptrdiff_t>(offset, 0, text.size());
-        if (to < counted) counted = 0, line = 1;
-        line += int(std::count(text.begin() + std::exchange(counted, to), text.begin() + to, '\n'));
+        if (to < counted) {
+            counted = 0;
+            line = 1;
+        }
+        line += int(std::count(text.begin() + counted, text.begin() + to, '\n'));
+        counted = to;
         return line;
     };
-    auto slip = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };
+    auto warn = [&](int line, const std::string& what) { Log::warn(file_ + ":" + std::to_string(line) + ": " + what); };
     pugi::xml_document xml;
     auto read = xml.load_buffer(text.data(), text.size());
     Element root = read ? xml.child("svg") : Element();
     if (!root) {
-        slip(lineOf(read ? 0 : read.offset), std::string("the drawing cannot be read: ") + read.description());
-        const std::string other = Files::fallbackFor(file_);
-        if (!other.empty()) parts = Drawing(other).parts();
+        warn(lineOf(read ? 0 : read.offset), std::string("the drawing cannot be read: ") + read.description());
+        const std::string fallback = Files::fallbackFor(file_);
+        if (!fallback.empty()) parts = Drawing(fallback).parts();
         return parts;
     }
     double high = root.attribute("height").as_double(kUsualHeight);
-    SvgSimplifier plain(root);
+    SvgSimplifier simplifier(root);
     for (const auto& found : root.select_nodes("//g[@id][@data-box]")) {
         Element group = found.node();
         int line = lineOf(group.offset_debug());
@@ -368,15 +379,15 @@ const Drawing::Parts& Drawing::parts() const {
         Rect box;
         std::istringstream numbers(given);
         if (!(numbers >> box.x >> box.y >> box.width >> box.height) || box.width <= 0 || box.height <= 0) {
-            slip(line, "the box of \"" + id + "\" cannot be \"" + given + "\"");
+            warn(line, "the box of \"" + id + "\" cannot be \"" + given + "\"");
             continue;
         }
         Json picture = Json::object();
         picture.set("size", Json::list({box.width, box.height}));
         picture.set("home", Json::list({box.x + box.width / 2, high - box.y - box.height / 2}));
-        picture.set("draw", plain.part(group, {-box.x, -box.y}));
+        picture.set("draw", simplifier.part(group, {-box.x, -box.y}));
         if (!parts.emplace(id, Part{line, std::move(picture)}).second)
-            slip(line, "\"" + id + "\" is there twice; the first one counts");
+            warn(line, "\"" + id + "\" is there twice; the first one counts");
     }
     return parts;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// A drawing: an SVG file of many pictures. Each group with an id and a box is one; tools/parts writes the boxes.
+// An SVG file with many pictures. Each group with an `id` and a `data-box` is one. `tools/parts` writes the boxes.
 
 #include <map>
 #include <optional>
@@ -11,14 +11,15 @@ class Drawing {
 public:
     struct Part {
         int line = 0;
-        Json picture;  // as a line of res/pictures.json, with "home": where its middle stands on the drawing
+        // A declaration like those in res/pictures.json, with "home": the centre of the part on the drawing.
+        Json picture;
     };
     using Parts = std::map<std::string, Part, std::less<>>;
 
     explicit Drawing(std::string file) : file_(std::move(file)) {}
 
     const std::string& file() const { return file_; }
-    const Parts& parts() const;  // by id; the file is read when somebody first asks
+    const Parts& parts() const;  // by id; the first call reads the file
 
 private:
     std::string file_;

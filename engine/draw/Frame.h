@@ -1,5 +1,6 @@
 #pragma once
-// A picture, or one of several on the same texture. Whoever holds it keeps the texture, whatever is unloaded meanwhile.
+// A picture: an area of a texture, which it may share with others. The frame keeps the texture alive, even if the
+// picture is unloaded meanwhile.
 
 #include <memory>
 #include <string>
@@ -13,7 +14,7 @@ struct Frame {
     std::shared_ptr<Texture> texture;
     Rect area;           // in the texture, pixels, y down
     Size size;           // natural size in points
-    Rect centreSlice;    // the part that stretches when it is used as a nine-slice (points, y up); empty: none declared
-    Vec2 drawingCentre;  // of a part of a drawing: where its middle stands there, points, y up
+    Rect centreSlice;    // the part that stretches in a nine-slice, in points, y up; empty: none declared
+    Vec2 drawingCentre;  // for a part of a drawing: its centre there, in points, y up
 };
 using FrameRef = std::shared_ptr<const Frame>;

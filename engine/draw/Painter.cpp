@@ -1,14 +1,14 @@
 #include "engine/draw/Painter.h"
 
 namespace {
-// Two channels at a time: 0x00RR00BB and 0x00AA00GG.
+// Many functions process two channels at a time: 0x00RR00BB and 0x00AA00GG.
 constexpr uint32_t kPair = 0xFF00FF;
-constexpr int kFixedOne = 1 << 16;  // places in a texture are counted in 65536ths of a pixel
+constexpr int kFixedOne = 1 << 16;  // positions in a texture are in 1/65536 pixel
 
 uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b; }
 
-[[gnu::always_inline]] inline uint32_t timesAll(uint32_t pixel, uint32_t by) {  // by: 0..256
-    return ((pixel & kPair) * by >> 8 & kPair) | ((pixel >> 8 & kPair) * by & ~kPair);
+[[gnu::always_inline]] inline uint32_t timesAll(uint32_t pixel, uint32_t factor) {  // `factor`: 0..256
+    return ((pixel & kPair) * factor >> 8 & kPair) | ((pixel >> 8 & kPair) * factor & ~kPair);
 }
 
 [[gnu::always_inline]] inline uint32_t timesEach(uint32_t pixel, uint32_t color) {
@@ -23,7 +23,7 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
     return pixel + timesAll(below, 256 - (pixel >> 24));
 }
 
-// Adding light may pass the brightest.
+// Adds light. Each channel stops at the maximum.
 [[gnu::always_inline]] inline uint32_t added(uint32_t pixel, uint32_t below) {
     uint32_t redBlue = (pixel & kPair) + (below & kPair), alphaGreen = (pixel >> 8 & kPair) + (below >> 8 & kPair);
     redBlue |= 0x1000100 - (redBlue >> 8 & 0x10001);
@@ -31,15 +31,16 @@ uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | ui
     return (redBlue & kPair) | (alphaGreen & kPair) << 8;
 }
 
-[[gnu::always_inline]] inline uint32_t mixed(uint32_t a, uint32_t b, uint32_t share) {  // share of b: 0..256
+[[gnu::always_inline]] inline uint32_t mixed(uint32_t a, uint32_t b, uint32_t share) {  // `share` is that of b: 0..256
     uint32_t keep = 256 - share;
     return (((a & kPair) * keep + (b & kPair) * share) >> 8 & kPair) |
            (((a >> 8 & kPair) * keep + (b >> 8 & kPair) * share) & ~kPair);
 }
 
-// The blend of the four pixels around a place.
+// Returns the blend of the four pixels around a position.
 uint32_t sample(const Texture& texture, int u, int v) {
-    u -= kFixedOne / 2, v -= kFixedOne / 2;
+    u -= kFixedOne / 2;
+    v -= kFixedOne / 2;
     int x = u >> 16, y = v >> 16, lastX = texture.width() - 1, lastY = texture.height() - 1;
     int x0 = std::clamp(x, 0, lastX), x1 = std::clamp(x + 1, 0, lastX);
     const uint32_t* upper = texture.row(std::clamp(y, 0, lastY));
@@ -48,17 +49,20 @@ uint32_t sample(const Texture& texture, int u, int v) {
     return mixed(mixed(upper[x0], upper[x1], across), mixed(lower[x0], lower[x1], across), down);
 }
 
-// How a row of pixels is coloured on its way to the screen.
+// The colour by which a shape's pixels are multiplied, and how they are blended.
 struct Ink {
     uint32_t color;
-    bool plain, even, additive;  // white; all channels alike; added instead of laid over
+    bool plain;     // white: pixels stay as they are
+    bool even;      // all channels are equal
+    bool additive;  // the light is added to the background
     explicit Ink(Color c) : color(packed(c)) {
         plain = color == 0xFFFFFFFF;
         even = c.r == c.a && c.g == c.a && c.b == c.a;
         additive = c.a == 0;
     }
     uint32_t shade(uint32_t pixel) const {
-        return plain ? pixel : even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
+        if (plain) return pixel;
+        return even ? timesAll(pixel, (color & 255) + 1) : timesEach(pixel, color);
     }
     void writePixel(uint32_t* to, uint32_t pixel) const {
         pixel = shade(pixel);
@@ -66,9 +70,9 @@ struct Ink {
     }
 };
 
-// Nearly all the time goes into these three loops.
-[[gnu::always_inline]] inline void blendRow(uint32_t* to, const uint32_t* from, int count, uint32_t by) {
-    for (int i = 0; i < count; ++i) to[i] = blendPixel(timesAll(from[i], by), to[i]);
+// Nearly all of the painting time is spent in the following loops.
+[[gnu::always_inline]] inline void blendRow(uint32_t* to, const uint32_t* from, int count, uint32_t factor) {
+    for (int i = 0; i < count; ++i) to[i] = blendPixel(timesAll(from[i], factor), to[i]);
 }
 [[gnu::always_inline]] inline void blendTintedRow(uint32_t* to, const uint32_t* from, int count, uint32_t color) {
     for (int i = 0; i < count; ++i) to[i] = blendPixel(timesEach(from[i], color), to[i]);
@@ -80,16 +84,18 @@ struct Ink {
                                            int count, uint32_t share) {
     for (int i = 0; i < count; ++i) to[i] = mixed(upper[i], lower[i], share);
 }
-// Each pixel lies between `from[places[i]]` and the next one.
+// Each pixel is a mix of `from[places[i]]` and its right neighbour.
 [[gnu::always_inline]] inline void mixNeighbours(uint32_t* __restrict to, const uint32_t* from, const int* places,
                                                  const uint32_t* shares, int count) {
     for (int i = 0; i < count; ++i) to[i] = mixed(from[places[i]], from[places[i] + 1], shares[i]);
 }
 
-// The same as `sample` for a row of places, each a step from the one before.
+// Does the same as `sample` for a row of positions.
 struct Places {
     const uint32_t* pixels;
-    int width, lastX, lastY, u, v, across, down;
+    int width, lastX, lastY;  // of the texture
+    int u, v;                 // the first position
+    int across, down;         // the distance from one position to the next
 };
 [[gnu::always_inline]] inline void sampleRow(uint32_t* __restrict to, const Places* places, int count) {
     const Places p = *places;
@@ -105,7 +111,7 @@ struct Places {
     }
 }
 
-// So each is built a second time, for processors that take eight pixels at once.
+// Each loop is compiled a second time for processors that take eight pixels at once.
 template <auto loop, class... Args>
 [[gnu::optimize("O3")]] void runPlain(Args... args) {
     loop(args...);
@@ -118,7 +124,8 @@ template <auto loop, class... Args>
 const bool hasAvx2 = __builtin_cpu_supports("avx2");
 template <auto loop, class... Args>
 void runFastest(Args... args) {
-    hasAvx2 ? runAvx2<loop>(args...) : runPlain<loop>(args...);
+    if (hasAvx2) runAvx2<loop>(args...);
+    else runPlain<loop>(args...);
 }
 #else
 template <auto loop, class... Args>
@@ -128,22 +135,23 @@ void runFastest(Args... args) {
 #endif
 
 void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
-    if (!ink.additive && ink.even) return runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
-    ink.additive ? runFastest<addTinted>(to, from, count, ink.color)
-                 : runFastest<blendTintedRow>(to, from, count, ink.color);
+    if (ink.additive) runFastest<addTinted>(to, from, count, ink.color);
+    else if (ink.even) runFastest<blendRow>(to, from, count, (ink.color & 255) + 1);
+    else runFastest<blendTintedRow>(to, from, count, ink.color);
 }
 
-// The rows of a picture that is drawn larger or smaller than it is: first two of its rows become one, then neighbours in
-// that one become a pixel. It gives the same as `sample` for each pixel.
+// Scales a picture row by row: mixes two of its rows, then neighbouring pixels. The result is the same as that of
+// `sample`.
 class ScaledRows {
 public:
-    // Places and steps in 65536ths of a pixel.
+    // Positions and steps are in 1/65536 pixel.
     ScaledRows(const Texture& texture, int start, int step, int count) : texture_(texture), row_(size_t(count)) {
         start -= kFixedOne / 2;
         const int end = start + step * (count - 1);
         first_ = std::min(start, end) >> 16;
         mixed_.resize(size_t((std::max(start, end) >> 16) - first_ + 2));
-        places_.reserve(row_.size()), shares_.reserve(row_.size());
+        places_.reserve(row_.size());
+        shares_.reserve(row_.size());
         for (int i = 0, at = start; i < count; ++i, at += step) {
             places_.push_back((at >> 16) - first_);
             shares_.push_back(uint32_t(at >> 8 & 255));
@@ -171,11 +179,11 @@ private:
     std::vector<uint32_t> shares_, mixed_, row_;
 };
 
-// The first pixel whose centre lies at or behind `edge`.
+// Returns the first pixel whose centre is at or behind `edge`.
 int firstPixel(float edge) { return int(std::ceil(edge - 0.5f)); }
 int fixed(double value) { return int(std::lround(value * kFixedOne)); }
 
-bool uprightRectangle(const Painter::Vertex* v, const int* i) {
+bool isUprightRectangle(const Painter::Vertex* v, const int* i) {
     if (i[0] + 1 != i[1] || i[0] + 2 != i[2] || i[3] != i[0] || i[4] != i[2] || i[5] != i[0] + 3) return false;
     const auto &a = v[i[0]], &b = v[i[1]], &c = v[i[2]], &d = v[i[5]];
     return a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x && a.v == b.v && b.u == c.u && c.v == d.v &&
@@ -190,17 +198,17 @@ void paintRectangle(Pixels& screen, const Painter::Part& part, const Texture& te
     Ink ink(a.color);
     double across = (c.u - a.u) / (c.x - a.x), down = (c.v - a.v) / (c.y - a.y);
     double u = a.u + (x0 + 0.5 - a.x) * across, v = a.v + (y0 + 0.5 - a.y) * down;
-    bool single = across == 0 && down == 0;
-    auto whole = [](double centre) { return std::abs(centre - 0.5 - std::round(centre - 0.5)) < 1e-3; };
-    bool copy = std::abs(across - 1) < 1e-6 && std::abs(down - 1) < 1e-6 && whole(u) && whole(v);
-    if (!single && !copy) {
+    bool singleColor = across == 0 && down == 0;
+    auto isPixelCentre = [](double centre) { return std::abs(centre - 0.5 - std::round(centre - 0.5)) < 1e-3; };
+    bool unscaled = std::abs(across - 1) < 1e-6 && std::abs(down - 1) < 1e-6 && isPixelCentre(u) && isPixelCentre(v);
+    if (!singleColor && !unscaled) {
         ScaledRows rows(texture, fixed(u), fixed(across), x1 - x0);
         for (int y = y0; y < y1; ++y, v += down) copyRow(screen.row(y) + x0, rows.at(fixed(v)), x1 - x0, ink);
         return;
     }
     for (int y = y0; y < y1; ++y, v += down) {
         uint32_t* to = screen.row(y);
-        if (single) {
+        if (singleColor) {
             uint32_t pixel = ink.shade(texture.row(int(v))[int(u)]), alpha = pixel >> 24;
             if (alpha == 255) {
                 std::fill(to + x0, to + x1, pixel);
@@ -258,6 +266,20 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
         }
     }
 }
+
+bool allCorners(const Painter::Vertex* vertices, const int* corners, size_t count, const auto& condition) {
+    return std::all_of(corners, corners + count, [&](int corner) { return condition(vertices[corner]); });
+}
+
+// Whether all corners lie beyond the same edge, so that nothing is painted.
+bool isOutside(const Painter::Part& part, const Painter::Vertex* v, const int* corners, size_t count) {
+    using Vertex = Painter::Vertex;
+    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
+    return allCorners(v, corners, count, [top](const Vertex& c) { return c.y <= top; }) ||
+           allCorners(v, corners, count, [bottom](const Vertex& c) { return c.y >= bottom; }) ||
+           allCorners(v, corners, count, [left](const Vertex& c) { return c.x <= left; }) ||
+           allCorners(v, corners, count, [right](const Vertex& c) { return c.x >= right; });
+}
 }  // namespace
 
 Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) {
@@ -271,20 +293,15 @@ Painter::Vertex Painter::between(const Vertex& a, const Vertex& b, float share) 
 
 void Painter::paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* v, const int* i,
                     size_t count) {
-    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
     for (size_t at = 0; at + 2 < count; at += 3) {
         const int* three = i + at;
-        // Most of the screen's shapes lie beside a part of it: two triangles that share a side go together.
+        // Most shapes are outside of the part that is painted. Two triangles that share a side are checked together.
         const size_t corners = at + 5 < count && three[3] == three[0] && three[4] == three[2] ? 6 : 3;
-        auto all = [&](auto beyond) {
-            return std::all_of(three, three + corners, [&](int c) { return beyond(v[c]); });
-        };
-        if (all([&](const Vertex& c) { return c.y <= top; }) || all([&](const Vertex& c) { return c.y >= bottom; }) ||
-            all([&](const Vertex& c) { return c.x <= left; }) || all([&](const Vertex& c) { return c.x >= right; })) {
+        if (isOutside(part, v, three, corners)) {
             at += corners - 3;
             continue;
         }
-        if (at + 5 < count && uprightRectangle(v, three)) {
+        if (at + 5 < count && isUprightRectangle(v, three)) {
             paintRectangle(screen, part, texture, v[three[0]], v[three[2]]);
             at += 3;
         } else {

@@ -5,29 +5,32 @@
 
 #include "engine/base/Log.h"
 
-// Walks through a file member by member, without reading the values.
-class PictureCatalogue::Scanner {
+// Splits a JSON file into its members without parsing their values.
+class PictureCatalog::Scanner {
 public:
     Scanner(std::string file, std::string_view text) : file_(std::move(file)), text_(text) {}
 
     Source here() const { return {file_, line_}; }
-    bool atEnd() { return blank(), at_ >= text_.size(); }
+    bool atEnd() {
+        skipBlanks();
+        return at_ >= text_.size();
+    }
     bool take(char c) {
-        blank();
+        skipBlanks();
         if (at_ >= text_.size() || text_[at_] != c) return false;
         ++at_;
         return true;
     }
     std::optional<std::string> key() {
-        blank();
+        skipBlanks();
         size_t from = at_;
-        if (at_ >= text_.size() || text_[at_] != '"' || !skipText()) return {};
+        if (at_ >= text_.size() || text_[at_] != '"' || !skipString()) return {};
         return Json::parse(text_.substr(from, at_ - from)).text();
     }
-    // The whole of the next value; nothing when its brackets do not match. `member`: where its name stands. Its lines
-    // are indented deeper than that, so a missing bracket does not swallow the members that follow.
+    // Returns the text of the next value, or nothing if its brackets don't match. A line that is indented like the name
+    // at `member` begins another member.
     std::optional<std::string_view> value(size_t member) {
-        blank();
+        skipBlanks();
         size_t from = at_;
         int depth = 0;
         std::string_view indent = indentOf(member);
@@ -35,7 +38,7 @@ public:
             char c = text_[at_];
             if (depth == 0 && at_ > from && (c == ',' || c == '}' || c == ']')) break;
             if (c == '"') {
-                if (!skipText()) return {};
+                if (!skipString()) return {};
                 if (depth == 0) break;
                 continue;
             }
@@ -51,11 +54,15 @@ public:
         return text_.substr(from, at_ - from);
     }
 
-    size_t mark() { return blank(), at_; }
-    // After a slip in the member that began at `mark`: on to the next line that begins a member of the same depth.
-    bool recover(size_t mark, int line) {
-        std::string_view indent = indentOf(mark);
-        at_ = mark;
+    size_t position() {
+        skipBlanks();
+        return at_;
+    }
+    // After an error in the member that began at `position`, continues with the next member that is indented alike.
+    // Returns false if there is none.
+    bool recover(size_t position, int line) {
+        std::string_view indent = indentOf(position);
+        at_ = position;
         line_ = line;
         while ((at_ = text_.find('\n', at_)) != std::string_view::npos) {
             ++at_;
@@ -75,15 +82,19 @@ private:
     bool beginsMember(size_t line, std::string_view indent) const {
         return text_.substr(line).starts_with(indent) && text_.substr(line + indent.size()).starts_with('"');
     }
-    void blank() {
+    void skipBlanks() {
         for (; at_ < text_.size() && std::string_view(" \t\r\n").find(text_[at_]) != std::string_view::npos; ++at_) {
             if (text_[at_] == '\n') ++line_;
         }
     }
-    bool skipText() {
+    bool skipString() {
         for (++at_; at_ < text_.size() && text_[at_] != '\n'; ++at_) {
-            if (text_[at_] == '\\') ++at_;
-            else if (text_[at_] == '"') return ++at_, true;
+            if (text_[at_] == '\\') {
+                ++at_;
+            } else if (text_[at_] == '"') {
+                ++at_;
+                return true;
+            }
         }
         return false;
     }
@@ -94,19 +105,31 @@ private:
     int line_ = 1;
 };
 
-bool PictureCatalogue::read(const std::string& file, std::string_view text) {
+namespace {
+void warn(const PictureCatalog::Source& source, const std::string& what) { Log::warn(source.where() + ": " + what); }
+}  // namespace
+
+bool PictureCatalog::read(const std::string& file, std::string_view text) {
     Scanner scanner(file, text);
-    auto slip = [&](const Source& at, const std::string& what) { Log::warn(at.where() + ": " + what); };
-    if (!scanner.take('{')) return slip(scanner.here(), "the file does not begin with {"), false;
+    if (!scanner.take('{')) {
+        warn(scanner.here(), "the file does not begin with {");
+        return false;
+    }
     while (!scanner.atEnd() && !scanner.take('}')) {
-        Source part = scanner.here();
-        size_t start = scanner.mark();
+        Source memberSource = scanner.here();
+        size_t start = scanner.position();
         auto name = scanner.key();
-        if (!name || !scanner.take(':')) return slip(part, "cannot be read from here on"), true;
+        if (!name || !scanner.take(':')) {
+            warn(memberSource, "cannot be read from here on");
+            return true;
+        }
         if (*name != "pictures") {
             auto value = scanner.value(start);
             Json json = value ? Json::parse(*value) : Json();
-            if (!json.exists()) return slip(part, "\"" + *name + "\" cannot be read"), true;
+            if (!json.exists()) {
+                warn(memberSource, "\"" + *name + "\" cannot be read");
+                return true;
+            }
             if (*name == "sheets") {
                 for (const auto& [sheet, frames] : json.members()) {
                     for (const Json& frame : frames) sheets_[sheet].push_back(frame.text());
@@ -114,36 +137,39 @@ bool PictureCatalogue::read(const std::string& file, std::string_view text) {
             } else {
                 for (const auto& [key, member] : json.members()) sections_.ensure(*name).set(key, member);
             }
-        } else if (scanner.take('{')) {
-            while (!scanner.atEnd() && !scanner.take('}')) {
-                Source entry = scanner.here();
-                size_t mark = scanner.mark();
-                auto picture = scanner.key();
-                std::optional<std::string_view> value;
-                if (picture && scanner.take(':')) value = scanner.value(mark);
-                if (value) {
-                    declare(*picture, *value, entry);
-                    if (scanner.take(',')) continue;
-                    if (scanner.take('}')) break;
-                    slip(scanner.here(), "a comma is missing after the picture \"" + *picture + "\"");
-                    continue;
-                }
-                slip(entry, "the picture " + (picture ? "\"" + *picture + "\" " : std::string()) + "cannot be read");
-                if (!scanner.recover(mark, entry.line)) return true;
-            }
+        } else if (scanner.take('{') && !readPictures(scanner)) {
+            return true;
         }
         scanner.take(',');
     }
     return true;
 }
 
-// --- Drawings
-
-void PictureCatalogue::addDrawing(const std::string& name, const std::string& file) {
-    drawings_.try_emplace(name, file);
+bool PictureCatalog::readPictures(Scanner& scanner) {
+    while (!scanner.atEnd() && !scanner.take('}')) {
+        Source source = scanner.here();
+        size_t position = scanner.position();
+        auto name = scanner.key();
+        std::optional<std::string_view> value;
+        if (name && scanner.take(':')) value = scanner.value(position);
+        if (value) {
+            declare(*name, *value, source);
+            if (scanner.take(',')) continue;
+            if (scanner.take('}')) break;
+            warn(scanner.here(), "a comma is missing after the picture \"" + *name + "\"");
+            continue;
+        }
+        warn(source, "the picture " + (name ? "\"" + *name + "\" " : std::string()) + "cannot be read");
+        if (!scanner.recover(position, source.line)) return false;
+    }
+    return true;
 }
 
-PictureCatalogue::Part PictureCatalogue::part(std::string_view name) const {
+// --- Drawings
+
+void PictureCatalog::addDrawing(const std::string& name, const std::string& file) { drawings_.try_emplace(name, file); }
+
+PictureCatalog::Part PictureCatalog::part(std::string_view name) const {
     size_t slash = std::min(name.find('/'), name.size() - 1);
     auto drawing = drawings_.find(name.substr(0, slash));
     if (drawing == drawings_.end()) return {};
@@ -154,11 +180,11 @@ PictureCatalogue::Part PictureCatalogue::part(std::string_view name) const {
 
 // --- Ranges
 
-std::string PictureCatalogue::Range::at(size_t index) const {
+std::string PictureCatalog::Range::at(size_t index) const {
     return words.empty() ? std::to_string(first + long(index)) : words[index];
 }
 
-std::optional<size_t> PictureCatalogue::Range::indexOf(std::string_view text) const {
+std::optional<size_t> PictureCatalog::Range::indexOf(std::string_view text) const {
     if (!words.empty()) {
         auto at = std::find(words.begin(), words.end(), text);
         return at == words.end() ? std::nullopt : std::optional(size_t(at - words.begin()));
@@ -170,7 +196,7 @@ std::optional<size_t> PictureCatalogue::Range::indexOf(std::string_view text) co
     return size_t(number - first);
 }
 
-void PictureCatalogue::declare(const std::string& name, std::string_view value, Source source) {
+void PictureCatalog::declare(const std::string& name, std::string_view value, Source source) {
     Entry entry{std::string(value), std::move(source), {}, {}};
     size_t at = 0;
     for (size_t open; (open = name.find('{', at)) != std::string::npos;) {
@@ -203,53 +229,56 @@ void PictureCatalogue::declare(const std::string& name, std::string_view value, 
     entries_.emplace(std::move(key), std::move(entry));
 }
 
-// `rest`: what follows text `part` in the name.
-bool PictureCatalogue::matches(const Entry& entry, std::string_view rest, size_t part, std::vector<size_t>& picks) {
-    if (part == entry.ranges.size()) return rest.empty();
-    const std::string& next = entry.texts[part + 1];
+// Compares `rest` with the name from a range on, and adds the index in each range.
+bool PictureCatalog::matches(const Entry& entry, std::string_view rest, size_t rangeIndex,
+                             std::vector<size_t>& indexes) {
+    if (rangeIndex == entry.ranges.size()) return rest.empty();
+    const std::string& next = entry.texts[rangeIndex + 1];
     for (size_t length = 1; length + next.size() <= rest.size(); ++length) {
         if (rest.substr(length, next.size()) != next) continue;
-        auto pick = entry.ranges[part].indexOf(rest.substr(0, length));
-        if (!pick) continue;
-        picks.push_back(*pick);
-        if (matches(entry, rest.substr(length + next.size()), part + 1, picks)) return true;
-        picks.pop_back();
+        auto index = entry.ranges[rangeIndex].indexOf(rest.substr(0, length));
+        if (!index) continue;
+        indexes.push_back(*index);
+        if (matches(entry, rest.substr(length + next.size()), rangeIndex + 1, indexes)) return true;
+        indexes.pop_back();
     }
     return false;
 }
 
-// A name of its own goes before a range.
-PictureCatalogue::Found PictureCatalogue::find(std::string_view name) const {
+// Prefers a full name to a range.
+PictureCatalog::Found PictureCatalog::find(std::string_view name) const {
     for (size_t length = name.size() + 1; length-- > 0;) {
         auto [from, to] = entries_.equal_range(name.substr(0, length));
         for (auto at = from; at != to; ++at) {
             Found found{&at->second, {}};
-            if (matches(at->second, name.substr(length), 0, found.picks)) return found;
+            if (matches(at->second, name.substr(length), 0, found.indexes)) return found;
         }
     }
     return {};
 }
 
 namespace {
-void fill(std::string& text, const std::string& place, const std::string& value) {
-    for (size_t at = 0; (at = text.find(place, at)) != std::string::npos; at += value.size()) {
-        text.replace(at, place.size(), value);
+void replaceAll(std::string& text, const std::string& placeholder, const std::string& value) {
+    for (size_t at = 0; (at = text.find(placeholder, at)) != std::string::npos; at += value.size()) {
+        text.replace(at, placeholder.size(), value);
     }
 }
 }  // namespace
 
-Json PictureCatalogue::picture(std::string_view name) const {
+Json PictureCatalog::picture(std::string_view name) const {
     if (Part part = this->part(name)) return part->picture;
     Found found = find(name);
     if (!found.entry) return {};
     std::string text = found.entry->value;
-    for (size_t i = 0; i < found.picks.size(); ++i) {
-        fill(text, i == 0 ? "{n}" : "{n" + std::to_string(i + 1) + "}", found.entry->ranges[i].at(found.picks[i]));
+    for (size_t i = 0; i < found.indexes.size(); ++i) {
+        replaceAll(text, i == 0 ? "{n}" : "{n" + std::to_string(i + 1) + "}",
+                   found.entry->ranges[i].at(found.indexes[i]));
     }
     Json picture = Json::parse(text);
-    if (const Json& picks = picture["pick"]; picks.exists() && !found.picks.empty()) {
+    if (const Json& picks = picture["pick"]; picks.exists() && !found.indexes.empty()) {
         for (const auto& [place, choices] : picks.members()) {
-            if (choices.size()) fill(text, "{" + place + "}", choices[int(found.picks[0] % choices.size())].text());
+            if (choices.size())
+                replaceAll(text, "{" + place + "}", choices[int(found.indexes[0] % choices.size())].text());
         }
         picture = Json::parse(text);
     }
@@ -259,13 +288,13 @@ Json PictureCatalogue::picture(std::string_view name) const {
     return {};
 }
 
-PictureCatalogue::Source PictureCatalogue::source(std::string_view name) const {
+PictureCatalog::Source PictureCatalog::source(std::string_view name) const {
     if (Part part = this->part(name)) return {part.drawing->file(), part->line};
     Found found = find(name);
     return found.entry ? found.entry->source : Source{};
 }
 
-std::vector<std::string> PictureCatalogue::names() const {
+std::vector<std::string> PictureCatalog::names() const {
     std::vector<std::string> result;
     for (const auto& [key, entry] : entries_) {
         std::string name = entry.texts[0];
@@ -281,7 +310,7 @@ std::vector<std::string> PictureCatalogue::names() const {
 // --- Sheets
 
 namespace {
-bool fits(std::string_view pattern, std::string_view name) {
+bool matchesPattern(std::string_view pattern, std::string_view name) {
     size_t star = pattern.find('*');
     if (star == std::string_view::npos) return pattern == name;
     std::string_view before = pattern.substr(0, star), after = pattern.substr(star + 1);
@@ -289,15 +318,16 @@ bool fits(std::string_view pattern, std::string_view name) {
 }
 }  // namespace
 
-const std::vector<std::string>& PictureCatalogue::sheetsOf(std::string_view frame) const {
-    auto [known, fresh] = sheetsOf_.try_emplace(std::string(frame));
-    if (!fresh) return known->second;
+const std::vector<std::string>& PictureCatalog::sheetsOf(std::string_view frame) const {
+    auto [cached, isNew] = sheetsOf_.try_emplace(std::string(frame));
+    if (!isNew) return cached->second;
     for (const auto& [sheet, patterns] : sheets_) {
-        if (std::any_of(patterns.begin(), patterns.end(), [&](const std::string& p) { return fits(p, frame); })) {
-            known->second.push_back(sheet);
+        if (std::any_of(patterns.begin(), patterns.end(),
+                        [&](const std::string& p) { return matchesPattern(p, frame); })) {
+            cached->second.push_back(sheet);
         }
     }
-    return known->second;
+    return cached->second;
 }
 
-Json PictureCatalogue::section(std::string_view name) const { return sections_[name]; }
+Json PictureCatalog::section(std::string_view name) const { return sections_[name]; }

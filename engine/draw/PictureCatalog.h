@@ -1,7 +1,6 @@
 #pragma once
-// What res/pictures.json and the files in res/pictures/ declare: frame names with the lines or drawings they come from,
-// and the sheets. Each picture is read on its own when it is first asked for, so thousands cost nothing at start and a
-// slip in one leaves the others alone.
+// Knows all pictures and sheets that res/pictures.json and the files in res/pictures/ declare.
+// A picture is parsed only when it is needed. So thousands cost little, and an error in one doesn't affect the others.
 
 #include <map>
 #include <optional>
@@ -13,7 +12,7 @@
 #include "engine/draw/Drawing.h"
 #include "engine/io/Json.h"
 
-class PictureCatalogue {
+class PictureCatalog {
 public:
     struct Source {
         std::string file;
@@ -21,40 +20,42 @@ public:
         std::string where() const { return file + ":" + std::to_string(line); }
     };
 
-    bool read(const std::string& file, std::string_view text);  // false when there is nothing in it to be read
-    // The parts of the drawing are pictures, "name/id". The first drawing of a name counts.
+    // Adds the declarations of a file and logs errors. Returns false if nothing can be read.
+    bool read(const std::string& file, std::string_view text);
+    // The parts of the drawing are pictures named "name/id".
     void addDrawing(const std::string& name, const std::string& file);
 
     bool declares(std::string_view name) const { return isInDrawing(name) || find(name).entry; }
-    bool isInDrawing(std::string_view name) const { return bool(part(name)); }  // it is a part of a drawing, not a line
-    // The picture's own object, its places ({n}, {color}) filled in. Absent when there is none or it is malformed,
-    // which is told.
+    bool isInDrawing(std::string_view name) const { return bool(part(name)); }
+    // Returns the declaration with its placeholders ({n}, {color}) filled in. It is absent if it is missing or
+    // malformed.
     Json picture(std::string_view name) const;
     Source source(std::string_view name) const;
-    std::vector<std::string> names() const;  // one for each declaration: the first of a range
+    std::vector<std::string> names() const;  // only the first one of a range
 
     bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
     const std::vector<std::string>& sheetsOf(std::string_view frame) const;
-    Json section(std::string_view name) const;  // any other part of the files: "letters"
+    Json section(std::string_view name) const;  // another object, such as "letters"
 
 private:
-    // "skin_{1-40}_{red,blue}": texts between the ranges, and the ranges.
+    // "{1-40}" or "{red,blue}" in a name.
     struct Range {
-        std::vector<std::string> words;
+        std::vector<std::string> words;  // empty: numbers
         long first = 0, last = -1;
         std::string at(size_t index) const;
         std::optional<size_t> indexOf(std::string_view text) const;
         bool operator==(const Range&) const = default;
     };
+    // "skin_{1-40}_{red,blue}" has two ranges, and the texts "skin_", "_" and "".
     struct Entry {
-        std::string value;
+        std::string value;  // JSON
         Source source;
         std::vector<std::string> texts;
         std::vector<Range> ranges;
     };
     struct Found {
         const Entry* entry = nullptr;
-        std::vector<size_t> picks;  // which of each range
+        std::vector<size_t> indexes;  // of the name in each range
     };
     struct Part {
         const Drawing* drawing = nullptr;
@@ -64,14 +65,16 @@ private:
     };
     class Scanner;
 
+    bool readPictures(Scanner& scanner);  // false if the rest of the file can't be read
     void declare(const std::string& name, std::string_view value, Source source);
     Found find(std::string_view name) const;
-    Part part(std::string_view name) const;  // goes before the lines
-    static bool matches(const Entry& entry, std::string_view rest, size_t part, std::vector<size_t>& picks);
+    Part part(std::string_view name) const;
+    static bool matches(const Entry& entry, std::string_view rest, size_t rangeIndex, std::vector<size_t>& indexes);
 
-    std::multimap<std::string, Entry, std::less<>> entries_;  // under the text before the first range
+    std::multimap<std::string, Entry, std::less<>> entries_;  // by the text before the first range
     std::map<std::string, Drawing, std::less<>> drawings_;
-    std::map<std::string, std::vector<std::string>> sheets_;                      // patterns, "*" for any text
-    mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // as far as asked
+    // Patterns of frame names, in which "*" is any text, by sheet.
+    std::map<std::string, std::vector<std::string>> sheets_;
+    mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // cache of sheetsOf()
     Json sections_ = Json::object();
 };

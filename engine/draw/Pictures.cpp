@@ -23,73 +23,74 @@
 namespace fs = std::filesystem;
 
 namespace {
-constexpr std::string_view kDrawing = ".svg";
+constexpr std::string_view kSvgEnding = ".svg";
 constexpr std::string_view kEmojiVariation = "\uFE0F";  // asks for the coloured form of an emoji
-constexpr Size kUsualSize{80, 80};                      // of a picture that names none
+constexpr Size kUsualSize{80, 80};                      // points, if the declaration has no size
 constexpr int kLargestRaster = 4096;                    // pixels
 constexpr int kLargestMasked = 512;                     // pixels
-constexpr int kBand = 96;                               // rows of a large picture that are drawn in one go
-constexpr size_t kMaxCacheBytes =
-    96 << 20;                            // bytes of all pictures; beyond it, those go that were not used for longest
-constexpr size_t kCheckBytes = 4 << 20;  // bytes of new pictures, after which this is looked into
-constexpr int kDeepest = 8;              // pictures inside pictures
-constexpr double kFinest = 4;            // times the usual pixels a point
+constexpr int kRowsAtOnce = 96;                         // rows of a large picture that are drawn in one call
+constexpr size_t kMaxCacheBytes = 96 << 20;  // then the least recently used ones are freed, unless a node shows them
+constexpr size_t kCheckBytes = 4 << 20;      // bytes of new pictures between two checks of the cache
+constexpr int kMaxNesting = 8;               // pictures inside pictures
+constexpr double kMaxResolution = 4;         // times the usual pixels a point
 
 struct CachedFrame {
     FrameRef frame;
-    uint64_t used = 0;  // when it was last asked for or seen in use, counted by questions
+    uint64_t lastUse = 0;  // `Store::lookups` at its last use
 };
 
 struct Masked {
     std::weak_ptr<const Frame> picture, mask, result;
 };
 
-// A frame that was drawn for the scale of the moment, and how to ask for it again.
+// A frame for the current scale, and how to draw it for another.
 struct Scaled {
     std::weak_ptr<const Frame> frame;
     std::function<FrameRef()> drawAgain;
 };
 
+// A frame in use, and the frame whose pixels it will get.
 struct RedrawnFrame {
     std::shared_ptr<Frame> old;
     FrameRef fresh;
 };
 
 struct Store {
-    PictureCatalogue catalogue;
-    bool read = false;
-    int searchPaths = 0;                                  // the state they had when the frames were found
-    std::unordered_map<std::string, CachedFrame> frames;  // under the name that was asked for
+    PictureCatalog catalogue;
+    bool catalogueRead = false;
+    int searchPathVersion = 0;                            // `Files::searchPathChanges()` when the frames were found
+    std::unordered_map<std::string, CachedFrame> frames;  // by the name that was asked for
     uint64_t lookups = 0;
-    size_t newBytes = 0;           // bytes since the budget was looked at
-    std::set<std::string> sheets;  // that were loaded
+    size_t newBytes = 0;           // since the size of the cache was checked
+    std::set<std::string> sheets;  // the loaded ones
     std::map<std::pair<const Frame*, const Frame*>, Masked> masked;
     std::vector<Scaled> scaled;
-    std::vector<RedrawnFrame> redrawnFrames;  // that are being drawn
+    std::vector<RedrawnFrame> redrawnFrames;  // whose new pixels are still being drawn
 };
 
 Store& rawStore() {
-    static Store one;
-    return one;
+    static Store store;
+    return store;
 }
 
-// Files in res/pictures/ serve features that bring many pictures of their own.
+// Reads the picture files first, and again when the search paths have changed.
 Store& store() {
     Store& s = rawStore();
-    if (s.searchPaths != Files::searchPathChanges()) {
-        s.searchPaths = Files::searchPathChanges();
+    if (s.searchPathVersion != Files::searchPathChanges()) {
+        s.searchPathVersion = Files::searchPathChanges();
         s.frames.clear();
-        s.read = false;
+        s.catalogueRead = false;
     }
-    if (std::exchange(s.read, true)) return s;
+    if (s.catalogueRead) return s;
+    s.catalogueRead = true;
     s.catalogue = {};
     std::set<std::string> names{"pictures.json"};
     for (const std::string& folder : Files::searchPaths()) {
         for (const std::string& name : Files::list(folder + "pictures")) names.insert("pictures/" + name);
     }
     for (const std::string& name : names) {
-        // A pack's file goes before that of the same name in res/.
-        if (name.ends_with(kDrawing)) s.catalogue.addDrawing(fs::path(name).stem(), Files::fullPath(name));
+        // A resource pack's file replaces that of the same name in res/.
+        if (name.ends_with(kSvgEnding)) s.catalogue.addDrawing(fs::path(name).stem(), Files::fullPath(name));
         if (!name.ends_with(".json")) continue;
         for (std::string path = Files::fullPath(name); !path.empty(); path = Files::fallbackFor(path)) {
             if (s.catalogue.read(path, Files::read(path).value_or(""))) break;
@@ -120,214 +121,251 @@ std::string rasterFile(std::string_view name) {
 
 Rect rectFrom(const Json& list) { return {list[0].number(), list[1].number(), list[2].number(), list[3].number()}; }
 
-// What a line of the book says of a picture besides its pixels.
-Frame described(const std::string& name, const Json& line, Size size) {
-    Frame frame{.name = name, .size = size, .centreSlice = rectFrom(line["middle"])};
-    if (const Json& home = line["home"]; home.exists()) frame.drawingCentre = {home[0].number(), home[1].number()};
+// Returns all that a declaration says about a picture, except its pixels.
+Frame described(const std::string& name, const Json& declaration, Size size) {
+    Frame frame{.name = name, .size = size, .centreSlice = rectFrom(declaration["middle"])};
+    if (const Json& home = declaration["home"]; home.exists())
+        frame.drawingCentre = {home[0].number(), home[1].number()};
     return frame;
 }
 
-// How far a picture goes beyond the design's edges. One without a home stands in the middle.
+// How far a picture reaches beyond the design size. Without a declared centre, it is in the middle.
 struct Overhang {
     explicit Overhang(const Frame& frame) {
         const Vec2 middle = frame.drawingCentre == Vec2{}
                                 ? Vec2{Display::kDesignSize.width / 2, Display::kDesignSize.height / 2}
                                 : frame.drawingCentre;
-        left = frame.size.width / 2 - middle.x, right = frame.size.width - left - Display::kDesignSize.width;
-        low = frame.size.height / 2 - middle.y, top = frame.size.height - low - Display::kDesignSize.height;
+        left = frame.size.width / 2 - middle.x;
+        right = frame.size.width - left - Display::kDesignSize.width;
+        bottom = frame.size.height / 2 - middle.y;
+        top = frame.size.height - bottom - Display::kDesignSize.height;
     }
-    double left, right, low, top;
+    double left, right, bottom, top;
 };
 
-// Boards are drawn so far beyond the design on each side. On screens that show more, a picture that ends there is drawn
-// out to the screen's edge; its other end stays where it is.
-constexpr double kBeyond = 150, kNearly = 5;
+// Backgrounds are drawn up to this many points beyond the design size. On larger screens, a picture that ends there is
+// extended to the screen's edge.
+constexpr double kBleed = 150, kBleedTolerance = 5;
 Frame extendToScreen(Frame frame) {
     if (frame.centreSlice.width > 0) return frame;
     const Overhang reach(frame);
     const Size gap = Display::gap();
-    auto more = [](double beyond, double edge) {
-        return beyond > kBeyond - kNearly && beyond < edge ? edge - beyond : 0;
+    auto extension = [](double beyond, double edge) {
+        return beyond > kBleed - kBleedTolerance && beyond < edge ? edge - beyond : 0;
     };
-    auto up = [&](double beyond) {  // what rises further is whole, such as the light around a moon
-        return beyond < kBeyond + kNearly ? more(beyond, gap.height) : 0;
+    // A picture that reaches further up or down is complete, such as the light around a moon.
+    auto verticalExtension = [&](double beyond) {
+        return beyond < kBleed + kBleedTolerance ? extension(beyond, gap.height) : 0;
     };
-    const double left = more(reach.left, gap.width), right = more(reach.right, gap.width);
-    const double low = up(reach.low), top = up(reach.top);
-    frame.size = {frame.size.width + left + right, frame.size.height + low + top};
+    const double left = extension(reach.left, gap.width), right = extension(reach.right, gap.width);
+    const double bottom = verticalExtension(reach.bottom), top = verticalExtension(reach.top);
+    frame.size = {frame.size.width + left + right, frame.size.height + bottom + top};
     if (frame.drawingCentre != Vec2{})
-        frame.drawingCentre = frame.drawingCentre + Vec2{(right - left) / 2, (top - low) / 2};
+        frame.drawingCentre = frame.drawingCentre + Vec2{(right - left) / 2, (top - bottom) / 2};
     return frame;
 }
 
-// The pixels of a picture that is drawn out upwards or downwards: its rows on the design stay as they are and those
-// beyond it stretch, so what was drawn to fit together still does.
-Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& shown) {
-    if (drawn.size.height == shown.size.height) return work;
-    const double scale = work.height / drawn.size.height;
-    const Overhang was(drawn), is(shown);
-    const int all = work.height;
-    work.height = int(std::lround(shown.size.height * scale));
-    auto drawnAt = [=, high = work.height](double row) {
-        const double above = is.top * scale - row, below = row - high + is.low * scale;  // the design
-        if (above > 0 && is.top > was.top) return was.top * scale - above * was.top / is.top;
-        if (below > 0 && is.low > was.low) return all - was.low * scale + below * was.low / is.low;
-        return row + (was.top - is.top) * scale;
-    };
-    work.draw = [=, draw = work.draw](int top, int rows, std::vector<std::string>& problems) {
-        auto from = [&](int row) { return std::clamp(drawnAt(top + row + 0.5) - 0.5, 0.0, all - 1.0); };
-        const int first = int(from(0)), last = std::min(all - 1, int(from(rows - 1)) + 1);
-        const Pixels source = draw(first, last - first + 1, problems);
-        Pixels result(source.width, rows);
+// Stretches a picture that was extended upwards or downwards, but only its rows beyond the design size. So pictures
+// that fit together still do.
+class Stretch {
+public:
+    Stretch(const Frame& drawn, const Frame& shown, int drawnRows)
+        : before_(drawn),
+          after_(shown),
+          scale_(drawnRows / drawn.size.height),
+          drawnRows_(drawnRows),
+          rows_(int(std::lround(shown.size.height * scale_))) {}
+
+    int rows() const { return rows_; }
+
+    // `draw` draws rows of the original picture.
+    Pixels apply(const auto& draw, int top, int rows, std::vector<std::string>& problems) const {
+        const int first = int(drawnRow(top)), last = std::min(drawnRows_ - 1, int(drawnRow(top + rows - 1)) + 1);
+        const Pixels drawn = draw(first, last - first + 1, problems);
+        Pixels result(drawn.width, rows);
         for (int y = 0; y < rows; ++y) {
-            const int row = int(from(y));
-            const auto share = uint32_t(std::lround((from(y) - row) * 255));
-            const uint32_t *one = source.row(row - first), *next = source.row(std::min(row + 1, last) - first);
-            std::transform(one, one + source.width, next, result.row(y),
+            const double exactRow = drawnRow(top + y);
+            const int row = int(exactRow);
+            const auto share = uint32_t(std::lround((exactRow - row) * 255));
+            const uint32_t *upper = drawn.row(row - first), *lower = drawn.row(std::min(row + 1, last) - first);
+            std::transform(upper, upper + drawn.width, lower, result.row(y),
                            [&](uint32_t a, uint32_t b) { return faded(a, 255 - share) + faded(b, share); });
         }
         return result;
+    }
+
+private:
+    // Returns the row of the original picture from which a row is taken.
+    double drawnRow(int row) const { return std::clamp(drawnPlace(row + 0.5) - 0.5, 0.0, drawnRows_ - 1.0); }
+    double drawnPlace(double y) const {
+        const double above = after_.top * scale_ - y;             // pixels beyond the design's upper edge
+        const double below = y - rows_ + after_.bottom * scale_;  // pixels beyond its lower edge
+        if (above > 0 && after_.top > before_.top) return before_.top * scale_ - above * before_.top / after_.top;
+        if (below > 0 && after_.bottom > before_.bottom)
+            return drawnRows_ - before_.bottom * scale_ + below * before_.bottom / after_.bottom;
+        return y + (before_.top - after_.top) * scale_;
+    }
+
+    Overhang before_, after_;
+    double scale_;
+    int drawnRows_, rows_;
+};
+
+Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& shown) {
+    if (drawn.size.height == shown.size.height) return work;
+    const Stretch stretch(drawn, shown, work.height);
+    work.height = stretch.rows();
+    work.draw = [stretch, draw = work.draw](int top, int rows, std::vector<std::string>& problems) {
+        return stretch.apply(draw, top, rows, problems);
     };
     if (!work.key.empty()) work.key += " " + std::to_string(work.height);
     return work;
 }
 
-// The library doesn't notice the end of a PNG file: it would look for the rest of a cut-off one for ever. And it unpacks
-// all the texts in it, of which a few bytes fill megabytes, and complains of each faulty part.
-bool isIntactPng(const std::string& png) {
-    constexpr int kSignature = 8, kHead = 8, kSum = 4, kMostTexts = 16, kMostParts = 10'000;
-    int texts = 0, parts = 0;
-    std::ifstream in(png, std::ios::binary);
+// The library never stops reading a truncated PNG file. It also unpacks all texts, of which a few bytes can fill
+// megabytes, and logs each faulty chunk.
+bool isIntactPng(const std::string& path) {
+    constexpr int kSignature = 8, kChunkHeader = 8, kChecksum = 4, kMaxTexts = 16, kMaxChunks = 10'000;
+    int texts = 0, chunks = 0;
+    std::ifstream in(path, std::ios::binary);
     in.ignore(kSignature);
-    for (char head[kHead]; texts <= kMostTexts && parts <= kMostParts && in.read(head, kHead); ++parts) {
-        const std::string_view name(head + 4, 4);
+    for (char header[kChunkHeader]; texts <= kMaxTexts && chunks <= kMaxChunks && in.read(header, kChunkHeader);
+         ++chunks) {
+        const std::string_view name(header + 4, 4);
         if (name == "IEND") return true;
         if (name == "zTXt" || name == "iTXt") ++texts;
         int64_t length = 0;
-        for (int i = 0; i < 4; ++i) length = length << 8 | uint8_t(head[i]);
-        in.ignore(length + kSum);
+        for (int i = 0; i < 4; ++i) length = length << 8 | uint8_t(header[i]);
+        in.ignore(length + kChecksum);
     }
     return false;
 }
 
-// A JPEG may be drawn in any number of layers, and a small file has thousands: hours of work. Honest ones have up to 18, and a
-// few more in the small pictures that cameras put beside the large one.
-bool hasFewLayers(std::string_view jpeg) {
-    constexpr std::string_view kLayer("\xFF\xDA\0", 3);  // its mark, and a length below 256
-    constexpr int kMostLayers = 40;
-    int layers = 0;
-    for (size_t at = 0; (at = jpeg.find(kLayer, at)) != jpeg.npos; ++at) ++layers;
-    return layers <= kMostLayers;
+// A small JPEG file can have thousands of scans, which take hours to decode. Normal files have up to 18, and a few more
+// in their thumbnails.
+bool hasFewScans(std::string_view jpeg) {
+    constexpr std::string_view kStartOfScan("\xFF\xDA\0", 3);  // the marker, and a length below 256
+    constexpr int kMaxScans = 40;
+    int scans = 0;
+    for (size_t at = 0; (at = jpeg.find(kStartOfScan, at)) != jpeg.npos; ++at) ++scans;
+    return scans <= kMaxScans;
 }
 
-// As the kind whose measures were looked at, not as whatever the library takes the file for.
-Pixels unpacked(const std::string& path, PictureHeader::Kind kind) {
-    static std::mutex turn;  // one after the other: a few large ones together would take gigabytes
-    const std::lock_guard mine(turn);
+// Decodes a file only as the kind whose size was checked.
+Pixels decodeFile(const std::string& path, PictureHeader::Kind kind) {
+    static std::mutex mutex;  // one at a time, as several large pictures take gigabytes
+    const std::lock_guard lock(mutex);
     const std::string bytes = Files::read(path).value_or("");
     SDL_RWops* file = SDL_RWFromConstMem(bytes.data(), int(bytes.size()));
     if (!file) return {};
     SDL_Surface* surface = nullptr;
     if (kind == PictureHeader::Kind::png) surface = IMG_LoadPNG_RW(file);
-    if (kind == PictureHeader::Kind::jpeg && hasFewLayers(bytes)) surface = IMG_LoadJPG_RW(file);
+    if (kind == PictureHeader::Kind::jpeg && hasFewScans(bytes)) surface = IMG_LoadJPG_RW(file);
     if (kind == PictureHeader::Kind::webp) surface = IMG_LoadWEBP_RW(file);
     SDL_RWclose(file);
     return Pixels::from(surface);
 }
 
-// A raster picture may be larger than the drawn one that it replaces; what stretches keeps its share.
-FrameRef loadRaster(const std::string& path, const std::string& name, double largest = kLargestRaster) {
-    PictureHeader head = PictureHeader::of(path);
-    if (head.hasUsableSize() && head.kind == PictureHeader::Kind::png && !isIntactPng(path)) head = {};
-    if (!head.hasUsableSize()) {
-        const std::string measures = std::to_string(head.width) + " x " + std::to_string(head.height);
-        Log::warnOnce(path, path + (head.width ? " is too large: " + measures : " is no picture that can be read"));
+// The file may be larger than the drawn picture that it replaces. The nine-slice grows with it.
+FrameRef loadRaster(const std::string& path, const std::string& name, double maxSide = kLargestRaster) {
+    PictureHeader header = PictureHeader::of(path);
+    if (header.hasUsableSize() && header.kind == PictureHeader::Kind::png && !isIntactPng(path)) header = {};
+    if (!header.hasUsableSize()) {
+        const std::string measures = std::to_string(header.width) + " x " + std::to_string(header.height);
+        Log::warnOnce(path, path + (header.width ? " is too large: " + measures : " is no picture that can be read"));
         return nullptr;
     }
-    static const int ready = IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP);  // before other threads ask
+    // Initialises the library before other threads use it.
+    static const int ready = IMG_Init(IMG_INIT_PNG | IMG_INIT_JPG | IMG_INIT_WEBP);
     (void)ready;
-    Size size{double(head.width), double(head.height)};
-    Json line = store().catalogue.declares(name) ? store().catalogue.picture(name) : Json();
-    Frame frame = extendToScreen(described(name, line, size));
-    if (double wide = line["size"][0].number(), high = line["size"][1].number(); wide > 0 && high > 0) {
-        double across = size.width / wide, up = size.height / high;
+    Size size{double(header.width), double(header.height)};
+    Json declaration = store().catalogue.declares(name) ? store().catalogue.picture(name) : Json();
+    Frame frame = extendToScreen(described(name, declaration, size));
+    if (double wide = declaration["size"][0].number(), high = declaration["size"][1].number(); wide > 0 && high > 0) {
+        double scaleX = size.width / wide, scaleY = size.height / high;
         Rect& middle = frame.centreSlice;
-        middle = {middle.x * across, middle.y * up, middle.width * across, middle.height * up};
+        middle = {middle.x * scaleX, middle.y * scaleY, middle.width * scaleX, middle.height * scaleY};
     }
-    // Graphics cards have their limits.
-    double shrink = std::min(1.0, largest / std::max(size.width, size.height));
+    // Graphics cards limit the size of a texture.
+    double shrink = std::min(1.0, maxSide / std::max(size.width, size.height));
     int wide = std::max(1, int(size.width * shrink)), high = std::max(1, int(size.height * shrink));
-    auto draw = [path, wide, high, kind = head.kind](int, int, std::vector<std::string>& problems) {
-        Pixels pixels = unpacked(path, kind);
+    auto draw = [path, wide, high, kind = header.kind](int, int, std::vector<std::string>& problems) {
+        Pixels pixels = decodeFile(path, kind);
         if (pixels.empty()) problems.push_back(path + " is no picture that can be read");
         return pixels.scaled(wide, high);
     };
     return Atlas::putAsync(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
 }
 
-// All that a drawn picture depends on: its line, and those of the pictures and emoji inside it. None when a
-// raster file is among them.
+// Returns all that a drawn picture depends on: its declaration, and those of the pictures and emoji in it. Returns ""
+// if an image file is among them.
 std::string keyOf(const std::string& name, int depth = 0) {
-    const Json line = store().catalogue.picture(name);
-    std::string key = line.dump();
-    for (const Json& piece : line.has("draw") ? line["draw"] : Json::list({line})) {
-        std::string inner;
+    const Json declaration = store().catalogue.picture(name);
+    std::string key = declaration.dump();
+    for (const Json& piece : declaration.has("draw") ? declaration["draw"] : Json::list({declaration})) {
+        std::string innerKey;
         if (piece.has("picture")) {
-            const std::string inside = piece["picture"].text();
-            if (depth <= kDeepest && rasterFile(inside).empty()) inner = keyOf(inside, depth + 1);
+            const std::string innerName = piece["picture"].text();
+            if (depth <= kMaxNesting && rasterFile(innerName).empty()) innerKey = keyOf(innerName, depth + 1);
         } else if (piece.has("emoji")) {
-            inner = Fonts::emoji(piece["emoji"].text(), 1).key;
+            innerKey = Fonts::emoji(piece["emoji"].text(), 1).key;
         } else {
             continue;
         }
-        if (inner.empty()) return {};
-        key += inner;
+        if (innerKey.empty()) return {};
+        key += innerKey;
     }
     return key;
 }
 
-FrameRef trackScale(FrameRef frame, std::function<FrameRef()> again) {
-    store().scaled.push_back({frame, std::move(again)});
+// Remembers how to draw a frame again when the scale changes.
+FrameRef trackScale(FrameRef frame, std::function<FrameRef()> drawAgain) {
+    store().scaled.push_back({frame, std::move(drawAgain)});
     return frame;
 }
 
-FrameRef drawPicture(const std::string& name, double finer) {
-    const PictureCatalogue& book = store().catalogue;
-    Json line = book.picture(name);
-    if (!line.exists()) return nullptr;
-    auto tell = [where = book.source(name).where(), name](const std::string& problem) {
+// Draws a declared picture. `resolution`: times the usual pixels a point.
+FrameRef drawPicture(const std::string& name, double resolution) {
+    const PictureCatalog& catalogue = store().catalogue;
+    Json declaration = catalogue.picture(name);
+    if (!declaration.exists()) return nullptr;
+    auto warn = [where = catalogue.source(name).where(), name](const std::string& problem) {
         Log::warnOnce(where + problem, where + ": the picture \"" + name + "\": " + problem);
     };
-    const Json& given = line["size"];
-    Size size = given.size() == 2 ? Size{given[0].number(), given[1].number()} : kUsualSize;
+    const Json& declaredSize = declaration["size"];
+    Size size = declaredSize.size() == 2 ? Size{declaredSize[0].number(), declaredSize[1].number()} : kUsualSize;
     if (!(size.width > 0 && size.height > 0 && size.width <= kLargestRaster && size.height <= kLargestRaster)) {
-        tell("its size cannot be " + given.dump());
+        warn("its size cannot be " + declaredSize.dump());
         size = kUsualSize;
     }
-    const double scale = Display::pixelsPerPoint() * std::clamp(line["finer"].number(1), finer, kFinest);
-    // A picture of a single piece needs no list.
+    const double scale =
+        Display::pixelsPerPoint() * std::clamp(declaration["finer"].number(1), resolution, kMaxResolution);
+    // A single piece needs no list.
     std::vector<std::string> problems;
-    VectorPicture sketch(line.has("draw") ? line["draw"] : Json::list({line}), size, scale, problems);
-    std::for_each(problems.begin(), problems.end(), tell);
-    int wide = sketch.width(), high = sketch.height();
-    auto draw = [sketch = std::move(sketch)](int top, int rows, auto& found) { return sketch.draw(top, rows, found); };
+    VectorPicture vectorPicture(declaration.has("draw") ? declaration["draw"] : Json::list({declaration}), size, scale,
+                                problems);
+    std::for_each(problems.begin(), problems.end(), warn);
+    int wide = vectorPicture.width(), high = vectorPicture.height();
+    auto draw = [vectorPicture = std::move(vectorPicture)](int top, int rows, auto& drawProblems) {
+        return vectorPicture.draw(top, rows, drawProblems);
+    };
     std::string key = Atlas::isCaching() ? keyOf(name) : "";
     if (!key.empty()) key += std::to_string(scale);
-    const Frame plain = described(name, line, size), shown = extendToScreen(plain);
-    return trackScale(
-        Atlas::putAsync(shown, extendToScreen({wide, high, draw, kBand, tell, std::move(key)}, plain, shown)),
-        [name, finer] { return Pictures::find(name, Display::pixelsPerPoint() * finer); });
+    const Frame declaredFrame = described(name, declaration, size), shownFrame = extendToScreen(declaredFrame);
+    return trackScale(Atlas::putAsync(shownFrame, extendToScreen({wide, high, draw, kRowsAtOnce, warn, std::move(key)},
+                                                                 declaredFrame, shownFrame)),
+                      [name, resolution] { return Pictures::find(name, Display::pixelsPerPoint() * resolution); });
 }
 
-FrameRef loadPicture(std::string_view given, double finer = 1) {
-    std::string name(withoutEnding(given));
-    for (std::string path = rasterFile(given); !path.empty(); path = Files::fallbackFor(path)) {
+FrameRef loadPicture(std::string_view requestedName, double resolution = 1) {
+    std::string name(withoutEnding(requestedName));
+    for (std::string path = rasterFile(requestedName); !path.empty(); path = Files::fallbackFor(path)) {
         if (FrameRef frame = loadRaster(path, name)) return frame;
     }
-    if (store().catalogue.declares(name)) return drawPicture(name, finer);
-    // The picture of a whole sheet: screens keep one to keep the sheet.
+    if (store().catalogue.declares(name)) return drawPicture(name, resolution);
+    // Screens can also ask for a whole sheet, and get an empty picture.
     if (store().catalogue.isSheet(name)) return Atlas::put({}, {}, name);
-    Log::warnOnce("picture " + name, "there is no picture \"" + std::string(given) + "\"");
+    Log::warnOnce("picture " + name, "there is no picture \"" + std::string(requestedName) + "\"");
     return nullptr;
 }
 
@@ -335,25 +373,26 @@ size_t bytesOf(const FrameRef& frame) {
     return frame ? size_t(frame->area.width) * size_t(frame->area.height) * sizeof(uint32_t) : 0;
 }
 
-// Closed screens open quickly again while there is room for their pictures.
-void keepToBudget() {
+// Keeps unused pictures while there is room, so that closed screens open again quickly.
+void trimCache() {
     Store& s = store();
-    std::vector<std::pair<uint64_t, std::string>> idle;
-    size_t all = 0;
+    std::vector<std::pair<uint64_t, std::string>> unused;
+    size_t totalBytes = 0;
     s.newBytes = 0;
-    std::erase_if(s.scaled, [](const Scaled& one) { return one.frame.expired(); });
-    for (auto& [name, held] : s.frames) {
-        all += bytesOf(held.frame);
-        if (held.frame.use_count() > 1) held.used = s.lookups;
-        else if (held.frame) idle.emplace_back(held.used, name);
+    std::erase_if(s.scaled, [](const Scaled& scaled) { return scaled.frame.expired(); });
+    for (auto& [name, cached] : s.frames) {
+        totalBytes += bytesOf(cached.frame);
+        if (cached.frame.use_count() > 1) cached.lastUse = s.lookups;
+        else if (cached.frame) unused.emplace_back(cached.lastUse, name);
     }
-    const auto budget = size_t(kMaxCacheBytes * std::max(1.0, Display::pixelsPerPoint()));  // finer ones take more
-    if (all <= budget) return;
-    std::sort(idle.begin(), idle.end());
-    for (auto at = idle.begin(); at != idle.end() && all > budget; ++at) {
-        auto gone = s.frames.find(at->second);
-        all -= bytesOf(gone->second.frame);
-        s.frames.erase(gone);
+    // Pictures take more memory on finer screens.
+    const auto budget = size_t(kMaxCacheBytes * std::max(1.0, Display::pixelsPerPoint()));
+    if (totalBytes <= budget) return;
+    std::sort(unused.begin(), unused.end());
+    for (auto at = unused.begin(); at != unused.end() && totalBytes > budget; ++at) {
+        auto oldest = s.frames.find(at->second);
+        totalBytes -= bytesOf(oldest->second.frame);
+        s.frames.erase(oldest);
     }
     Atlas::trim();
 }
@@ -362,23 +401,24 @@ FrameRef cacheFrame(const std::string& name, FrameRef frame) {
     Store& s = store();
     s.frames[name] = {frame, ++s.lookups};
     s.newBytes += bytesOf(frame);
-    if (s.newBytes > kCheckBytes) keepToBudget();
+    if (s.newBytes > kCheckBytes) trimCache();
     return frame;
 }
 
-// What is made of a frame takes the pixels that this one is about to get.
+// Returns the frame whose pixels this one is about to get, if any. New pictures are made from these.
 FrameRef newest(const FrameRef& frame) {
-    const auto& all = rawStore().redrawnFrames;
-    const auto found = std::find_if(all.begin(), all.end(), [&](const RedrawnFrame& one) { return one.old == frame; });
-    return found == all.end() ? frame : found->fresh;
+    const auto& redrawn = rawStore().redrawnFrames;
+    const auto found = std::find_if(redrawn.begin(), redrawn.end(),
+                                    [&](const RedrawnFrame& candidate) { return candidate.old == frame; });
+    return found == redrawn.end() ? frame : found->fresh;
 }
 
-// Null when nobody has asked for it yet.
+// Returns null if the name hasn't been looked up yet.
 const FrameRef* findCached(const std::string& name) {
     Store& s = store();
     auto found = s.frames.find(name);
     if (found == s.frames.end()) return nullptr;
-    found->second.used = ++s.lookups;
+    found->second.lastUse = ++s.lookups;
     return &found->second.frame;
 }
 }  // namespace
@@ -388,18 +428,18 @@ FrameRef find(std::string_view name) {
     if (name.empty()) return nullptr;
     std::string key(name);
     if (const FrameRef* frame = findCached(key)) return *frame;
-    cacheFrame(key, nullptr);  // a picture that holds itself finds nothing
+    cacheFrame(key, nullptr);  // ends the search if the picture contains itself
     return cacheFrame(key, loadPicture(name));
 }
 
 FrameRef find(std::string_view name, double pixelsPerPoint) {
     const FrameRef usual = newest(find(name));
-    const double finer = std::min(pixelsPerPoint / Display::pixelsPerPoint(), kFinest);
-    if (!usual || !(finer > 1)) return usual;
-    const std::string key = std::string(name) + " x" + std::to_string(finer);
+    const double resolution = std::min(pixelsPerPoint / Display::pixelsPerPoint(), kMaxResolution);
+    if (!usual || !(resolution > 1)) return usual;
+    const std::string key = std::string(name) + " x" + std::to_string(resolution);
     if (const FrameRef* frame = findCached(key)) return *frame ? *frame : usual;
     cacheFrame(key, nullptr);
-    return cacheFrame(key, loadPicture(name, finer));
+    return cacheFrame(key, loadPicture(name, resolution));
 }
 
 bool declared(std::string_view name) {
@@ -412,7 +452,7 @@ bool exists(std::string_view name) { return declared(name) || Files::exists(name
 bool frameLoaded(std::string_view name) {
     std::string_view plain = withoutEnding(name);
     const auto& sheets = store().catalogue.sheetsOf(plain);
-    bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), sheetLoaded);
+    bool loaded = sheets.empty() || std::any_of(sheets.begin(), sheets.end(), isSheetLoaded);
     return loaded && (store().catalogue.declares(plain) || !rasterFile(name).empty());
 }
 
@@ -424,7 +464,7 @@ void loadSheet(const std::string& name) {
     store().sheets.insert(plain);
 }
 
-bool sheetLoaded(const std::string& name) { return store().sheets.contains(std::string(withoutEnding(name))); }
+bool isSheetLoaded(const std::string& name) { return store().sheets.contains(std::string(withoutEnding(name))); }
 
 void unload(std::string_view name) { store().frames.erase(std::string(name)); }
 
@@ -435,15 +475,16 @@ void unloadUnused() {
 
 void redraw() {
     Store& s = store();
-    s.redrawnFrames.clear();  // what came too late for an earlier change
+    s.redrawnFrames.clear();  // not ready in time for an earlier change
     std::unordered_set<const Frame*> old;
     for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
-    std::unordered_map<std::string, CachedFrame> names;  // forgotten meanwhile: nothing new is made of what is old
+    // These leave the cache meanwhile, so that no picture is made from their old pixels.
+    std::unordered_map<std::string, CachedFrame> inUse;
     for (auto at = s.frames.begin(); at != s.frames.end();) {
-        const auto one = at++;
-        if (!old.contains(one->second.frame.get())) continue;
-        if (one->second.frame.use_count() == 1) s.frames.erase(one);
-        else names.insert(s.frames.extract(one));
+        const auto entry = at++;
+        if (!old.contains(entry->second.frame.get())) continue;
+        if (entry->second.frame.use_count() == 1) s.frames.erase(entry);
+        else inUse.insert(s.frames.extract(entry));
     }
     for (const Scaled& one : std::exchange(s.scaled, {})) {
         const FrameRef held = one.frame.lock();
@@ -453,11 +494,11 @@ void redraw() {
     }
     for (const auto& [frames, one] : s.masked) {
         const FrameRef result = one.result.lock(), picture = one.picture.lock(), mask = one.mask.lock();
-        const FrameRef face = newest(picture), shape = newest(mask);
-        if (!result || !picture || !mask || (face == picture && shape == mask)) continue;
-        s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(result), masked(face, shape)});
+        const FrameRef newPicture = newest(picture), newMask = newest(mask);
+        if (!result || !picture || !mask || (newPicture == picture && newMask == mask)) continue;
+        s.redrawnFrames.push_back({std::const_pointer_cast<Frame>(result), masked(newPicture, newMask)});
     }
-    for (auto& [name, held] : names) s.frames[name] = std::move(held);
+    for (auto& [name, cached] : inUse) s.frames[name] = std::move(cached);
 }
 
 void applyRedrawn() {
@@ -469,9 +510,9 @@ void applyRedrawn() {
     });
 }
 
-FrameRef fromFile(const std::string& path, bool fresh) {
-    if (const FrameRef* frame = fresh ? nullptr : findCached(path)) return *frame;
-    constexpr double kLargest = 2048;  // pixels: players send all kinds of portraits
+FrameRef fromFile(const std::string& path, bool reload) {
+    if (const FrameRef* frame = reload ? nullptr : findCached(path)) return *frame;
+    constexpr double kLargest = 2048;  // pixels; players upload portraits of any size
     FrameRef frame = loadRaster(path, path, kLargest);
     return frame ? cacheFrame(path, std::move(frame)) : nullptr;
 }
@@ -479,25 +520,26 @@ FrameRef fromFile(const std::string& path, bool fresh) {
 Color averageColor(const FrameRef& frame) {
     if (!frame || !frame->texture || frame->area.width <= 0) return {};
     const uint32_t pixel = frame->texture->read(frame->area).scaled(1, 1).data[0], alpha = std::max(1u, pixel >> 24);
-    auto part = [&](int shift) { return uint8_t(std::min(255u, (pixel >> shift & 255) * 255 / alpha)); };
-    return {part(16), part(8), part(0)};
+    auto channel = [&](int shift) { return uint8_t(std::min(255u, (pixel >> shift & 255) * 255 / alpha)); };
+    return {channel(16), channel(8), channel(0)};
 }
 
 FrameRef masked(const FrameRef& picture, const FrameRef& mask) {
     if (!picture || !mask || picture->area.width <= 0 || mask->area.width <= 0) return picture;
-    auto& known = store().masked;
-    std::erase_if(known, [](const auto& one) { return one.second.result.expired(); });
-    Masked& entry = known[{picture.get(), mask.get()}];
+    auto& cache = store().masked;
+    std::erase_if(cache, [](const auto& one) { return one.second.result.expired(); });
+    Masked& entry = cache[{picture.get(), mask.get()}];
     if (FrameRef made = entry.result.lock(); made && entry.picture.lock() == picture && entry.mask.lock() == mask)
         return made;
 
-    auto side = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
-    const Rect face = newest(picture)->area, shape = newest(mask)->area;
-    int wide = side(face.width, shape.width), high = side(face.height, shape.height);
-    auto draw = [wide, high, face = Atlas::pixelsOf(newest(picture)), shape = Atlas::pixelsOf(newest(mask))] {
-        Pixels shown = face().scaled(wide, high), cut = shape().scaled(wide, high);
-        size_t known = std::min(shown.data.size(), cut.data.size());  // a broken file has no pixels
-        for (size_t i = 0; i < known; ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
+    auto maskedSide = [](double a, double b) { return std::min(int(std::max(a, b)), kLargestMasked); };
+    const Rect pictureArea = newest(picture)->area, maskArea = newest(mask)->area;
+    int wide = maskedSide(pictureArea.width, maskArea.width), high = maskedSide(pictureArea.height, maskArea.height);
+    auto draw = [wide, high, picturePixels = Atlas::pixelsOf(newest(picture)),
+                 maskPixels = Atlas::pixelsOf(newest(mask))] {
+        Pixels shown = picturePixels().scaled(wide, high), cut = maskPixels().scaled(wide, high);
+        size_t count = std::min(shown.data.size(), cut.data.size());  // a broken file has no pixels
+        for (size_t i = 0; i < count; ++i) shown.data[i] = faded(shown.data[i], cut.data[i] >> 24);
         return shown;
     };
     FrameRef result = Atlas::putAsync({.name = picture->name, .size = mask->size}, wide, high, draw);
@@ -512,8 +554,8 @@ FrameRef emoji(std::string_view text, double height) {
     Fonts::PaintJob emoji = Fonts::emoji(text, std::clamp(int(std::lround(height * scale)), 1, kLargestMasked));
     FrameRef frame;
     if (emoji.draw) {
-        Frame about{.name = key, .size = {emoji.width / scale, emoji.height / scale}};
-        frame = trackScale(Atlas::putAsync(std::move(about), emoji.width, emoji.height, emoji.draw, emoji.key),
+        Frame description{.name = key, .size = {emoji.width / scale, emoji.height / scale}};
+        frame = trackScale(Atlas::putAsync(std::move(description), emoji.width, emoji.height, emoji.draw, emoji.key),
                            [text = std::string(text), height] { return Pictures::emoji(text, height); });
     } else {
         Log::warnOnce(key, "there is no emoji \"" + std::string(text) + "\"");
@@ -530,10 +572,11 @@ void reset() {
 }
 }  // namespace Pictures
 
-// A picture line of such a name doesn't count: it could ask for this very emoji and never end.
-Fonts::PaintJob Fonts::ownEmoji(std::string_view sign, int pixelsHigh) {
+// The game's own emoji are image files or parts of SVG drawings. A JSON declaration doesn't count, as it could contain
+// the same emoji.
+Fonts::PaintJob Fonts::ownEmoji(std::string_view emoji, int pixelsHigh) {
     if (pixelsHigh <= 0) return {};
-    std::string name = "signs/" + std::string(sign);
+    std::string name = "signs/" + std::string(emoji);
     for (size_t at; (at = name.find(kEmojiVariation)) != name.npos;) name.erase(at, kEmojiVariation.size());
     for (std::string path = rasterFile(name); !path.empty(); path = Files::fallbackFor(path)) {
         const FrameRef frame = loadRaster(path, name);
@@ -546,11 +589,11 @@ Fonts::PaintJob Fonts::ownEmoji(std::string_view sign, int pixelsHigh) {
     const Json part = store().catalogue.picture(name);
     const Size size{part["size"][0].number(), part["size"][1].number()};
     std::vector<std::string> problems;
-    VectorPicture sketch(part["draw"], size, pixelsHigh / size.height, problems);
-    const int wide = sketch.width(), high = sketch.height();
-    auto draw = [sketch = std::move(sketch), high] {
-        std::vector<std::string> found;  // a part is a picture like any other: what is wrong with it is told there
-        return sketch.draw(0, high, found);
+    VectorPicture vectorPicture(part["draw"], size, pixelsHigh / size.height, problems);
+    const int wide = vectorPicture.width(), high = vectorPicture.height();
+    auto draw = [vectorPicture = std::move(vectorPicture), high] {
+        std::vector<std::string> ignoredProblems;  // reported when the part is shown as a picture
+        return vectorPicture.draw(0, high, ignoredProblems);
     };
     return {wide, high, draw, Atlas::isCaching() ? part.dump() + " " + std::to_string(high) : ""};
 }

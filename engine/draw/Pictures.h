@@ -1,7 +1,8 @@
 #pragma once
-// Pictures by name. A raster file in the search paths wins, so a resource pack can bring final art; without one the
-// picture is drawn from its line in res/pictures.json. Sheets are groups of frames that load together; frame names
-// are global.
+// Finds pictures by name.
+// An image file in the search paths takes precedence, so a resource pack can bring final art. Otherwise the picture is
+// drawn as res/pictures.json declares it. A sheet is a group of frames that load together. A frame is found by its name
+// alone, whatever its sheet.
 
 #include <string>
 #include <string_view>
@@ -11,23 +12,28 @@
 #include "engine/io/Json.h"
 
 namespace Pictures {
-// A loaded frame, a declared picture or a file, in that order. Null when there is none; that is reported once a name.
+// Returns null if there is no such picture, which is logged once.
 FrameRef find(std::string_view name);
-FrameRef find(std::string_view name, double pixelsPerPoint);  // with so many, where it is drawn: to be shown larger
-bool frameLoaded(std::string_view name);  // false before its sheet is loaded: decides what some screens list
-bool declared(std::string_view name);     // known to res/pictures.json, under any ending
-bool exists(std::string_view name);       // declared, or a file of this very name: one may come with a resource pack
+// Returns the picture with at least this many pixels a point, if possible. For pictures that are shown larger than
+// usual.
+FrameRef find(std::string_view name, double pixelsPerPoint);
+bool frameLoaded(std::string_view name);  // false until its sheet is loaded; some screens list only loaded frames
+// Whether the picture files declare such a picture or sheet. The file extension doesn't matter.
+bool declared(std::string_view name);
+bool exists(std::string_view name);  // declared, or a file with exactly this name, which may come with a resource pack
 
 void loadSheet(const std::string& name);  // "common/prop", with or without ".plist" / ".png"
-bool sheetLoaded(const std::string& name);
-void unload(std::string_view name);  // its memory is freed once no node shows it
+bool isSheetLoaded(const std::string& name);
+void unload(std::string_view name);  // its memory is freed when no node shows it any more
 void unloadUnused();
 
-FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on disk; null when it does not decode
-Color averageColor(const FrameRef& frame);                       // of its colours, as far as they cover
-FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
-FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture
-std::vector<std::string> all();       // every declared picture, of a range its first; for the checks
-Json section(std::string_view name);  // another part of the picture files: "letters"
+// Loads any image file on disk, again if `reload` is true. Returns null if the game can't read it.
+FrameRef fromFile(const std::string& path, bool reload = false);
+Color averageColor(const FrameRef& frame);  // ignores clear parts
+// Returns the picture with its alpha multiplied by that of the mask.
+FrameRef masked(const FrameRef& picture, const FrameRef& mask);
+FrameRef emoji(std::string_view text, double height);  // a colour emoji, with its height in points
+std::vector<std::string> all();                        // every declared picture; for a range, its first one
+Json section(std::string_view name);                   // another object of the picture files, such as "letters"
 void reset();
 }  // namespace Pictures

@@ -1,9 +1,9 @@
 #pragma once
-// For another scale of the stage: who holds a frame that was drawn for the last one gets new pixels in it.
-// So a frame's texture and area may be others in the next picture of the screen: ask the frame each time, but copy them
-// for another thread.
+// Draws pictures again when the scale of the screen has changed.
+// Frames that are in use get new pixels. So a frame's texture and area can change from one picture of the screen to the
+// next: read them from the frame each time, but copy them for another thread.
 
 namespace Pictures {
-void redraw();        // the scale has changed
-void applyRedrawn();  // hands over what has been drawn since; between two pictures of the screen
+void redraw();        // call it when the scale has changed
+void applyRedrawn();  // gives frames the pixels that are ready; call it between two pictures of the screen
 }  // namespace Pictures

@@ -1,5 +1,6 @@
 #pragma once
-// The dirty region: the parts of the screen that have changed, in tiles; small loops here and there add up to little.
+// The dirty region: the parts of the screen that have changed. It consists of tiles, so that small changes far apart
+// stay small.
 
 #include <algorithm>
 #include <bitset>
@@ -10,12 +11,12 @@
 
 class Region {
 public:
-    explicit Region(Size screen) : wide_(screen.width / kAcross), high_(screen.height / kDown) {}
+    explicit Region(Size screen) : tileWidth_(screen.width / kAcross), tileHeight_(screen.height / kDown) {}
 
     void add(const Rect& part) {  // pixels, y down
-        int left = tile(part.x / wide_, kAcross), right = tile(part.right() / wide_, kAcross);
-        int top = tile(part.y / high_, kDown), low = tile(part.top() / high_, kDown);
-        for (int y = top; y <= low; ++y) {
+        int left = tileAt(part.x / tileWidth_, kAcross), right = tileAt(part.right() / tileWidth_, kAcross);
+        int top = tileAt(part.y / tileHeight_, kDown), bottom = tileAt(part.top() / tileHeight_, kDown);
+        for (int y = top; y <= bottom; ++y) {
             for (int x = left; x <= right; ++x) tiles_.set(size_t(y * kAcross + x));
         }
     }
@@ -24,29 +25,31 @@ public:
     bool empty() const { return tiles_.none(); }
     double coverage() const { return double(tiles_.count()) / double(tiles_.size()); }  // of the screen
 
-    // Rectangles of whole pixels that do not overlap.
+    // Returns the changed parts as rectangles of whole pixels that don't overlap.
     std::vector<Rect> parts() const {
-        std::vector<Rect> all;
+        std::vector<Rect> result;
         for (int y = 0; y < kDown; ++y) {
             for (int x = 0, end; x < kAcross; x = end + 1) {
                 for (end = x; end < kAcross && tiles_[size_t(y * kAcross + end)];) ++end;
                 if (end == x) continue;
-                double left = std::floor(x * wide_), top = std::floor(y * high_);
-                Rect row{left, top, std::floor(end * wide_) - left, std::floor((y + 1) * high_) - top};
-                auto above = std::find_if(all.begin(), all.end(), [&](const Rect& r) {
-                    return r.x == row.x && r.width == row.width && r.top() == row.y;
+                double left = std::floor(x * tileWidth_), top = std::floor(y * tileHeight_);
+                Rect strip{left, top, std::floor(end * tileWidth_) - left, std::floor((y + 1) * tileHeight_) - top};
+                auto above = std::find_if(result.begin(), result.end(), [&](const Rect& r) {
+                    return r.x == strip.x && r.width == strip.width && r.top() == strip.y;
                 });
-                if (above == all.end()) all.push_back(row);
-                else above->height += row.height;
+                if (above == result.end()) result.push_back(strip);
+                else above->height += strip.height;
             }
         }
-        return all;
+        return result;
     }
 
 private:
     static constexpr int kAcross = 32, kDown = 18;
-    static int tile(double at, int count) { return int(std::clamp(std::floor(at), 0.0, double(count - 1))); }
+    static int tileAt(double position, int count) {
+        return int(std::clamp(std::floor(position), 0.0, double(count - 1)));
+    }
 
-    double wide_, high_;
+    double tileWidth_, tileHeight_;
     std::bitset<kAcross * kDown> tiles_;
 };

@@ -7,10 +7,10 @@
 #include <set>
 
 namespace {
-// Every texture that has a copy on a renderer, so that a renderer can go first.
-std::set<const Texture*>& copied() {
-    static std::set<const Texture*> all;
-    return all;
+// Returns all textures that have a copy on a renderer. Their copies must be dropped before the renderer ends.
+std::set<const Texture*>& texturesWithCopies() {
+    static std::set<const Texture*> textures;
+    return textures;
 }
 
 uint32_t timesAlpha(uint32_t pixel) {
@@ -26,10 +26,10 @@ uint32_t premultiplied(Color c) {
 Pixels Pixels::from(SDL_Surface* surface) {
     if (!surface) return {};
     if (surface->format->format != SDL_PIXELFORMAT_ARGB8888) {
-        SDL_Surface* same = SDL_ConvertSurfaceFormat(surface, SDL_PIXELFORMAT_ARGB8888, 0);
+        SDL_Surface* converted = SDL_ConvertSurfaceFormat(surface, SDL_PIXELFORMAT_ARGB8888, 0);
         SDL_FreeSurface(surface);
-        if (!same) return {};
-        surface = same;
+        if (!converted) return {};
+        surface = converted;
     }
     Pixels result(surface->w, surface->h);
     for (int y = 0; y < surface->h; ++y) {
@@ -61,7 +61,7 @@ Pixels Pixels::part(int x, int y, int partWidth, int partHeight) const {
 }
 
 namespace {
-// Which source pixels make up one pixel of the result, and by how much.
+// The source pixels that make up one pixel of the result, and their weights.
 struct Share {
     int first = 0;
     std::vector<float> weights;
@@ -70,7 +70,7 @@ struct Share {
 std::vector<Share> shares(int from, int to) {
     std::vector<Share> result(to);
     double step = double(from) / to;
-    double reach = std::max(1.0, step);  // when growing: a blend of the two nearest
+    double reach = std::max(1.0, step);  // enlarged pictures blend the two nearest pixels
     for (int i = 0; i < to; ++i) {
         double centre = (i + 0.5) * step;
         int first = std::max(0, int(std::floor(centre - reach))), last = std::min(from - 1, int(centre + reach));
@@ -130,7 +130,7 @@ Pixels Pixels::scaled(int newWidth, int newHeight) const {
 
 void Texture::Free::operator()(uint32_t* p) const { std::free(p); }
 
-// Zeroed by the system: what is never written costs no memory.
+// The system provides cleared memory without using any until it is written.
 Texture::Texture(int width, int height, bool clear)
     : width_(width),
       height_(height),
@@ -156,10 +156,10 @@ void Texture::copyIn(int x, int y, const Pixels& from) {
 void Texture::markChanged(int x, int y, int width, int height) {
     int wide = std::min(width, width_ - x), high = std::min(height, height_ - y);
     usedHeight_ = std::max(usedHeight_, y + high);
-    static int64_t all = 0;
-    lastWrite_ = ++all;
-    if (grey_) newForGrey_.push_back({x, y, wide, high});
-    if (copy_) newForCopy_.push_back({x, y, wide, high});
+    static int64_t writes = 0;
+    lastWrite_ = ++writes;
+    if (grey_) changedSinceGrey_.push_back({x, y, wide, high});
+    if (copy_) changedSinceCopy_.push_back({x, y, wide, high});
 }
 
 Pixels Texture::read(const Rect& area) const {
@@ -184,14 +184,14 @@ SDL_Texture* Texture::copyFor(SDL_Renderer* renderer) const {
         SDL_SetTextureBlendMode(copy_, kOver);
         SDL_SetTextureScaleMode(copy_, SDL_ScaleModeLinear);
         copyOn_ = renderer;
-        copied().insert(this);
-        newForCopy_ = {{0, 0, width_, usedHeight_}};
+        texturesWithCopies().insert(this);
+        changedSinceCopy_ = {{0, 0, width_, usedHeight_}};
     }
-    for (const Part& part : newForCopy_) {
+    for (const Part& part : changedSinceCopy_) {
         SDL_Rect area{part.x, part.y, part.width, part.height};
         SDL_UpdateTexture(copy_, &area, row(part.y) + part.x, width_ * 4);
     }
-    newForCopy_.clear();
+    changedSinceCopy_.clear();
     return copy_;
 }
 
@@ -199,19 +199,19 @@ const Texture* Texture::grey() const {
     if (!grey_) {
         grey_ = std::make_shared<Texture>(width_, height_);
         grey_->hasWhite_ = hasWhite_;
-        newForGrey_ = {{0, 0, width_, usedHeight_}};
+        changedSinceGrey_ = {{0, 0, width_, usedHeight_}};
     }
-    for (const Part& part : newForGrey_) {
+    for (const Part& part : changedSinceGrey_) {
         Pixels copy = copyOf(part.x, part.y, part.width, part.height);
         for (uint32_t& pixel : copy.data) {
             uint32_t light = greyOf(pixel >> 16 & 255, pixel >> 8 & 255, pixel & 255);
-            // One colour for all that can't be used now: grey with a little of the evening, towards #C9CADF.
+            // Turns it slightly blue, towards #C9CADF.
             uint32_t blue = std::min(light * 277 / 256, pixel >> 24);
             pixel = (pixel & 0xFF000000) | (light * 249 / 256) << 16 | (light * 250 / 256) << 8 | blue;
         }
         grey_->write(part.x, part.y, copy);
     }
-    newForGrey_.clear();
+    changedSinceGrey_.clear();
     return grey_.get();
 }
 
@@ -220,12 +220,12 @@ void Texture::dropCopy() const {
     SDL_DestroyTexture(copy_);
     copy_ = nullptr;
     copyOn_ = nullptr;
-    copied().erase(this);
+    texturesWithCopies().erase(this);
 }
 
 void Texture::dropCopies(SDL_Renderer* renderer) {
-    auto all = copied();
-    for (const Texture* texture : all) {
+    auto textures = texturesWithCopies();  // a copy, as `dropCopy` changes the set
+    for (const Texture* texture : textures) {
         if (texture->copyOn_ == renderer) texture->dropCopy();
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
-// Pixels, and the textures that hold them. Everything is kept as 0xAARRGGBB with the colour already multiplied by
-// alpha: so pictures scale without dark rims, and adding light is the same blending with an alpha of 0. Small pictures
-// and letters share large pages, so that a screen is drawn in few batches.
+// Pixels in memory, and the textures and shared pages that hold them.
+// All pixels are 0xAARRGGBB, premultiplied by alpha. So pictures scale without dark edges, and an alpha of 0 adds
+// light. Small pictures and letters share large pages, so that a screen is drawn in few batches.
 
 #include <cstdint>
 #include <functional>
@@ -25,47 +25,50 @@ struct Pixels {
     const uint32_t* row(int y) const { return data.data() + size_t(y) * width; }
     bool empty() const { return data.empty(); }
 
-    static Pixels from(SDL_Surface* surface);  // any format, plain alpha; takes the surface; empty for null
+    // Converts a surface with plain alpha, and frees it. Null gives no pixels.
+    static Pixels from(SDL_Surface* surface);
+    // Draws `over` on top, at this place.
     void blend(const Pixels& over, int x, int y);
-    Pixels scaled(int newWidth, int newHeight) const;  // averages areas when it shrinks
-    Pixels part(int x, int y, int partWidth, int partHeight) const;
+    Pixels scaled(int newWidth, int newHeight) const;                // averages pixels when it shrinks
+    Pixels part(int x, int y, int partWidth, int partHeight) const;  // clear beyond the edges
 };
 uint32_t premultiplied(Color color);
 inline uint32_t faded(uint32_t pixel, uint32_t alpha) {  // alpha: 0..255
-    auto pair = [alpha](uint32_t two) {
-        two = two * alpha + 0x800080;
-        return (two + (two >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
+    auto fadeTwoChannels = [alpha](uint32_t channels) {
+        channels = channels * alpha + 0x800080;
+        return (channels + (channels >> 8 & 0xFF00FF)) >> 8 & 0xFF00FF;
     };
-    return pair(pixel & 0xFF00FF) | pair(pixel >> 8 & 0xFF00FF) << 8;
+    return fadeTwoChannels(pixel & 0xFF00FF) | fadeTwoChannels(pixel >> 8 & 0xFF00FF) << 8;
 }
 inline uint32_t blendedOver(uint32_t pixel, uint32_t below) { return pixel + faded(below, 255 - (pixel >> 24)); }
 inline uint8_t greyOf(int r, int g, int b) { return uint8_t((r * 77 + g * 150 + b * 29) >> 8); }
 
 class Texture : public std::enable_shared_from_this<Texture> {
 public:
-    Texture(int width, int height, bool clear = true);  // or else all of it will be written
+    // `clear`: false if the caller will write every pixel.
+    Texture(int width, int height, bool clear = true);
     virtual ~Texture();
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
 
-    int64_t lastWrite() const { return lastWrite_; }  // its number among the writes to all textures
+    int64_t lastWrite() const { return lastWrite_; }  // grows with each write to any texture
     int width() const { return width_; }
     int height() const { return height_; }
     const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
     void write(int x, int y, const Pixels& from);
-    // Its two halves: any thread may copy into what nobody reads yet; then the main thread says so.
+    // `write` in two steps: any thread copies pixels into an unused area, then the main thread marks it as changed.
     void copyIn(int x, int y, const Pixels& from);
     void markChanged(int x, int y, int width, int height);
-    Pixels read(const Rect& area) const;                       // waits for what is still being drawn there
-    Pixels copyOf(int x, int y, int width, int height) const;  // does not; any thread may ask for what is drawn
+    Pixels read(const Rect& area) const;                       // waits until the area is drawn
+    Pixels copyOf(int x, int y, int width, int height) const;  // doesn't wait; for any thread, once the area is drawn
 
-    // Pages of small pictures keep a white spot in their top left corner: plain colour needs no texture of its own.
+    // Pages of small pictures have a white spot in their top left corner, for plain colour.
     bool hasWhite() const { return hasWhite_; }
-    static constexpr double kWhiteAt = 1.5;
+    static constexpr double kWhiteAt = 1.5;  // x and y of a place in the spot, in pixels
 
-    const Texture* grey() const;                         // the same in true grey, made when first asked for
-    SDL_Texture* copyFor(SDL_Renderer* renderer) const;  // the renderer's copy, brought up to date
-    static void dropCopies(SDL_Renderer* renderer);      // it goes, or has lost its copies
+    const Texture* grey() const;                         // a bluish grey copy, for what can't be used now
+    SDL_Texture* copyFor(SDL_Renderer* renderer) const;  // the renderer's texture with the current pixels
+    static void dropCopies(SDL_Renderer* renderer);      // call it when the renderer ends or has lost its textures
 
 protected:
     bool hasWhite_ = false;
@@ -74,7 +77,6 @@ private:
     struct Free {
         void operator()(uint32_t* p) const;
     };
-    // A derived copy, and what has been written since it was last brought up to date.
     struct Part {
         int x, y, width, height;
     };
@@ -86,37 +88,39 @@ private:
     mutable std::shared_ptr<Texture> grey_;
     mutable SDL_Texture* copy_ = nullptr;
     mutable SDL_Renderer* copyOn_ = nullptr;
-    mutable std::vector<Part> newForGrey_, newForCopy_;
+    // Areas that have changed since `grey_` or `copy_` was updated.
+    mutable std::vector<Part> changedSinceGrey_, changedSinceCopy_;
 };
 
 namespace Atlas {
-// A frame with these pixels, on a page shared with others where it is small enough. Its place is free again once nobody
-// holds the frame's texture.
-FrameRef put(const Pixels& pixels, Size points, std::string name = {}, Rect middle = {});
-// The same at once, for a frame whose name, measures and so on are filled in, while other threads draw its pixels. It
-// counts as drawn after `finish`; what could not be drawn is told then, too.
+// Returns a frame, on a shared page if it is small. Its place there is free when the texture is released.
+FrameRef put(const Pixels& pixels, Size size, std::string name = {}, Rect centreSlice = {});
+// Describes how to draw the pixels of a frame on other threads.
 struct Work {
     int width, height;
-    std::function<Pixels(int top, int rows, std::vector<std::string>& problems)> draw;  // on any thread
-    int rowsAtOnce;  // of a large one: bands of so many rows, side by side
-    std::function<void(const std::string& problem)> report;
-    std::string key;  // says all that the pixels depend on; else empty
+    std::function<Pixels(int top, int rows, std::vector<std::string>& problems)> draw;  // called on any thread
+    int rowsAtOnce;  // a large picture is drawn in bands of this many rows, in parallel
+    std::function<void(const std::string& problem)> report;  // called on the main thread
+    std::string key;                                         // identifies the pixels in the cache; empty: not cached
 };
+// Returns a frame at once, while other threads draw its pixels. `frame` has all the rest. `waitUntilDrawn` collects the
+// pixels and reports problems.
 FrameRef putAsync(Frame frame, const Work& work);
-// A small one, in one go.
+// The same for a picture that `draw` draws in one call.
 FrameRef putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
-// Headless: work begins when its pixels are asked for, and with a key it is done once in the life of the process. So tests
-// need not draw the same screens again and again.
+// For the headless mode: draws pictures only when their pixels are needed, and caches those with a key, as tests show
+// the same screens again and again.
 void setCaching(bool on);
 bool isCaching();
-std::function<Pixels()> pixelsOf(const FrameRef& frame);  // for such work: waits there for what is still being drawn
-void waitUntilDrawn();                                    // waits for all of them
-void waitUntilDrawn(double seconds);                      // at most so long
-bool hasPending();                                        // for any
-bool isDrawn(const Frame& frame);                         // until then it is not shown
-void waitUntilDrawn(const Texture& texture, const Rect& area);  // only for what is drawn there
-std::shared_ptr<Texture> page();                                // one with a white spot
-size_t pages();
-void trim();  // pages without a picture go
+// Returns a function that waits for the frame's pixels and returns them, on any thread.
+std::function<Pixels()> pixelsOf(const FrameRef& frame);
+void waitUntilDrawn();
+void waitUntilDrawn(double seconds);                            // waits at most this long
+bool hasPending();                                              // whether any picture isn't drawn yet
+bool isDrawn(const Frame& frame);                               // a frame that isn't drawn yet isn't shown
+void waitUntilDrawn(const Texture& texture, const Rect& area);  // waits only for pictures in this area
+std::shared_ptr<Texture> page();                                // a page with a white spot
+size_t pages();                                                 // how many pages there are
+void trim();                                                    // frees pages without pictures
 void reset();
 }  // namespace Atlas

@@ -8,19 +8,22 @@
 #include "engine/draw/Pictures.h"
 #include "engine/text/Font.h"
 
-Color colorFrom(std::string_view text, Color otherwise) {
-    readColor(text, otherwise);
-    return otherwise;
+Color colorFrom(std::string_view text, Color fallback) {
+    readColor(text, fallback);
+    return fallback;
 }
 
 namespace {
-constexpr int kFar = 1 << 20;   // pixels: what lies further out is there
-constexpr int kLargest = 4096;  // pixels, a side
+constexpr int kFar = 1 << 20;   // pixels; the limit for positions
+constexpr int kMaxSide = 4096;  // pixels
 constexpr double kLargestFont = 512;
 
-// Slips in the data may name any measure.
-int clampedPixel(double pixels) { return pixels >= kFar ? kFar : pixels > -kFar ? int(std::floor(pixels)) : -kFar; }
-int whole(double pixels) { return std::clamp(clampedPixel(pixels + 0.5), 1, kLargest); }
+// Errors in a declaration can lead to any number, even one that doesn't fit into an int.
+int clampedPixel(double pixels) {
+    if (pixels >= kFar) return kFar;
+    return pixels > -kFar ? int(std::floor(pixels)) : -kFar;
+}
+int wholeSide(double pixels) { return std::clamp(clampedPixel(pixels + 0.5), 1, kMaxSide); }
 
 Color colorOf(const Json& value, std::vector<std::string>& problems) {
     std::string text = value.text();
@@ -29,8 +32,8 @@ Color colorOf(const Json& value, std::vector<std::string>& problems) {
     return result;
 }
 
-// The box around both; an empty one does not count.
-Rect both(const Rect& a, const Rect& b) {
+// Returns the box around both. An empty `a` doesn't count.
+Rect boxAround(const Rect& a, const Rect& b) {
     if (a.width <= 0 || a.height <= 0) return b;
     double left = std::min(a.x, b.x), low = std::min(a.y, b.y);
     return {left, low, std::max(a.right(), b.right()) - left, std::max(a.top(), b.top()) - low};
@@ -41,10 +44,10 @@ struct Stop {
     Color color;
 };
 
-// What a shape is filled with: one colour, or several from top to bottom or from left to right.
+// The fill of a shape: one colour, or a gradient from top to bottom.
 struct Paint {
     std::vector<Stop> stops;
-    bool across = false;
+    bool across = false;  // from left to right instead
 
     uint32_t at(double place) const {
         if (stops.empty()) return 0;
@@ -63,53 +66,53 @@ struct Paint {
     }
 };
 
-// Rectangles with round corners, up to circles, fill most pictures, so they are drawn here: each pixel
-// as far as it is covered.
+// Draws rectangles with round corners, up to circles. Most pictures consist of them, so they don't go through the SVG
+// library.
 class Round {
 public:
-    // In pixels, y down. `drawBorder` > 0: only a ring of that width, inside the edge.
+    // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.
     Round(Rect box, double radius, double border) : box_(box), radius_(radius), border_(border) {}
 
-    void draw(Pixels& on, const Paint& paint) const {
-        int left = std::max(0, clampedPixel(box_.x)), right = std::min(on.width, clampedPixel(box_.right()) + 1);
-        int top = std::max(0, clampedPixel(box_.y)), bottom = std::min(on.height, clampedPixel(box_.top()) + 1);
-        // Between the corners a row is covered alike.
+    void draw(Pixels& target, const Paint& paint) const {
+        int left = std::max(0, clampedPixel(box_.x)), right = std::min(target.width, clampedPixel(box_.right()) + 1);
+        int top = std::max(0, clampedPixel(box_.y)), bottom = std::min(target.height, clampedPixel(box_.top()) + 1);
+        // Between the corners, a row is covered evenly.
         int rim = clampedPixel(std::max(radius_, border_)) + 2;
         int innerLeft = std::min(right, left + rim), innerRight = std::max(innerLeft, right - rim);
         for (int y = top; y < bottom; ++y) {
-            uint32_t* row = on.row(y);
+            uint32_t* row = target.row(y);
             uint32_t color = paint.at((y + 0.5 - box_.y) / box_.height);
-            auto put = [&](int from, int to) {
+            auto drawPixels = [&](int from, int to) {
                 for (int x = from; x < to; ++x) {
                     if (paint.across) color = paint.at((x + 0.5 - box_.x) / box_.width);
-                    row[x] = blendedOver(faded(color, cover(x + 0.5, y + 0.5)), row[x]);
+                    row[x] = blendedOver(faded(color, coverage(x + 0.5, y + 0.5)), row[x]);
                 }
             };
-            put(left, innerLeft);
+            drawPixels(left, innerLeft);
             if (paint.across) {
-                put(innerLeft, innerRight);
+                drawPixels(innerLeft, innerRight);
             } else if (innerLeft < innerRight) {
-                uint32_t over = faded(color, cover((innerLeft + innerRight) / 2 + 0.5, y + 0.5));
+                uint32_t over = faded(color, coverage((innerLeft + innerRight) / 2 + 0.5, y + 0.5));
                 if (over >> 24 == 255) std::fill(row + innerLeft, row + innerRight, over);
                 else if (over)
                     std::transform(row + innerLeft, row + innerRight, row + innerLeft,
                                    [&](uint32_t p) { return blendedOver(over, p); });
             }
-            put(innerRight, right);
+            drawPixels(innerRight, right);
         }
     }
 
 private:
-    static double edge(const Rect& box, double radius, double x, double y) {  // distance; negative inside
+    static double distanceToEdge(const Rect& box, double radius, double x, double y) {  // negative inside
         double outX = std::abs(x - box.x - box.width / 2) - box.width / 2 + radius;
         double outY = std::abs(y - box.y - box.height / 2) - box.height / 2 + radius;
         return std::hypot(std::max(outX, 0.0), std::max(outY, 0.0)) + std::min(std::max(outX, outY), 0.0) - radius;
     }
-    uint32_t cover(double x, double y) const {  // 0..255
-        double outer = std::clamp(0.5 - edge(box_, radius_, x, y), 0.0, 1.0);
+    uint32_t coverage(double x, double y) const {  // 0..255
+        double outer = std::clamp(0.5 - distanceToEdge(box_, radius_, x, y), 0.0, 1.0);
         if (border_ > 0) {
             Rect hole{box_.x + border_, box_.y + border_, box_.width - 2 * border_, box_.height - 2 * border_};
-            outer -= std::clamp(0.5 - edge(hole, std::max(0.0, radius_ - border_), x, y), 0.0, 1.0);
+            outer -= std::clamp(0.5 - distanceToEdge(hole, std::max(0.0, radius_ - border_), x, y), 0.0, 1.0);
         }
         return uint32_t(std::lround(std::max(0.0, outer) * 255));
     }
@@ -120,39 +123,38 @@ private:
 
 }  // namespace
 
-// Draws some rows. Shapes that are not round go to the SVG library, neighbours together and no more of the picture than
-// they touch.
+// Draws some rows of a picture. Shapes that aren't round go to the SVG library, successive ones together.
 class VectorPicture::Renderer {
 public:
-    Renderer(const VectorPicture& sketch, int top, int rows, std::vector<std::string>& problems)
-        : sketch_(sketch),
-          size_(sketch.size_),
-          scale_(sketch.scale_),
+    Renderer(const VectorPicture& picture, int top, int rows, std::vector<std::string>& problems)
+        : picture_(picture),
+          size_(picture.size_),
+          scale_(picture.scale_),
           problems_(problems),
           top_(top),
-          result_(sketch.width_, rows),
-          across_(sketch.width_ / size_.width),
-          up_(sketch.height_ / size_.height) {}
+          result_(picture.width_, rows),
+          across_(picture.width_ / size_.width),
+          up_(picture.height_ / size_.height) {}
 
     Pixels draw() {
-        auto loan = sketch_.sources_.begin();
-        for (const Json& piece : sketch_.pieces_) {
-            if (!round(piece) && !path(piece) && !drawSource(piece, *loan))
+        auto source = picture_.sources_.begin();
+        for (const Json& piece : picture_.pieces_) {
+            if (!drawIfRound(piece) && !drawIfPath(piece) && !drawSource(piece, *source))
                 problems_.push_back("no known piece: " + piece.dump());
-            ++loan;
+            ++source;
         }
         drawShapes();
         return std::move(result_);
     }
 
 private:
-    double row(double y) const { return fromTop(y) * up_ - top_; }  // of the result
+    double row(double y) const { return fromTop(y) * up_ - top_; }  // from the y of a piece to a row of the result
     double fromTop(double y) const { return size_.height - y; }
     static double at(const Json& list, int i) { return list[i].number(); }
     static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
     Color color(const Json& value) const { return colorOf(value, problems_); }
 
-    // "#RRGGBB 0.6" names the place of a colour among several.
+    // Reads the fill or the border. "#RRGGBB 0.6" also sets the position of a colour in a gradient.
     Paint paint(const Json& piece, const char* key = "fill") {
         const Json& value = piece[key];
         Paint result;
@@ -162,10 +164,10 @@ private:
         } else {
             for (const Json& stop : value) {
                 std::string text = stop.text();
-                size_t blank = text.find(' ');
-                double even = double(result.stops.size()) / double(std::max<size_t>(1, value.size() - 1));
+                size_t space = text.find(' ');
+                double evenPlace = double(result.stops.size()) / double(std::max<size_t>(1, value.size() - 1));
                 result.stops.push_back(
-                    {blank == std::string::npos ? even : Json(text.substr(blank + 1)).number(), color(stop)});
+                    {space == std::string::npos ? evenPlace : Json(text.substr(space + 1)).number(), color(stop)});
             }
         }
         result.fade(piece["opacity"].number(1));
@@ -174,7 +176,7 @@ private:
 
     // --- Round shapes
 
-    void draw(Rect box, double radius, const Json& piece) {
+    void drawBox(Rect box, double radius, const Json& piece) {
         drawShapes();
         Rect pixels{box.x * across_, row(box.top()), box.width * across_, box.height * up_};
         radius = std::min({radius, box.width / 2, box.height / 2}) * scale_;
@@ -183,15 +185,21 @@ private:
             Round(pixels, radius, piece["width"].number(2) * scale_).draw(result_, paint(piece, "border"));
     }
 
-    bool round(const Json& piece) {
+    // Returns false if the piece is no round shape.
+    bool drawIfRound(const Json& piece) {
         auto circle = [&](const Json& c) {
             double r = at(c, 2);
-            draw({at(c, 0) - r, at(c, 1) - r, 2 * r, 2 * r}, r, piece);
+            drawBox({at(c, 0) - r, at(c, 1) - r, 2 * r, 2 * r}, r, piece);
         };
-        if (piece.has("round")) return draw(rect(piece["round"]), piece["radius"].number(), piece), true;
-        if (piece.has("circle")) return circle(piece["circle"]), true;
-        for (const Json& dot : piece["dots"]) circle(dot);
-        return piece.has("dots");
+        if (piece.has("round")) {
+            drawBox(rect(piece["round"]), piece["radius"].number(), piece);
+        } else if (piece.has("circle")) {
+            circle(piece["circle"]);
+        } else {
+            for (const Json& dot : piece["dots"]) circle(dot);
+            return piece.has("dots");
+        }
+        return true;
     }
 
     // --- Paths
@@ -204,18 +212,18 @@ private:
     static std::string attribute(const char* name, double value) {
         return std::string(" ") + name + "='" + number(value) + "'";
     }
-    static std::string ink(const std::string& name, const std::string& opacity, Color c) {
+    static std::string colorAttributes(const std::string& name, const std::string& opacity, Color c) {
         char text[16];
         std::snprintf(text, sizeof text, "#%02x%02x%02x", c.r, c.g, c.b);
         return " " + name + "='" + text + "'" + attribute(opacity.c_str(), c.a / 255.0);
     }
 
-    void add(const std::string& shape, const Json& piece, const Rect& box) {
-        std::string look = " fill='none'";
+    void addShape(const std::string& shape, const Json& piece, const Rect& box) {
+        std::string style = " fill='none'";
         if (piece.has("fill")) {
             Paint filled = paint(piece);
             if (filled.stops.size() == 1) {
-                look = ink("fill", "fill-opacity", filled.stops[0].color);
+                style = colorAttributes("fill", "fill-opacity", filled.stops[0].color);
             } else {
                 std::string id = "g" + std::to_string(++gradients_);
                 document_ += "<linearGradient id='" + id + "' gradientUnits='userSpaceOnUse'" + attribute("x1", box.x) +
@@ -224,27 +232,27 @@ private:
                              attribute("y2", fromTop(filled.across ? box.top() : box.y)) + ">";
                 for (const Stop& stop : filled.stops) {
                     document_ += "<stop" + attribute("offset", stop.place) +
-                                 ink("stop-color", "stop-opacity", stop.color) + "/>";
+                                 colorAttributes("stop-color", "stop-opacity", stop.color) + "/>";
                 }
                 document_ += "</linearGradient>";
-                look = " fill='url(#" + id + ")'";
+                style = " fill='url(#" + id + ")'";
             }
         }
         double width = 0;
         if (piece.has("border")) {
             width = piece["width"].number(2);
             Paint border = paint(piece, "border");
-            if (!border.stops.empty()) look += ink("stroke", "stroke-opacity", border.stops[0].color);
-            look += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
+            if (!border.stops.empty()) style += colorAttributes("stroke", "stroke-opacity", border.stops[0].color);
+            style += attribute("stroke-width", width) + " stroke-linecap='round' stroke-linejoin='round'";
         }
-        document_ += shape + look + "/>";
-        touched_ = both(touched_, {box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
+        document_ += shape + style + "/>";
+        touched_ = boxAround(touched_, {box.x - width, box.y - width, box.width + 2 * width, box.height + 2 * width});
     }
-    bool path(const Json& piece) {
+    bool drawIfPath(const Json& piece) {
         if (const Json& e = piece["ellipse"]; e.exists()) {
             std::string shape = "<ellipse" + attribute("cx", at(e, 0)) + attribute("cy", fromTop(at(e, 1))) +
                                 attribute("rx", at(e, 2)) + attribute("ry", at(e, 3));
-            add(shape, piece, {at(e, 0) - at(e, 2), at(e, 1) - at(e, 3), 2 * at(e, 2), 2 * at(e, 3)});
+            addShape(shape, piece, {at(e, 0) - at(e, 2), at(e, 1) - at(e, 3), 2 * at(e, 2), 2 * at(e, 3)});
             return true;
         }
         if (const Json& points = piece.has("polygon") ? piece["polygon"] : piece["line"]; points.exists()) {
@@ -256,15 +264,15 @@ private:
                 high = {std::max(high.x, p.x), std::max(high.y, p.y)};
                 steps += (steps.empty() ? "M" : "L") + number(p.x) + " " + number(fromTop(p.y));
             }
-            add("<path d='" + steps + (piece.has("polygon") ? "Z'" : "'"), piece,
-                {low.x, low.y, high.x - low.x, high.y - low.y});
+            addShape("<path d='" + steps + (piece.has("polygon") ? "Z'" : "'"), piece,
+                     {low.x, low.y, high.x - low.x, high.y - low.y});
             return true;
         }
         if (piece.has("svg")) {
             double opacity = piece["opacity"].number(1);  // of the whole, as if it were one shape
             if (opacity < 1) drawShapes();
             document_ += "<g>" + piece["svg"].text() + "</g>";
-            touched_ = both(touched_, piece.has("in") ? rect(piece["in"]) : Rect{0, 0, size_.width, size_.height});
+            touched_ = boxAround(touched_, piece.has("in") ? rect(piece["in"]) : Rect{0, 0, size_.width, size_.height});
             if (opacity < 1) drawShapes(opacity);
             return true;
         }
@@ -292,7 +300,7 @@ private:
         blendSurface(drawn, left, top, uint32_t(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5));
     }
 
-    // The library gives plain alpha, red first; multiplied and laid over in one go.
+    // The SVG library's colours aren't premultiplied, and red comes first.
     void blendSurface(SDL_Surface* drawn, int left, int top, uint32_t opacity) {
         for (int y = 0; y < drawn->h; ++y) {
             auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);
@@ -319,16 +327,17 @@ private:
         return turned;
     }
 
-    bool drawSource(const Json& piece, const PixelSource& loan) {
-        if (!loan.pixels) return loan.known;
+    // Returns false if the piece is unknown.
+    bool drawSource(const Json& piece, const PixelSource& source) {
+        if (!source.pixels) return source.known;
         drawShapes();
-        Pixels drawn = loan.pixels();
+        Pixels drawn = source.pixels();
         Vec2 centre{size_.width / 2, size_.height / 2};
         if (const Json& where = piece["at"]; where.exists()) centre = {at(where, 0), at(where, 1)};
-        // Another picture fills `in`, or its own size from the corner on, and is then turned.
+        // Another picture fills the box `in`, or its own size from the lower left corner. Then it is turned.
         if (piece.has("picture")) {
-            Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, loan.points.width, loan.points.height};
-            drawn = drawn.scaled(whole(box.width * across_), whole(box.height * up_));
+            Rect box = piece.has("in") ? rect(piece["in"]) : Rect{0, 0, source.points.width, source.points.height};
+            drawn = drawn.scaled(wholeSide(box.width * across_), wholeSide(box.height * up_));
             for (int64_t turn = piece["turn"].integer() % 360; turn >= 90; turn -= 90) drawn = turnedRight(drawn);
             centre = {box.x + box.width / 2, box.y + box.height / 2};
         }
@@ -340,15 +349,15 @@ private:
         return true;
     }
 
-    const VectorPicture& sketch_;
+    const VectorPicture& picture_;
     Size size_;
     double scale_;
     std::vector<std::string>& problems_;
-    int top_;  // the first row drawn
+    int top_;  // the first row to draw
     Pixels result_;
-    double across_, up_;    // pixels a point
-    std::string document_;  // shapes waiting for the library
-    Rect touched_;          // the part of the picture that they lie in
+    double across_, up_;    // pixels per point
+    std::string document_;  // SVG of the shapes that aren't drawn yet
+    Rect touched_;          // the box around these shapes
     int gradients_ = 0;
 };
 
@@ -356,8 +365,8 @@ VectorPicture::VectorPicture(Json pieces, Size size, double pixelsPerPoint, std:
     : pieces_(std::move(pieces)),
       size_(size),
       scale_(pixelsPerPoint),
-      width_(whole(size.width * pixelsPerPoint)),
-      height_(whole(size.height * pixelsPerPoint)) {
+      width_(wholeSide(size.width * pixelsPerPoint)),
+      height_(wholeSide(size.height * pixelsPerPoint)) {
     for (const Json& piece : pieces_) sources_.push_back(sourceFor(piece, problems));
 }
 
@@ -376,7 +385,7 @@ VectorPicture::PixelSource VectorPicture::sourceFor(const Json& piece, std::vect
     }
     if (piece.has("emoji")) {
         double height = piece["height"].number(std::min(size_.width, size_.height));
-        Fonts::PaintJob emoji = Fonts::emoji(piece["emoji"].text(), whole(height * scale_));
+        Fonts::PaintJob emoji = Fonts::emoji(piece["emoji"].text(), wholeSide(height * scale_));
         if (!emoji.draw) problems.push_back("no such emoji: " + piece["emoji"].text());
         return {true, {}, emoji.draw};
     }
@@ -389,7 +398,7 @@ VectorPicture::PixelSource VectorPicture::sourceFor(const Json& piece, std::vect
             style.outline = colorOf(piece["outline"], problems);
             style.outlineWidth = piece["width"].number(2);
         }
-        return {true, {}, [written = Fonts::renderText(piece["text"].text(), style, scale_)] { return written; }};
+        return {true, {}, [pixels = Fonts::renderText(piece["text"].text(), style, scale_)] { return pixels; }};
     }
     return {};
 }

@@ -1,5 +1,6 @@
 #pragma once
-// Draws a picture from its data: shapes, emoji, texts and other pictures. docs/content.md lists the pieces.
+// Draws a picture from its declaration: shapes, emoji, texts and other pictures. docs/content.md describes these
+// pieces.
 
 #include <functional>
 #include <string>
@@ -10,30 +11,30 @@
 
 class VectorPicture {
 public:
-    // `pieces` in points, y up, for a picture of `size` points. What cannot be drawn is left out
-    // and named in `problems`.
+    // Coordinates are in points, y up. Pieces that can't be drawn are left out and described in `problems`.
     VectorPicture(Json pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems);
 
     int width() const { return width_; }  // in pixels
     int height() const { return height_; }
-    Pixels draw(int top, int rows, std::vector<std::string>& problems) const;  // these rows; on any thread
+    // Draws these rows only. Can be called on any thread.
+    Pixels draw(int top, int rows, std::vector<std::string>& problems) const;
 
 private:
     class Renderer;
-    // What only the main thread can ask for: the pixels of a picture, an emoji or a text, one for each such piece.
+    // The pixels of a picture, an emoji or a text. Only the main thread can look them up.
     struct PixelSource {
-        bool known = false;
+        bool known = false;  // whether the piece is one of these
         Size points;
         std::function<Pixels()> pixels;
     };
     PixelSource sourceFor(const Json& piece, std::vector<std::string>& problems) const;
 
     Json pieces_;
-    std::vector<PixelSource> sources_;
+    std::vector<PixelSource> sources_;  // one for each piece
     Size size_;
     double scale_;
     int width_, height_;
 };
 
-// "#RRGGBB" or "#RRGGBBAA"; `otherwise` for anything else.
-Color colorFrom(std::string_view text, Color otherwise = {0, 0, 0, 0});
+// Reads "#RRGGBB" or "#RRGGBBAA". Returns `fallback` for anything else.
+Color colorFrom(std::string_view text, Color fallback = {0, 0, 0, 0});

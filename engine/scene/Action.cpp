@@ -51,33 +51,33 @@ double eased(Ease ease, double t) {
 namespace {
 constexpr double kTolerance = 1e-6;  // seconds
 
-// Anything that goes from a beginning to an end over a time.
+// An action with a duration. It calls `begin` once, and then `update` in each tick with its progress, from 0 to 1.
 class Timed : public Action {
 public:
-    Timed(double seconds, std::function<void(Node&)> begin, std::function<void(Node&, double)> show)
-        : seconds_(seconds), begin_(std::move(begin)), show_(std::move(show)) {}
+    Timed(double seconds, std::function<void(Node&)> begin, std::function<void(Node&, double)> update)
+        : seconds_(seconds), begin_(std::move(begin)), update_(std::move(update)) {}
     double duration() const override { return std::max(0.0, seconds_); }
     void setEase(Ease ease) { ease_ = ease; }
     void start(Node& node) override {
-        passed_ = 0;
+        elapsed_ = 0;
         if (begin_) begin_(node);
     }
     bool step(Node& node, double seconds) override {
         if (seconds == kNoTime) return false;
-        passed_ += seconds;
-        bool done = passed_ + kTolerance >= seconds_;
-        if (show_) show_(node, done ? 1 : eased(ease_, passed_ / seconds_));
+        elapsed_ += seconds;
+        bool done = elapsed_ + kTolerance >= seconds_;
+        if (update_) update_(node, done ? 1 : eased(ease_, elapsed_ / seconds_));
         return done;
     }
 
 private:
-    double seconds_, passed_ = 0;
+    double seconds_, elapsed_ = 0;
     Ease ease_ = Ease::linear;
     std::function<void(Node&)> begin_;
-    std::function<void(Node&, double)> show_;
+    std::function<void(Node&, double)> update_;
 };
 
-// A motion between two values of the node: the first is read when it starts.
+// Changes a value of the node from what it is when the action starts. `mix(from, t)` returns the value at progress t.
 template <class Value, class Get, class Set, class Mix>
 Ref<Action> between(double seconds, Get get, Set set, Mix mix) {
     auto from = std::make_shared<Value>();
@@ -109,14 +109,14 @@ public:
         return sum;
     }
     void start(Node& node) override {
-        at_ = 0;
+        current_ = 0;
         if (!steps_.empty()) steps_[0]->start(node);
     }
     bool step(Node& node, double seconds) override {
-        while (at_ < steps_.size()) {
-            if (!steps_[at_]->step(node, seconds)) return false;
+        while (current_ < steps_.size()) {
+            if (!steps_[current_]->step(node, seconds)) return false;
             if (Actions::currentStopped()) return true;
-            if (++at_ < steps_.size()) steps_[at_]->start(node);
+            if (++current_ < steps_.size()) steps_[current_]->start(node);
             seconds = kNoTime;
         }
         return true;
@@ -124,7 +124,7 @@ public:
 
 private:
     std::vector<Ref<Action>> steps_;
-    size_t at_ = 0;
+    size_t current_ = 0;
 };
 
 class Together : public Action {
@@ -140,13 +140,13 @@ public:
         for (const auto& part : parts_) part->start(node);
     }
     bool step(Node& node, double seconds) override {
-        bool all = true;
+        bool allDone = true;
         for (size_t i = 0; i < parts_.size(); ++i) {
             if (!done_[i]) done_[i] = parts_[i]->step(node, seconds);
             if (Actions::currentStopped()) return true;
-            all = all && done_[i];
+            allDone = allDone && done_[i];
         }
-        return all;
+        return allDone;
     }
 
 private:
@@ -154,32 +154,33 @@ private:
     std::vector<bool> done_;
 };
 
-// One turn a tick at most, however short the action.
+// Starts a repetition at most once a tick, however short the action is.
 class Repeat : public Action {
 public:
-    Repeat(int times, Ref<Action> what) : times_(times), what_(std::move(what)) {}
-    double duration() const override { return times_ < 0 ? 0 : times_ * what_->duration(); }
+    Repeat(int times, Ref<Action> action) : times_(times), action_(std::move(action)) {}
+    double duration() const override { return times_ < 0 ? 0 : times_ * action_->duration(); }
     void start(Node& node) override {
-        turn_ = 0;
-        what_->start(node);
+        timesDone_ = 0;
+        action_->start(node);
     }
     bool step(Node& node, double seconds) override {
         if (times_ == 0) return true;
-        if (!what_->step(node, seconds)) return false;
-        if (Actions::currentStopped() || ++turn_ == times_) return true;
-        what_->start(node);
+        if (!action_->step(node, seconds)) return false;
+        if (Actions::currentStopped() || ++timesDone_ == times_) return true;
+        action_->start(node);
         return false;
     }
 
 private:
-    int times_, turn_ = 0;  // negative: for ever
-    Ref<Action> what_;
+    // A negative `times_` repeats for ever.
+    int times_, timesDone_ = 0;
+    Ref<Action> action_;
 };
 
 std::vector<Ref<ActionRun>> runs;  // in order of starting
-ActionRun* current = nullptr;
+ActionRun* running = nullptr;
 
-void end(ActionRun& run) {
+void endRun(ActionRun& run) {
     if (run.ended) return;
     run.ended = true;
     std::erase(run.node->runtime()->actions, &run);
@@ -197,7 +198,7 @@ R moveBy(double seconds, Vec2 by) {
         seconds, [](Node& n) { return n.position(); }, [](Node& n, Vec2 p) { n.setPosition(p); },
         [by](Vec2 from, double t) { return from + by * t; });
 }
-R scaleTo(double seconds, double both) { return scaleTo(seconds, both, both); }
+R scaleTo(double seconds, double scale) { return scaleTo(seconds, scale, scale); }
 R scaleTo(double seconds, double x, double y) {
     return between<Vec2>(
         seconds,
@@ -254,11 +255,11 @@ R removeSelf() {
 }
 R sequence(std::vector<R> steps) { return make<Sequence>(std::move(steps)); }
 R together(std::vector<R> parts) { return make<Together>(std::move(parts)); }
-R repeat(int times, R what) { return make<Repeat>(std::max(0, times), std::move(what)); }
-R forever(R what) { return make<Repeat>(-1, std::move(what)); }
-R ease(Ease how, R what) {
-    if (auto* timed = dynamic_cast<Timed*>(what.get())) timed->setEase(how);
-    return what;
+R repeat(int times, R action) { return make<Repeat>(std::max(0, times), std::move(action)); }
+R forever(R action) { return make<Repeat>(-1, std::move(action)); }
+R ease(Ease curve, R action) {
+    if (auto* timed = dynamic_cast<Timed*>(action.get())) timed->setEase(curve);
+    return action;
 }
 }  // namespace Act
 
@@ -275,31 +276,34 @@ void add(Node& node, Ref<Action> action) {
 void stop(Node& node, const Action* action) {
     if (!node.runtime()) return;
     for (ActionRun* run : std::vector(node.runtime()->actions)) {
-        if (run->action == action) end(*run);
+        if (run->action == action) endRun(*run);
     }
 }
 
 void stopAll(Node& node) {
-    while (node.runtime() && !node.runtime()->actions.empty()) end(*node.runtime()->actions.back());
+    while (node.runtime() && !node.runtime()->actions.empty()) endRun(*node.runtime()->actions.back());
 }
 
-bool currentStopped() { return current && current->ended; }
+bool currentStopped() { return running && running->ended; }
 
 void tick(double seconds) {
     for (size_t i = 0, count = runs.size(); i < count; ++i) {
         Ref<ActionRun> run = runs[i];
         if (run->ended || run->startTick == Loop::tickNumber() || !run->node->running()) continue;
-        Ref<Node> hold(run->node);
-        current = run;
-        if (!std::exchange(run->begun, true)) run->action->start(*hold);
-        if (run->action->step(*hold, seconds)) end(*run);
-        current = nullptr;
+        Ref<Node> node(run->node);
+        running = run;
+        if (!run->begun) {
+            run->begun = true;
+            run->action->start(*node);
+        }
+        if (run->action->step(*node, seconds)) endRun(*run);
+        running = nullptr;
     }
     std::erase_if(runs, [](const Ref<ActionRun>& run) { return run->ended; });
 }
 
 void reset() {
-    for (const Ref<ActionRun>& run : std::vector(runs)) end(*run);
+    for (const Ref<ActionRun>& run : std::vector(runs)) endRun(*run);
     runs.clear();
 }
 }  // namespace Actions

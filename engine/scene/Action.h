@@ -1,6 +1,7 @@
 #pragma once
-// Tweens: what a node does over time. An action of d seconds takes 60 d ticks, rounded up, at least one; instant ones run in
-// the tick in which the piece before them ends; nothing started in a tick takes effect in that tick.
+// Actions change a node over time: they move it, fade it, wait or call a function. An action starts to work in the tick
+// after `run`. It takes its duration in ticks, rounded up, and at least one tick. An action without a duration runs in
+// the same tick in which the previous one in its sequence ends.
 //
 //     node->run(Act::sequence({Act::wait(0.5), Act::moveBy(0.2, {0, 10}), Act::call([=] { ... }), Act::removeSelf()}));
 
@@ -14,15 +15,17 @@ class Node;
 
 class Action : public RefCounted {
 public:
-    // After another piece has ended in the same tick, only instant pieces still run: that is a step of this length.
+    // The time that `step` gets after another action of the sequence has ended in the same tick. Only actions without a
+    // duration run then.
     static constexpr double kNoTime = -1;
 
     virtual double duration() const { return 0; }
-    virtual void start(Node&) {}                   // from the beginning, also a second time
-    virtual bool step(Node&, double seconds) = 0;  // true: finished
+    virtual void start(Node&) {}                   // called before the first step, and again for each repetition
+    virtual bool step(Node&, double seconds) = 0;  // returns true when it has finished
 };
 
-// How a motion is spread over its time. `in4`: t^4, `out4`: 1 - (1 - t)^4; all end exactly on target.
+// How the speed of an action changes over its time. `in4` is t^4, `out4` is 1 - (1 - t)^4. All end exactly on the
+// target.
 enum class Ease {
     linear,
     in2,
@@ -43,7 +46,7 @@ namespace Act {
 using R = Ref<Action>;
 R moveTo(double seconds, Vec2 to);
 R moveBy(double seconds, Vec2 by);
-R scaleTo(double seconds, double both);
+R scaleTo(double seconds, double scale);
 R scaleTo(double seconds, double x, double y);
 R rotateTo(double seconds, double degrees);
 R rotateBy(double seconds, double degrees);
@@ -52,14 +55,15 @@ R fadeOut(double seconds);
 R fadeTo(double seconds, int opacity);
 R tintTo(double seconds, Color to);
 R wait(double seconds);
-R change(double seconds, double from, double to, std::function<void(double)> set);  // any other number over time
+// Calls `set` in each tick, with a number that goes from `from` to `to`.
+R change(double seconds, double from, double to, std::function<void(double)> set);
 R call(std::function<void()> fn);
 R show();
 R hide();
 R removeSelf();
 R sequence(std::vector<R> steps);
 R together(std::vector<R> parts);
-R repeat(int times, R what);
-R forever(R what);
-R ease(Ease how, R what);  // for the timed ones above
+R repeat(int times, R action);
+R forever(R action);
+R ease(Ease curve, R action);  // for actions with a duration, not for sequences, `together` or repetitions
 }  // namespace Act

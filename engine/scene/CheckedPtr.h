@@ -1,7 +1,7 @@
 #pragma once
-// What a search by name gives: a pointer that may be null, but can't crash. `->` on nothing throws, which ends the
-// running call alone (Guard.h), since a pack may bring a layout that lacks what a screen asks for. Keep it with `auto`,
-// not with `auto*` or a plain pointer, and that holds for the kept one, too.
+// The result of a search for a node: a pointer that may be null. Using `->` or `*` on null throws instead of crashing,
+// and that ends only the running callback (Guard.h), since a resource pack may bring a layout that lacks a node. Store
+// the result with `auto`, not with `auto*` or as a plain pointer, to keep this check.
 
 #include "engine/base/Ref.h"
 

@@ -54,15 +54,15 @@ void removeListeners(Node& node) {
 void send(Event event) {
     auto found = byKey.find(event.key);
     if (found == byKey.end()) return;
-    std::vector<Ref<Listener>> hearers;
+    std::vector<Ref<Listener>> receivers;
     for (const Ref<Listener>& listener : found->second) {
-        if (listener->node->running()) hearers.push_back(listener);
+        if (listener->node->running()) receivers.push_back(listener);
     }
-    std::stable_sort(hearers.begin(), hearers.end(),
+    std::stable_sort(receivers.begin(), receivers.end(),
                      [](const Ref<Listener>& a, const Ref<Listener>& b) { return isDrawnAbove(*a->node, *b->node); });
-    for (const Ref<Listener>& listener : hearers) {
+    for (const Ref<Listener>& listener : receivers) {
         if (listener->removed || !listener->node->running() || !listener->handler) continue;
-        Ref<Node> hold(listener->node);
+        Ref<Node> keepAlive(listener->node);
         guarded("event", [&] { listener->handler(event); });
     }
 }

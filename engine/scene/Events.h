@@ -1,7 +1,7 @@
 #pragma once
-// The event bus: producers dispatch under a text key, listeners belong to nodes. Synchronous and re-entrant; the
-// listener whose node is drawn topmost hears first. A listener is silent while its node is outside the running scene
-// and ends when the node is removed.
+// The event bus. `dispatch` calls all listeners of a key before it returns; the listener whose node is drawn topmost
+// comes first. A listener pauses while its node is outside the running scene, and ends when the node is removed.
+// Listeners may dispatch further events, and add or remove listeners.
 
 #include <any>
 #include <functional>
@@ -15,10 +15,10 @@ class Node;
 class Event {
 public:
     std::string key;
-    Json value;  // plain values: texts, numbers, JSON. Absent when none (or false) was given.
+    Json value;  // a text, a number or JSON; absent if the event has no value, or the value is false
 
     bool hasValue() const { return value.exists() || customValue.has_value(); }
-    // Values of the game's own types, passed as they are.
+    // Returns the value if it has the type T, which isn't one of those above; null otherwise.
     template <class T>
     const T* as() const {
         return std::any_cast<T>(&customValue);
@@ -29,7 +29,7 @@ public:
 namespace Events {
 using Handler = std::function<void(const Event&)>;
 
-// 0 when there is no node or no key.
+// Returns 0 if the node is null or the key is empty.
 int listen(Node* node, const std::string& key, Handler handler);
 void removeListener(int listener);
 

@@ -14,8 +14,9 @@
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 
-struct LoopParts {
-    static void enterWaiting() { Stage::enterWaiting(); }
+// Gives the loop access to private functions of Stage.
+struct StageAccess {
+    static void enterFirstScene() { Stage::enterFirstScene(); }
     static void clear() { Stage::clear(); }
 };
 
@@ -33,24 +34,25 @@ struct Motion {
 
 uint64_t currentTick = 0;
 bool suspended = false, programClosing = false;
-constexpr int kLastTicks = 6;
-double leftAt = 0;
-std::function<void(double)> page;
-std::function<void()> onPageBack;  // from the page
-std::mutex postLock;               // other threads hand their results over here
+constexpr int kClosingTicks = 6;       // for the listeners of "APP_CLOSE_EVENT"
+double backgroundSince = 0;            // as Clock::now()
+std::function<void(double)> pageTick;  // set while a page of the phone is open
+std::function<void()> onPageBack;      // called for the back key while a page is open
+std::mutex postLock;                   // guards `posted`, to which other threads add
 std::vector<std::function<void()>> posted;
-std::vector<DelayedCall> delayedCalls;  // by due time, then in order of asking
+std::vector<DelayedCall> delayedCalls;  // by due time, then in the order of the calls
 std::vector<std::function<void()>> inputs;
 std::vector<std::shared_ptr<Motion>> motions;
-std::vector<Weak<Node>> layouts;
-std::vector<Ref<RefCounted>> removed;
+std::vector<Weak<Node>> layoutRequests;
+std::vector<Ref<RefCounted>> removedNodes;
 
 void runAll(const char* where, std::vector<std::function<void()>>& calls) {
-    auto now = std::exchange(calls, {});
-    for (auto& call : now) guarded(where, call);
+    auto current = std::exchange(calls, {});
+    for (auto& call : current) guarded(where, call);
 }
 
-// The replies that are there when a tick begins. What the game asks for in this tick is answered in a later one.
+// Takes the replies that are there when a tick begins. Requests that the game sends in this tick are answered in a
+// later one.
 std::vector<std::function<void()>> takeReplies() {
     std::vector<std::function<void()>> replies;
     {
@@ -72,27 +74,32 @@ void runMotions(double seconds) {
     std::erase_if(motions, [](const auto& motion) { return motion->ended; });
 }
 
-// Nodes ask for it as they enter, parents first. What stands inside is placed first: its size counts further out.
+// Nodes request their layout when they enter, parents first. Children are laid out first, because a parent's layout
+// depends on their sizes.
 void runLayouts() {
-    auto now = std::exchange(layouts, {});
-    std::unordered_set<const Node*> done;  // one that left and came back has asked twice
-    for (auto next = now.rbegin(); next != now.rend(); ++next) {
+    auto requests = std::exchange(layoutRequests, {});
+    std::unordered_set<const Node*> done;  // a node that left and came back has requested it twice
+    for (auto next = requests.rbegin(); next != requests.rend(); ++next) {
         const Weak<Node>& node = *next;
         if (node && node->running() && done.insert(node.get()).second) guarded("layout", [&] { node->layoutTick(); });
     }
-    std::reverse(layouts.begin(), layouts.end());
+    // The requests for the next tick came from the children first.
+    std::reverse(layoutRequests.begin(), layoutRequests.end());
 }
 
 void tickPage(double seconds) {
     ++currentTick;
     runAll("input", inputs);
-    if (auto run = page) guarded("page", [&] { run(seconds); });
+    if (auto run = pageTick) guarded("page", [&] { run(seconds); });
     runLayouts();
 }
 
 void freeRemoved() {
-    // What goes may hold more that goes.
-    while (!removed.empty()) std::exchange(removed, {});
+    // Freeing an object may add others to the list.
+    while (!removedNodes.empty()) {
+        std::vector<Ref<RefCounted>> freed;
+        freed.swap(removedNodes);
+    }
 }
 }  // namespace
 
@@ -100,12 +107,12 @@ namespace Loop {
 uint64_t tickNumber() { return currentTick; }
 
 void tick(double seconds) {
-    if (suspended && page) tickPage(seconds);
+    if (suspended && pageTick) tickPage(seconds);
     if (suspended) return;
     ++currentTick;
     Clock::countTick(seconds);
     auto replies = takeReplies();
-    LoopParts::enterWaiting();
+    StageAccess::enterFirstScene();
     runAll("input", inputs);
     Actions::tick(seconds);
     Timers::tick(seconds);
@@ -122,9 +129,9 @@ void post(std::function<void()> fn) {
 
 void postAfter(double seconds, std::function<void()> fn) {
     double due = Clock::uptime() + std::max(seconds, 0.0);
-    auto place = std::upper_bound(delayedCalls.begin(), delayedCalls.end(), due,
-                                  [](double d, const DelayedCall& l) { return d < l.due; });
-    delayedCalls.insert(place, {due, std::move(fn)});
+    auto position = std::upper_bound(delayedCalls.begin(), delayedCalls.end(), due,
+                                     [](double time, const DelayedCall& call) { return time < call.due; });
+    delayedCalls.insert(position, {due, std::move(fn)});
 }
 
 void postInput(std::function<void()> fn) { inputs.push_back(std::move(fn)); }
@@ -139,54 +146,55 @@ void removeMotion(const RefCounted* owner) {
     }
 }
 
-void requestLayout(Node& node) { layouts.push_back(Weak<Node>(&node)); }
-void freeLater(Ref<RefCounted> node) { removed.push_back(std::move(node)); }
+void requestLayout(Node& node) { layoutRequests.push_back(Weak<Node>(&node)); }
+void freeLater(Ref<RefCounted> object) { removedNodes.push_back(std::move(object)); }
 
 void enterBackground(double ago) {
     if (suspended) return;
-    leftAt = Clock::now() - ago;
+    backgroundSince = Clock::now() - ago;
     Input::cancelAll();
     Events::dispatch("APP_ENTER_BACKGROUND_EVENT");
     Sound::pause(true);
     suspended = true;
 }
 void enterForeground() {
-    if (!suspended || page) return;
+    if (!suspended || pageTick) return;
     suspended = false;
     Sound::pause(false);
-    Events::dispatch("APP_ENTER_FOREGROUND_EVENT", std::max(0.0, Clock::now() - leftAt));
+    Events::dispatch("APP_ENTER_FOREGROUND_EVENT", std::max(0.0, Clock::now() - backgroundSince));
 }
 bool inBackground() { return suspended; }
 
 void close() {
     programClosing = true;
     suspended = false;
-    page = nullptr;
+    pageTick = nullptr;
     Events::dispatch("APP_CLOSE_EVENT");
-    for (int i = 0; i < kLastTicks; ++i) tick();
+    for (int i = 0; i < kClosingTicks; ++i) tick();
     enterBackground();
 }
 bool closing() { return programClosing; }
 
 void openPage(std::function<void(double)> tick, std::function<void()> back) {
     enterBackground();
-    page = std::move(tick);
+    pageTick = std::move(tick);
     onPageBack = std::move(back);
 }
 void closePage() {
-    if (!std::exchange(page, nullptr)) return;
+    if (!pageTick) return;
+    pageTick = nullptr;
     Input::cancelAll();
     enterForeground();
 }
-bool isPageOpen() { return page != nullptr; }
+bool isPageOpen() { return pageTick != nullptr; }
 void pageBack() {
-    if (auto back = onPageBack; page && back) back();
+    if (auto back = onPageBack; pageTick && back) back();
 }
 
 void reset() {
     suspended = programClosing = false;
-    page = nullptr;
-    LoopParts::clear();
+    pageTick = nullptr;
+    StageAccess::clear();
     inputs.clear();
     {
         std::lock_guard lock(postLock);
@@ -194,7 +202,7 @@ void reset() {
     }
     delayedCalls.clear();
     motions.clear();
-    layouts.clear();
+    layoutRequests.clear();
     Events::reset();
     Timers::reset();
     Actions::reset();

@@ -1,12 +1,12 @@
 #pragma once
-// The game loop: 60 ticks a second, whatever the display does. The order inside a tick is fixed:
+// The game loop. It runs 60 ticks a second, whatever the display's frame rate is. Within a tick, the order is fixed:
 //
-//   1 background and foreground notices      5 replies and notices (HTTP, sockets, shell, native), as they arrived
+//   1 the first scene enters                 5 replies that have arrived (HTTP, sockets, phone, native layer)
 //   2 touches and keys                       6 timelines, skeletons, particles
-//   3 actions                                7 layout
-//   4 schedules                              8 freeing of removed nodes
+//   3 actions                                7 layouts
+//   4 timers                                 8 freeing of removed nodes
 //
-// Nothing started in a tick fires in that tick.
+// An action or a timer never fires in the tick in which it was started.
 
 #include <functional>
 
@@ -15,32 +15,35 @@
 namespace Loop {
 void tick(double seconds = 1.0 / 60);
 
-// Runs `fn` in phase 5 of a later tick, in the order of posting. The only function here that other threads may call.
+// Runs `fn` in phase 5 of a later tick. Calls keep their order. This is the only function here that other threads may
+// call.
 void post(std::function<void()> fn);
-// The same after some game time: how the local servers answer in a headless run.
+// Like `post`, but after some game time. In a headless run, the local servers answer this way.
 void postAfter(double seconds, std::function<void()> fn);
 
-void postInput(std::function<void()> fn);  // phase 2 of the next tick; input devices and the driver
-void addMotion(const RefCounted* owner, std::function<void(double)> fn);  // phase 6, until `removeMotion`
+void postInput(std::function<void()> fn);  // for input devices and the driver: runs `fn` in phase 2 of the next tick
+// Calls `fn` in phase 6 of each tick, until `removeMotion`. A second call for the same owner replaces the first.
+void addMotion(const RefCounted* owner, std::function<void(double)> fn);
 void removeMotion(const RefCounted* owner);
-void freeLater(Ref<RefCounted> removed);  // holds it until phase 8
+void freeLater(Ref<RefCounted> object);  // keeps the object alive until phase 8
 
-// The app leaves the foreground and comes back: notices on the event bus ("APP_ENTER_BACKGROUND_EVENT",
-// "APP_ENTER_FOREGROUND_EVENT", which tells the seconds away), no ticks between, time goes on. Touches that are down are
-// cancelled first. `ago`: so many seconds ago already, for who hears of it late.
+// Called when the app leaves the foreground and when it returns. In between, there are no ticks, but time goes on.
+// `enterBackground` cancels all touches and dispatches "APP_ENTER_BACKGROUND_EVENT". `enterForeground` dispatches
+// "APP_ENTER_FOREGROUND_EVENT" with the seconds in the background. `ago`: how many seconds ago the app left, if the
+// engine learns of it late.
 void enterBackground(double ago = 0);
 void enterForeground();
 bool inBackground();
-// The program ends, whatever it was doing. Who hears of it ("APP_CLOSE_EVENT") has some ticks for what follows from that;
-// then it goes to the background for good, and what is not told by then never will be.
+// Called when the program ends, also while it is in the background. Dispatches "APP_CLOSE_EVENT" and runs a few more
+// ticks, so that listeners can still send something. Then the game enters the background for good.
 void close();
 bool closing();
-// A page of the phone that lies over the game, which is in the background until it closes: touches reach what is drawn
-// topmost, and `tick` is all that runs. The back key means `back`.
+// Opens a page of the phone over the game. Until it closes, the game is in the background: only the page's `tick` and
+// layouts run. Touches still go to the whole scene, so the page must be its topmost node. The back key calls `back`.
 void openPage(std::function<void(double seconds)> tick, std::function<void()> back = {});
 void closePage();
 bool isPageOpen();
-void pageBack();
+void pageBack();  // the back key was released while a page is open
 
-void reset();  // forget everything; between tests
+void reset();  // forgets everything, between tests
 }  // namespace Loop

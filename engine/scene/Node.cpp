@@ -9,7 +9,7 @@
 #include "engine/scene/NodeRuntime.h"
 
 namespace {
-unsigned arrivals = 0;
+unsigned additions = 0;
 
 Color mixed(Color a, Color b) {
     return {uint8_t(a.r * b.r / 255), uint8_t(a.g * b.g / 255), uint8_t(a.b * b.b / 255), uint8_t(a.a * b.a / 255)};
@@ -39,7 +39,7 @@ Node::~Node() {
 const std::vector<Ref<Node>>& Node::children() const {
     if (unsorted_) {
         std::sort(children_.begin(), children_.end(), [](const Ref<Node>& a, const Ref<Node>& b) {
-            return a->order_ != b->order_ ? a->order_ < b->order_ : a->arrival_ < b->arrival_;
+            return a->order_ != b->order_ ? a->order_ < b->order_ : a->additionNumber_ < b->additionNumber_;
         });
         unsorted_ = false;
     }
@@ -53,11 +53,11 @@ void Node::addChild(Ref<Node> child, int order) {
 }
 
 void Node::addChild(Ref<Node> child) {
-    if (Node* place = contentNode(); place != this) return place->addChild(std::move(child));
+    if (Node* content = contentNode(); content != this) return content->addChild(std::move(child));
     if (!child || child == this || isPartOf(child)) return;
     if (child->parent_) child->detach();
     child->parent_ = this;
-    child->arrival_ = ++arrivals;
+    child->additionNumber_ = ++additions;
     if (!children_.empty() && children_.back()->order_ > child->order_) unsorted_ = true;
     children_.push_back(child);
     if (child->removed_ != removed_) child->markRemoved(removed_);
@@ -66,8 +66,8 @@ void Node::addChild(Ref<Node> child) {
 
 void Node::remove() {
     if (!parent_) return;
-    Ref<Node> hold(this);
-    Loop::freeLater(hold);
+    Ref<Node> keepAlive(this);
+    Loop::freeLater(keepAlive);
     if (!removed_) {
         markRemoved(true);
         if (entered_) exitTree();
@@ -77,23 +77,23 @@ void Node::remove() {
 }
 
 void Node::removeChildren() {
-    if (Node* place = contentNode(); place != this) return place->removeChildren();
+    if (Node* content = contentNode(); content != this) return content->removeChildren();
     for (const Ref<Node>& child : std::vector(children_)) {
         if (child->parent_ == this) child->remove();
     }
 }
 
 Ref<Node> Node::detach() {
-    Ref<Node> hold(this);
-    if (!parent_) return hold;
-    Loop::freeLater(hold);
+    Ref<Node> keepAlive(this);
+    if (!parent_) return keepAlive;
+    Loop::freeLater(keepAlive);
     if (entered_) {
         markStopped();
         exitTree();
     }
     stopTreeActions();
     dropFromParent();
-    return hold;
+    return keepAlive;
 }
 
 void Node::reparent(Node* parent) {
@@ -122,7 +122,7 @@ CheckedPtr<Node> Node::child(int tag) const {
     return nullptr;
 }
 
-// One step of a path. Nodes without a name, such as the rows and columns of a layout, are none of their own.
+// Finds the next node of a path. Also searches below children without a name, such as the rows and columns of a layout.
 const Node* Node::childOnPath(std::string_view name) const {
     if (const Node* found = child(name)) return found;
     for (const Ref<Node>& child : contentOf(*this)) {
@@ -133,25 +133,25 @@ const Node* Node::childOnPath(std::string_view name) const {
 }
 
 const Node* Node::followPath(std::string_view path) const {
-    const Node* at = this;
-    while (at && !path.empty()) {
-        const size_t cut = std::min(path.find('/'), path.size());
-        at = at->childOnPath(path.substr(0, cut));
-        path.remove_prefix(std::min(cut + 1, path.size()));
+    const Node* node = this;
+    while (node && !path.empty()) {
+        const size_t slash = std::min(path.find('/'), path.size());
+        node = node->childOnPath(path.substr(0, slash));
+        path.remove_prefix(std::min(slash + 1, path.size()));
     }
-    return at;
+    return node;
 }
 
-CheckedPtr<Node> Node::find(std::string_view name) const {
-    if (name.empty()) return nullptr;
-    if (const size_t cut = name.find('/'); cut != name.npos) {
-        if (const Node* found = followPath(name)) return const_cast<Node*>(found);
-        const Node* start = find(name.substr(0, cut));
-        return start ? const_cast<Node*>(start->followPath(name.substr(cut + 1))) : nullptr;
+CheckedPtr<Node> Node::find(std::string_view pathOrName) const {
+    if (pathOrName.empty()) return nullptr;
+    if (const size_t slash = pathOrName.find('/'); slash != pathOrName.npos) {
+        if (const Node* found = followPath(pathOrName)) return const_cast<Node*>(found);
+        const Node* start = find(pathOrName.substr(0, slash));
+        return start ? const_cast<Node*>(start->followPath(pathOrName.substr(slash + 1))) : nullptr;
     }
     for (const Ref<Node>& child : children()) {
-        if (child->name_ == name) return child.get();
-        if (Node* found = child->find(name)) return found;
+        if (child->name_ == pathOrName) return child.get();
+        if (Node* found = child->find(pathOrName)) return found;
     }
     return nullptr;
 }
@@ -165,10 +165,10 @@ bool Node::isPartOf(const Node* ancestor) const {
 
 // --- Life
 
-void Node::markRemoved(bool gone) {
-    removed_ = gone;
-    if (gone) running_ = false;
-    for (const Ref<Node>& child : children_) child->markRemoved(gone);
+void Node::markRemoved(bool removed) {
+    removed_ = removed;
+    if (removed) running_ = false;
+    for (const Ref<Node>& child : children_) child->markRemoved(removed);
 }
 
 void Node::markStopped() {
@@ -178,7 +178,7 @@ void Node::markStopped() {
 
 void Node::enterTree() {
     if (entered_ || removed_) return;
-    Ref<Node> hold(this);
+    Ref<Node> keepAlive(this);
     entered_ = running_ = true;
     if (runtime_) {
         for (ActionRun* run : runtime_->actions) run->startTick = Loop::tickNumber();
@@ -235,10 +235,16 @@ void Node::copyLook(const Node& from, bool handlers) {
     tag_ = from.tag_;
     setOrder(from.order_);
     setSize(from.size_);
-    position_ = from.position_, anchor_ = from.anchor_, scale_ = from.scale_, rotation_ = from.rotation_;
+    position_ = from.position_;
+    anchor_ = from.anchor_;
+    scale_ = from.scale_;
+    rotation_ = from.rotation_;
     transformDirty_ = true;
-    visible_ = from.visible_, grey_ = from.grey_, clipping_ = from.clipping_;
-    opacity_ = from.opacity_, tint_ = from.tint_;
+    visible_ = from.visible_;
+    grey_ = from.grey_;
+    clipping_ = from.clipping_;
+    opacity_ = from.opacity_;
+    tint_ = from.tint_;
     layoutData_ = from.layoutData_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
@@ -248,7 +254,7 @@ void Node::copyChildren(const Node& from, bool handlers) {
     for (const Ref<Node>& child : from.children()) addChild(child->clone(handlers));
 }
 
-// --- Place
+// --- Geometry
 
 void Node::setPosition(Vec2 p) {
     position_ = p;
@@ -283,8 +289,10 @@ Transform Node::toParent() const {
         sine = std::sin(-rotation_ * kPi / 180);
     }
     Transform& t = toParent_;
-    t.a = cosine * scale_.x, t.b = sine * scale_.x;
-    t.c = -sine * scale_.y, t.d = cosine * scale_.y;
+    t.a = cosine * scale_.x;
+    t.b = sine * scale_.x;
+    t.c = -sine * scale_.y;
+    t.d = cosine * scale_.y;
     double ax = anchor_.x * size_.width, ay = anchor_.y * size_.height;
     t.tx = position_.x - t.a * ax - t.c * ay;
     t.ty = position_.y - t.b * ax - t.d * ay;
@@ -334,30 +342,32 @@ void Node::setOrder(int order) {
     if (parent_) parent_->unsorted_ = true;
 }
 
-void Node::visit(Canvas& canvas, const DrawState& above) {
+void Node::visit(Canvas& canvas, const DrawState& parentState) {
     if (!visible_ || opacity_ == 0) return;
     DrawState state;
-    state.toWorld = above.toWorld * toParent();
+    state.toWorld = parentState.toWorld * toParent();
     if (zoom_ != 1 || sink_ != 0) {
         double x = size_.width * (1 - zoom_) / 2, y = size_.height * (1 - zoom_) / 2 - sink_;
         state.toWorld = state.toWorld * Transform{zoom_, 0, 0, zoom_, x, y};
     }
     if (!state.toWorld.invertible()) return;
-    state.clip = above.clip;
-    state.opacity = above.opacity * opacity_ / 255;
-    state.tint = tint_ == Color{} ? above.tint : mixed(above.tint, tint_);
-    state.grey = above.grey || grey_;
+    state.clip = parentState.clip;
+    state.opacity = parentState.opacity * opacity_ / 255;
+    state.tint = tint_ == Color{} ? parentState.tint : mixed(parentState.tint, tint_);
+    state.grey = parentState.grey || grey_;
 
-    const auto& kids = children();
-    size_t at = 0;
-    if (!kids.empty()) {
-        DrawState inner = state;
-        if (clipping_) inner.clip = state.clip.intersection(state.toWorld.boundsOf({0, 0, size_.width, size_.height}));
-        for (; at < kids.size() && kids[at]->order_ < 0; ++at) kids[at]->visit(canvas, inner);
+    const auto& childNodes = children();
+    size_t next = 0;
+    if (!childNodes.empty()) {
+        DrawState childState = state;
+        if (clipping_)
+            childState.clip = state.clip.intersection(state.toWorld.boundsOf({0, 0, size_.width, size_.height}));
+        for (; next < childNodes.size() && childNodes[next]->order_ < 0; ++next)
+            childNodes[next]->visit(canvas, childState);
         canvas.setOrder(globalOrder_);
         canvas.setState(state);
         draw(canvas);
-        for (; at < kids.size(); ++at) kids[at]->visit(canvas, inner);
+        for (; next < childNodes.size(); ++next) childNodes[next]->visit(canvas, childState);
         return;
     }
     canvas.setOrder(globalOrder_);
@@ -368,22 +378,22 @@ void Node::visit(Canvas& canvas, const DrawState& above) {
 bool isDrawnAbove(const Node& a, const Node& b) {
     if (&a == &b) return false;
     if (a.globalOrder_ != b.globalOrder_) return a.globalOrder_ > b.globalOrder_;
-    auto path = [](const Node* at) {
-        std::vector<const Node*> up;
-        for (; at; at = at->parent_) up.push_back(at);
-        std::reverse(up.begin(), up.end());
-        return up;
+    auto pathFromRoot = [](const Node* at) {
+        std::vector<const Node*> nodes;
+        for (; at; at = at->parent_) nodes.push_back(at);
+        std::reverse(nodes.begin(), nodes.end());
+        return nodes;
     };
-    std::vector<const Node*> pa = path(&a), pb = path(&b);
+    std::vector<const Node*> pathA = pathFromRoot(&a), pathB = pathFromRoot(&b);
     size_t i = 0;
-    while (i < pa.size() && i < pb.size() && pa[i] == pb[i]) ++i;
-    if (i == pa.size()) return pb[i]->order_ < 0;   // a is b's ancestor
-    if (i == pb.size()) return pa[i]->order_ >= 0;  // b is a's ancestor
-    if (pa[i]->order_ != pb[i]->order_) return pa[i]->order_ > pb[i]->order_;
-    return pa[i]->arrival_ > pb[i]->arrival_;
+    while (i < pathA.size() && i < pathB.size() && pathA[i] == pathB[i]) ++i;
+    if (i == pathA.size()) return pathB[i]->order_ < 0;   // a is b's ancestor
+    if (i == pathB.size()) return pathA[i]->order_ >= 0;  // b is a's ancestor
+    if (pathA[i]->order_ != pathB[i]->order_) return pathA[i]->order_ > pathB[i]->order_;
+    return pathA[i]->additionNumber_ > pathB[i]->additionNumber_;
 }
 
-// --- What runs on it
+// --- Actions and timers
 
 Ref<Action> Node::run(Ref<Action> action) {
     if (action) {
@@ -404,7 +414,7 @@ int Node::after(double seconds, std::function<void()> fn) {
     needRuntime();
     return Timers::add(this, seconds, true, [fn = std::move(fn)](double) { fn(); });
 }
-void Node::cancel(int schedule) { Timers::cancel(schedule); }
+void Node::cancel(int timer) { Timers::cancel(timer); }
 void Node::onTick(std::function<void(double)> fn) {
     Timers::cancel(needRuntime().tickTimer);
     runtime_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;

@@ -1,11 +1,10 @@
 #pragma once
-// The scene graph. A node has a place, a size, children, and everything that runs on it: actions, schedules, touch and
-// event listeners. They end when the node is removed. Everything visible derives from Node and draws itself in `draw`.
+// The base class of everything in the scene graph. A node has a position, a size, children, and what runs on it:
+// actions, timers, touch handlers and event listeners. Visible nodes override `draw`.
 //
-// Life: `addChild` below the running scene runs `onEnter` inside the call (parents before children); `remove` runs
-// `onExit` inside the call (children before parents), then ends the subtree's actions, schedules and listeners. The
-// memory goes at the end of the tick, so a node may remove itself, its parent or its whole screen inside its own
-// callback and go on.
+// In the running scene, `addChild` calls `onEnter` for the whole new subtree, parents before children. `remove` calls
+// `onExit`, children before parents, and then ends everything that runs on the subtree. Its memory is freed at the end
+// of the tick, so a node may remove itself, its parent or its whole screen in its own callback and continue.
 
 #include <functional>
 #include <memory>
@@ -40,7 +39,7 @@ public:
     // --- Tree
     Node* parent() const { return parent_; }
     const std::vector<Ref<Node>>& children() const;  // in drawing order
-    void addChild(Ref<Node> child);                  // keeps the child's own order
+    void addChild(Ref<Node> child);                  // keeps the child's own `order`
     void addChild(Ref<Node> child, int order);
     template <class T = Node, class... Args>
     T* add(Args&&... args) {
@@ -48,22 +47,25 @@ public:
         addChild(child);
         return child;
     }
-    void remove();  // for good: all that runs on the subtree ends
+    void remove();  // ends everything that runs on the subtree
     void removeChildren();
-    // Where children from outside stand: a scrolling widget takes them into its content. `addChild`, `removeChildren`,
-    // `child` and paths go there by themselves; `children` lists the widget's own parts.
+    // The node that receives the children added from outside; a scrolling widget returns its content. `addChild`,
+    // `removeChildren`, `child` and the paths in `find` use it. `children` lists the widget's own parts.
     virtual Node* contentNode() { return this; }
-    Ref<Node> detach();  // for a while: listeners and schedules are silent until it enters again; actions end
+    // Takes the node out of the tree for a while. Its actions end; its timers, touch handlers and event listeners pause
+    // until it enters the running scene again.
+    Ref<Node> detach();
     void reparent(Node* parent);
 
-    CheckedPtr<Node> child(std::string_view name) const;  // direct ones only
+    CheckedPtr<Node> child(std::string_view name) const;  // searches the direct children only
     CheckedPtr<Node> child(int tag) const;
     template <class T>
     CheckedPtr<T> child(std::string_view name) const {
         return dynamic_cast<T*>(child(name).get());
     }
-    // A plain name is searched depth first. "a/b/c" follows children, through those without a name; its beginning may
-    // stand anywhere below. Never finds this node itself; null if absent.
+    // Searches the whole subtree, depth first. In a path such as "a/b/c", each name is a child of the one before; nodes
+    // without a name between them are skipped. The path may start at any depth. Never returns this node; null if not
+    // found.
     CheckedPtr<Node> find(std::string_view pathOrName) const;
     template <class T>
     CheckedPtr<T> find(std::string_view pathOrName) const {
@@ -71,26 +73,26 @@ public:
     }
     bool isPartOf(const Node* ancestor) const;  // also true for the node itself
 
-    bool running() const { return running_; }   // below the running scene
-    bool isValid() const { return !removed_; }  // true until removed, also before the first entering
+    bool running() const { return running_; }   // in the running scene
+    bool isValid() const { return !removed_; }  // not removed; also true before it first enters the scene
 
     virtual void onEnter() {}
     virtual void onExit() {}
-    void whenEntered(std::function<void()> hook);  // further hooks, run after the node's own
+    void whenEntered(std::function<void()> hook);  // called after `onEnter`; there can be several
     void whenExited(std::function<void()> hook);
 
-    // A new subtree with the same look: names, tags, sizes, fonts, visibility. No actions, no schedules, no event
-    // listeners; touch and click handlers only with `handlers`.
+    // Returns a copy of the subtree with the same names, tags and looks, but without actions, timers, event listeners
+    // and key handlers. Copies click and touch handlers only if `handlers` is true.
     Ref<Node> clone(bool handlers = false) const;
 
-    // --- Place. Positions count from the parent's bottom left, y up.
+    // --- Geometry. Positions count from the parent's bottom left corner, y up.
     Vec2 position() const { return position_; }
     double x() const { return position_.x; }
     double y() const { return position_.y; }
     void setPosition(Vec2 p);
     void setX(double x) { setPosition({x, position_.y}); }
     void setY(double y) { setPosition({position_.x, y}); }
-    Vec2 anchor() const { return anchor_; }  // as a share of the size; default the centre
+    Vec2 anchor() const { return anchor_; }  // as a share of the size; the centre by default
     void setAnchor(Vec2 a);
     const Size& size() const { return size_; }
     double width() const { return size_.width; }
@@ -99,99 +101,112 @@ public:
     double scaleX() const { return scale_.x; }
     double scaleY() const { return scale_.y; }
     void setScale(double both) { setScale(both, both); }
-    void setScale(double x, double y);             // negative mirrors
+    void setScale(double x, double y);             // a negative scale mirrors the node
     double rotation() const { return rotation_; }  // clockwise, in degrees
     void setRotation(double degrees);
 
     Transform toParent() const;
     Transform toWorld() const;
-    Vec2 worldPoint(Vec2 own) const { return toWorld().apply(own); }
-    Vec2 localPoint(Vec2 world) const;     // (0, 0) below a scale of 0
-    Rect box() const;                      // in the parent's points, rotation left out
-    bool containsPoint(Vec2 world) const;  // inside its touch box, seen through every parent's scale, rotation and clip
-    // Where it can be touched, in its own points: a slider's thumb stands out of its size.
+    Vec2 worldPoint(Vec2 local) const { return toWorld().apply(local); }
+    Vec2 localPoint(Vec2 world) const;     // (0, 0) if the node or a parent has a scale of 0
+    Rect box() const;                      // in the parent's coordinates, without the rotation
+    bool containsPoint(Vec2 world) const;  // whether `touchBox` contains the point and no parent clips it off there
+    // The area that can be touched, in the node's own coordinates. A slider adds its thumb, which is higher than its
+    // track.
     virtual Rect touchBox() const { return {0, 0, size_.width, size_.height}; }
 
-    // --- Look. Opacity, tint, grey and visibility reach the children.
+    // --- Look. Opacity, tint, grey and visibility also apply to the children.
     bool visible() const { return visible_; }
     void setVisible(bool on) { visible_ = on; }
-    bool visibleInTree() const;               // visible, and every parent too
+    bool visibleInTree() const;               // this node and all its parents are visible
     int opacity() const { return opacity_; }  // 0..255
     void setOpacity(int o) { opacity_ = std::clamp(o, 0, 255); }
     Color tint() const { return tint_; }
     void setTint(Color c) { tint_ = c; }
     bool grey() const { return grey_; }
     void setGrey(bool on) { grey_ = on; }
-    bool clipping() const { return clipping_; }  // cuts the children at its own edges
+    bool clipping() const { return clipping_; }  // draws the children only inside this node's area
     void setClipping(bool on) { clipping_ = on; }
 
-    // Among its siblings; ties in order of adding; negative: behind the parent's picture.
+    // Drawing order among siblings. Siblings with the same order are drawn as they were added; those with a negative
+    // order are drawn behind the parent's own picture.
     int order() const { return order_; }
     void setOrder(int order);
-    // Goes before tree order in the whole scene; not inherited by children.
+    // Drawing order in the whole scene, which comes before the order in the tree. Children don't inherit it.
     int globalOrder() const { return globalOrder_; }
     virtual void setGlobalOrder(int order) { globalOrder_ = order; }
 
-    // What a layout keeps with each node it made (its place in words, its sprite sheets), for the node's life. Clones
-    // share it.
+    // What the layout loader remembers about the node (engine/layout/LayoutData.h). Clones share it.
     const Ref<RefCounted>& layoutData() const { return layoutData_; }
-    void setLayoutData(Ref<RefCounted> made) { layoutData_ = std::move(made); }
+    void setLayoutData(Ref<RefCounted> data) { layoutData_ = std::move(data); }
 
-    virtual void draw(Canvas&) {}  // the node's own picture, in its own points
-    virtual void layoutTick() {}   // after the game's code in a tick in which `requestLayout` was called, while running
+    virtual void draw(Canvas&) {}  // draws the node's own picture, in its own coordinates
+    // Called at the end of a tick in which `requestLayout` was called, if the node is in the running scene.
+    virtual void layoutTick() {}
     void requestLayout();
 
-    // --- Actions (Action.h). They wait while the node is outside the running scene.
+    // --- Actions (Action.h). They pause while the node is outside the running scene.
     Ref<Action> run(Ref<Action> action);
     void stop(Action* action);
     void stopActions();
     bool hasActions() const;
 
-    // --- Schedules (Schedule.h). `every`: calls `fn` each `seconds` (0: each tick) with the time since the last call.
+    // --- Timers. They work like those in Schedule.h, but pause while the node is outside the running scene.
     int every(double seconds, std::function<void(double)> fn);
     int after(double seconds, std::function<void()> fn);  // once
-    void cancel(int schedule);                            // harmless for a spent handle
-    void onTick(std::function<void(double)> fn);          // one a node: a second replaces the first; empty ends it
+    void cancel(int timer);                               // does nothing if the timer has already ended
+    // Replaces the previous `onTick` of this node. An empty `fn` removes it.
+    void onTick(std::function<void(double)> fn);
 
-    // --- Touch (Touch.h). Off until a handler is set or the layout says so.
-    void onClick(std::function<void()> fn);  // pressed and released inside; replaces the former
+    // --- Touch (Touch.h). A node can be touched once it has a click or touch handler, or if `setTouchEnabled` says so.
+    void onClick(std::function<void()> fn);  // pressed and released inside the node; replaces the previous handler
     void onTouch(std::function<void(TouchPhase, const Touch&)> fn);
     void setTouchEnabled(bool on);
     bool touchEnabled() const;
-    void setEnabled(bool on);  // the second switch: a disabled widget and all in it take nothing, and a button shows it
+    // A disabled widget and everything in it ignore touches, whatever `setTouchEnabled` says. Buttons, check boxes and
+    // sliders then also look disabled.
+    void setEnabled(bool on);
     bool enabled() const;
-    void setSwallowTouches(bool on);  // default on: nodes below hear nothing
+    void setSwallowTouches(bool on);  // on by default: nodes below don't get the touch
     bool swallowsTouches() const;
-    // A second tap would harm: it pays, deletes, leaves or begins a match, though no price tells. See TapWindow.h.
+    // Protects a button without a price from an accidental second tap, because it pays, deletes, leaves or begins a
+    // match. See TapWindow.h.
     void setFinal(bool on);
     bool isFinal() const;
-    // Hears touches anywhere on the screen in drawing order, also while the node is hidden, and judges for itself. What
-    // a node above it swallows does not come here. See Touch.h.
+    // Adds a listener that gets the touches on the whole screen, also while the node is hidden, and decides itself
+    // which of them it claims. Touches that a widget drawn above the node has swallowed don't reach it.
     void listenTouch(TouchListener listener);
 
-    // --- Keys (Touch.h): heard while running, topmost first; none stops another.
+    // --- Keys (Touch.h). Every handler in the running scene gets each key, topmost node first.
     void onKey(std::function<void(int key, bool down)> fn);
 
     TouchPart* touchPart() const { return touch_.get(); }
     NodeRuntime* runtime() const { return runtime_.get(); }
-    NodeRuntime& needRuntime();
+    NodeRuntime& needRuntime();  // creates it if the node has none
 
 protected:
     ~Node() override;
-    virtual Ref<Node> newInstance() const { return make<Node>(); }  // an empty node of the same class
-    virtual void copyLook(const Node& from, bool handlers);         // this class's own fields; call the parent's first
-    virtual void copyChildren(const Node& from, bool handlers);     // for widgets that make some children themselves
-    virtual void pressChanged(bool) {}                              // a finger went down on it, or left it
-    virtual void handleTouch(TouchPhase, const Touch&) {}           // the widget's own part, before the handlers
-    virtual bool keepsDrag(Vec2) const { return false; }            // lists around it leave a drag this way to it
+    virtual Ref<Node> newInstance() const { return make<Node>(); }  // an empty node of the same class, for `clone`
+    // Copies this class's own fields. Call the base class's first.
+    virtual void copyLook(const Node& from, bool handlers);
+    // Override it in widgets that create some children themselves.
+    virtual void copyChildren(const Node& from, bool handlers);
+    // Called with true when a finger presses the node, with false when it leaves the node or lets go.
+    virtual void pressChanged(bool) {}
+    // The widget's own reaction, called before the handler of `onTouch`.
+    virtual void handleTouch(TouchPhase, const Touch&) {}
+    // Returns true if a drag in this direction belongs to the widget. Lists around it then don't scroll.
+    virtual bool keepsDrag(Vec2) const { return false; }
     virtual void enabledChanged() {}
-    virtual bool acceptClick() { return true; }  // last word on a click
+    virtual bool acceptClick() { return true; }  // called before the click handler; false drops the click
     friend class TouchDispatcher;
 
-    // Draws it and its children larger around its middle. Places, sizes and touches know nothing of it.
+    // Draws the node and its children `zoom` times as large around its centre, and `sink` points lower, as a pressed
+    // widget looks. Positions, sizes and touch boxes don't change.
     void setPress(double zoom, double sink) {
-        zoom_ = zoom, sink_ = sink;
-    }  // how a pressed widget is drawn: larger, lower
+        zoom_ = zoom;
+        sink_ = sink;
+    }
     double zoom() const { return zoom_; }
 
 private:
@@ -203,7 +218,7 @@ private:
     const Node* childOnPath(std::string_view name) const;
     const Node* followPath(std::string_view path) const;
     void markStopped();
-    void markRemoved(bool gone);
+    void markRemoved(bool removed);
     void stopTreeActions();
     void cleanTree();
     void dropFromParent();
@@ -213,28 +228,28 @@ private:
     Node* parent_ = nullptr;
     mutable std::vector<Ref<Node>> children_;
     mutable bool unsorted_ = false;
-    bool running_ = false;  // may run: below the running scene, and not on its way out
-    bool entered_ = false;  // its enter hook was called, its exit hook not yet
+    bool running_ = false;  // in the running scene, and not about to leave it
+    bool entered_ = false;  // `onEnter` was called, and `onExit` not yet
     bool removed_ = false, visible_ = true, grey_ = false, clipping_ = false;
     mutable bool transformDirty_ = true;
-    unsigned arrival_ = 0;  // settles ties among siblings
+    unsigned additionNumber_ = 0;  // decides the drawing order of siblings with the same `order_`
     int tag_ = 0, order_ = 0, globalOrder_ = 0, opacity_ = 255;
     Color tint_;
     Vec2 position_, anchor_{0.5, 0.5}, scale_{1, 1};
     Size size_;
     double rotation_ = 0, zoom_ = 1, sink_ = 0;
     mutable Transform toParent_;
-    std::unique_ptr<NodeRuntime> runtime_;  // what runs on it: most nodes have nothing
+    std::unique_ptr<NodeRuntime> runtime_;  // null for most nodes
     std::unique_ptr<TouchPart> touch_;
     Ref<RefCounted> layoutData_;
 };
 
-// `fn`, but doing nothing once the node has been removed. For code that touches the screen; what must still credit the
-// player is never wrapped in it.
+// Wraps `fn` so that it does nothing after the node has been removed. Use it for code that touches the screen, never
+// for code that must still credit the player.
 template <class F>
 auto ifValid(Node* node, F fn) {
-    return [look = Weak<Node>(node), fn = std::move(fn)](auto&&... args) mutable {
-        if (look && look->isValid()) fn(std::forward<decltype(args)>(args)...);
+    return [weakNode = Weak<Node>(node), fn = std::move(fn)](auto&&... args) mutable {
+        if (weakNode && weakNode->isValid()) fn(std::forward<decltype(args)>(args)...);
     };
 }
 inline bool isValid(const Weak<Node>& node) { return node && node->isValid(); }

@@ -8,27 +8,27 @@
 #include "engine/scene/NodeRuntime.h"
 
 namespace {
-constexpr int kMostCallsATick = 10;
-constexpr double kTolerance = 1e-6;  // seconds: three hundred sixtieths are three tenths of a minute all the same
+constexpr int kMaxCallsPerTick = 10;
+constexpr double kTolerance = 1e-6;  // seconds; the sum of 180 ticks may be a little less than 3 s
 
 std::vector<Ref<Timer>> timers;  // in order of starting
 std::unordered_map<int, Timer*> byHandle;
 int lastHandle = 0;
 
-void end(Timer& timer) {
+void endTimer(Timer& timer) {
     if (timer.ended) return;
     timer.ended = true;
     byHandle.erase(timer.handle);
     if (timer.node) std::erase(timer.node->runtime()->timers, &timer);
 }
 
-void fire(Timer& timer, double since) {
+void fire(Timer& timer, double seconds) {
     if (timer.once) {
         auto fn = std::move(timer.fn);
-        end(timer);
-        guarded("schedule", [&] { fn(since); });
+        endTimer(timer);
+        guarded("schedule", [&] { fn(seconds); });
     } else {
-        guarded("schedule", [&] { timer.fn(since); });
+        guarded("schedule", [&] { timer.fn(seconds); });
     }
 }
 
@@ -36,7 +36,7 @@ void step(Timer& timer, double seconds) {
     if (timer.interval <= 0) return fire(timer, seconds);
     timer.elapsed += seconds;
     for (int calls = 0; !timer.ended && timer.elapsed + kTolerance >= timer.interval; ++calls) {
-        if (calls == kMostCallsATick) {
+        if (calls == kMaxCallsPerTick) {
             timer.elapsed = 0;
             return;
         }
@@ -63,11 +63,11 @@ int add(Node* node, double interval, bool once, std::function<void(double)> fn) 
 
 void cancel(int handle) {
     auto found = byHandle.find(handle);
-    if (found != byHandle.end()) end(*found->second);
+    if (found != byHandle.end()) endTimer(*found->second);
 }
 
 void cancelAll(Node& node) {
-    while (!node.runtime()->timers.empty()) end(*node.runtime()->timers.back());
+    while (!node.runtime()->timers.empty()) endTimer(*node.runtime()->timers.back());
     node.runtime()->tickTimer = 0;
 }
 
@@ -76,14 +76,14 @@ void tick(double seconds) {
         Ref<Timer> timer = timers[i];
         if (timer->ended || timer->startTick == Loop::tickNumber()) continue;
         if (timer->node && !timer->node->running()) continue;
-        Ref<Node> hold(timer->node);
+        Ref<Node> keepAlive(timer->node);
         step(*timer, seconds);
     }
     std::erase_if(timers, [](const Ref<Timer>& timer) { return timer->ended; });
 }
 
 void reset() {
-    for (const Ref<Timer>& timer : std::vector(timers)) end(*timer);
+    for (const Ref<Timer>& timer : std::vector(timers)) endTimer(*timer);
     timers.clear();
 }
 }  // namespace Timers

@@ -5,7 +5,7 @@
 
 namespace {
 Ref<Node> current;
-bool waiting = false;  // shown, but not entered yet
+bool firstScenePending = false;  // there is a scene, but it hasn't entered yet
 }  // namespace
 
 Node* Stage::scene() { return current; }
@@ -13,7 +13,7 @@ Node* Stage::scene() { return current; }
 void Stage::run(Ref<Node> scene) {
     bool first = !current;
     if (current && current != scene) {
-        if (scene) Loop::freeLater(current);  // one of its own callbacks may be asking for the next scene
+        if (scene) Loop::freeLater(current);  // a callback of the old scene may be running now
         current->markRemoved(true);
         current->exitTree();
         current->cleanTree();
@@ -21,13 +21,14 @@ void Stage::run(Ref<Node> scene) {
     current = std::move(scene);
     if (!current) return;
     current->markRemoved(false);
-    if (first) waiting = true;
-    if (!waiting) current->enterTree();
+    if (first) firstScenePending = true;
+    if (!firstScenePending) current->enterTree();
 }
 
-void Stage::enterWaiting() {
-    if (!std::exchange(waiting, false) || !current) return;
-    current->enterTree();
+void Stage::enterFirstScene() {
+    if (!firstScenePending) return;
+    firstScenePending = false;
+    if (current) current->enterTree();
 }
 
 void Stage::draw(Canvas& canvas) {
@@ -39,6 +40,6 @@ void Stage::draw(Canvas& canvas) {
 }
 
 void Stage::clear() {
-    waiting = false;
+    firstScenePending = false;
     run(nullptr);
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Turns notes into sound, for everything that no recording exists of (yet). See "Sounds" in docs/content.md.
+// Synthesises sounds from notes, for all sounds without an audio file. docs/content.md describes the notes ("Sounds").
 
 #include <cstdint>
 #include <string>
@@ -7,6 +7,6 @@
 
 #include "engine/io/Json.h"
 
-// Left, right, left ... One that loops joins its own beginning without a gap. `name` stands in warnings about notes
-// that cannot be read. May run on any thread.
+// Returns the samples of both sides in turn, left first. The end of a looping sound joins its beginning without a gap.
+// `name` is for warnings about notes that can't be read. Can be called on any thread.
 std::vector<int16_t> synthesise(const Json& sound, int samplesPerSecond, const std::string& name);

@@ -7,7 +7,7 @@
 #include "engine/text/Font.h"
 
 namespace {
-constexpr double kSize = 24, kOutline = 2;
+constexpr double kDefaultSize = 24, kDefaultOutline = 2;
 constexpr Color kOutlineColor = Color::hex(0x3B3D70);
 constexpr double kPictureHeight = 1.1;  // of the font size
 
@@ -15,16 +15,16 @@ std::string withoutEnding(std::string font) { return font.ends_with(".fnt") ? fo
 
 TextStyle styleOf(const Json& font) {
     TextStyle style;
-    style.size = font["size"].number(kSize);
+    style.size = font["size"].number(kDefaultSize);
     style.outline = kOutlineColor;
-    style.outlineWidth = font["width"].number(kOutline);
+    style.outlineWidth = font["width"].number(kDefaultOutline);
     readColor(font["color"].text(), style.color);
     readColor(font["outline"].text(), style.outline);
     return style;
 }
 
-// The longest of the font's own letters that `text` starts with.
-const Json::Member* artAt(const Json& signs, std::string_view text) {
+// Returns the longest replacement for the start of `text`, or null.
+const Json::Member* replacementAt(const Json& signs, std::string_view text) {
     const Json::Member* best = nullptr;
     for (const Json::Member& sign : signs.members()) {
         if (text.starts_with(sign.first) && (!best || sign.first.size() > best->first.size())) best = &sign;
@@ -33,8 +33,9 @@ const Json::Member* artAt(const Json& signs, std::string_view text) {
 }
 }  // namespace
 
-// Letters that stand side by side, or one picture.
+// The placed letters and pictures.
 struct BitmapText::Shape {
+    // Some letters, or one picture.
     struct Piece {
         Fonts::Line letters;
         FrameRef picture;
@@ -44,13 +45,13 @@ struct BitmapText::Shape {
     std::vector<Piece> pieces;
 
     double height() const { return Fonts::lineHeight(style); }
-    void write(std::string_view text) {
+    void addText(std::string_view text) {
         if (text.empty()) return;
         Fonts::Line letters = Fonts::glyphs(text, style);
         double width = Fonts::width(letters);
         pieces.push_back({std::move(letters), nullptr, width});
     }
-    void show(FrameRef picture) {
+    void addPicture(FrameRef picture) {
         double width = picture->size.width * style.size * kPictureHeight / std::max(1.0, picture->size.height);
         pieces.push_back({{}, std::move(picture), width});
     }
@@ -86,19 +87,19 @@ void BitmapText::reshape() {
     shape.pieces.clear();
     size_t plainFrom = 0;
     for (size_t at = 0; at < text_.size();) {
-        const Json::Member* art = artAt(signs, std::string_view(text_).substr(at));
-        if (!art) {
+        const Json::Member* replacement = replacementAt(signs, std::string_view(text_).substr(at));
+        if (!replacement) {
             ++at;
             continue;
         }
-        shape.write(std::string_view(text_).substr(plainFrom, at - plainFrom));
-        std::string name = art->second.text();
+        shape.addText(std::string_view(text_).substr(plainFrom, at - plainFrom));
+        std::string name = replacement->second.text();
         FrameRef picture = Pictures::declared(name) ? Pictures::find(name) : nullptr;
-        if (picture) shape.show(picture);
-        else shape.write(name);
-        at = plainFrom = at + art->first.size();
+        if (picture) shape.addPicture(picture);
+        else shape.addText(name);
+        at = plainFrom = at + replacement->first.size();
     }
-    shape.write(std::string_view(text_).substr(plainFrom));
+    shape.addText(std::string_view(text_).substr(plainFrom));
     double width = 0;
     for (const auto& piece : shape.pieces) width += piece.width;
     setSize({width, text_.empty() ? 0 : shape.height()});

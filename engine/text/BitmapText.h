@@ -1,7 +1,7 @@
 #pragma once
-// A text written in picture letters: a bitmap font whose letters may stand for art ("x", "p", "z" before a number).
-// The font is a name declared in res/pictures.json under "letters"; one not declared there is written
-// in the game's own font.
+// A text in decorated letters. A font can replace some of them by pictures or other texts, such as "x" before a number.
+// Fonts are declared under "letters" in res/pictures.json and the files in res/pictures/. A text in any other font is
+// shown in the game's own one.
 
 #include "engine/scene/Node.h"
 

@@ -1,5 +1,5 @@
 #pragma once
-// One font file: measures in ems, letters as masks. Only Face.cpp speaks to the font library.
+// One font file. It measures in ems, and renders letters as masks. Only Face.cpp uses the font library.
 
 #include <cstdint>
 #include <memory>
@@ -10,44 +10,47 @@
 
 #include "engine/draw/Texture.h"
 
-// How much of each pixel a letter covers, and where it stands: `left` counts from the pen, `top` from the baseline up.
+// How much of each pixel a letter covers. `left` is its distance from the pen, and `top` its height above the baseline,
+// in pixels.
 struct Mask {
     Mask() = default;
     Mask(int width, int height, int left, int top)
-        : width(width), height(height), left(left), top(top), cover(size_t(width) * height) {}
+        : width(width), height(height), left(left), top(top), coverage(size_t(width) * height) {}
 
     int width = 0, height = 0, left = 0, top = 0;
-    std::vector<uint8_t> cover;
-    uint8_t* row(int y) { return cover.data() + size_t(y) * width; }
-    const uint8_t* row(int y) const { return cover.data() + size_t(y) * width; }
+    std::vector<uint8_t> coverage;
+    uint8_t* row(int y) { return coverage.data() + size_t(y) * width; }
+    const uint8_t* row(int y) const { return coverage.data() + size_t(y) * width; }
 
-    Mask grown(double by) const;        // by that many pixels on every side, with round corners
-    Mask grownBounds(double by) const;  // where that will stand, without its pixels
+    Mask grown(double pixels) const;        // thicker on every side, with round corners
+    Mask grownBounds(double pixels) const;  // the size and place of `grown`, without its pixels
     Pixels toPixels(Color color) const;
 };
 
 class Face {
 public:
-    // `family`: which one of a collection; the first when it is not among them. Null when the file cannot be read.
+    // `family` selects a font of a collection. By default, and if there is no such font, it's the first one. Returns
+    // null if the file can't be read.
     static std::unique_ptr<Face> open(const std::string& file, std::string_view family = {});
     ~Face();
 
     bool has(uint32_t letter) const;
     double advance(uint32_t letter);
     double kerning(uint32_t left, uint32_t right);
-    bool hasOutlines() const;  // else it can't make masks
+    bool hasOutlines() const;  // only fonts with outlines can make masks
     void roundCorners() { round_ = true; }
-    Mask mask(uint32_t letter, double pixels, double bolder, bool slanted);  // `bolder`: so many pixels a stroke
+    // `bolder`: pixels added to the width of each stroke.
+    Mask mask(uint32_t letter, double pixels, double bolder, bool slanted);
 
-    // For fonts of colour pictures, all of one size.
-    bool isSinglePicture(const std::string& sign);  // whether it is one picture, not several side by side
-    Size pictureSize(const std::string& anySign);
-    Pixels picture(const std::string& sign) const;  // on any thread
+    // For fonts that consist of colour pictures of one size.
+    bool isSinglePicture(const std::string& emoji);  // false if the font shows several pictures side by side
+    Size pictureSize(const std::string& anyEmoji);
+    Pixels picture(const std::string& emoji) const;  // can be called on any thread
 
 private:
     struct File;
     explicit Face(std::unique_ptr<File> file);
-    int measured(std::string_view between);
+    int widthBetween(std::string_view text);
 
     std::unique_ptr<File> file_;
     Size pictureSize_;

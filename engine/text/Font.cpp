@@ -14,37 +14,37 @@
 namespace {
 // Shares of the font size.
 constexpr double kLineHeight = 1.25;
-constexpr double kMiddle = 0.375;  // of Chinese characters and digits, above the baseline
+constexpr double kMiddle = 0.375;  // middle of Chinese characters and digits, above the baseline
 constexpr double kEmojiHeight = 1.1, kEmojiAdvance = 1.25;
-constexpr double kBolder = 0.04;  // the game's own letters are bold already
-constexpr double kTitle = 0.03;   // bolder from size 40 on; up to 20 not at all
+constexpr double kBoldStroke = 0.04;  // for bold text; the game's own font is bold without it
+// For large text: all of it from size 40 on, nothing up to size 20.
+constexpr double kTitleStroke = 0.03;
 constexpr double kLineWidth = 0.06, kUnderline = -0.17, kStrike = 0.33;
 
-constexpr int kSizeSteps = 4;                               // sizes are told apart by quarters of a pixel
-constexpr size_t kMostPixels = 24'000'000;                  // painted letters are forgotten beyond this
-constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scaled texts are painted in one of these sizes
-constexpr double kStretch = 1.2;  // a picture may grow by this much before a larger one is painted
+constexpr int kSizeSteps = 4;                               // sizes are rounded to quarters of a pixel
+constexpr size_t kMaxPixels = 24'000'000;                   // then all rendered letters are dropped
+constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scales at which text is rendered
+constexpr double kMaxStretch = 1.2;                         // letters are enlarged by up to this factor
 
 constexpr std::string_view kEmojiVariation = "\uFE0F";  // asks for the coloured form of a symbol
-constexpr uint32_t kUnknown = 0x10FFFF;                 // no font has it: its picture is the font's box
+constexpr uint32_t kUnknown = 0x10FFFF;                 // shown as the font's sign for missing characters
 constexpr int kBlockLetters = 256, kBlocks = 0x110000 / kBlockLetters;
 }  // namespace
 
-// How a letter is painted, in pixels.
+// In pixels. `bolder` is added to each stroke.
 struct GlyphStyle {
     double size = 0, bolder = 0, outline = 0;
     bool slanted = false;
     bool operator==(const GlyphStyle&) const = default;
 };
 
-// `left` and `top`: from the pen to its corner, in pixels.
+// `left` and `top` lead from the pen to the top left corner, in pixels.
 struct GlyphBitmap {
     Pixels pixels;
     int left, top;
 };
 
-// A picture of a sign as it was needed once.
-struct Painted {
+struct CachedGlyph {
     GlyphStyle glyphStyle;
     int left = 0, top = 0;
     FrameRef frame;
@@ -53,41 +53,43 @@ struct Painted {
 struct Fonts::Sign {
     Face* face = nullptr;
     uint32_t letter = 0;
-    std::string emoji;   // its text, when it is a colour picture
+    std::string emoji;   // if it is a colour picture
     double advance = 0;  // in ems
     bool blank = false;
-    std::vector<Painted> painted;
+    std::vector<CachedGlyph> cached;
 };
 
 namespace {
 using Fonts::Sign;
 
-// A font with the signs that were asked of it.
+// A font with the signs used so far.
 struct Alphabet {
     std::unique_ptr<Face> face;
-    std::array<std::unique_ptr<std::array<Sign*, kBlockLetters>>, kBlocks> blocks;
+    std::array<std::unique_ptr<std::array<Sign*, kBlockLetters>>, kBlocks> blocks;  // by character
 };
 
-struct Choice {
+// `bolder`: added to each stroke, in ems.
+struct FontChoice {
     Alphabet* alphabet = nullptr;
     double bolder = 0;
 };
 
 struct Store {
     std::map<std::string, std::unique_ptr<Alphabet>> alphabets;  // by file
-    std::map<std::string, Alphabet*, std::less<>> named;         // by what a style calls them
+    std::map<std::string, Alphabet*, std::less<>> named;         // by the name in a style
     std::map<std::string, std::unique_ptr<Sign>, std::less<>> emoji;
     std::vector<std::unique_ptr<Sign>> signs;
-    size_t pixels = 0;
-    int searchPaths = 0;  // the state they had when these were painted: a pack may bring other signs
+    size_t pixels = 0;  // in all rendered letters
+    // `Files::searchPathChanges()` when they were rendered.
+    int searchPathVersion = 0;
 };
 
 Store& store() {
-    static Store& all = *new Store;  // outlives every static that may still draw
-    return all;
+    static Store& store = *new Store;  // outlives all static objects that may still draw
+    return store;
 }
 
-Alphabet* open(const std::string& file, std::string_view family) {
+Alphabet* openFont(const std::string& file, std::string_view family) {
     auto& alphabet = store().alphabets[file];
     if (!alphabet) {
         alphabet = std::make_unique<Alphabet>();
@@ -96,21 +98,21 @@ Alphabet* open(const std::string& file, std::string_view family) {
     return alphabet->face ? alphabet.get() : nullptr;
 }
 
-// The game's own fonts: from a resource pack, else where the system keeps them.
+// One of the game's own fonts, from a resource pack or from the system.
 Alphabet* openFirst(const std::string& file, std::string_view family, const char* package) {
     for (const char* folder : {"font/", "/usr/share/fonts/opentype/noto/", "/usr/share/fonts/truetype/noto/",
                                "/usr/share/fonts/noto-cjk/", "/usr/share/fonts/noto/", "/usr/local/share/fonts/"}) {
         std::string path = Files::fullPath(folder + file);
         if (path.empty()) continue;
-        if (Alphabet* alphabet = open(path, family)) return alphabet;
+        if (Alphabet* alphabet = openFont(path, family)) return alphabet;
     }
     Log::warnOnce("font " + file, "font " + file + " is missing: install " + package);
     return nullptr;
 }
 
 Alphabet* fontNamed(const std::string& name) {
-    auto& known = store().named;
-    if (auto it = known.find(name); it != known.end()) return it->second;
+    auto& fonts = store().named;
+    if (auto it = fonts.find(name); it != fonts.end()) return it->second;
     Alphabet* found = nullptr;
     if (name == "emoji") {
         found = openFirst("NotoColorEmoji.ttf", {}, "fonts-noto-color-emoji");
@@ -120,18 +122,18 @@ Alphabet* fontNamed(const std::string& name) {
         found = openFirst("NotoSansCJK-Bold.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
         if (found) found->face->roundCorners();
     } else {
-        // A font file that a pack brings. Family names, absent files and fonts of bitmaps mean the game's own.
+        // A font file. Family names, missing files and bitmap fonts stand for the game's own font.
         std::string path = name.find('.') == std::string::npos ? std::string() : Files::fullPath(name);
-        found = path.empty() ? nullptr : open(path, {});
+        found = path.empty() ? nullptr : openFont(path, {});
         if (!found || !found->face->hasOutlines()) found = fontNamed({});
     }
-    return known[name] = found;
+    return fonts[name] = found;
 }
 
-Choice choose(const TextStyle& style) {
-    if (style.bold && style.font != "regular") return {fontNamed(style.font), kBolder};
+FontChoice chooseFont(const TextStyle& style) {
+    if (style.bold && style.font != "regular") return {fontNamed(style.font), kBoldStroke};
     Alphabet *own = fontNamed({}), *alphabet = style.bold ? own : fontNamed(style.font);
-    return {alphabet, alphabet == own ? kTitle * std::clamp(style.size / 20 - 1, 0.0, 1.0) : 0};
+    return {alphabet, alphabet == own ? kTitleStroke * std::clamp(style.size / 20 - 1, 0.0, 1.0) : 0};
 }
 
 Sign* addSign(Face* face, uint32_t letter, double advance, bool blank) {
@@ -144,6 +146,7 @@ Sign* addSign(Face* face, uint32_t letter, double advance, bool blank) {
     return store().signs.back().get();
 }
 
+// Takes missing characters from the game's own font.
 Sign* makeSign(Alphabet& alphabet, uint32_t letter);
 
 Sign* signOf(Alphabet& alphabet, uint32_t letter) {
@@ -154,8 +157,8 @@ Sign* signOf(Alphabet& alphabet, uint32_t letter) {
     return sign;
 }
 
-bool chinese(uint32_t letter) { return letter >= 0x4E00 && letter < 0xA000; }
-bool blank(uint32_t letter) {
+bool isChinese(uint32_t letter) { return letter >= 0x4E00 && letter < 0xA000; }
+bool isBlank(uint32_t letter) {
     return letter == ' ' || letter == 0xA0 || letter == 0x3000 || (letter >= 0x2000 && letter < 0x200B);
 }
 
@@ -163,48 +166,48 @@ Sign* makeSign(Alphabet& alphabet, uint32_t letter) {
     if (letter == '\t') return addSign(nullptr, letter, 1, true);
     if (isInvisible(letter)) return addSign(nullptr, letter, 0, true);
     Face& face = *alphabet.face;
-    if (face.has(letter)) return addSign(&face, letter, chinese(letter) ? 1 : face.advance(letter), blank(letter));
+    if (face.has(letter)) return addSign(&face, letter, isChinese(letter) ? 1 : face.advance(letter), isBlank(letter));
     Alphabet* own = fontNamed({});
     if (own && own != &alphabet) return signOf(*own, letter);
     return letter == kUnknown ? addSign(&face, letter, 1, false) : signOf(alphabet, kUnknown);
 }
 
-bool isOwn(std::string_view emoji) { return bool(Fonts::ownEmoji(emoji, 1).draw); }
+bool hasOwnPicture(std::string_view emoji) { return bool(Fonts::ownEmoji(emoji, 1).draw); }
 
-// What is shown for it: the game's own picture goes before the emoji font's, which is opened only for what players write
-// themselves. A combination that neither knows is shown by its first part. Empty when there is none.
-std::string shownFor(std::string_view emoji) {
-    if (isOwn(emoji)) return std::string(emoji);
+// Returns the emoji to show, or "". The game's own pictures take precedence, so the emoji font is opened only for emoji
+// that players write. An unknown combination is shown as its first part.
+std::string shownEmoji(std::string_view emoji) {
+    if (hasOwnPicture(emoji)) return std::string(emoji);
     size_t at = 0;
     const uint32_t letter = Utf8::next(emoji, at);
     const std::string first(emoji.substr(0, at));
-    const bool plain = at == emoji.size() || emoji.substr(at) == kEmojiVariation;
+    const bool isSingle = at == emoji.size() || emoji.substr(at) == kEmojiVariation;
     const Alphabet* font = fontNamed("emoji");
-    if (!font || !font->face->has(letter)) return !plain && isOwn(first) ? first : "";
-    return plain || !font->face->isSinglePicture(std::string(emoji)) ? first : std::string(emoji);
+    if (!font || !font->face->has(letter)) return !isSingle && hasOwnPicture(first) ? first : "";
+    return isSingle || !font->face->isSinglePicture(std::string(emoji)) ? first : std::string(emoji);
 }
 
-// Null when there is no picture for it.
+// Returns null if there is no picture.
 Sign* emojiSign(std::string_view text) {
-    auto& known = store().emoji;
-    if (auto it = known.find(text); it != known.end()) return it->second.get();
+    auto& cache = store().emoji;
+    if (auto it = cache.find(text); it != cache.end()) return it->second.get();
     std::unique_ptr<Sign> sign;
-    if (std::string shown = shownFor(text); !shown.empty()) {
+    if (std::string shown = shownEmoji(text); !shown.empty()) {
         sign = std::make_unique<Sign>();
         sign->emoji = std::move(shown);
         sign->advance = kEmojiAdvance;
     }
-    return known.emplace(text, std::move(sign)).first->second.get();
+    return cache.emplace(text, std::move(sign)).first->second.get();
 }
 
-double toStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
+double roundToStep(double pixels) { return std::round(pixels * kSizeSteps) / kSizeSteps; }
 
-Fonts::PaintJob emojiOf(const Sign& sign, int high) {
+Fonts::PaintJob emojiJob(const Sign& sign, int high) {
     if (Fonts::PaintJob own = Fonts::ownEmoji(sign.emoji, high); own.draw) return own;
     const Alphabet* font = fontNamed("emoji");
-    Size full = font ? font->face->pictureSize(sign.emoji) : Size();
-    if (full.height <= 0 || high <= 0) return {};
-    int wide = std::max(1, int(std::lround(full.width * high / full.height)));
+    Size fullSize = font ? font->face->pictureSize(sign.emoji) : Size();
+    if (fullSize.height <= 0 || high <= 0) return {};
+    int wide = std::max(1, int(std::lround(fullSize.width * high / fullSize.height)));
     auto draw = [face = font->face.get(), text = sign.emoji, wide, high] {
         return face->picture(text).scaled(wide, high);
     };
@@ -213,122 +216,123 @@ Fonts::PaintJob emojiOf(const Sign& sign, int high) {
 
 bool isPicture(const Sign& sign) { return !sign.emoji.empty(); }
 
-Mask maskOf(const Sign& sign, const GlyphStyle& cut) {
-    return sign.face->mask(sign.letter, cut.size, cut.bolder, cut.slanted);
+Mask maskOf(const Sign& sign, const GlyphStyle& glyphStyle) {
+    return sign.face->mask(sign.letter, glyphStyle.size, glyphStyle.bolder, glyphStyle.slanted);
 }
 
 GlyphBitmap bitmapOf(const Mask& mask, Color color) { return {mask.toPixels(color), mask.left, mask.top}; }
 
-// An emoji in a line of text: it stands in the middle of its room.
+// An emoji in a line, centred in its advance.
 struct EmojiBitmap : Fonts::PaintJob {
     int left, top;
     EmojiBitmap(const Sign& sign, double size)
-        : PaintJob(emojiOf(sign, std::max(1, int(std::lround(size * kEmojiHeight))))),
+        : PaintJob(emojiJob(sign, std::max(1, int(std::lround(size * kEmojiHeight))))),
           left(int(std::lround((size * kEmojiAdvance - width) / 2))),
           top(int(std::lround(size * kMiddle + height / 2.0))) {}
 };
 
-GlyphBitmap renderBitmap(const Sign& sign, const GlyphStyle& cut, Color color) {
+GlyphBitmap renderBitmap(const Sign& sign, const GlyphStyle& glyphStyle, Color color) {
     if (isPicture(sign)) {
-        EmojiBitmap emoji(sign, cut.size);
+        EmojiBitmap emoji(sign, glyphStyle.size);
         return {emoji.draw ? emoji.draw() : Pixels(), emoji.left, emoji.top};
     }
-    Mask mask = maskOf(sign, cut);
-    return bitmapOf(cut.outline > 0 ? mask.grown(cut.outline) : mask, color);
+    Mask mask = maskOf(sign, glyphStyle);
+    return bitmapOf(glyphStyle.outline > 0 ? mask.grown(glyphStyle.outline) : mask, color);
 }
 
-const Painted* findPainted(const Sign& sign, const GlyphStyle& cut) {
-    auto done =
-        std::find_if(sign.painted.begin(), sign.painted.end(), [&](const Painted& p) { return p.glyphStyle == cut; });
-    return done == sign.painted.end() ? nullptr : &*done;
+const CachedGlyph* findCached(const Sign& sign, const GlyphStyle& glyphStyle) {
+    auto found = std::find_if(sign.cached.begin(), sign.cached.end(),
+                              [&](const CachedGlyph& p) { return p.glyphStyle == glyphStyle; });
+    return found == sign.cached.end() ? nullptr : &*found;
 }
 
-const Painted& keepPainted(Sign& sign, const GlyphStyle& cut, const GlyphBitmap& print) {
-    Size size{double(print.pixels.width), double(print.pixels.height)};
-    store().pixels += print.pixels.data.size();
-    return sign.painted.emplace_back(Painted{cut, print.left, print.top, Atlas::put(print.pixels, size)});
+const CachedGlyph& cacheGlyph(Sign& sign, const GlyphStyle& glyphStyle, const GlyphBitmap& bitmap) {
+    Size size{double(bitmap.pixels.width), double(bitmap.pixels.height)};
+    store().pixels += bitmap.pixels.data.size();
+    return sign.cached.emplace_back(CachedGlyph{glyphStyle, bitmap.left, bitmap.top, Atlas::put(bitmap.pixels, size)});
 }
 
-// The same, but other threads paint it.
-const Painted& keepLater(Sign& sign, const GlyphStyle& cut, int left, int top, const Fonts::PaintJob& later) {
-    Frame frame{.size = {double(later.width), double(later.height)}};
-    store().pixels += size_t(later.width) * size_t(later.height);
-    FrameRef drawn = Atlas::putAsync(std::move(frame), later.width, later.height, later.draw, later.key);
-    return sign.painted.emplace_back(Painted{cut, left, top, std::move(drawn)});
+// Other threads render the pixels.
+const CachedGlyph& cacheAsync(Sign& sign, const GlyphStyle& glyphStyle, int left, int top, const Fonts::PaintJob& job) {
+    Frame frame{.size = {double(job.width), double(job.height)}};
+    store().pixels += size_t(job.width) * size_t(job.height);
+    FrameRef drawn = Atlas::putAsync(std::move(frame), job.width, job.height, job.draw, job.key);
+    return sign.cached.emplace_back(CachedGlyph{glyphStyle, left, top, std::move(drawn)});
 }
 
-const Painted& painted(Sign& sign, GlyphStyle cut) {
-    if (const Painted* done = findPainted(sign, cut)) return *done;
+const CachedGlyph& cachedGlyph(Sign& sign, GlyphStyle glyphStyle) {
+    if (const CachedGlyph* found = findCached(sign, glyphStyle)) return *found;
     if (isPicture(sign)) {
-        EmojiBitmap emoji(sign, cut.size);
-        return keepLater(sign, cut, emoji.left, emoji.top, emoji);
+        EmojiBitmap emoji(sign, glyphStyle.size);
+        return cacheAsync(sign, glyphStyle, emoji.left, emoji.top, emoji);
     }
-    if (cut.outline <= 0) return keepPainted(sign, cut, renderBitmap(sign, cut, {}));
-    // The letter itself is needed next, and made on the way.
-    GlyphStyle letter = cut;
-    letter.outline = 0;
-    Mask mask = maskOf(sign, letter);
-    if (!findPainted(sign, letter)) keepPainted(sign, letter, bitmapOf(mask, {}));
-    if (mask.cover.empty()) return keepPainted(sign, cut, bitmapOf(mask, {}));
-    Mask around = mask.grownBounds(cut.outline);
-    auto grown = [mask = std::move(mask), by = cut.outline] { return mask.grown(by).toPixels({}); };
-    return keepLater(sign, cut, around.left, around.top, {around.width, around.height, grown, {}});
+    if (glyphStyle.outline <= 0) return cacheGlyph(sign, glyphStyle, renderBitmap(sign, glyphStyle, {}));
+    // The letter without its outline is drawn next, so it is cached, too.
+    GlyphStyle plainStyle = glyphStyle;
+    plainStyle.outline = 0;
+    Mask mask = maskOf(sign, plainStyle);
+    if (!findCached(sign, plainStyle)) cacheGlyph(sign, plainStyle, bitmapOf(mask, {}));
+    if (mask.coverage.empty()) return cacheGlyph(sign, glyphStyle, bitmapOf(mask, {}));
+    Mask bounds = mask.grownBounds(glyphStyle.outline);
+    auto grown = [mask = std::move(mask), width = glyphStyle.outline] { return mask.grown(width).toPixels({}); };
+    return cacheAsync(sign, glyphStyle, bounds.left, bounds.top, {bounds.width, bounds.height, grown, {}});
 }
 
-void forgetPainted() {
-    for (auto& sign : store().signs) sign->painted.clear();
+void dropCache() {
+    for (auto& sign : store().signs) sign->cached.clear();
     for (auto& [text, sign] : store().emoji) {
-        if (sign) sign->painted.clear();
+        if (sign) sign->cached.clear();
     }
     store().pixels = 0;
 }
 
-// A style at the scale of the moment.
+// A text's style in pixels, at the current scale.
 struct Brush {
     GlyphStyle letter, outline;
-    double pointsPerPixel;  // own points a pixel
+    double pointsPerPixel;  // in the node's own points
     bool outlined;
 
     Brush(const TextStyle& style, double pixelsPerPoint, double zoom) {
         double scale = pixelsPerPoint * zoom;
         pointsPerPixel = 1 / scale;
-        letter.size = std::max(1.0, toStep(style.size * scale));
-        letter.bolder = toStep(letter.size * choose(style).bolder);
+        letter.size = std::max(1.0, roundToStep(style.size * scale));
+        letter.bolder = roundToStep(letter.size * chooseFont(style).bolder);
         letter.slanted = style.italics;
         outlined = style.outlineWidth > 0 && style.outline.a > 0;
-        // An outline in the text's own colour would fill dense characters; it is meant to make them bolder.
+        // An outline in the text's own colour means bolder text. A real one would fill dense characters.
         if (outlined && style.outline == style.color) {
             outlined = false;
-            letter.bolder = std::max(letter.bolder, toStep(letter.size * kBolder));
+            letter.bolder = std::max(letter.bolder, roundToStep(letter.size * kBoldStroke));
         }
         outline = letter;
-        if (outlined) outline.outline = std::max(1.0 / kSizeSteps, toStep(style.outlineWidth * scale));
+        if (outlined) outline.outline = std::max(1.0 / kSizeSteps, roundToStep(style.outlineWidth * scale));
     }
 };
 
+// Returns one of `kZooms`.
 double zoomFor(const Transform& toWorld) {
-    double scale = std::sqrt(std::abs(toWorld.determinant())) / kStretch;
+    double scale = std::sqrt(std::abs(toWorld.determinant())) / kMaxStretch;
     auto zoom = std::lower_bound(kZooms.begin(), kZooms.end(), scale);
     return zoom == kZooms.end() ? kZooms.back() : *zoom;
 }
 
-// One layer of a line: all its letters in one colour.
-void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const GlyphStyle& cut, double point,
-               Color color, bool withPictures) {
+// Draws all letters of a line in one colour.
+void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const GlyphStyle& glyphStyle,
+               double pointsPerPixel, Color color, bool withPictures) {
     for (const Fonts::Glyph& glyph : line) {
         if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !isPicture(*sign))) {
             bool colored = isPicture(*sign);
-            const Painted& done = painted(*sign, colored ? GlyphStyle{cut.size} : cut);
-            const Rect& area = done.frame->area;
-            Rect where{pen.x + done.left * point, pen.y + (done.top - area.height) * point, area.width * point,
-                       area.height * point};
-            canvas.picture(*done.frame, where, colored ? Color{255, 255, 255, color.a} : color);
+            const CachedGlyph& cached = cachedGlyph(*sign, colored ? GlyphStyle{glyphStyle.size} : glyphStyle);
+            const Rect& area = cached.frame->area;
+            Rect where{pen.x + cached.left * pointsPerPixel, pen.y + (cached.top - area.height) * pointsPerPixel,
+                       area.width * pointsPerPixel, area.height * pointsPerPixel};
+            canvas.picture(*cached.frame, where, colored ? Color{255, 255, 255, color.a} : color);
         }
         pen.x += glyph.advance;
     }
 }
 
-// Above or below what can be seen: long texts in a scroll view draw the lines in view only.
+// Whether a line is out of view, as most lines of a long text in a scroll view are.
 bool isHidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
     if (!state.toWorld.axisAligned()) return false;
     double reach = (style.size + style.outlineWidth + std::abs(style.shadowOffset.y)) * 1.5 * std::abs(state.toWorld.d);
@@ -337,8 +341,8 @@ bool isHidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
 }
 
 void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const TextStyle& style, double height) {
-    double thick = std::max(1 / Display::pixelsPerPoint(), style.size * kLineWidth);
-    Rect bar{pen.x, pen.y + style.size * height - thick / 2, Fonts::width(line), thick};
+    double thickness = std::max(1 / Display::pixelsPerPoint(), style.size * kLineWidth);
+    Rect bar{pen.x, pen.y + style.size * height - thickness / 2, Fonts::width(line), thickness};
     double w = style.outlineWidth;
     if (w > 0) canvas.fill({bar.x - w, bar.y - w, bar.width + 2 * w, bar.height + 2 * w}, style.outline);
     canvas.fill(bar, style.color);
@@ -346,24 +350,26 @@ void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const
 }  // namespace
 
 Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
-    // Between two pictures of the screen, never while one is drawn.
-    const int searchPaths = Files::searchPathChanges();
-    if (std::exchange(store().searchPaths, searchPaths) != searchPaths || store().pixels > kMostPixels) forgetPainted();
+    // This function isn't called while the screen is drawn, so no cached letter is in use.
+    const int searchPathVersion = Files::searchPathChanges();
+    if (store().searchPathVersion != searchPathVersion || store().pixels > kMaxPixels) dropCache();
+    store().searchPathVersion = searchPathVersion;
     Line line;
-    Alphabet* alphabet = choose(style).alphabet;
+    Alphabet* alphabet = chooseFont(style).alphabet;
     if (!alphabet) return line;
     line.reserve(text.size() < 16 ? text.size() : text.size() / 2);
-    bool afterLetter = false;
+    bool afterLatin = false;
     for (size_t at = 0; at < text.size();) {
-        Grapheme next = nextGrapheme(text, at);
-        Sign* sign = next.emoji ? emojiSign(next.text) : nullptr;
-        if (!sign) sign = signOf(*alphabet, next.letter);
-        bool letter = next.letter > ' ' && next.letter < 0x7F && (next.letter < '0' || next.letter > '9');
-        if (letter && afterLetter)
-            line.back().advance += alphabet->face->kerning(line.back().letter, next.letter) * style.size;
-        afterLetter = letter;
-        int letters = next.text.size() == 1 ? 1 : Utf8::length(next.text);
-        line.push_back({sign, sign->advance * style.size, next.letter, letters});
+        Grapheme grapheme = nextGrapheme(text, at);
+        Sign* sign = grapheme.emoji ? emojiSign(grapheme.text) : nullptr;
+        if (!sign) sign = signOf(*alphabet, grapheme.letter);
+        bool isLatin =
+            grapheme.letter > ' ' && grapheme.letter < 0x7F && (grapheme.letter < '0' || grapheme.letter > '9');
+        if (isLatin && afterLatin)
+            line.back().advance += alphabet->face->kerning(line.back().letter, grapheme.letter) * style.size;
+        afterLatin = isLatin;
+        int letterCount = grapheme.text.size() == 1 ? 1 : Utf8::length(grapheme.text);
+        line.push_back({sign, sign->advance * style.size, grapheme.letter, letterCount});
     }
     return line;
 }
@@ -381,8 +387,8 @@ double Fonts::ascent(const TextStyle& style) { return lineHeight(style) / 2 + st
 void Fonts::draw(Canvas& canvas, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style) {
     if (line.empty() || isHidden(canvas.state(), baseline, style)) return;
     Brush brush(style, Display::pixelsPerPoint(), zoomFor(canvas.state().toWorld));
-    auto layer = [&](Vec2 pen, const GlyphStyle& cut, Color color, bool withPictures) {
-        drawLayer(canvas, line, pen, cut, brush.pointsPerPixel, color, withPictures);
+    auto layer = [&](Vec2 pen, const GlyphStyle& glyphStyle, Color color, bool withPictures) {
+        drawLayer(canvas, line, pen, glyphStyle, brush.pointsPerPixel, color, withPictures);
     };
     if (style.shadowOffset != Vec2{}) layer(baseline + style.shadowOffset, brush.outline, style.shadow, false);
     if (brush.outlined) layer(baseline, brush.outline, style.outline, false);
@@ -398,12 +404,12 @@ Pixels Fonts::renderText(std::string_view text, const TextStyle& style, double p
     Pixels result(int(std::ceil(width(line) * pixelsPerPoint)) + 2 * rim,
                   int(std::ceil(lineHeight(style) * pixelsPerPoint)) + 2 * rim);
     int baseline = rim + int(std::lround(ascent(style) * pixelsPerPoint));
-    auto layer = [&](const GlyphStyle& cut, Color color, bool withPictures) {
+    auto layer = [&](const GlyphStyle& glyphStyle, Color color, bool withPictures) {
         double pen = rim;
         for (const Glyph& glyph : line) {
             if (Sign* sign = glyph.sign; sign && !sign->blank && (withPictures || !isPicture(*sign))) {
-                GlyphBitmap one = renderBitmap(*sign, cut, color);
-                result.blend(one.pixels, int(std::lround(pen)) + one.left, baseline - one.top);
+                GlyphBitmap bitmap = renderBitmap(*sign, glyphStyle, color);
+                result.blend(bitmap.pixels, int(std::lround(pen)) + bitmap.left, baseline - bitmap.top);
             }
             pen += glyph.advance * pixelsPerPoint;
         }
@@ -419,21 +425,24 @@ double Fonts::lightness(Color color) {
 }
 
 Color Fonts::darkenedForPaper(Color color) {
-    constexpr double kReadable = 0.22, kDark = 0.18;  // at most; what is paler becomes so dark: 4.5 : 1 on white
-    constexpr double kWhite = 0.7;  // what is taken out of it, so that a pale colour becomes a clear one
+    constexpr double kReadable = 0.22;  // colours up to this lightness stay as they are
+    constexpr double kDark = 0.18;      // lightness of all others: a contrast of 4.5 : 1 on white
+    constexpr double kWhite = 0.7;      // share of its white that a pale colour loses, so that it becomes a clear one
     if (lightness(color) <= kReadable) return color;
     const int white = int(kWhite * std::min({color.r, color.g, color.b}));
     const Color clear{uint8_t(color.r - white), uint8_t(color.g - white), uint8_t(color.b - white)};
-    auto part = [by = std::sqrt(kDark / lightness(clear))](uint8_t of) { return uint8_t(std::min(255.0, of * by)); };
-    return {part(clear.r), part(clear.g), part(clear.b), color.a};
+    auto channel = [factor = std::sqrt(kDark / lightness(clear))](uint8_t value) {
+        return uint8_t(std::min(255.0, value * factor));
+    };
+    return {channel(clear.r), channel(clear.g), channel(clear.b), color.a};
 }
 
 Fonts::PaintJob Fonts::emoji(std::string_view text, int pixelsHigh) {
     Sign* sign = text.empty() ? nullptr : emojiSign(text);
-    return sign ? emojiOf(*sign, pixelsHigh) : PaintJob();
+    return sign ? emojiJob(*sign, pixelsHigh) : PaintJob();
 }
 
 void Fonts::reset() {
-    forgetPainted();
+    dropCache();
     store().named.clear();
 }

@@ -1,6 +1,7 @@
 #pragma once
-// Measuring and placing text, shared by everything that writes. Measures come from the font file alone, so they are the
-// same on every screen; a letter is painted when it is first drawn, and kept.
+// Measures and draws text for nodes and pictures.
+// The measures come from the font file alone, so they are the same on every screen. A letter is rendered when it is
+// first drawn, and then cached.
 
 #include <functional>
 #include <span>
@@ -15,35 +16,37 @@ class Canvas;
 struct Pixels;
 
 namespace Fonts {
-struct Sign;  // a character of a font, or an emoji, with its pictures
+struct Sign;  // a character of a font, or an emoji
 
-struct Glyph {             // one place in a line
-    Sign* sign = nullptr;  // null: a gap
-    double advance = 0;    // to the next one
-    uint32_t letter = 0;   // its first character; "\n" stays in the line with no advance
-    int letters = 1;       // how many characters of the text it stands for
+// A character or an emoji in a line of text.
+struct Glyph {
+    Sign* sign = nullptr;  // null: an empty place, such as that of a picture
+    double advance = 0;    // distance to the next glyph
+    uint32_t letter = 0;   // its first character; "\n" has no advance
+    int letterCount = 1;   // number of characters in the text
 };
 using Line = std::vector<Glyph>;
 
 Line glyphs(std::string_view utf8, const TextStyle& style);
 double width(std::span<const Glyph> line);
 double width(std::string_view utf8, const TextStyle& style);
-double ascent(
-    const TextStyle& style);  // from a line's top to its baseline; Chinese and digits then stand in its middle
+// Returns the distance from a line's top to its baseline. Chinese characters and digits are in the middle of the line.
+double ascent(const TextStyle& style);
 double lineHeight(const TextStyle& style);
 void draw(Canvas&, std::span<const Glyph> line, Vec2 baseline, const TextStyle& style);
-double lightness(Color color);        // 0 to 1, as the eye sees it
-Color darkenedForPaper(Color color);  // no paler than can be read on white
+double lightness(Color color);        // as the eye perceives it, 0 to 1
+Color darkenedForPaper(Color color);  // if it is too pale to be read on white
 
-// For pictures that are drawn from data. The line is centred in its pixels as it is in its line height.
+// Renders one line of text for a declared picture. The line is centred in the pixels.
 Pixels renderText(std::string_view utf8, const TextStyle& style, double pixelsPerPoint);
-struct PaintJob {                  // to be done
+// A picture that can be rendered later.
+struct PaintJob {
     int width = 0, height = 0;     // 0: there is no such picture
-    std::function<Pixels()> draw;  // on any thread
-    std::string key;               // of the pixels
+    std::function<Pixels()> draw;  // can be called on any thread
+    std::string key;               // identifies the pixels in the cache
 };
-PaintJob emoji(std::string_view sign, int pixelsHigh);     // the game's own, else the emoji font's
-PaintJob ownEmoji(std::string_view sign, int pixelsHigh);  // drawn in res/pictures/signs.svg; written in Pictures.cpp
+PaintJob emoji(std::string_view emojiText, int pixelsHigh);  // the game's own picture, or else that of the emoji font
+PaintJob ownEmoji(std::string_view emojiText, int pixelsHigh);  // the game's own picture only; defined in Pictures.cpp
 
-void reset();  // forget what was painted, and fonts from the search paths
+void reset();  // drops rendered letters, and looks for the fonts again
 }  // namespace Fonts

@@ -1,6 +1,6 @@
 #pragma once
-// Splits a text into graphemes, what stands at one place each: a character, or an emoji with all that belongs to it
-// (skin tone, flag pair, joined family ...).
+// Splits a text into graphemes. A grapheme is a character, or an emoji with all that belongs to it (skin tone, pair of
+// flag letters, joined family ...).
 
 #include <string_view>
 
@@ -12,8 +12,8 @@ struct Grapheme {
     bool emoji = false;
 };
 
-// The sign at `at`, which moves behind it. `at` must be inside the text.
+// Returns the grapheme at `at`, and moves `at` behind it. `at` must be inside the text.
 Grapheme nextGrapheme(std::string_view text, size_t& at);
 
-// Takes no room and draws nothing: joiners, marks of direction, controls.
+// Whether a character has no width and draws nothing: joiners, direction marks, control characters.
 bool isInvisible(uint32_t letter);

@@ -20,8 +20,8 @@ void Keyboard::open(const Rect& field) {
         return at;
     };
     const SDL_Point from = inWindow(field.x, field.top()), to = inWindow(field.right(), field.y);
-    const SDL_Rect place{from.x, from.y, to.x - from.x, to.y - from.y};
-    SDL_SetTextInputRect(&place);
+    const SDL_Rect area{from.x, from.y, to.x - from.x, to.y - from.y};
+    SDL_SetTextInputRect(&area);
     if (!SDL_IsTextInputActive()) SDL_StartTextInput();
 }
 

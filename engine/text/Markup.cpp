@@ -8,9 +8,9 @@
 namespace {
 using Markup::Token;
 
-constexpr std::string_view kPairs[] = {"font", "b", "i", "u", "del", "small", "big", "outline", "a"};
-constexpr size_t kLongestEntity = 10;
-constexpr std::string_view kSingles[] = {"br", "img"};
+constexpr std::string_view kPairedTags[] = {"font", "b", "i", "u", "del", "small", "big", "outline", "a"};
+constexpr size_t kMaxEntityLength = 10;
+constexpr std::string_view kSingleTags[] = {"br", "img"};
 constexpr std::pair<std::string_view, std::string_view> kEntities[] = {
     {"&amp;", "&"}, {"&lt;", "<"}, {"&gt;", ">"}, {"&quot;", "\""}, {"&apos;", "'"}, {"&nbsp;", "\u00A0"}};
 
@@ -19,22 +19,23 @@ bool contains(const std::string_view (&names)[count], std::string_view name) {
     return std::find(std::begin(names), std::end(names), name) != std::end(names);
 }
 
-// Reads one tag from its "<" on.
+// Reads one tag that begins with "<".
 class TagReader {
 public:
     explicit TagReader(std::string_view text) : text_(text) {}
 
     bool read(Token& tag) {
-        bool closes = take('/');
+        bool isClosing = take('/');
         tag.name = word();
-        bool single = contains(kSingles, tag.name);
-        if (!single && !contains(kPairs, tag.name)) return false;
-        while (blanks() && !closes && readAttribute(tag)) {
+        bool single = contains(kSingleTags, tag.name);
+        if (!single && !contains(kPairedTags, tag.name)) return false;
+        while (blanks() && !isClosing && readAttribute(tag)) {
         }
-        bool ended = take('/');
-        if (!take('>') || (closes && ended)) return false;
-        tag.kind = single || ended ? Token::Kind::single : closes ? Token::Kind::close : Token::Kind::open;
-        if (single && closes) tag.name.clear();  // "<br></br>": the second half says nothing
+        bool closesItself = take('/');
+        if (!take('>') || (isClosing && closesItself)) return false;
+        if (single || closesItself) tag.kind = Token::Kind::single;
+        else tag.kind = isClosing ? Token::Kind::close : Token::Kind::open;
+        if (single && isClosing) tag.name.clear();  // "</br>" means nothing
         tag.source = text_.substr(0, at_);
         return true;
     }
@@ -76,8 +77,8 @@ private:
     size_t at_ = 1;
 };
 
-// "&#20013;" and "&#x4E2D;": the character, or 0.
-uint32_t numbered(std::string_view entity) {
+// Returns the character of an entity such as "&#20013;" or "&#x4E2D;", or 0 if it is none.
+uint32_t characterOf(std::string_view entity) {
     if (!entity.starts_with("&#") || !entity.ends_with(';')) return 0;
     entity = entity.substr(2, entity.size() - 3);
     int base = entity.starts_with('x') ? 16 : 10;
@@ -97,20 +98,20 @@ const std::string* Markup::Token::attribute(std::string_view key) const {
 
 std::vector<Markup::Token> Markup::read(std::string_view markup) {
     std::vector<Token> tokens;
-    std::vector<size_t> open;  // tags that wait for their other half
-    size_t start = 0;          // of the text at hand
+    std::vector<size_t> open;  // indexes of tags without a partner so far
+    size_t start = 0;          // of the current text
     auto endText = [&](size_t end) {
         if (end > start) tokens.push_back({.source = markup.substr(start, end - start)});
     };
     for (size_t at = markup.find('<'); at != markup.npos; at = markup.find('<', at)) {
         Token tag;
         auto partner = open.rend();
-        bool sound = TagReader(markup.substr(at)).read(tag);
-        if (sound && tag.kind == Token::Kind::close) {
+        bool isValid = TagReader(markup.substr(at)).read(tag);
+        if (isValid && tag.kind == Token::Kind::close) {
             partner = std::find_if(open.rbegin(), open.rend(), [&](size_t i) { return tokens[i].name == tag.name; });
-            sound = partner != open.rend();
+            isValid = partner != open.rend();
         }
-        if (!sound) {
+        if (!isValid) {
             ++at;
             continue;
         }
@@ -125,7 +126,7 @@ std::vector<Markup::Token> Markup::read(std::string_view markup) {
         tokens.push_back(std::move(tag));
     }
     endText(markup.size());
-    for (size_t lonely : open) tokens[lonely].kind = Token::Kind::text;
+    for (size_t unpaired : open) tokens[unpaired].kind = Token::Kind::text;
     return tokens;
 }
 
@@ -135,13 +136,18 @@ std::string Markup::unescaped(std::string_view text) {
         size_t at = text.find('&');
         result += text.substr(0, at);
         if (at == text.npos) break;
-        std::string_view entity = text.substr(at, kLongestEntity);
+        std::string_view entity = text.substr(at, kMaxEntityLength);
         entity = entity.substr(0, entity.find(';') + 1);  // empty without one
-        auto known =
+        auto found =
             std::find_if(std::begin(kEntities), std::end(kEntities), [&](auto& e) { return e.first == entity; });
-        if (known != std::end(kEntities)) result += known->second;
-        else if (uint32_t letter = numbered(entity)) result += Utf8::from(letter);
-        else entity = "&", result += '&';
+        if (found != std::end(kEntities)) {
+            result += found->second;
+        } else if (uint32_t letter = characterOf(entity)) {
+            result += Utf8::from(letter);
+        } else {
+            entity = "&";
+            result += '&';
+        }
         text.remove_prefix(at + entity.size());
     }
     return result;

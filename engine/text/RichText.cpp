@@ -12,18 +12,19 @@ namespace {
 using Element = RichText::Element;
 using Kind = Element::Kind;
 
-constexpr uint32_t kObject = 0xFFFC;  // stands for a picture among the letters
+constexpr uint32_t kObject = 0xFFFC;  // stands for a picture or node among the letters
 constexpr double kSmaller = 0.8, kBigger = 1.25;
-constexpr double kSmallestFont = 4, kLargestFont = 200, kWidestOutline = 10;  // whatever markup says
-constexpr double kLinkReach = 6;                                              // points around a link that still hit it
+constexpr double kSmallestFont = 4, kLargestFont = 200, kWidestOutline = 10;  // limits for markup
+constexpr double kLinkReach = 6;  // points beside a link at which a tap still hits it
 constexpr Color kLinkColor = Color::hex(0x2B78D6);
-constexpr double kGlowWidths[] = {4, 2.5};  // layers of light, in points
+constexpr double kGlowWidths[] = {4, 2.5};  // of the layers of a glow, in points
 constexpr uint8_t kGlowOpacity = 90;
-constexpr double kInk = 0.22;  // of lightness, at most
+// Text up to this lightness is dark, so its background must be pale.
+constexpr double kDarkLightness = 0.22;
 
 bool linksActive = false;
 
-// An element with what was measured of it.
+// An element with its letters and measures.
 struct Part {
     Element element;
     TextStyle style;
@@ -32,7 +33,7 @@ struct Part {
     Size size;  // of a picture or node
 
     explicit Part(Element given) : element(std::move(given)) {
-        measureStyle();
+        setStyle();
         if (element.kind == Kind::text) {
             letters = Fonts::glyphs(element.text, style);
         } else if (element.kind == Kind::lineBreak) {
@@ -45,23 +46,26 @@ struct Part {
         }
     }
 
-    void measureStyle() {
+    void setStyle() {
         int flags = element.flags;
-        auto seen = [&](Color c) { return c.a = uint8_t(c.a * std::clamp(element.opacity, 0, 255) / 255), c; };
+        auto withOpacity = [&](Color c) {
+            c.a = uint8_t(c.a * std::clamp(element.opacity, 0, 255) / 255);
+            return c;
+        };
         style.font = element.font;
         style.size = element.size;
-        style.color = seen(element.color);
+        style.color = withOpacity(element.color);
         style.bold = flags & RichText::bold;
         style.italics = flags & RichText::italics;
         style.underline = flags & RichText::underline;
         style.strike = flags & RichText::strike;
-        style.outline = seen(element.outlineColor);
+        style.outline = withOpacity(element.outlineColor);
         if (flags & RichText::outline) style.outlineWidth = std::max(0.0, element.outlineWidth);
-        style.shadow = seen(element.shadowColor);
+        style.shadow = withOpacity(element.shadowColor);
         if (flags & RichText::shadow) style.shadowOffset = element.shadowOffset;
     }
 
-    // How far it reaches above the baseline, and below.
+    // Reach from the baseline, in points.
     double above() const {
         double middle = Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
         return element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::ascent(style)
@@ -74,7 +78,7 @@ struct Part {
     }
 };
 
-// Letters of one part that stand side by side.
+// The letters of one part on one line.
 struct Run {
     const Part* part;
     std::span<const Fonts::Glyph> letters;
@@ -82,36 +86,40 @@ struct Run {
     double width;
 };
 
-void read(const std::string* text, Color& color) {
+// Missing or malformed attributes change nothing.
+void readIfGiven(const std::string* text, Color& color) {
     if (text) readColor(*text, color);
 }
-void read(const std::string* text, double& number) {
+void readIfGiven(const std::string* text, double& number) {
     if (text) readNumber(*text, number);
 }
 
-void apply(const Markup::Token& tag, Element& to) {
+void apply(const Markup::Token& tag, Element& element) {
     const std::string& name = tag.name;
     if (name == "font") {
-        read(tag.attribute("color"), to.color);
-        read(tag.attribute("size"), to.size);
-        to.size = std::clamp(to.size, kSmallestFont, kLargestFont);
-        if (auto face = tag.attribute("face")) to.font = *face;
+        readIfGiven(tag.attribute("color"), element.color);
+        readIfGiven(tag.attribute("size"), element.size);
+        element.size = std::clamp(element.size, kSmallestFont, kLargestFont);
+        if (auto face = tag.attribute("face")) element.font = *face;
     } else if (name == "outline") {
-        to.flags |= RichText::outline;
-        read(tag.attribute("color"), to.outlineColor);
-        read(tag.attribute("size"), to.outlineWidth);
-        to.outlineWidth = std::clamp(to.outlineWidth, 0.0, kWidestOutline);
+        element.flags |= RichText::outline;
+        readIfGiven(tag.attribute("color"), element.outlineColor);
+        readIfGiven(tag.attribute("size"), element.outlineWidth);
+        element.outlineWidth = std::clamp(element.outlineWidth, 0.0, kWidestOutline);
     } else if (name == "a") {
-        to.flags |= RichText::link | RichText::underline;
-        to.color = kLinkColor;
-        if (auto url = tag.attribute("href")) to.url = *url;
+        element.flags |= RichText::link | RichText::underline;
+        element.color = kLinkColor;
+        if (auto url = tag.attribute("href")) element.url = *url;
     } else if (name == "small" || name == "big") {
-        to.size *= name == "big" ? kBigger : kSmaller;
+        element.size *= name == "big" ? kBigger : kSmaller;
+    } else if (name == "b") {
+        element.flags |= RichText::bold;
+    } else if (name == "i") {
+        element.flags |= RichText::italics;
+    } else if (name == "u") {
+        element.flags |= RichText::underline;
     } else {
-        to.flags |= name == "b"   ? RichText::bold
-                    : name == "i" ? RichText::italics
-                    : name == "u" ? RichText::underline
-                                  : RichText::strike;
+        element.flags |= RichText::strike;
     }
 }
 }  // namespace
@@ -127,7 +135,8 @@ struct RichText::Body {
 
     Fonts::Line letters;  // of all parts
     std::vector<Run> runs;
-    bool paper = false, onPaper = false;  // said so; or some of it is written in ink, so the ground is pale
+    // `paper` is set by `setOnPaper`. `onPaper` is also true if some of the text is dark.
+    bool paper = false, onPaper = false;
 
     std::vector<Element> read(const std::string& markup) const;
     Size placeRuns();
@@ -147,7 +156,8 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
         if (token.kind != Tag::text && !picture && !lineBreak) continue;
         Element element = defaults;
         for (const Markup::Token* tag : open) apply(*tag, element);
-        element.kind = picture ? Kind::picture : lineBreak ? Kind::lineBreak : Kind::text;
+        if (picture) element.kind = Kind::picture;
+        if (lineBreak) element.kind = Kind::lineBreak;
         if (picture && token.attribute("src")) element.text = *token.attribute("src");
         if (token.kind == Tag::text) element.text = Markup::unescaped(token.source);
         elements.push_back(std::move(element));
@@ -155,12 +165,12 @@ std::vector<Element> RichText::Body::read(const std::string& markup) const {
     return elements;
 }
 
-// Breaks all letters into lines and these into runs. Returns the size of the whole.
+// Breaks all letters into lines, and these into runs. Returns the size of the text.
 Size RichText::Body::placeRuns() {
     letters.clear();
     runs.clear();
     onPaper = paper || std::ranges::any_of(parts, [](const auto& part) {
-                  return part->element.kind == Kind::text && Fonts::lightness(part->element.color) < kInk;
+                  return part->element.kind == Kind::text && Fonts::lightness(part->element.color) < kDarkLightness;
               });
     if (parts.empty()) return {box.width, 0};
     for (const auto& part : parts) letters.insert(letters.end(), part->letters.begin(), part->letters.end());
@@ -174,15 +184,12 @@ Size RichText::Body::placeRuns() {
     for (const TextLine& line : lines) {
         size_t first = runs.size();
         top += placeLine(line, part, partEnd, top) + lineGap;
-        double free = width - line.width;
-        for (size_t i = first; i < runs.size(); ++i) {
-            runs[i].pen.x += align == Align::left ? 0 : align == Align::centre ? free / 2 : free;
-        }
+        for (size_t i = first; i < runs.size(); ++i) runs[i].pen.x += lineStart(align, width - line.width);
     }
     return {width, top - lineGap};
 }
 
-// `part` is the one that `line` begins in, `partEnd` its last letter's end among all. Returns the line's height.
+// `part` is the current part, and `partEnd` the end of its letters among all letters. Returns the line's height.
 double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top) {
     auto nextPart = [&](size_t at) {
         while (at >= partEnd && part + 1 < parts.size()) partEnd += parts[++part]->letters.size();
@@ -192,13 +199,13 @@ double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& par
     double above = parts[part]->above(), below = parts[part]->below(), x = 0;
     while (at < line.to) {
         nextPart(at);
-        const Part& now = *parts[part];
-        auto side = std::span(letters).subspan(at, std::min(partEnd, line.to) - at);
-        runs.push_back({&now, side, {x, 0}, Fonts::width(side)});
+        const Part& current = *parts[part];
+        auto runLetters = std::span(letters).subspan(at, std::min(partEnd, line.to) - at);
+        runs.push_back({&current, runLetters, {x, 0}, Fonts::width(runLetters)});
         x += runs.back().width;
-        above = at == line.from ? now.above() : std::max(above, now.above());
-        below = at == line.from ? now.below() : std::max(below, now.below());
-        at += side.size();
+        above = at == line.from ? current.above() : std::max(above, current.above());
+        below = at == line.from ? current.below() : std::max(below, current.below());
+        at += runLetters.size();
     }
     for (size_t i = first; i < runs.size(); ++i) runs[i].pen.y = top + above;
     return above + below;
@@ -230,9 +237,9 @@ void RichText::insert(Element element, int index) {
 }
 
 void RichText::clear() {
-    auto gone = std::exchange(body_->parts, {});
+    auto removed = std::exchange(body_->parts, {});
     place();
-    for (const auto& part : gone) {
+    for (const auto& part : removed) {
         if (Ref<Node> node = part->element.node) node->remove();
     }
 }
@@ -247,12 +254,12 @@ void RichText::setMarkup(const std::string& markup) {
 }
 
 std::string RichText::plainText() const {
-    std::string all;
+    std::string text;
     for (const auto& part : body_->parts) {
-        if (part->element.kind == Kind::text) all += part->element.text;
-        if (part->element.kind == Kind::lineBreak) all += '\n';
+        if (part->element.kind == Kind::text) text += part->element.text;
+        if (part->element.kind == Kind::lineBreak) text += '\n';
     }
-    return all;
+    return text;
 }
 
 void RichText::setBox(Size box) {
@@ -309,9 +316,9 @@ void RichText::handleTouch(TouchPhase phase, const Touch& touch) {
         double below = run.part->below(), high = run.part->above() + below;
         Rect area{run.pen.x - kLinkReach, height() - run.pen.y - below, run.width + 2 * kLinkReach, high};
         if (!(element.flags & link) || element.url.empty() || !area.contains(point)) continue;
-        auto opened = body_->linkHandler;
+        auto handler = body_->linkHandler;
         std::string url = element.url;
-        guarded("link", [&] { opened(url); });
+        guarded("link", [&] { handler(url); });
         return;
     }
 }
@@ -328,12 +335,12 @@ void RichText::draw(Canvas& canvas) {
         }
         if (part.element.kind != Kind::text) continue;
         if (part.element.flags & glow) {
-            TextStyle light = part.style;
-            light.outline = part.element.glowColor;
-            light.outline.a = kGlowOpacity;
+            TextStyle glowStyle = part.style;
+            glowStyle.outline = part.element.glowColor;
+            glowStyle.outline.a = kGlowOpacity;
             for (double width : kGlowWidths) {
-                light.outlineWidth = part.style.outlineWidth + width;
-                Fonts::draw(canvas, run.letters, pen, light);
+                glowStyle.outlineWidth = part.style.outlineWidth + width;
+                Fonts::draw(canvas, run.letters, pen, glowStyle);
             }
         }
         TextStyle style = part.style;
@@ -350,11 +357,14 @@ void RichText::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const Body& other = *static_cast<const RichText&>(from).body_;
     Body& body = *body_;
-    body.box = other.box, body.wrap = other.wrap, body.align = other.align, body.lineGap = other.lineGap;
+    body.box = other.box;
+    body.wrap = other.wrap;
+    body.align = other.align;
+    body.lineGap = other.lineGap;
     body.defaults = other.defaults;
     if (handlers) body.linkHandler = other.linkHandler;
     for (const auto& part : other.parts) {
-        // Nodes among the letters are children: they are copied with them.
+        // Nodes are children of this one, which are copied separately.
         if (part->element.kind != Kind::node) body.parts.push_back(std::make_unique<Part>(part->element));
     }
     place();

@@ -1,5 +1,6 @@
 #pragma once
-// Text in mixed styles with pictures and links. Built from elements or from markup; bad markup shows as plain text.
+// Text in mixed styles, with pictures and links. It is built from elements or from markup. Faulty markup is shown as
+// plain text.
 // Markup: <font color='#RRGGBB' size='24' face='Arial'>, <img src='frame'/>, <br/>, <b>, <i>, <u>, <del>, <small>,
 // <big>, <outline color='#RRGGBB' size='2'>, <a href='...'>.
 
@@ -26,12 +27,12 @@ public:
         int tag = 0;
         Color color;
         int opacity = 255;
-        std::string text;  // or the picture's name
+        std::string text;  // the text, or the name of the picture
         std::string font;
         double size = 20;
         int flags = 0;
         std::string url;
-        Size picture;  // none: its natural size
+        Size picture;  // empty: its natural size
         Color outlineColor{0, 0, 0, 255}, shadowColor{0, 0, 0, 255}, glowColor;
         double outlineWidth = 1;
         Vec2 shadowOffset{2, -2};
@@ -44,23 +45,24 @@ public:
     void clear();
     int count() const;
     const Element& element(int index) const;
-    std::string plainText() const;              // the words of all elements; a line break is "\n"
+    std::string plainText() const;              // without pictures; a line break is "\n"
     void setMarkup(const std::string& markup);  // replaces all elements
 
-    void setBox(Size box);  // width 0: one line; height is always free
+    void setBox(Size box);  // width 0: one line; the height always follows from the text
     void setWrap(Wrap wrap);
     void setAlign(Align align);
-    void setOnPaper();  // colours too pale for it are drawn darker; where some text is dark, it knows by itself
+    // For text on a pale background: darkens colours that are too pale. It isn't needed if some of the text is dark.
+    void setOnPaper();
     void setLineGap(double points);                                     // default 2.5
-    void setDefaults(double size, Color color, std::string font = {});  // for markup; default 20, white
+    void setDefaults(double size, Color color, std::string font = {});  // for markup; initially 20 and white
     void onLink(std::function<void(const std::string& url)> fn);
-    static void setLinksActive(bool on);  // for all: links react only while on
+    static void setLinksActive(bool on);  // for all texts; links ignore taps while it is off
 
     void draw(Canvas&) override;
     void setSize(Size s) override { setBox(s); }
     void setGlobalOrder(int order) override;
 
-    static std::string escaped(std::string_view plain);  // for names and server texts put into markup
+    static std::string escaped(std::string_view plain);  // for names and server texts in markup
 
 protected:
     ~RichText() override;

@@ -13,19 +13,19 @@
 #include "engine/text/Wrap.h"
 
 namespace {
-constexpr double kSmallest = 0.5, kShrinkStep = 0.05;
-constexpr double kOneLine = 1.8;  // a box lower than this many lines is for one line
+constexpr double kMinScale = 0.5, kShrinkStep = 0.05;
+constexpr double kOneLine = 1.8;  // a box lower than this many lines is meant for one line
 
-// FIND_TEXT=宝箱 ./run tells who writes a text with this word: the way from a screen to its code.
-void traceWriter([[maybe_unused]] const std::string& text) {
+// FIND_TEXT=宝箱 ./run prints the call stack of each text that contains this word. So you find the code of what you see.
+void traceText([[maybe_unused]] const std::string& text) {
 #if __has_include(<execinfo.h>)
     static const char* const word = std::getenv("FIND_TEXT");
     if (!word || !*word || text.find(word) == std::string::npos) return;
-    constexpr int kSelf = 2, kLevels = 11;
-    void* calls[kSelf + kLevels];
+    constexpr int kOwnLevels = 2, kLevels = 11;
+    void* calls[kOwnLevels + kLevels];
     std::ostringstream places;
-    const int count = backtrace(calls, kSelf + kLevels);
-    for (int i = kSelf; i < count; ++i) {
+    const int count = backtrace(calls, kOwnLevels + kLevels);
+    for (int i = kOwnLevels; i < count; ++i) {
         Dl_info program;
         if (dladdr(calls[i], &program) && program.dli_fbase)
             places << " 0x" << std::hex << static_cast<char*>(calls[i]) - static_cast<char*>(program.dli_fbase) - 1;
@@ -39,13 +39,14 @@ struct Text::Shape {
     Fonts::Line letters;
     std::vector<TextLine> lines;
     double scale = 1;  // of the font size, when shrunk
+    // Size of the placed text.
     Size needed;
 };
 
 Text::Text() : shape_(std::make_unique<Shape>()) {}
 
 Text::Text(std::string text, double size, Color color) : Text() {
-    traceWriter(text);
+    traceText(text);
     text_ = std::move(text);
     style_.size = size;
     style_.color = color;
@@ -55,7 +56,7 @@ Text::Text(std::string text, double size, Color color) : Text() {
 Text::~Text() = default;
 
 void Text::setText(std::string text) {
-    traceWriter(text);
+    traceText(text);
     if (text == text_) return;
     text_ = std::move(text);
     reshape();
@@ -143,8 +144,8 @@ void Text::shrinkToFit() {
                (box_.height <= 0 || shape_->lines.size() == 1 || needed.height <= box_.height);
     };
     if (fits()) return;
-    if (shape_->lines.size() == 1) return place(std::max(kSmallest, box_.width / needed.width));
-    for (double scale = 1 - kShrinkStep; scale > kSmallest && !fits(); scale -= kShrinkStep) place(scale);
+    if (shape_->lines.size() == 1) return place(std::max(kMinScale, box_.width / needed.width));
+    for (double scale = 1 - kShrinkStep; scale > kMinScale && !fits(); scale -= kShrinkStep) place(scale);
 }
 
 void Text::draw(Canvas& canvas) {
@@ -155,11 +156,12 @@ void Text::draw(Canvas& canvas) {
     const bool darkEdge = style.outlineWidth > 0 && Fonts::lightness(style.outline) < Fonts::lightness(style.color);
     if (onPaper_ && !darkEdge) style.color = Fonts::darkenedForPaper(style.color);
     double high = lineHeight() * shape.scale, free = height() - shape.needed.height;
-    double top = height() - (vAlign_ == VAlign::top ? 0 : vAlign_ == VAlign::middle ? free / 2 : free);
+    double top = height();
+    if (vAlign_ == VAlign::middle) top -= free / 2;
+    if (vAlign_ == VAlign::bottom) top -= free;
     double toBaseline = high / 2 + Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
     for (const TextLine& line : shape.lines) {
-        double rest = width() - line.width;
-        double x = align_ == Align::left ? 0 : align_ == Align::centre ? rest / 2 : rest;
+        double x = lineStart(align_, width() - line.width);
         Fonts::draw(canvas, std::span(shape.letters).subspan(line.from, line.to - line.from), {x, top - toBaseline},
                     style);
         top -= high + lineGap_;

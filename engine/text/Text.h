@@ -1,5 +1,6 @@
 #pragma once
-// A text, one line or many. Its size is right in the call that sets it. Colour emoji are shown as pictures.
+// A text of one or more lines. Its size is up to date after each call that changes it. Emoji are shown as colour
+// pictures.
 
 #include <string>
 
@@ -12,7 +13,7 @@ public:
     explicit Text(std::string text, double size = 24, Color color = {});
 
     const std::string& text() const { return text_; }
-    void setText(std::string text);  // "\n" starts a line
+    void setText(std::string text);  // "\n" begins a new line
     const TextStyle& style() const { return style_; }
     void setStyle(TextStyle style);
     void setFontSize(double size);
@@ -20,7 +21,7 @@ public:
     void setOutline(Color color, double width);  // width 0: none
     void setShadow(Color color, Vec2 offset);
 
-    // A fixed box to write into; height 0: as high as the text; width 0: as wide as the text.
+    // Sets a fixed size. Width 0: as wide as the text. Height 0: as high as the text.
     void setBox(Size box);
     Size box() const { return box_; }
     void setAlign(Align across, VAlign down = VAlign::top);
@@ -30,8 +31,10 @@ public:
     void setLineHeight(double points);  // 0: the font's own
     double lineHeight() const;
     int lineCount() const;
-    void setShrink(bool on);                     // a text too wide for its box is drawn smaller, down to half its size
-    void setOnPaper(bool on) { onPaper_ = on; }  // a colour too pale for that is drawn darker
+    // Shrinks a text that doesn't fit into its box, down to half its size.
+    void setShrink(bool on);
+    // For text on a pale background: darkens a colour that is too pale.
+    void setOnPaper(bool on) { onPaper_ = on; }
 
     void setSize(Size s) override { setBox(s); }
     void draw(Canvas&) override;

@@ -9,13 +9,13 @@
 
 namespace {
 constexpr int kBlinkTicks = 30;
-constexpr const char* kPasswordDot = "●";  // for each letter of a password
+constexpr const char* kPasswordDot = "●";  // for each character of a password
 
-TextField* current = nullptr;
+TextField* activeField = nullptr;
 
-size_t bytesOf(std::string_view text, size_t signs) {
+size_t bytesOf(std::string_view text, size_t graphemes) {
     size_t at = 0;
-    for (; signs > 0 && at < text.size(); --signs) nextGrapheme(text, at);
+    for (; graphemes > 0 && at < text.size(); --graphemes) nextGrapheme(text, at);
     return at;
 }
 
@@ -40,29 +40,30 @@ struct TextField::Body {
     bool readOnly = false, password = false;
     TextField::KeyboardKind keyboard = TextField::KeyboardKind::any;
     std::function<void(Event)> handler;
-    size_t caret = 0;             // in bytes of the text
-    uint64_t caretMovedTick = 0;  // the tick; a moving caret does not blink
+    size_t caret = 0;  // in bytes of the text
+    // When the caret was last moved. A moving caret doesn't blink.
+    uint64_t caretMovedTick = 0;
     TextFieldView view;
 
     void append(std::string_view part) {
-        Fonts::Line more = Fonts::glyphs(part, style);
-        if (password && !more.empty()) std::fill(more.begin(), more.end(), Fonts::glyphs(kPasswordDot, style)[0]);
-        view.letters.insert(view.letters.end(), more.begin(), more.end());
+        Fonts::Line added = Fonts::glyphs(part, style);
+        if (password && !added.empty()) std::fill(added.begin(), added.end(), Fonts::glyphs(kPasswordDot, style)[0]);
+        view.letters.insert(view.letters.end(), added.begin(), added.end());
     }
 
-    // What may be taken over from a typed or pasted text.
+    // Returns the part of a typed or pasted text that the field accepts.
     std::string accepted(const std::string& committed) const {
-        std::string sound = Utf8::sanitized(committed), taken;
+        std::string clean = Utf8::sanitized(committed), result;
         int room = maxLength > 0 ? maxLength - Utf8::length(text) : INT32_MAX;
-        for (size_t at = 0; at < sound.size();) {
-            Grapheme sign = nextGrapheme(sound, at);
-            bool lineBreak = sign.letter == '\n' && view.multiline;
-            if (!lineBreak && (sign.letter < ' ' || sign.letter == keyDelete)) continue;
-            room -= Utf8::length(sign.text);
+        for (size_t at = 0; at < clean.size();) {
+            Grapheme grapheme = nextGrapheme(clean, at);
+            bool lineBreak = grapheme.letter == '\n' && view.multiline;
+            if (!lineBreak && (grapheme.letter < ' ' || grapheme.letter == keyDelete)) continue;
+            room -= Utf8::length(grapheme.text);
             if (room < 0) break;
-            taken += sign.text;
+            result += grapheme.text;
         }
-        return taken;
+        return result;
     }
 };
 
@@ -72,11 +73,11 @@ TextField::TextField() : body_(std::make_unique<Body>()) {
 }
 
 TextField::~TextField() {
-    if (current == this) current = nullptr;
+    if (activeField == this) activeField = nullptr;
 }
 
-TextField* TextField::active() { return current; }
-bool TextField::editing() const { return current == this; }
+TextField* TextField::active() { return activeField; }
+bool TextField::editing() const { return activeField == this; }
 bool TextField::multiline() const { return body_->view.multiline; }
 const std::string& TextField::text() const { return body_->text; }
 size_t TextField::caret() const { return body_->caret; }
@@ -88,7 +89,7 @@ void TextField::onEvent(std::function<void(Event)> fn) { body_->handler = std::m
 
 void TextField::setText(std::string text) {
     if (text == body_->text) return;
-    // A handler that strikes out what was just typed leaves the caret where it is.
+    // The caret stays in front of the same text, for example when a handler removes what was just typed.
     std::string after = body_->text.substr(body_->caret);
     body_->caret = text.ends_with(after) ? text.size() - after.size() : text.size();
     body_->text = std::move(text);
@@ -150,21 +151,21 @@ void TextField::reshape() {
     }
     view.place(editing());
     body.caretMovedTick = Clock::ticks();
-    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretFoot().y, width(), view.lineHeight()}));
+    if (editing()) ::Keyboard::open(toWorld().boundsOf({0, view.caretBottom().y, width(), view.lineHeight()}));
 }
 
 // --- Editing
 
 void TextField::notify(Event event) {
-    Ref<Node> held = this;
+    Ref<Node> keepAlive = this;
     if (auto handler = body_->handler) guarded("text field", [&] { handler(event); });
 }
 
 void TextField::edit() {
     if (editing() || body_->readOnly || !running()) return;
-    if (current) current->finish();
-    if (current || !running()) return;  // a handler of the other one had its own plans
-    current = this;
+    if (activeField) activeField->finish();
+    if (activeField || !running()) return;  // the handler of the other field has decided otherwise
+    activeField = this;
     body_->caret = body_->text.size();
     reshape();
     notify(Event::began);
@@ -172,8 +173,8 @@ void TextField::edit() {
 
 void TextField::finish(bool byReturn) {
     if (!editing()) return;
-    Ref<Node> held = this;
-    current = nullptr;
+    Ref<Node> keepAlive = this;
+    activeField = nullptr;
     ::Keyboard::close();
     body_->unfinished.clear();
     reshape();
@@ -183,7 +184,7 @@ void TextField::finish(bool byReturn) {
 
 void TextField::onExit() {
     if (!editing()) return;
-    current = nullptr;
+    activeField = nullptr;
     ::Keyboard::close();
     body_->unfinished.clear();
     reshape();
@@ -199,8 +200,8 @@ void TextField::handleTouch(TouchPhase phase, const Touch& touch) {
 
 void TextField::enterText(const std::string& committed) {
     body_->unfinished.clear();
-    std::string taken = body_->accepted(committed);
-    change(body_->caret, body_->caret, taken);
+    std::string accepted = body_->accepted(committed);
+    change(body_->caret, body_->caret, accepted);
 }
 
 void TextField::setComposition(const std::string& unfinished) {
@@ -208,10 +209,10 @@ void TextField::setComposition(const std::string& unfinished) {
     reshape();
 }
 
-void TextField::change(size_t from, size_t to, const std::string& by) {
-    body_->text.replace(from, to - from, by);
-    moveCaret(from + by.size());
-    if (from != to || !by.empty()) notify(Event::changed);
+void TextField::change(size_t from, size_t to, const std::string& replacement) {
+    body_->text.replace(from, to - from, replacement);
+    moveCaret(from + replacement.size());
+    if (from != to || !replacement.empty()) notify(Event::changed);
 }
 
 void TextField::moveCaret(size_t to) {
@@ -221,9 +222,9 @@ void TextField::moveCaret(size_t to) {
 
 void TextField::keyPressed(int key) {
     Body& body = *body_;
-    if (!body.unfinished.empty()) return;  // the input method's own
+    if (!body.unfinished.empty()) return;  // the input method handles the key
     auto moveLine = [&](int down) {
-        Vec2 at = body.view.caretFoot() + Vec2{0, body.view.lineHeight() * (0.5 - down)};
+        Vec2 at = body.view.caretBottom() + Vec2{0, body.view.lineHeight() * (0.5 - down)};
         moveCaret(bytesOf(body.text, body.view.letterNear(at)));
     };
     switch (key) {
@@ -236,23 +237,27 @@ void TextField::keyPressed(int key) {
         case keyRight:
             return moveCaret(graphemeAfter(body.text, body.caret));
         case keyUp:
-            return body.text.empty() ? void() : moveLine(-1);
+            if (!body.text.empty()) moveLine(-1);
+            return;
         case keyDown:
-            return body.text.empty() ? void() : moveLine(1);
+            if (!body.text.empty()) moveLine(1);
+            return;
         case keyHome:
             return moveCaret(0);
         case keyEnd:
             return moveCaret(body.text.size());
         case keyReturn:
-            return body.view.multiline ? enterText("\n") : finish(true);
+            if (body.view.multiline) enterText("\n");
+            else finish(true);
+            return;
         default:
             return;
     }
 }
 
 void TextField::draw(Canvas& canvas) {
-    bool lit = (Clock::ticks() - body_->caretMovedTick) / kBlinkTicks % 2 == 0;
-    body_->view.draw(canvas, editing() && lit);
+    bool caretShown = (Clock::ticks() - body_->caretMovedTick) / kBlinkTicks % 2 == 0;
+    body_->view.draw(canvas, editing() && caretShown);
 }
 
 Ref<Node> TextField::newInstance() const { return make<TextField>(); }

@@ -1,7 +1,8 @@
 #pragma once
-// An edit box. Events: began, changed (committed text only, never while an input method composes), ended, returned.
-// Every end of editing raises `ended`, and after the return key then `returned`. A handler may rewrite the text, which raises
-// nothing. Removing the field raises nothing.
+// An edit box.
+// Its events are `began`, `changed` (only for committed text, not while an input method composes), `ended` and
+// `returned`, which follows `ended` if the return key was pressed. Changing the text in a handler or removing the field
+// raises no event.
 
 #include <functional>
 
@@ -10,16 +11,17 @@
 class TextField : public Node {
 public:
     enum class Event : uint8_t { began, changed, ended, returned };
-    enum class KeyboardKind : uint8_t { any, number, decimal, phone, web };  // what a phone offers; filters nothing
+    // The keyboard that a phone should offer. It doesn't restrict the text.
+    enum class KeyboardKind : uint8_t { any, number, decimal, phone, web };
 
     TextField();
     const std::string& text() const;
     void setText(std::string text);
-    size_t caret() const;  // in bytes of the text; after a change behind what was typed
+    size_t caret() const;  // in bytes of the text; after an edit, behind the new text
     const std::string& placeholder() const;
-    void setPlaceholder(std::string text);                                // keeps its look
-    void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: the field's own
-    void setMaxLength(int characters);                                    // 0: none; cuts pasted text too
+    void setPlaceholder(std::string text);                                // keeps its colour and size
+    void setPlaceholder(std::string text, Color color, double size = 0);  // size 0: that of the field
+    void setMaxLength(int characters);                                    // 0: no limit; also cuts pasted text
     void setStyle(TextStyle style);
     void setAlign(Align align);
     void setMultiline(bool on);
@@ -28,14 +30,14 @@ public:
     void setPassword(bool on);
     void setKeyboard(KeyboardKind kind);
     void onEvent(std::function<void(Event)> fn);
-    void edit();                         // start editing by code
-    void finish(bool byReturn = false);  // end it
+    void edit();                         // begins to edit without a tap
+    void finish(bool byReturn = false);  // `byReturn`: the return key was pressed
     bool editing() const;
     static TextField* active();
 
-    void enterText(const std::string& committed);  // by the input: typed, pasted or from an input method
+    void enterText(const std::string& committed);  // typed, pasted or from an input method
     void setComposition(const std::string& unfinished);
-    void keyPressed(int key);  // delete, arrows, home, end, return
+    void keyPressed(int key);  // keys that aren't text: delete, arrows, home, end, return
 
     void draw(Canvas&) override;
     void onExit() override;

@@ -3,13 +3,14 @@
 #include "engine/draw/Canvas.h"
 
 namespace {
-constexpr double kCaretWidth = 2, kCaretHeight = 1.15;  // points; a share of the font size
-constexpr double kRim = 4;                              // outlines may pass the edge by this much
+constexpr double kCaretWidth = 2, kCaretHeight = 1.15;  // width in points; height as a share of the font size
+constexpr double kRim = 4;                              // points by which outlines may reach beyond the edge
 
-// The least move that brings `from` to `to` into a view of `room`.
-double scrolledTo(double now, double from, double to, double room, double whole) {
-    now = std::max(std::min(now, from), to - room);
-    return std::clamp(now, 0.0, std::max(0.0, whole - room));
+// Returns the scroll position nearest to `current` that shows all from `from` to `to`. `room` is the length of the
+// view.
+double scrolledTo(double current, double from, double to, double room, double total) {
+    current = std::max(std::min(current, from), to - room);
+    return std::clamp(current, 0.0, std::max(0.0, total - room));
 }
 }  // namespace
 
@@ -37,8 +38,7 @@ size_t TextFieldView::caretLine() const {
 
 double TextFieldView::lineStart(const TextLine& line) const {
     double free = size.width - kCaretWidth - line.width;
-    if (free < 0) return -scrolled_.x;
-    return align == Align::left ? 0 : align == Align::centre ? free / 2 : free;
+    return free < 0 ? -scrolled_.x : ::lineStart(align, free);
 }
 
 double TextFieldView::lineTop(size_t line) const {
@@ -46,7 +46,7 @@ double TextFieldView::lineTop(size_t line) const {
     return first - double(line) * lineHeight();
 }
 
-Vec2 TextFieldView::caretFoot() const {
+Vec2 TextFieldView::caretBottom() const {
     size_t at = caretLine();
     const TextLine& line = lines_[at];
     double x = lineStart(line) + Fonts::width(std::span(letters).subspan(line.from, caret - line.from));
@@ -70,25 +70,25 @@ void TextFieldView::drawLine(Canvas& canvas, size_t at) const {
     size_t from = line.from;
     for (size_t end : {std::clamp(composedFrom, line.from, line.to), std::clamp(caret, line.from, line.to), line.to}) {
         auto part = std::span(letters).subspan(from, end - from);
-        bool unfinished = from >= composedFrom && end <= caret;
-        Fonts::draw(canvas, part, pen, unfinished ? composed : style);
+        bool isComposed = from >= composedFrom && end <= caret;
+        Fonts::draw(canvas, part, pen, isComposed ? composed : style);
         pen.x += Fonts::width(part);
         from = end;
     }
 }
 
 void TextFieldView::draw(Canvas& canvas, bool withCaret) const {
-    DrawState whole = canvas.state(), inside = whole;
-    if (whole.toWorld.axisAligned()) {
-        // What is scrolled ends at the edge.
+    DrawState outer = canvas.state(), clipped = outer;
+    if (outer.toWorld.axisAligned()) {
+        // Scrolled text ends at the edge.
         double across = lines_[0].width > size.width ? 0 : kRim, down = multiline ? 0 : kRim;
         Rect box{-across, -down, size.width + 2 * across, size.height + 2 * down};
-        inside.clip = whole.clip.intersection(whole.toWorld.boundsOf(box));
+        clipped.clip = outer.clip.intersection(outer.toWorld.boundsOf(box));
     }
-    canvas.setState(inside);
+    canvas.setState(clipped);
     for (size_t line = 0; line < lines_.size(); ++line) drawLine(canvas, line);
-    Vec2 foot = caretFoot();
-    double left = std::max(0.0, foot.x - kCaretWidth / 2);
-    if (withCaret) canvas.fill({left, foot.y, kCaretWidth, style.size * kCaretHeight}, style.color);
-    canvas.setState(whole);
+    Vec2 bottom = caretBottom();
+    double left = std::max(0.0, bottom.x - kCaretWidth / 2);
+    if (withCaret) canvas.fill({left, bottom.y, kCaretWidth, style.size * kCaretHeight}, style.color);
+    canvas.setState(outer);
 }

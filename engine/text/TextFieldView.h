@@ -1,5 +1,5 @@
 #pragma once
-// How the text of an edit box stands in it: lines, caret, and what is scrolled out of view.
+// Lays out and draws the text of an edit box: its lines, its caret, and the part in view.
 
 #include <vector>
 
@@ -12,11 +12,12 @@ struct TextFieldView {
     bool multiline = false;
     Size size;
     Fonts::Line letters;
-    size_t caret = 0;         // before which letter
-    size_t composedFrom = 0;  // an unfinished text ends at the caret
+    size_t caret = 0;         // index of the letter behind it
+    size_t composedFrom = 0;  // first letter of the input method's unfinished text, which ends at the caret
 
-    void place(bool editing);  // after a change of the above; keeps the caret in view while editing
-    Vec2 caretFoot() const;
+    // Call it when one of the members above has changed. While editing, it keeps the caret in view.
+    void place(bool editing);
+    Vec2 caretBottom() const;
     size_t letterNear(Vec2 point) const;
     double lineHeight() const { return Fonts::lineHeight(style); }
     void draw(Canvas& canvas, bool withCaret) const;
@@ -28,5 +29,5 @@ private:
     void drawLine(Canvas& canvas, size_t line) const;
 
     std::vector<TextLine> lines_{{}};
-    Vec2 scrolled_;  // points of the text that are out of view on the left and above
+    Vec2 scrolled_;  // points that are out of view on the left and above
 };

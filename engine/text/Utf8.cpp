@@ -7,9 +7,9 @@ namespace {
 constexpr uint32_t kLast = 0x10FFFF;
 
 bool isContinuation(std::string_view text, size_t at) { return at < text.size() && (uint8_t(text[at]) & 0xC0) == 0x80; }
-bool surrogate(uint32_t letter) { return letter >= 0xD800 && letter <= 0xDFFF; }
+bool isSurrogate(uint32_t letter) { return letter >= 0xD800 && letter <= 0xDFFF; }
 
-// Bytes of the character that starts with `lead`; 0 when none does.
+// Returns the length in bytes of the character that starts with `lead`, or 0 if it can't start one.
 int bytesFrom(uint8_t lead) {
     if (lead < 0x80) return 1;
     if (lead >= 0xC2 && lead < 0xE0) return 2;
@@ -29,8 +29,8 @@ uint32_t next(std::string_view text, size_t& at) {
         if (!isContinuation(text, start + i)) return kBroken;
         letter = letter << 6 | (uint8_t(text[start + i]) & 0x3F);
     }
-    static constexpr uint32_t kLeast[] = {0, 0, 0x80, 0x800, 0x10000};
-    if (letter < kLeast[bytes] || letter > kLast || surrogate(letter)) return kBroken;
+    static constexpr uint32_t kSmallest[] = {0, 0, 0x80, 0x800, 0x10000};
+    if (letter < kSmallest[bytes] || letter > kLast || isSurrogate(letter)) return kBroken;
     at = start + bytes;
     return letter;
 }
@@ -50,26 +50,26 @@ std::string part(std::string_view text, int from, int count) {
 }
 
 std::string from(uint32_t letter) {
-    if (letter > kLast || surrogate(letter)) letter = kBroken;
-    auto tail = [letter](int shift) { return char(0x80 | (letter >> shift & 0x3F)); };
+    if (letter > kLast || isSurrogate(letter)) letter = kBroken;
+    auto continuation = [letter](int shift) { return char(0x80 | (letter >> shift & 0x3F)); };
     if (letter < 0x80) return {char(letter)};
-    if (letter < 0x800) return {char(0xC0 | letter >> 6), tail(0)};
-    if (letter < 0x10000) return {char(0xE0 | letter >> 12), tail(6), tail(0)};
-    return {char(0xF0 | letter >> 18), tail(12), tail(6), tail(0)};
+    if (letter < 0x800) return {char(0xC0 | letter >> 6), continuation(0)};
+    if (letter < 0x10000) return {char(0xE0 | letter >> 12), continuation(6), continuation(0)};
+    return {char(0xF0 | letter >> 18), continuation(12), continuation(6), continuation(0)};
 }
 
 std::string sanitized(std::string_view text) {
-    std::string sound;
-    sound.reserve(text.size());
+    std::string result;
+    result.reserve(text.size());
     for (size_t at = 0; at < text.size();) {
         size_t start = at;
         uint32_t letter = next(text, at);
         if (letter == kBroken) {
-            sound += from(kBroken);
+            result += from(kBroken);
         } else {
-            sound += text.substr(start, at - start);
+            result += text.substr(start, at - start);
         }
     }
-    return sound;
+    return result;
 }
 }  // namespace Utf8

@@ -1,5 +1,5 @@
 #pragma once
-// UTF-8 by characters. A broken byte counts as one character, so nothing here fails.
+// Reads UTF-8 text by characters. A broken byte counts as one character, so nothing here fails.
 
 #include <cstdint>
 #include <string>
@@ -13,6 +13,6 @@ std::string from(uint32_t letter);
 std::string sanitized(std::string_view text);  // broken bytes become U+FFFD
 
 inline constexpr uint32_t kBroken = 0xFFFD;
-// The character at `at`, which moves behind it. `at` must be inside the text.
+// Returns the character at `at`, and moves `at` behind it. `at` must be inside the text.
 uint32_t next(std::string_view text, size_t& at);
 }  // namespace Utf8

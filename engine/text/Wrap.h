@@ -1,5 +1,5 @@
 #pragma once
-// Breaks a row of placed letters into lines, as Chinese and Western readers expect it.
+// Breaks text into lines, as Chinese and Western readers expect.
 
 #include <span>
 #include <vector>
@@ -7,14 +7,17 @@
 #include "engine/text/Font.h"
 
 struct TextLine {
-    size_t from = 0, to = 0;  // of the letters
-    double width = 0;         // blanks at a break left out
+    size_t from = 0, to = 0;  // indexes of letters
+    double width = 0;         // without blanks at the end of the line
 };
 
-// `width` 0: only "\n" starts a line. `byLetter`: a break may fall between any two letters.
+// Returns where an aligned line begins, if the box is wider than the line by `room`.
+double lineStart(Align align, double room);
+
+// `width` 0: a line ends only at "\n". `byLetter`: it may end between any two letters.
 std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
-// For centred text: as many lines, but of like length, so that the last one is no single letter. Two lines part at a pause
-// in the sentence, if there is one.
+// For centred text: as many lines as `wrap`, but of similar length. The first of two lines ends at a pause in the
+// sentence, if possible.
 std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
-// For short text at an edge: two lines part at a pause.
+// For other short text: like `wrap`, but the first of two lines ends at a pause, if possible.
 std::vector<TextLine> wrapShort(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);

@@ -11,12 +11,15 @@
 namespace {
 constexpr double kFramesPerSecond = 60;
 
-// As of the present search paths: a resource pack may bring a newer one.
+// The cache is cleared when the search paths change, because a resource pack may bring a newer animation.
 std::unordered_map<std::string, std::shared_ptr<Animation>>& cache() {
-    static std::unordered_map<std::string, std::shared_ptr<Animation>> all;
-    static int searchPaths = 0;
-    if (std::exchange(searchPaths, Files::searchPathChanges()) != searchPaths) all.clear();
-    return all;
+    static std::unordered_map<std::string, std::shared_ptr<Animation>> animations;
+    static int searchPathChanges = 0;
+    if (searchPathChanges != Files::searchPathChanges()) {
+        searchPathChanges = Files::searchPathChanges();
+        animations.clear();
+    }
+    return animations;
 }
 
 std::string_view withoutEnding(std::string_view name) {
@@ -29,15 +32,15 @@ std::string_view withoutEnding(std::string_view name) {
 Vec2 pair(const Json& json) { return {json[0].number(), json[1].number()}; }
 Size sizeOf(const Json& json) { return {json[0].number(), json[1].number()}; }
 
-// Animations whose names differ in a last "_" and number may share the picture that is named without them.
+// Returns the name of the animation's picture. Numbered animations such as "skin_12_3" may share the picture "skin_12".
 std::string sharedPicture(const std::string& name) {
     if (Pictures::declared(name)) return name;
-    size_t digits = name.find_last_not_of("0123456789");
-    bool numbered = digits != name.npos && digits + 1 < name.size() && name[digits] == '_';
-    return numbered && Pictures::declared(name.substr(0, digits)) ? name.substr(0, digits) : std::string();
+    size_t lastNonDigit = name.find_last_not_of("0123456789");
+    bool numbered = lastNonDigit != name.npos && lastNonDigit + 1 < name.size() && name[lastNonDigit] == '_';
+    return numbered && Pictures::declared(name.substr(0, lastNonDigit)) ? name.substr(0, lastNonDigit) : std::string();
 }
 
-bool seenIn(const Animation::Part& part, const Animation::Clip* clip) {
+bool isVisibleIn(const Animation::Part& part, const Animation::Clip* clip) {
     return part.onlyInClips.empty() ||
            (clip && std::find(part.onlyInClips.begin(), part.onlyInClips.end(), clip->name) != part.onlyInClips.end());
 }
@@ -46,19 +49,19 @@ struct Reader {
     const std::string& path;
     const std::string text = Files::read(path).value_or("");
 
-    // `written`: the text in the file that is wrong; it shows the line.
-    void reportWrong(const std::string& written, const std::string& what) const {
-        const size_t at = text.find('"' + written + '"');
+    // Logs the problem with the number of the line that contains the string `quoted`.
+    void reportWrong(const std::string& quoted, const std::string& problem) const {
+        const size_t at = text.find('"' + quoted + '"');
         const auto line = 1 + std::count(text.begin(), text.begin() + (at == text.npos ? 0 : ptrdiff_t(at)), '\n');
-        Log::warn(path + ":" + std::to_string(line) + ": " + what);
+        Log::warn(path + ":" + std::to_string(line) + ": " + problem);
     }
 
-    Motions motions(const std::string& written, size_t first = 0) const {
+    Motions motions(const std::string& description, size_t first = 0) const {
         Motions found;
-        const auto names = splitWords(written);
+        const auto names = splitWords(description);
         for (size_t i = first; i < names.size(); ++i) {
             if (Motion motion = findMotion(names[i])) found.push_back(motion);
-            else reportWrong(written, "there is no motion \"" + std::string(names[i]) + "\"");
+            else reportWrong(description, "there is no motion \"" + std::string(names[i]) + "\"");
         }
         return found;
     }
@@ -77,14 +80,14 @@ struct Reader {
         return part;
     }
 
-    Animation::Clip clip(const std::string& name, const std::string& written) const {
-        auto parts = splitWords(written);
+    Animation::Clip clip(const std::string& name, const std::string& description) const {
+        auto words = splitWords(description);
         double frames = 0;
-        if (parts.size() < 2 || !readNumber(parts[0], frames) || frames < 0) {
+        if (words.size() < 2 || !readNumber(words[0], frames) || frames < 0) {
             reportWrong(name, "clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
-        return {frames / kFramesPerSecond, motions(written, 1), name};
+        return {frames / kFramesPerSecond, motions(description, 1), name};
     }
 };
 
@@ -108,8 +111,8 @@ std::string Animation::file(std::string_view name) {
     return name.empty() ? std::string() : Files::fullPath("animations/" + std::string(withoutEnding(name)) + ".json");
 }
 
-std::shared_ptr<Animation> Animation::find(const std::string& asked) {
-    std::string name(withoutEnding(asked));
+std::shared_ptr<Animation> Animation::find(const std::string& nameOrFile) {
+    std::string name(withoutEnding(nameOrFile));
     if (auto known = cache().find(name); known != cache().end()) return known->second;
     std::string path = file(name);
     if (path.empty()) {
@@ -126,22 +129,22 @@ bool Animation::loaded(const std::string& name) {
 
 std::shared_ptr<const Animation::PartPictures> Animation::partPictures() {
     if (partPictures_) return partPictures_;
-    auto look = std::make_shared<PartPictures>();
+    auto pictures = std::make_shared<PartPictures>();
     for (const Part& part : parts) {
         constexpr double kEmojiHeight = 100;
         if (!part.emoji.empty())
-            look->push_back(Pictures::emoji(part.emoji, part.size.height > 0 ? part.size.height : kEmojiHeight));
-        else look->push_back(part.picture.empty() ? nullptr : Pictures::find(part.picture));
+            pictures->push_back(Pictures::emoji(part.emoji, part.size.height > 0 ? part.size.height : kEmojiHeight));
+        else pictures->push_back(part.picture.empty() ? nullptr : Pictures::find(part.picture));
     }
-    return partPictures_ = look;
+    return partPictures_ = pictures;
 }
 
-void Animation::draw(Canvas& canvas, const PartPictures& look, const Clip* clip, double seconds) const {
-    const DrawState rest = canvas.state();
+void Animation::draw(Canvas& canvas, const PartPictures& pictures, const Clip* clip, double seconds) const {
+    const DrawState baseState = canvas.state();
     for (size_t i = 0; i < parts.size(); ++i) {
         const Part& part = parts[i];
-        if (!look[i] || !seenIn(part, clip)) continue;
-        Size size = part.size == Size{} ? look[i]->size : part.size;
+        if (!pictures[i] || !isVisibleIn(part, clip)) continue;
+        Size size = part.size == Size{} ? pictures[i]->size : part.size;
         Pose pose;
         auto add = [&](const Motions& motions) {
             for (Motion motion : motions) pose += clip ? motion(seconds - part.delay, clip->seconds) : motion(0, 1);
@@ -150,18 +153,18 @@ void Animation::draw(Canvas& canvas, const PartPictures& look, const Clip* clip,
         add(part.extraMotions);
         if (pose.opacity <= 0 || pose.scale.x == 0 || pose.scale.y == 0) continue;
 
-        double pivot = pose.pivot * size.height, angle = pose.turn * kPi / 180;
-        Vec2 at =
-            Vec2{part.at.x * pose.spread.x, part.at.y * pose.spread.y} + pose.shift * size.height + Vec2{0, pivot};
-        double c = std::cos(angle), s = std::sin(angle);
-        DrawState state = rest;
+        double pivotY = pose.pivot * size.height, angle = pose.turn * kPi / 180;
+        Vec2 position =
+            Vec2{part.at.x * pose.spread.x, part.at.y * pose.spread.y} + pose.shift * size.height + Vec2{0, pivotY};
+        double cosine = std::cos(angle), sine = std::sin(angle);
+        DrawState state = baseState;
         state.opacity *= pose.opacity;
-        state.toWorld = rest.toWorld *
-                        Transform{c * pose.scale.x, -s * pose.scale.x, s * pose.scale.y, c * pose.scale.y, at.x, at.y};
+        state.toWorld = baseState.toWorld * Transform{cosine * pose.scale.x, -sine * pose.scale.x, sine * pose.scale.y,
+                                                      cosine * pose.scale.y, position.x,           position.y};
         canvas.setState(state);
         canvas.setAdditive(part.additive);
-        canvas.picture(*look[i], {-size.width / 2, -size.height / 2 - pivot, size.width, size.height});
+        canvas.picture(*pictures[i], {-size.width / 2, -size.height / 2 - pivotY, size.width, size.height});
     }
     canvas.setAdditive(false);
-    canvas.setState(rest);
+    canvas.setState(baseState);
 }

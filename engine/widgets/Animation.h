@@ -1,6 +1,6 @@
 #pragma once
-// What a file in res/animations/ says: the pictures of an animation and its clips, each with a length and a simple
-// motion. Skeleton plays them.
+// An animation, as a file in res/animations/ describes it: its pictures, and its clips, each with a length and simple
+// motions. Skeleton plays it.
 
 #include <map>
 #include <memory>
@@ -11,31 +11,33 @@
 
 class Canvas;
 
-// Where a part stands at one moment, compared with its rest.
+// The pose of a part at one moment, relative to its place in the file.
 struct Pose {
-    Vec2 shift;  // in shares of its height
+    Vec2 shift;  // as a share of the part's height
     Vec2 scale{1, 1};
     double turn = 0;  // degrees, clockwise
     double opacity = 1;
-    Vec2 spread{1, 1};  // its distance from the middle, as shares of the usual
-    double pivot = 0;   // what stays in place when it stretches and turns: -0.5 the foot, 0.5 the top
+    Vec2 spread{1, 1};  // factors for the part's distance from the animation's centre
+    // The height that stays in place when the part stretches and turns: -0.5 is its bottom, 0 its centre, 0.5 its top.
+    double pivot = 0;
     Pose& operator+=(const Pose& other);
 };
 
-// A pose `seconds` into a clip of that length. All but the entrances are the same at both ends, so a clip can loop.
+// Returns the pose `seconds` after the start of a clip that lasts `length` seconds. Except for the entrances "pop" and
+// "rise", motions end as they began, so that the clip can loop.
 using Motion = Pose (*)(double seconds, double length);
 Motion findMotion(std::string_view name);  // null if there is none
-using Motions = std::vector<Motion>;       // several at once add up
+using Motions = std::vector<Motion>;       // played together; their poses are combined
 
 struct Animation {
     struct Part {
         std::string picture, emoji;
-        Vec2 at;
-        Size size;                             // none: the picture's own
-        double delay = 0;                      // seconds behind the others, for waves
-        Motions motions;                       // its own, in place of the clip's
-        Motions extraMotions;                  // added to the clip's
-        std::vector<std::string> onlyInClips;  // the clips in which it is seen; none: all
+        Vec2 at;                               // the part's centre, from the animation's centre
+        Size size;                             // empty: the picture's own
+        double delay = 0;                      // seconds behind the other parts, for waves
+        Motions motions;                       // replace those of the clip
+        Motions extraMotions;                  // added to those of the clip
+        std::vector<std::string> onlyInClips;  // the clips in which the part is visible; empty: all
         bool additive = false;
     };
     struct Clip {
@@ -43,17 +45,18 @@ struct Animation {
         Motions motions;
         std::string name;
     };
-    using PartPictures = std::vector<FrameRef>;  // the pictures of the parts; whoever shows them holds them
+    using PartPictures = std::vector<FrameRef>;  // one for each part, null if it has none
 
     std::vector<Part> parts;  // from back to front
     std::map<std::string, Clip, std::less<>> clips;
 
     std::shared_ptr<const PartPictures> partPictures();
-    void draw(Canvas&, const PartPictures& look, const Clip* clip, double seconds) const;
+    void draw(Canvas&, const PartPictures& pictures, const Clip* clip, double seconds) const;
 
-    static std::string file(std::string_view name);  // its path, whatever ending is asked for; "" if there is none
-    static std::shared_ptr<Animation> find(
-        const std::string& name);  // null when missing or malformed, which is told once
+    // Returns the path of the animation's file; `name` may have another ending. Returns "" if there is no file.
+    static std::string file(std::string_view name);
+    // Returns null if the file is missing or malformed, and logs that once.
+    static std::shared_ptr<Animation> find(const std::string& name);
     static bool loaded(const std::string& name);
 
 private:

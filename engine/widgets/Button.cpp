@@ -1,3 +1,4 @@
+// The button of Widgets.h.
 #include <cmath>
 
 #include "engine/base/Clock.h"
@@ -7,7 +8,7 @@
 
 namespace {
 constexpr double kPressZoom = 0.06;
-constexpr double kPressSeconds = 0.05;  // from rest all the way down
+constexpr double kPressSeconds = 0.05;  // from rest to fully pressed
 }  // namespace
 
 Button::Button() : pressZoom_(kPressZoom) { setTouchEnabled(true); }
@@ -17,18 +18,18 @@ Button::Button(const std::string& normal, const std::string& pressed, const std:
 Button::~Button() { Loop::removeMotion(this); }
 
 void Button::setPictures(const std::string& normal, const std::string& pressed, const std::string& disabled) {
-    pressed_ = WidgetParts::frame(pressed);
-    disabled_ = WidgetParts::frame(disabled);
+    pressedFrame_ = WidgetParts::findFrame(pressed);
+    disabledFrame_ = WidgetParts::findFrame(disabled);
     setPicture(normal);
-    shade();
+    updateTitleGrey();
 }
 
 void Button::setPicture(const std::string& normal) {
-    normal_ = WidgetParts::frame(normal);
-    WidgetParts::takeSize(*this, normal_);
+    normalFrame_ = WidgetParts::findFrame(normal);
+    WidgetParts::setDefaultSize(*this, normalFrame_);
 }
 
-std::string Button::picture() const { return normal_ ? normal_->name : ""; }
+std::string Button::picture() const { return normalFrame_ ? normalFrame_->name : ""; }
 
 Text* Button::title() {
     if (title_ && title_->parent() == this) return title_.get();
@@ -36,7 +37,7 @@ Text* Button::title() {
     title_->setAlign(Align::centre, VAlign::middle);
     placeTitle();
     title_->setGlobalOrder(globalOrder());
-    shade();
+    updateTitleGrey();
     return title_.get();
 }
 
@@ -44,15 +45,15 @@ void Button::setTitle(const std::string& text) { title()->setText(text); }
 
 void Button::setBright(bool on) {
     bright_ = on;
-    shade();
+    updateTitleGrey();
 }
 
 void Button::enabledChanged() {
     if (down_ && !enabled()) pressChanged(false);
-    shade();
+    updateTitleGrey();
 }
 
-void Button::shade() {
+void Button::updateTitleGrey() {
     if (title_) title_->setGrey(!(bright_ && enabled()));
 }
 
@@ -77,36 +78,41 @@ void Button::setGlobalOrder(int order) {
 
 void Button::pressChanged(bool down) {
     down_ = down;
-    Loop::addMotion(this, [this](double seconds) { pressStep(seconds); });
+    Loop::addMotion(this, [this](double seconds) { animatePress(seconds); });
 }
 
-void Button::pressStep(double seconds) {
+void Button::animatePress(double seconds) {
     double step = seconds / kPressSeconds;
-    press_ = std::clamp(down_ ? 1.0 : 0.0, press_ - step, press_ + step);
-    setPress(1 + pressZoom_ * press_, depth_ * press_);
-    if (press_ == (down_ ? 1 : 0)) Loop::removeMotion(this);
+    pressProgress_ = std::clamp(down_ ? 1.0 : 0.0, pressProgress_ - step, pressProgress_ + step);
+    setPress(1 + pressZoom_ * pressProgress_, depth_ * pressProgress_);
+    if (pressProgress_ == (down_ ? 1 : 0)) Loop::removeMotion(this);
 }
 
 bool Button::acceptClick() {
-    int64_t now = std::llround(Clock::uptime() * 1000);  // not the date, which a player may set back
+    int64_t now = std::llround(Clock::uptime() * 1000);  // not the date, which the player may set back
     if (lastClick_ && now - *lastClick_ < clickGap_) return false;
     lastClick_ = now;
     return true;
 }
 
 void Button::draw(Canvas& canvas) {
-    bool dull = !(bright_ && enabled());
-    const FrameRef& frame = dull && disabled_ ? disabled_ : down_ && !dull && pressed_ ? pressed_ : normal_;
+    bool looksDisabled = !(bright_ && enabled());
+    const Frame* frame = normalFrame_.get();
+    if (looksDisabled && disabledFrame_) frame = disabledFrame_.get();
+    if (!looksDisabled && down_ && pressedFrame_) frame = pressedFrame_.get();
     if (!frame) return;
-    if (dull && !disabled_) WidgetParts::drawGrey(canvas);
+    if (looksDisabled && !disabledFrame_) WidgetParts::setGrey(canvas);
     canvas.sliced(*frame, {0, 0, width(), height()}, frame->centreSlice);
 }
 
 void Button::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& button = static_cast<const Button&>(from);
-    normal_ = button.normal_, pressed_ = button.pressed_, disabled_ = button.disabled_;
-    pressZoom_ = button.pressZoom_, depth_ = button.depth_;
+    normalFrame_ = button.normalFrame_;
+    pressedFrame_ = button.pressedFrame_;
+    disabledFrame_ = button.disabledFrame_;
+    pressZoom_ = button.pressZoom_;
+    depth_ = button.depth_;
     clickGap_ = button.clickGap_;
     bright_ = button.bright_;
 }
@@ -114,5 +120,5 @@ void Button::copyLook(const Node& from, bool handlers) {
 void Button::copyChildren(const Node& from, bool handlers) {
     Node::copyChildren(from, handlers);
     const Node* title = static_cast<const Button&>(from).title_.get();
-    title_ = dynamic_cast<Text*>(WidgetParts::twin(from, title, *this));
+    title_ = dynamic_cast<Text*>(WidgetParts::counterpart(from, title, *this));
 }

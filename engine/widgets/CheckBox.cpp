@@ -1,3 +1,4 @@
+// The check box of Widgets.h.
 #include "engine/draw/Canvas.h"
 #include "engine/widgets/WidgetParts.h"
 
@@ -8,19 +9,19 @@ constexpr Color kPressedShade{215, 215, 230, 255};
 CheckBox::CheckBox() { setTouchEnabled(true); }
 
 void CheckBox::setPictures(const std::string& box, const std::string& tick) {
-    box_ = WidgetParts::frame(box);
-    tick_ = WidgetParts::frame(tick);
-    WidgetParts::takeSize(*this, box_);
+    box_ = WidgetParts::findFrame(box);
+    tick_ = WidgetParts::findFrame(tick);
+    WidgetParts::setDefaultSize(*this, box_);
 }
 
 bool CheckBox::acceptClick() {
     ticked_ = !ticked_;
-    changed_.call("check box", bool(ticked_));
+    changeHandler_.call("check box", bool(ticked_));
     return true;
 }
 
 void CheckBox::draw(Canvas& canvas) {
-    if (!enabled()) WidgetParts::drawGrey(canvas);
+    if (!enabled()) WidgetParts::setGrey(canvas);
     Color shade = down_ ? kPressedShade : Color{};
     if (box_) canvas.sliced(*box_, {0, 0, width(), height()}, box_->centreSlice, shade);
     if (!tick_ || !ticked_) return;
@@ -31,7 +32,8 @@ void CheckBox::draw(Canvas& canvas) {
 void CheckBox::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& other = static_cast<const CheckBox&>(from);
-    box_ = other.box_, tick_ = other.tick_;
+    box_ = other.box_;
+    tick_ = other.tick_;
     ticked_ = other.ticked_;
-    if (handlers) changed_.copy(other.changed_);
+    if (handlers) changeHandler_.copy(other.changeHandler_);
 }

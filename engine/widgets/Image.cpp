@@ -1,8 +1,9 @@
+// The panel and the image of Widgets.h.
 #include "engine/draw/Canvas.h"
 #include "engine/draw/Display.h"
 #include "engine/widgets/WidgetParts.h"
 
-void WidgetParts::drawGrey(Canvas& canvas) {
+void WidgetParts::setGrey(Canvas& canvas) {
     DrawState state = canvas.state();
     state.grey = true;
     canvas.setState(state);
@@ -22,15 +23,15 @@ void Panel::copyLook(const Node& from, bool handlers) {
 Image::Image(const std::string& picture) { setPicture(picture); }
 
 void Image::setPicture(const std::string& picture) {
-    setPicture(WidgetParts::frame(picture));
+    setPicture(WidgetParts::findFrame(picture));
     picture_ = picture;
 }
 
 void Image::setPicture(FrameRef frame) {
     picture_ = frame ? frame->name : "";
     frame_ = std::move(frame);
-    shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
-    if (frame_ && !sized_) Node::setSize(frame_->size);
+    drawnFrame_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
+    if (frame_ && !hasFixedSize_) Node::setSize(frame_->size);
     if (proportionalSize_ != Size{}) setProportionalSize(proportionalSize_);
 }
 
@@ -41,27 +42,27 @@ void Image::setResolutionScale(double times) {
 }
 
 void Image::setMask(const std::string& picture) {
-    mask_ = WidgetParts::frame(picture);
-    shown_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
+    mask_ = WidgetParts::findFrame(picture);
+    drawnFrame_ = frame_ && mask_ ? Pictures::masked(frame_, mask_) : frame_;
 }
 
-void Image::setSize(Size s) {
-    sized_ = true;
+void Image::setSize(Size size) {
+    hasFixedSize_ = true;
     proportionalSize_ = {};
-    Node::setSize(s);
+    Node::setSize(size);
 }
 
-void Image::setProportionalSize(Size s) {
+void Image::setProportionalSize(Size size) {
     Size natural = frame_ ? frame_->size : Size{};
-    Size whole = s;
-    if (s.width == 0 && natural.height > 0) whole.width = natural.width * s.height / natural.height;
-    if (s.height == 0 && natural.width > 0) whole.height = natural.height * s.width / natural.width;
+    Size whole = size;
+    if (size.width == 0 && natural.height > 0) whole.width = natural.width * size.height / natural.height;
+    if (size.height == 0 && natural.width > 0) whole.height = natural.height * size.width / natural.width;
     setSize(whole);
-    proportionalSize_ = s;
+    proportionalSize_ = size;
 }
 
 void Image::useNaturalSize() {
-    sized_ = false;
+    hasFixedSize_ = false;
     proportionalSize_ = {};
     if (frame_) Node::setSize(frame_->size);
 }
@@ -72,13 +73,14 @@ void Image::setSliced(Rect middle) {
 }
 
 void Image::draw(Canvas& canvas) {
-    if (!shown_) return;
+    if (!drawnFrame_) return;
     Rect whole{0, 0, width(), height()};
     canvas.setAdditive(additive_);
     if (sliced_) {
-        canvas.sliced(*shown_, whole, centreSlice_ == Rect{} ? shown_->centreSlice : centreSlice_, {}, flipX_, flipY_);
+        canvas.sliced(*drawnFrame_, whole, centreSlice_ == Rect{} ? drawnFrame_->centreSlice : centreSlice_, {}, flipX_,
+                      flipY_);
     } else {
-        canvas.picture(*shown_, whole, {}, flipX_, flipY_);
+        canvas.picture(*drawnFrame_, whole, {}, flipX_, flipY_);
     }
 }
 
@@ -86,9 +88,14 @@ void Image::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& image = static_cast<const Image&>(from);
     picture_ = image.picture_;
-    frame_ = image.frame_, mask_ = image.mask_, shown_ = image.shown_;
+    frame_ = image.frame_;
+    mask_ = image.mask_;
+    drawnFrame_ = image.drawnFrame_;
     centreSlice_ = image.centreSlice_;
-    sliced_ = image.sliced_, sized_ = image.sized_, proportionalSize_ = image.proportionalSize_, flipX_ = image.flipX_,
+    sliced_ = image.sliced_;
+    hasFixedSize_ = image.hasFixedSize_;
+    proportionalSize_ = image.proportionalSize_;
+    flipX_ = image.flipX_;
     flipY_ = image.flipY_;
     additive_ = image.additive_;
 }

@@ -1,11 +1,12 @@
+// The list view of Scroll.h.
 #include <algorithm>
 #include <cmath>
 
 #include "engine/widgets/Scroll.h"
 
 namespace {
-constexpr double kHidden = -1;     // the length of a row that takes no room
-constexpr double kUnmoved = 1e-6;  // points
+constexpr double kHidden = -1;       // the length of a hidden row
+constexpr double kTolerance = 1e-6;  // points; smaller differences are ignored
 }  // namespace
 
 ListView::ListView(Axis axis) : ScrollView(axis) {
@@ -19,7 +20,9 @@ Ref<Node> ListView::newInstance() const { return make<ListView>(axis()); }
 
 void ListView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ListView&>(from);
-    gap_ = other.gap_, first_ = other.first_, last_ = other.last_;
+    gap_ = other.gap_;
+    firstMargin_ = other.firstMargin_;
+    lastMargin_ = other.lastMargin_;
     ScrollView::copyLook(from, handlers);
 }
 
@@ -59,15 +62,16 @@ int ListView::count() const { return int(rows().size()); }
 
 Node* ListView::row(int index) const { return index >= 0 && index < count() ? rows_[index].get() : nullptr; }
 
-// --- Places
+// --- Positions
 
 void ListView::setGap(double points) {
     gap_ = points;
     arrange();
 }
 
-void ListView::setMargins(double first, double last) {
-    first_ = first, last_ = last;
+void ListView::setMargins(double firstMargin, double lastMargin) {
+    firstMargin_ = firstMargin;
+    lastMargin_ = lastMargin;
     arrange();
 }
 
@@ -82,28 +86,29 @@ double ListView::lengthOf(const Node& row) const {
 }
 
 void ListView::arrange() {
-    bool sideways = axis() == Axis::horizontal;
+    bool horizontal = axis() == Axis::horizontal;
     lengths_.clear();
-    double total = first_ + last_, gap = 0;
+    double total = firstMargin_ + lastMargin_, nextGap = 0;
     for (const Ref<Node>& row : rows()) {
         lengths_.push_back(lengthOf(*row));
         if (lengths_.back() == kHidden) continue;
-        total += lengths_.back() + std::exchange(gap, gap_);
+        total += lengths_.back() + std::exchange(nextGap, gap_);
     }
 
-    Size inner = sideways ? Size{total, 0} : Size{0, total};
+    Size inner = horizontal ? Size{total, 0} : Size{0, total};
     double growth = growthTo(inner), top = innerSize().height + growth;
-    double at = first_;  // from the start of the content
+    double rowStart = firstMargin_;  // of the next row, from the start of the content
     for (size_t i = 0; i < rows_.size(); ++i) {
         if (lengths_[i] == kHidden) continue;
         Rect box = rows_[i]->box();
-        // In its own room a row stands in the middle too: a page may be smaller than the view.
-        double spare = (lengths_[i] - (sideways ? box.width : box.height)) / 2;
-        double across = sideways ? height() - box.height : width() - box.width;
-        Vec2 to = sideways ? Vec2{at + spare, across / 2} : Vec2{across / 2, top - at - lengths_[i] + spare};
-        Vec2 by = to - Vec2{box.x, box.y};
-        if (by.length() > kUnmoved) rows_[i]->setPosition(rows_[i]->position() + by);
-        at += lengths_[i] + gap_;
+        // A row is centred in its room, because a page may be smaller than the view.
+        double margin = (lengths_[i] - (horizontal ? box.width : box.height)) / 2;
+        double across = horizontal ? height() - box.height : width() - box.width;
+        Vec2 target =
+            horizontal ? Vec2{rowStart + margin, across / 2} : Vec2{across / 2, top - rowStart - lengths_[i] + margin};
+        Vec2 move = target - Vec2{box.x, box.y};
+        if (move.length() > kTolerance) rows_[i]->setPosition(rows_[i]->position() + move);
+        rowStart += lengths_[i] + gap_;
     }
     reshape(inner, {0, -growth});  // rows in view stay where they are
 }

@@ -1,4 +1,5 @@
-// The simple motions of the animations. They squash and stretch: what grows in height loses in width.
+// The motions that an animation's file can name, such as "pop" or "swing". Most of them squash and stretch: a part that
+// gets higher gets narrower.
 #include <algorithm>
 #include <unordered_map>
 
@@ -6,17 +7,18 @@
 #include "engine/widgets/Animation.h"
 
 namespace {
-constexpr double kEntrance = 0.5;  // seconds; entrances take no longer, however long their clip is
+constexpr double kMaxEntranceSeconds = 0.5;  // however long the clip is
 
 double entranceProgress(double seconds, double length) {
-    return std::clamp(seconds / std::min(kEntrance, std::max(length, 1e-3)), 0.0, 1.0);
+    return std::clamp(seconds / std::min(kMaxEntranceSeconds, std::max(length, 1e-3)), 0.0, 1.0);
 }
 
-// 0 to 1 again and again, as often as fits into the clip at about this pace.
+// Returns the progress within the current cycle, from 0 to 1. A clip consists of whole cycles, each of about `period`
+// seconds.
 double cycleProgress(double seconds, double length, double period) {
     if (length <= 0) return 0;
-    double at = seconds / length * std::max(1.0, std::round(length / period));
-    return at - std::floor(at);
+    double cycles = seconds / length * std::max(1.0, std::round(length / period));
+    return cycles - std::floor(cycles);
 }
 double wave(double seconds, double length, double period) {
     return std::sin(2 * kPi * cycleProgress(seconds, length, period));
@@ -59,82 +61,89 @@ Pose burst(double seconds, double length) {
 Pose swing(double seconds, double length) { return {.turn = 9 * wave(seconds, length, 1.4), .pivot = 0.5}; }
 
 Pose bounce(double seconds, double length) {
-    constexpr double kOnGround = 0.3;
+    constexpr double kGroundShare = 0.3;  // of each cycle
     double t = cycleProgress(seconds, length, 0.9);
-    if (t < kOnGround) return {.scale = stretched(-0.2 * std::sin(kPi * t / kOnGround)), .pivot = -0.5};
-    double flight = (t - kOnGround) / (1 - kOnGround), speed = std::sin(2 * kPi * flight);
+    if (t < kGroundShare) return {.scale = stretched(-0.2 * std::sin(kPi * t / kGroundShare)), .pivot = -0.5};
+    double flight = (t - kGroundShare) / (1 - kGroundShare), speed = std::sin(2 * kPi * flight);
     return {.shift = {0, 0.25 * 4 * flight * (1 - flight)}, .scale = stretched(0.08 * speed * speed), .pivot = -0.5};
 }
 
 Pose roll(double seconds, double length) { return {.turn = 360 * cycleProgress(seconds, length, 6)}; }
 
-// Rays. What they pass over gets bright and dark by turns, which must not be often: a fast flicker makes some people ill.
-// So they take six seconds for a round at least. A shorter clip ends after some eighths of it, where they look the same.
+// Turns rays behind a picture. Each ray that passes makes the picture under it brighter and darker, and a fast flicker
+// makes some people ill. So a full turn takes at least six seconds. A shorter clip ends after some eighths of a turn,
+// when the rays look the same as at the start.
 Pose spin(double seconds, double length) {
-    constexpr double kRound = 6;
-    const double eighths = length < kRound ? std::floor(8 * length / kRound) : 8 * std::floor(length / kRound);
+    constexpr double kMinTurnSeconds = 6;
+    const double eighths =
+        length < kMinTurnSeconds ? std::floor(8 * length / kMinTurnSeconds) : 8 * std::floor(length / kMinTurnSeconds);
     return {.turn = eighths > 0 ? 45 * eighths * seconds / length : 0};
 }
 
 Pose pulse(double seconds, double length) {
-    double beat = wave(seconds, length, 1.1), after = wave(seconds - 0.12, length, 1.1);
-    return {.scale = {1 + 0.05 * beat, 1 + 0.05 * after}};
+    double width = wave(seconds, length, 1.1), height = wave(seconds - 0.12, length, 1.1);
+    return {.scale = {1 + 0.05 * width, 1 + 0.05 * height}};
 }
 
 Pose drift(double seconds, double length) {
-    double up = wave(seconds, length, 2.4);
-    return {.shift = {0, 0.07 * up},
+    double lift = wave(seconds, length, 2.4);
+    return {.shift = {0, 0.07 * lift},
             .scale = stretched(0.025 * wave(seconds + 0.6, length, 2.4)),
             .turn = 2.5 * wave(seconds + 0.3, length, 2.4)};
 }
 
 Pose shake(double seconds, double length) {
-    constexpr double kShaken = 0.45;  // of each round; then it rests
-    double t = cycleProgress(seconds, length, 1.8) / kShaken;
+    constexpr double kShakeShare = 0.45;  // of each cycle; then the part rests
+    double t = cycleProgress(seconds, length, 1.8) / kShakeShare;
     return t >= 1 ? Pose{} : Pose{.turn = 13 * std::sin(6 * kPi * t) * (1 - t), .pivot = -0.3};
 }
 
-// What a row of parts does, each a little later than the one before it.
+// For a row of parts, each with a little more delay than the one before it.
 Pose ripple(double seconds, double length) {
     return {.shift = {0, 0.2 * wave(seconds, length, 1.9)},
             .scale = stretched(0.03 * wave(seconds + 0.4, length, 1.9))};
 }
 
-// There for a moment now and then: closed eyes.
+// Closed eyes: visible only for a moment now and then.
 Pose blink(double seconds, double length) {
-    constexpr double kClosed = 0.05, kEvery = 2.8;
-    return {.opacity = cycleProgress(seconds, length, kEvery) > 1 - kClosed ? 1.0 : 0.0};
+    constexpr double kClosedShare = 0.05, kPeriod = 2.8;
+    return {.opacity = cycleProgress(seconds, length, kPeriod) > 1 - kClosedShare ? 1.0 : 0.0};
 }
 
-// Slowly up through its place, fading in below and out above; small ones, which are far away, take a shorter way.
+// Rises slowly through its own position. It fades in below and fades out above. Small parts, which look farther away,
+// move less.
 Pose soar(double seconds, double length) {
     const double t = cycleProgress(seconds, length, length);
     return {.shift = {0.3 * std::sin(4 * kPi * t), 5 * (t - 0.5)}, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
 }
 
-// Down through its place as slowly, to and fro like a leaf.
+// Falls as slowly through its own position, swaying like a leaf.
 Pose fall(double seconds, double length) {
-    const double t = cycleProgress(seconds, length, length), way = std::sin(6 * kPi * t);
-    return {.shift = {0.5 * way, 5 * (0.5 - t)}, .turn = 35 * way, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
+    const double t = cycleProgress(seconds, length, length), sway = std::sin(6 * kPi * t);
+    return {.shift = {0.5 * sway, 5 * (0.5 - t)}, .turn = 35 * sway, .opacity = std::min(1.0, std::sin(kPi * t) * 3)};
 }
 
-// Along a lying 8 round the middle; the part's own place is the corner of that 8. Parts behind each other crawl.
+// Follows a figure 8 on its side around the animation's centre. The part's own position is the corner of the box around
+// that 8. Parts with different delays crawl one behind the other.
 Pose eight(double seconds, double length) {
-    const double turn = 2 * kPi * cycleProgress(seconds, length, length), s = std::sin(turn), c = std::cos(turn);
-    constexpr double kHeight = 0.3536;  // of the curve whose width is 1
-    return {.spread = {c / (1 + s * s), s * c / (1 + s * s) / kHeight}};
+    const double angle = 2 * kPi * cycleProgress(seconds, length, length), sine = std::sin(angle),
+                 cosine = std::cos(angle);
+    constexpr double kHeight = 0.3536;  // of the curve when it is 1 wide, from the centre
+    return {.spread = {cosine / (1 + sine * sine), sine * cosine / (1 + sine * sine) / kHeight}};
 }
 
-// A finger that leads a stick round, and one that holds a button down.
+// A finger that moves a joystick round.
 Pose circle(double seconds, double length) {
-    const double turn = 2 * kPi * cycleProgress(seconds, length, 2);
-    return {.shift = {0.3 * std::sin(turn), 0.3 * std::cos(turn)}};
+    const double angle = 2 * kPi * cycleProgress(seconds, length, 2);
+    return {.shift = {0.3 * std::sin(angle), 0.3 * std::cos(angle)}};
 }
 
+// A finger that holds a button down.
 Pose press(double seconds, double length) {
-    constexpr double kDown = 0.15, kUp = 0.75;
+    constexpr double kDownShare = 0.15, kUpStart = 0.75;
     const double t = cycleProgress(seconds, length, 1.2);
-    const double down = eased(Ease::inOut2, std::clamp(t / kDown, 0.0, 1.0) - std::clamp((t - kUp) / kDown, 0.0, 1.0));
+    const double down =
+        eased(Ease::inOut2, std::clamp(t / kDownShare, 0.0, 1.0) - std::clamp((t - kUpStart) / kDownShare, 0.0, 1.0));
     return {.scale = {1 - 0.14 * down, 1 - 0.14 * down}, .turn = -8 * down, .pivot = 0.5};
 }
 

@@ -1,3 +1,4 @@
+// The page view of Scroll.h.
 #include <algorithm>
 #include <cmath>
 
@@ -5,7 +6,7 @@
 #include "engine/widgets/Scroll.h"
 
 namespace {
-constexpr double kTurningSpeed = 300;  // points a second: a flick turns the page, however short
+constexpr double kFlickSpeed = 300;  // points a second; a faster drag turns the page, however short it is
 }
 
 PageView::PageView() : ListView(Axis::horizontal) { setBar(false); }
@@ -15,31 +16,34 @@ Ref<Node> PageView::newInstance() const { return make<PageView>(); }
 void PageView::copyLook(const Node& from, bool handlers) {
     ListView::copyLook(from, handlers);
     page_ = static_cast<const PageView&>(from).page_;
-    if (handlers) changed_ = static_cast<const PageView&>(from).changed_;
+    if (handlers) pageHandler_ = static_cast<const PageView&>(from).pageHandler_;
 }
 
 void PageView::arrange() {
     ListView::arrange();
-    bool sameView = std::exchange(arrangedFor_, width()) == width();
-    if (!sameView || page_ >= count()) showPage(page_);
+    const bool sameWidth = arrangedWidth_ == width();
+    arrangedWidth_ = width();
+    if (!sameWidth || page_ >= count()) showPage(page_);
 }
 
 void PageView::turnTo(int index, double seconds) {
     index = std::clamp(index, 0, std::max(0, count() - 1));
-    int before = std::exchange(page_, index);
-    scrollTo(placeOf(index), seconds);
-    // A handler that was told of the move may have turned to yet another one.
-    if (before == index || page_ != index || !changed_) return;
-    guarded("page", [changed = changed_, index] { changed(index); });
+    int oldPage = std::exchange(page_, index);
+    scrollTo(offsetOfPage(index), seconds);
+    // The scroll handler may have turned to yet another page.
+    if (oldPage == index || page_ != index || !pageHandler_) return;
+    guarded("page", [handler = pageHandler_, index] { handler(index); });
 }
 
 void PageView::showPage(int index) { turnTo(index, 0); }
 
-void PageView::onPage(std::function<void(int page)> fn) { changed_ = std::move(fn); }
+void PageView::onPage(std::function<void(int page)> fn) { pageHandler_ = std::move(fn); }
 
 void PageView::finishDrag(Vec2 speed) {
     if (width() <= 0) return ScrollView::finishDrag({});
-    double at = -offset().x / width();
-    bool flicked = std::abs(speed.x) > kTurningSpeed;
-    turnTo(int(!flicked ? std::round(at) : speed.x < 0 ? std::ceil(at) : std::floor(at)));
+    const double position = -offset().x / width();
+    double page = std::round(position);
+    if (speed.x < -kFlickSpeed) page = std::ceil(position);
+    if (speed.x > kFlickSpeed) page = std::floor(position);
+    turnTo(int(page));
 }

@@ -1,3 +1,4 @@
+// The particles of Skeleton.h: small pictures that appear again and again, fly and fade.
 #include <algorithm>
 #include <cmath>
 
@@ -8,14 +9,13 @@
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
 
-// Small pictures that are born over and over, fly, and fade. Chance is their own: decoration leaves the game's random
-// numbers alone.
+// The data of a particle effect. It has random numbers of its own, so that decoration doesn't change those of the game.
 struct Particles::Body {
     struct Range {
         double from = 0, to = 0;
     };
-    struct Speck {
-        Vec2 at, speed;
+    struct Particle {
+        Vec2 position, velocity;
         double age = 0, life = 1, size = 1, turn = 0, turning = 0;
     };
 
@@ -24,20 +24,20 @@ struct Particles::Body {
     Range life, speed, angle, size, turning;
     Size area;
     bool additive = false;
-    std::vector<Speck> specks;
-    double due = 0;
-    uint32_t chance = 1;
+    std::vector<Particle> particles;
+    double toSpawn = 0;
+    uint32_t randomState = 1;  // of the effect's own random numbers
 
     double pick(Range range) {
-        chance = chance * 1664525u + 1013904223u;
-        return range.from + (range.to - range.from) * (chance >> 8) / double(1 << 24);
+        randomState = randomState * 1664525u + 1013904223u;
+        return range.from + (range.to - range.from) * (randomState >> 8) / double(1 << 24);
     }
 
     void read(const Json& json) {
-        auto range = [&](const char* name, Range otherwise) {
+        auto range = [&](const char* name, Range defaultRange) {
             const Json& value = json[name];
             if (value.isNumber()) return Range{value.number(), value.number()};
-            return value.size() == 2 ? Range{value[0].number(), value[1].number()} : otherwise;
+            return value.size() == 2 ? Range{value[0].number(), value[1].number()} : defaultRange;
         };
         constexpr double kEmojiHeight = 32;
         picture = json.has("emoji") ? Pictures::emoji(json["emoji"].text(), kEmojiHeight)
@@ -54,27 +54,27 @@ struct Particles::Body {
     }
 
     void spawn() {
-        Speck speck;
-        double way = pick(angle) * kPi / 180, fast = pick(speed);
-        speck.at = {pick({-area.width / 2, area.width / 2}), pick({-area.height / 2, area.height / 2})};
-        speck.speed = {std::cos(way) * fast, std::sin(way) * fast};
-        speck.life = std::max(0.05, pick(life));
-        speck.size = pick(size);
-        speck.turning = pick(turning);
-        specks.push_back(speck);
+        Particle particle;
+        double direction = pick(angle) * kPi / 180, pointsPerSecond = pick(speed);
+        particle.position = {pick({-area.width / 2, area.width / 2}), pick({-area.height / 2, area.height / 2})};
+        particle.velocity = {std::cos(direction) * pointsPerSecond, std::sin(direction) * pointsPerSecond};
+        particle.life = std::max(0.05, pick(life));
+        particle.size = pick(size);
+        particle.turning = pick(turning);
+        particles.push_back(particle);
     }
 
     void step(double seconds) {
-        for (Speck& speck : specks) {
-            speck.age += seconds;
-            speck.speed.y -= gravity * seconds;
-            speck.at += speck.speed * seconds;
-            speck.turn += speck.turning * seconds;
+        for (Particle& particle : particles) {
+            particle.age += seconds;
+            particle.velocity.y -= gravity * seconds;
+            particle.position += particle.velocity * seconds;
+            particle.turn += particle.turning * seconds;
         }
-        std::erase_if(specks, [](const Speck& speck) { return speck.age >= speck.life; });
-        constexpr size_t kMost = 300;
-        for (due += seconds * rate; due >= 1; due -= 1) {
-            if (specks.size() < kMost) spawn();
+        std::erase_if(particles, [](const Particle& particle) { return particle.age >= particle.life; });
+        constexpr size_t kMaxParticles = 300;
+        for (toSpawn += seconds * rate; toSpawn >= 1; toSpawn -= 1) {
+            if (particles.size() < kMaxParticles) spawn();
         }
     }
 };
@@ -90,8 +90,8 @@ Ref<Particles> Particles::create(const std::string& name) {
     if (!json.exists()) return nullptr;
     auto particles = make<Particles>();
     particles->body_->read(json);
-    constexpr int kWarmTicks = 120;  // they have been there for a while when the screen opens
-    for (int i = 0; i < kWarmTicks; ++i) particles->body_->step(1.0 / 60);
+    constexpr int kTicksAhead = 120;  // the effect is in full swing when the screen opens
+    for (int i = 0; i < kTicksAhead; ++i) particles->body_->step(1.0 / 60);
     return particles;
 }
 
@@ -102,20 +102,22 @@ void Particles::onExit() { Loop::removeMotion(this); }
 
 void Particles::draw(Canvas& canvas) {
     if (!body_->picture) return;
-    const DrawState rest = canvas.state();
+    const DrawState baseState = canvas.state();
     const Size natural = body_->picture->size;
     canvas.setAdditive(body_->additive);
-    for (const Body::Speck& speck : body_->specks) {
-        double t = speck.age / speck.life, c = std::cos(speck.turn * kPi / 180), s = std::sin(speck.turn * kPi / 180);
-        DrawState state = rest;
+    for (const Body::Particle& particle : body_->particles) {
+        double t = particle.age / particle.life, cosine = std::cos(particle.turn * kPi / 180),
+               sine = std::sin(particle.turn * kPi / 180);
+        DrawState state = baseState;
         state.opacity *= std::min(1.0, std::sin(kPi * t) * 2);
-        state.toWorld = rest.toWorld * Transform{c, -s, s, c, speck.at.x, speck.at.y};
+        state.toWorld =
+            baseState.toWorld * Transform{cosine, -sine, sine, cosine, particle.position.x, particle.position.y};
         canvas.setState(state);
-        Size size{natural.width * speck.size, natural.height * speck.size};
+        Size size{natural.width * particle.size, natural.height * particle.size};
         canvas.picture(*body_->picture, {-size.width / 2, -size.height / 2, size.width, size.height});
     }
     canvas.setAdditive(false);
-    canvas.setState(rest);
+    canvas.setState(baseState);
 }
 
 Ref<Node> Particles::newInstance() const { return make<Particles>(); }

@@ -1,8 +1,9 @@
 #pragma once
-// Everything that scrolls: a free area, a list of nodes, pages, and a table that builds only the cells in view.
+// The widgets that scroll: a free area, a list of nodes, pages, and a table that creates only the cells in view.
 //
-// The offset is where the content's bottom left stands in the view. y: 0 at the end of the content, negative before it,
-// positive when pulled past it or when the content is lower than the view. x runs from 0 to negative.
+// The offset is the position of the content's bottom left corner in the view. x is 0 when the view shows the left end
+// of the content, and negative further right. y is 0 at the bottom end and negative further up. y is positive if the
+// content is lower than the view, or pulled past its bottom end.
 
 #include <deque>
 #include <functional>
@@ -20,35 +21,39 @@ enum class Axis : uint8_t { vertical, horizontal, both };
 class ScrollView : public Node, public DragArea {
 public:
     enum class Event : uint8_t {
-        moved,      // raised inside the call that moves, also by code
-        dragBegan,  // before the content follows
-        dragEnded,  // the finger let go; no glide follows when the handler scrolls or sets the offset
-        atRest,     // once after each drag, glide or timed scroll, when nothing moves any more
+        moved,      // comes inside the call that moves the content, also if code moves it
+        dragBegan,  // comes before the content follows the finger
+        dragEnded,  // the finger let go; if the handler scrolls or sets the offset, no glide follows
+        atRest,     // comes once after each drag, glide or timed scroll, when nothing moves any more
     };
 
     explicit ScrollView(Axis axis = Axis::vertical);
-    // Children stand here, also those that are added to the view itself. Its origin is the content's bottom left.
+    // The node that holds the children, also those that are added to the view itself. Its origin is its bottom left
+    // corner.
     Node* content() const { return content_; }
     Node* contentNode() override;
     Axis axis() const { return axis_; }
     Size innerSize() const { return content_->size(); }
-    // At least the view's. Keeps the offset and each child's height above the bottom edge; a resting view that shows
-    // the top of its content goes on showing the top.
+    // The content is never smaller than the view. The offset stays the same, but a resting view that shows the top of
+    // its content continues to show the top.
     void setInnerSize(Size s);
 
     Vec2 offset() const { return content_->position(); }
-    Vec2 minOffset() const;  // offset at the start (top) of an upright content, or at the right end of a sideways one
+    // The offset that shows the top of vertical content, or the right end of horizontal content.
+    Vec2 minOffset() const;
     Vec2 maxOffset() const;
-    void setOffset(Vec2 offset);  // at once; ends a glide or bounce, a running drag goes on from there
+    // Takes effect at once, and ends a glide or bounce. A running drag continues from there.
+    void setOffset(Vec2 offset);
     void scrollTo(Vec2 offset, double seconds, bool slowing = true);
-    Vec2 percent() const;  // 0..100 on each axis with fractions; 0 when there is no range. y: 0 at the top
+    Vec2 percent() const;  // 0..100 with fractions; y is 0 at the top; 0 on an axis where everything is in view
     void setPercent(Vec2 percent);
     void scrollToPercent(Vec2 percent, double seconds, bool slowing = true);
-    void shift(Vec2 by);  // moves the offset under a running drag or fling, without a jump
+    void shift(Vec2 by);  // moves the offset; a running drag or glide continues from there
 
     void setBounce(bool on);
-    void setDraggable(bool on);  // off: only code scrolls
-    void setBar(bool on);        // a thin line that fades out at rest; on by default for scroll views and lists
+    void setDraggable(bool on);  // false: only code scrolls
+    // The scroll bar is a thin line that fades out at rest. It is on by default, except for tables and pages.
+    void setBar(bool on);
     bool dragging() const { return dragging_; }
     bool atRest() const { return !movedSinceRest_; }
     void onScroll(std::function<void(Event)> fn);
@@ -71,20 +76,23 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
-    virtual void updateContentSize() {}   // code is about to scroll: the content's size must be right
-    virtual void contentMoved() {}        // after each change of the offset, before the owner hears
-    virtual void finishDrag(Vec2 speed);  // the finger has gone, in points a second: glides, bounces or rests
+    virtual void updateContentSize() {}  // called before code scrolls; updates the content's size if necessary
+    virtual void contentMoved() {}       // called after each change of the offset, before the handler of `onScroll`
+    // Called after a drag, with its speed in points a second. The content then glides, springs back or rests.
+    virtual void finishDrag(Vec2 speed);
     virtual bool reportsMoves() const { return true; }
-    virtual Size contentSizeFor(Size inner) const;     // what becomes of a size that the content should have
-    virtual double wheelStep() const { return 0.25; }  // of the view: so far the wheel scrolls
+    virtual Size contentSizeFor(Size inner) const;  // the content's size if `inner` is requested
+    // The share of the view that one notch of the mouse wheel scrolls.
+    virtual double wheelStep() const { return 0.25; }
     void notify(Event event);
-    // A new size of the content, the offset moved by `by`. A drag or glide goes on, a resting view stays in its range.
+    // Changes the size of the content and moves the offset by `by`. A drag or glide continues; a resting view stays
+    // within its range.
     void reshape(Size inner, Vec2 by);
     double growthTo(Size inner) const;  // how much higher the content would become
-    void showStart(Size inner);         // the same from the start of the content, telling nobody
-    void notifyAtRest();                // tells that all is at rest, if it is and nobody was told
-    bool moving() const;                // by itself, not by a finger
-    // Brings a list of the content's children up to date: without those that have left, with those that were added.
+    void showStart(Size inner);         // sets the content's size and shows its start, without calling the handler
+    void notifyAtRest();                // reports `atRest` if something moved before and nothing moves now
+    bool moving() const;                // gliding, springing back or in a timed scroll, not dragged
+    // Updates a list of the content's children: erases those that have left and appends the new ones.
     void syncChildren(std::vector<Ref<Node>>& children) const;
 
 private:
@@ -99,23 +107,23 @@ private:
     void grabContent();
     Vec2 flingSpeed() const;
     void glide(Vec2 speed);
-    void keepMoving();
+    void startMoving();
     void stopMoving();
     void step(double seconds);
 
     Ref<Node> content_;
     Ref<ScrollBar> bar_;
     std::unique_ptr<Motion> motion_;
-    Size requestedSize_;  // for the content; the view may be larger
+    Size requestedSize_;  // as set for the content, which is at least as large as the view
     Axis axis_;
     bool dragging_ = false;
-    bool fingerDown_ = false;      // a finger is down that may become a drag
-    bool movedSinceRest_ = false;  // something moved since the last "at rest"
+    bool fingerDown_ = false;      // a finger is down, and may still begin a drag
+    bool movedSinceRest_ = false;  // something has moved since the last `atRest`
     bool bounce_ = true, draggable_ = true;
     int notifyDepth_ = 0;
 };
 
-// Rows one after the other: all children of the content. Hidden rows take no room; rows appended do not move the view.
+// A list whose rows are the children of its content. Hidden rows take no room. Appending a row doesn't move the view.
 class ListView : public ScrollView {
 public:
     explicit ListView(Axis axis = Axis::vertical);
@@ -125,8 +133,9 @@ public:
     int count() const;
     Node* row(int index) const;
     void setGap(double points);
-    void setMargins(double first, double last);
-    // Places the rows: at each change made here, and at the end of a tick in which one was hidden, shown or resized.
+    void setMargins(double firstMargin, double lastMargin);
+    // Places the rows. This happens at each change through this class, and at the end of a tick in which a row was
+    // hidden, shown or resized.
     virtual void arrange();
     void layoutTick() override;
     void setSize(Size s) override;
@@ -143,11 +152,12 @@ private:
     const std::vector<Ref<Node>>& rows() const;
 
     mutable std::vector<Ref<Node>> rows_;
-    std::vector<double> lengths_;  // as last arranged
-    double gap_ = 0, first_ = 0, last_ = 0;
+    std::vector<double> lengths_;  // of the rows, when they were last placed
+    double gap_ = 0, firstMargin_ = 0, lastMargin_ = 0;
 };
 
-// A node that shows one index at a time. The table gives it place and size; it stands on its lower left corner.
+// A node that shows one row of a table. The table sets its index, position and size. Its anchor is the bottom left
+// corner.
 class TableCell : public Node {
 public:
     TableCell();
@@ -159,26 +169,31 @@ protected:
 private:
     friend class TableView;
     int index_ = -1;
-    bool blank_ = false;  // stands for one that the owner could not make
+    bool blank_ = false;  // an empty cell, in place of one that the owner failed to create
 };
 
+// A table of any length that creates only the cells in view, and reuses them.
 class TableView : public ScrollView {
 public:
+    // The functions that provide the rows, and react to taps on them.
     struct Owner {
         std::function<int()> count;
         std::function<Size(int index)> size;
-        std::function<Ref<TableCell>(int index)> cell;  // takes `dequeueCell()` or makes a new one, and fills it
+        std::function<Ref<TableCell>(int index)> cell;  // returns `dequeueCell()` or a new cell, filled with the row
+        // Called for a tap on a cell that no widget inside has swallowed.
         std::function<void(TableCell*)> tapped;
-        Size cellSize;  // when all are alike, instead of `size`: a reload then costs no more than the cells in view
+        Size cellSize;  // replaces `size` if all cells are alike; `reload` is then fast however many rows there are
     };
 
-    explicit TableView(Axis axis = Axis::vertical);  // index 0 on top, or at the left
+    explicit TableView(Axis axis = Axis::vertical);  // index 0 is at the top, or at the left
     void setOwner(Owner owner);
-    void reload();  // from the start; reported once when there are rows
-    // There are further rows, so many of them before the first: those in view stay where they are, and so does a finger.
-    void notifyRowsAdded(int before);
-    Ref<TableCell> dequeueCell();        // a cell that left the view, with its children; null when there is none
-    TableCell* cellAt(int index) const;  // null when not in view
+    // Asks the owner for everything again and shows the start. Reports one `moved` if there are rows.
+    void reload();
+    // Call this when rows were added, `addedBefore` of them before the old first row. The rows in view stay where they
+    // are, also under a finger.
+    void notifyRowsAdded(int addedBefore);
+    Ref<TableCell> dequeueCell();        // a cell that has left the view, with its children; null if there is none
+    TableCell* cellAt(int index) const;  // null if the row isn't in view
     const std::vector<Ref<TableCell>>& cells() const { return shown_; }
     void setSize(Size s) override;
     void touchUp(const Touch&) override;
@@ -192,34 +207,35 @@ protected:
 
 private:
     double lengthAlong(Size size) const;
-    double edge(int index) const;  // where it begins, from the start of the content
+    double edge(int index) const;  // the distance from the start of the content to the start of this row
     int indexAt(double distance) const;
     double measure();
     void refill();
-    void freeCells(const std::function<bool(int index)>& leaves);
+    void freeCells(const std::function<bool(int index)>& shouldRemove);
     void keepSpare(const Ref<TableCell>& cell);
     void showCells();
     Ref<TableCell> makeCell(int index);
     void show(const Ref<TableCell>& cell, int index);
 
-    std::shared_ptr<const Owner> owner_ = std::make_shared<const Owner>();  // held while called: it may be replaced
+    // Shared, because a callback may replace the owner while it runs.
+    std::shared_ptr<const Owner> owner_ = std::make_shared<const Owner>();
     int count_ = 0;
-    std::vector<double> edges_;  // empty when all are alike
+    std::vector<double> edges_;  // edge() of each row and the total length; empty if all cells are alike
     std::vector<Ref<TableCell>> shown_;
     std::deque<Ref<TableCell>> spare_;
-    size_t mostShown_ = 0;
-    bool filling_ = false, moved_ = false, reloadNeeded_ = false;
+    size_t maxShown_ = 0;
+    bool filling_ = false, cellsOutdated_ = false, reloadNeeded_ = false;
 };
 
-// Pages side by side, each with the room of the whole view; a finger always leaves it on one of them.
+// Pages side by side, each as wide as the view. After a drag, the view always stops at a page.
 class PageView : public ListView {
 public:
     PageView();
     void addPage(Ref<Node> page) { push(std::move(page)); }
-    int page() const { return page_; }  // right at once, also while it turns
+    int page() const { return page_; }  // while it turns, already the new page
     void turnTo(int index, double seconds = 0.3);
     void showPage(int index);
-    void onPage(std::function<void(int page)> fn);  // at each change, by finger or by code
+    void onPage(std::function<void(int page)> fn);  // called at each change, by finger or by code
     void arrange() override;
 
 protected:
@@ -230,9 +246,9 @@ protected:
     double wheelStep() const override { return 1; }
 
 private:
-    Vec2 placeOf(int page) const { return {-page * width(), 0}; }
+    Vec2 offsetOfPage(int page) const { return {-page * width(), 0}; }
 
     int page_ = 0;
-    double arrangedFor_ = 0;  // the view's width
-    std::function<void(int)> changed_;
+    double arrangedWidth_ = 0;  // the view's width when the pages were last placed
+    std::function<void(int)> pageHandler_;
 };

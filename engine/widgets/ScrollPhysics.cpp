@@ -4,24 +4,24 @@
 #include <cmath>
 
 namespace {
-constexpr double kResistance = 0.55;  // how much of the finger's way is left just past an end
-constexpr double kDrag = 2.0;         // of the speed, each second
-constexpr double kFriction = 120;     // points a second, each second: ends a glide in good time
-constexpr double kReturn = 14;        // how fast an overstretched content comes back; it never swings
-constexpr double kNear = 0.5;         // points from the end that nobody sees
+constexpr double kResistance = 0.55;  // share of the finger's way that the content follows just past an end
+constexpr double kDrag = 2.0;         // the rate per second at which the speed decays
+constexpr double kFriction = 120;     // points a second that are lost per second besides, so that a glide ends soon
+constexpr double kSpringRate = 14;    // how fast the content springs back; it never swings
+constexpr double kNear = 0.5;         // points; this close to the end, and slower than kSlow, the content stops there
 constexpr double kSlow = 30;          // points a second
 
-bool springBack(double end, double give, double seconds, double& at, double& speed) {
-    double past = at - end, push = speed + kReturn * past, fade = std::exp(-kReturn * seconds);
-    double now = (past + push * seconds) * fade;
-    speed = (push - kReturn * (past + push * seconds)) * fade;
-    if (std::abs(now) > give) {
-        now = std::copysign(give, now);
+bool springBack(double end, double maxOverscroll, double seconds, double& position, double& speed) {
+    double distance = position - end, impulse = speed + kSpringRate * distance, fade = std::exp(-kSpringRate * seconds);
+    double newDistance = (distance + impulse * seconds) * fade;
+    speed = (impulse - kSpringRate * (distance + impulse * seconds)) * fade;
+    if (std::abs(newDistance) > maxOverscroll) {
+        newDistance = std::copysign(maxOverscroll, newDistance);
         speed = 0;
     }
-    at = end + now;
-    if (std::abs(now) > kNear || std::abs(speed) > kSlow) return true;
-    at = end;
+    position = end + newDistance;
+    if (std::abs(newDistance) > kNear || std::abs(speed) > kSlow) return true;
+    position = end;
     speed = 0;
     return false;
 }
@@ -29,32 +29,32 @@ bool springBack(double end, double give, double seconds, double& at, double& spe
 
 namespace ScrollPhysics {
 double pulled(const ScrollRange& range, double wanted) {
-    double end = std::clamp(wanted, range.low, range.high), past = std::abs(wanted - end);
-    if (past == 0 || range.maxOverscroll <= 0) return end;
-    return end +
-           std::copysign(range.maxOverscroll * (1 - 1 / (past * kResistance / range.maxOverscroll + 1)), wanted - end);
+    double end = std::clamp(wanted, range.low, range.high), distance = std::abs(wanted - end);
+    if (distance == 0 || range.maxOverscroll <= 0) return end;
+    return end + std::copysign(range.maxOverscroll * (1 - 1 / (distance * kResistance / range.maxOverscroll + 1)),
+                               wanted - end);
 }
 
 double wantedAt(const ScrollRange& range, double pulled) {
     double end = std::clamp(pulled, range.low, range.high);
     if (pulled == end || range.maxOverscroll <= 0) return end;
-    constexpr double kAlmostAll = 0.99;  // beyond it the finger would have gone for miles
+    constexpr double kAlmostAll = 0.99;  // more would take the finger very far away
     double share = std::min(std::abs(pulled - end) / range.maxOverscroll, kAlmostAll);
     return end + std::copysign(range.maxOverscroll * (1 / (1 - share) - 1) / kResistance, pulled - end);
 }
 
-bool step(const ScrollRange& range, double seconds, double& at, double& speed) {
-    double end = std::clamp(at, range.low, range.high);
-    if (at != end) return springBack(end, range.maxOverscroll, seconds, at, speed);
+bool step(const ScrollRange& range, double seconds, double& position, double& speed) {
+    double nearest = std::clamp(position, range.low, range.high);
+    if (position != nearest) return springBack(nearest, range.maxOverscroll, seconds, position, speed);
     if (speed == 0) return false;
-    double pace = std::abs(speed), extra = kFriction / kDrag;
-    double left = std::log(1 + pace / extra) / kDrag;  // time until it stands
-    double time = std::min(seconds, left), fade = std::exp(-kDrag * time);
-    at += std::copysign((pace + extra) * (1 - fade) / kDrag - extra * time, speed);
-    speed = std::copysign(std::max(0.0, (pace + extra) * fade - extra), speed);
-    if (range.maxOverscroll > 0 && (at < range.low || at > range.high)) return true;
-    if (seconds < left && at > range.low && at < range.high) return true;
-    at = std::clamp(std::round(at), range.low, range.high);  // texts are sharpest on whole points
+    double absoluteSpeed = std::abs(speed), frictionSpeed = kFriction / kDrag;
+    double secondsLeft = std::log(1 + absoluteSpeed / frictionSpeed) / kDrag;  // until it stops
+    double time = std::min(seconds, secondsLeft), fade = std::exp(-kDrag * time);
+    position += std::copysign((absoluteSpeed + frictionSpeed) * (1 - fade) / kDrag - frictionSpeed * time, speed);
+    speed = std::copysign(std::max(0.0, (absoluteSpeed + frictionSpeed) * fade - frictionSpeed), speed);
+    if (range.maxOverscroll > 0 && (position < range.low || position > range.high)) return true;
+    if (seconds < secondsLeft && position > range.low && position < range.high) return true;
+    position = std::clamp(std::round(position), range.low, range.high);  // texts are sharpest at whole points
     speed = 0;
     return false;
 }

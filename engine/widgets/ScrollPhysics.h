@@ -1,18 +1,18 @@
 #pragma once
-// How content moves along one axis when a finger pulls it past an end, and when nobody holds it any more.
+// How the content moves along one axis, when a finger pulls it past an end, and after the finger has let go.
 
 struct ScrollRange {
     double low = 0, high = 0;
-    double maxOverscroll = 0;  // how far the content can go past an end; 0: not at all
+    double maxOverscroll = 0;  // how far the content can be pulled past an end; 0: not at all
 };
 
 namespace ScrollPhysics {
-// Where the content stands when the finger wants it at `wanted`: the same within the range, ever more resistance past
-// its ends.
+// Returns the content's position when the finger has pulled it to `wanted`. Within the range, it follows the finger.
+// Past an end, it resists more and more.
 double pulled(const ScrollRange& range, double wanted);
-double wantedAt(const ScrollRange& range, double pulled);  // and back
+double wantedAt(const ScrollRange& range, double pulled);  // the inverse of `pulled`
 
-// One step without a finger: it glides with friction, and past an end it is drawn back softly.
-// False once it is at rest.
-bool step(const ScrollRange& range, double seconds, double& at, double& speed);
+// Moves the content one step on after the finger has let go. It glides with friction, and springs back from past an
+// end. Returns false when it is at rest.
+bool step(const ScrollRange& range, double seconds, double& position, double& speed);
 }  // namespace ScrollPhysics

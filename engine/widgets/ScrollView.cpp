@@ -1,3 +1,4 @@
+// The scroll view of Scroll.h.
 #include <algorithm>
 #include <cmath>
 
@@ -10,43 +11,43 @@
 #include "engine/widgets/ScrollPhysics.h"
 
 namespace {
-constexpr double kFlingLook = 0.1;     // seconds before the finger let go that count for the fling
-constexpr double kFingerRests = 0.05;  // seconds without a move
-constexpr double kSlowestFling = 60;   // points a second
-constexpr double kFastestFling = 9000;
-constexpr double kFastGlide = 200;  // nobody aims at what goes by so fast
+constexpr double kFlingSeconds = 0.1;        // the last part of a drag, from which the speed of a fling is taken
+constexpr double kFingerRestSeconds = 0.05;  // a finger that rested for so long flings nothing
+constexpr double kMinFlingSpeed = 60;        // points a second; slower drags end at rest
+constexpr double kMaxFlingSpeed = 9000;
+constexpr double kFastGlide = 200;  // points a second; nobody can aim at something that passes so fast
 constexpr double kTick = 1.0 / Clock::kTicksPerSecond;
-constexpr double kWheelPull = 40;    // points at most past an end
-constexpr double kTolerance = 1e-6;  // seconds and points
-constexpr int kDeepest = 5;          // reports inside reports
+constexpr double kMaxWheelOverscroll = 40;  // points
+constexpr double kTolerance = 1e-6;         // seconds and points
+constexpr int kMaxNotifyDepth = 5;          // events that a handler causes within events
 
-double limited(double value, double low, double high) {
-    return value > low ? std::min(value, high) : low;  // also for what is no number
-}
+// Like std::clamp, but returns `low` if the value is not a number.
+double limited(double value, double low, double high) { return value > low ? std::min(value, high) : low; }
 double percentOf(double part, double range) { return range > kTolerance ? limited(part / range * 100, 0, 100) : 0; }
 }  // namespace
 
-// What moves the content: the finger that holds it, or what it does by itself.
+// What moves the content now: a finger, a glide or a timed scroll.
 struct ScrollView::Motion {
-    struct Trace {
+    struct Sample {
         double time;
         Vec2 offset;
     };
 
-    Vec2 finger, wanted;  // where the finger is, in own points, and the offset that it asks for
-    double downAt = 0;
-    std::deque<Trace> trace;  // of the drag, as far as it counts for a fling
+    // `finger` is its position in the view's own coordinates, `wanted` the offset that it asks for.
+    Vec2 finger, wanted;
+    double touchDownTime = 0;
+    std::deque<Sample> samples;  // of the last part of the drag
 
-    int timer = 0;  // 0: it does not move by itself
+    int timer = 0;  // 0: the content doesn't move by itself
     Vec2 speed;     // of a glide, in points a second
     Vec2 from, to;  // of a timed scroll
-    double seconds = 0, passed = 0;
+    double seconds = 0, elapsed = 0;
     bool slowing = false;
-    unsigned codeMoves = 0;  // how often code has said where to go
+    unsigned codeMoves = 0;  // counts the calls that set the offset or start a timed scroll
 
     Handler<void(Event)> handler;
 
-    bool timed() const { return timer && seconds > 0; }
+    bool isTimedScroll() const { return timer && seconds > 0; }
 };
 
 ScrollView::ScrollView(Axis axis) : motion_(std::make_unique<Motion>()), axis_(axis) {
@@ -59,7 +60,7 @@ ScrollView::ScrollView(Axis axis) : motion_(std::make_unique<Motion>()), axis_(a
     content_ = content;
     whenEntered([this] {
         if (moving()) {
-            keepMoving();
+            startMoving();
         } else if (movedSinceRest_) {
             finishDrag({});
         }
@@ -76,7 +77,8 @@ void ScrollView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ScrollView&>(from);
     axis_ = other.axis_;
     Node::copyLook(from, handlers);
-    bounce_ = other.bounce_, draggable_ = other.draggable_;
+    bounce_ = other.bounce_;
+    draggable_ = other.draggable_;
     bar_->copyFrom(*other.bar_);
     if (handlers) motion_->handler.copy(other.motion_->handler);
 }
@@ -98,7 +100,7 @@ void ScrollView::syncChildren(std::vector<Ref<Node>>& children) const {
     }
 }
 
-// --- Measures
+// --- Sizes and ranges
 
 Size ScrollView::contentSizeFor(Size inner) const {
     return {std::max(inner.width, width()), std::max(inner.height, height())};
@@ -106,10 +108,11 @@ Size ScrollView::contentSizeFor(Size inner) const {
 
 void ScrollView::setSize(Size s) {
     if (s == size()) return;
-    double taller = s.height - height();
+    double growth = s.height - height();
     Node::setSize(s);
     bar_->setSize(s);
-    reshape(requestedSize_, {0, taller - growthTo(requestedSize_)});  // what is on top stays on top
+    // the view's top edge continues to show the same part of the content
+    reshape(requestedSize_, {0, growth - growthTo(requestedSize_)});
 }
 
 void ScrollView::setInnerSize(Size s) {
@@ -147,7 +150,7 @@ ScrollRange ScrollView::rangeY() const {
     return {minOffset().y, maxOffset().y, axis_ == Axis::horizontal || !bounce_ ? 0 : height()};
 }
 
-// --- By code
+// --- Scrolled by code
 
 void ScrollView::setOffset(Vec2 offset) {
     updateContentSize();
@@ -161,13 +164,13 @@ void ScrollView::scrollTo(Vec2 offset, double seconds, bool slowing) {
     if (!(seconds > 0)) return setOffset(offset);
     updateContentSize();
     interruptMotion();
-    Motion& m = *motion_;
-    m.from = this->offset();
-    m.to = clampedOffset(offset);
-    m.seconds = seconds;
-    m.passed = 0;
-    m.slowing = slowing;
-    keepMoving();
+    Motion& motion = *motion_;
+    motion.from = this->offset();
+    motion.to = clampedOffset(offset);
+    motion.seconds = seconds;
+    motion.elapsed = 0;
+    motion.slowing = slowing;
+    startMoving();
 }
 
 void ScrollView::setPercent(Vec2 percent) { setOffset(offsetAt(percent)); }
@@ -180,10 +183,10 @@ void ScrollView::shift(Vec2 by) { reshape(requestedSize_, by); }
 void ScrollView::reshape(Size inner, Vec2 by) {
     requestedSize_ = inner;
     content_->setSize(contentSizeFor(inner));
-    Motion& m = *motion_;
-    m.from += by;
-    m.to += by;
-    for (Motion::Trace& trace : m.trace) trace.offset += by;
+    Motion& motion = *motion_;
+    motion.from += by;
+    motion.to += by;
+    for (Motion::Sample& sample : motion.samples) sample.offset += by;
     moveContent(settled() ? clampedOffset(offset() + by) : offset() + by);
     grabContent();
 }
@@ -196,7 +199,7 @@ void ScrollView::showStart(Size inner) {
     grabContent();
 }
 
-// The one place where the offset changes while the game listens.
+// Every change of the offset that the handler hears of goes through this function.
 void ScrollView::moveContent(Vec2 offset) {
     if (offset == this->offset()) return;
     content_->setPosition(offset);
@@ -205,14 +208,14 @@ void ScrollView::moveContent(Vec2 offset) {
     notify(Event::moved);
 }
 
-// Code says where to go: whatever moved the content has no more say.
+// Ends all other movement, because code sets the offset or starts a timed scroll.
 void ScrollView::interruptMotion() {
     ++motion_->codeMoves;
-    motion_->trace.clear();
+    motion_->samples.clear();
     stopMoving();
 }
 
-// --- By finger
+// --- Dragged by a finger
 
 bool ScrollView::canDrag(const Touch&) { return draggable_; }
 
@@ -223,10 +226,10 @@ bool ScrollView::takesDrag(Vec2 moved) {
 
 bool ScrollView::touchDown(const Touch&) {
     fingerDown_ = true;
-    motion_->downAt = Clock::uptime();
-    // Not where it springs back from an end.
+    motion_->touchDownTime = Clock::uptime();
+    // Springing back from an end doesn't count as a glide.
     const bool fast = motion_->speed.length() > kFastGlide && offset() == clampedOffset(offset());
-    if (!motion_->timed()) stopMoving();
+    if (!motion_->isTimedScroll()) stopMoving();
     return fast;
 }
 
@@ -240,12 +243,12 @@ void ScrollView::dragBegan(const Touch& touch) {
     dragging_ = movedSinceRest_ = true;
     stopMoving();
     motion_->finger = localPoint(touch.start);
-    motion_->trace = {{motion_->downAt, offset()}};
+    motion_->samples = {{motion_->touchDownTime, offset()}};
     grabContent();
     notify(Event::dragBegan);
 }
 
-// A finger that drags has hold of the content as it stands now.
+// A finger that drags continues from the present offset.
 void ScrollView::grabContent() {
     if (dragging_) {
         motion_->wanted = {ScrollPhysics::wantedAt(rangeX(), offset().x),
@@ -255,74 +258,77 @@ void ScrollView::grabContent() {
 
 void ScrollView::dragMoved(const Touch& touch) {
     if (!dragging_) return;
-    if (moving()) {  // a timed scroll was started under the finger
+    if (moving()) {  // a timed scroll was started during the drag
         stopMoving();
         grabContent();
     }
-    Motion& m = *motion_;
-    Vec2 finger = localPoint(touch.point), by = finger - m.finger, to = offset();
-    m.finger = finger;
-    auto follow = [](const ScrollRange& range, double by, double& wanted, double& to) {
-        wanted += by;
-        to = ScrollPhysics::pulled(range, wanted);
-        if (range.maxOverscroll <= 0) wanted = to;  // turning back moves the content at once
+    Motion& motion = *motion_;
+    Vec2 finger = localPoint(touch.point), distance = finger - motion.finger, newOffset = offset();
+    motion.finger = finger;
+    auto follow = [](const ScrollRange& range, double distance, double& wanted, double& newOffset) {
+        wanted += distance;
+        newOffset = ScrollPhysics::pulled(range, wanted);
+        if (range.maxOverscroll <= 0) wanted = newOffset;  // so that turning back moves the content at once
     };
-    if (axis_ != Axis::vertical) follow(rangeX(), by.x, m.wanted.x, to.x);
-    if (axis_ != Axis::horizontal) follow(rangeY(), by.y, m.wanted.y, to.y);
-    if (to == offset()) return;
+    if (axis_ != Axis::vertical) follow(rangeX(), distance.x, motion.wanted.x, newOffset.x);
+    if (axis_ != Axis::horizontal) follow(rangeY(), distance.y, motion.wanted.y, newOffset.y);
+    if (newOffset == offset()) return;
     double now = Clock::uptime();
-    while (!m.trace.empty() && now - m.trace.front().time > kFlingLook + kTolerance) m.trace.pop_front();
-    m.trace.push_back({now, to});
-    moveContent(to);
+    while (!motion.samples.empty() && now - motion.samples.front().time > kFlingSeconds + kTolerance)
+        motion.samples.pop_front();
+    motion.samples.push_back({now, newOffset});
+    moveContent(newOffset);
 }
 
 void ScrollView::dragEnded(const Touch& touch, bool cancelled) {
     if (!dragging_) return;
     if (!cancelled && !moving()) dragMoved(touch);
     Vec2 speed = cancelled ? Vec2{} : flingSpeed();
-    unsigned orders = motion_->codeMoves;
+    unsigned codeMoves = motion_->codeMoves;
     dragging_ = false;
     notify(Event::dragEnded);
-    if (orders == motion_->codeMoves && !moving()) finishDrag(speed);
+    if (codeMoves == motion_->codeMoves && !moving()) finishDrag(speed);
 }
 
-// Nothing where all is in view.
+// Returns how far these notches scroll, in world coordinates, or nothing if everything is in view.
 std::optional<Vec2> ScrollView::wheelDistance(Vec2 notches) {
-    const Vec2 at = dragging_ ? motion_->wanted : offset(), low = minOffset(), high = maxOffset();
+    const Vec2 position = dragging_ ? motion_->wanted : offset(), low = minOffset(), high = maxOffset();
     if (axis_ == Axis::vertical || high.x - low.x < kTolerance) notches.x = 0;
     if (axis_ == Axis::horizontal || high.y - low.y < kTolerance) notches.y = 0;
     if (!draggable_ || notches == Vec2{}) return {};
-    auto way = [](double by, double at, double low, double high) {
-        return std::clamp(at + by, low - kWheelPull, high + kWheelPull) - at;
+    auto distance = [](double notchDistance, double position, double low, double high) {
+        return std::clamp(position + notchDistance, low - kMaxWheelOverscroll, high + kMaxWheelOverscroll) - position;
     };
-    const Vec2 own{way(-notches.x * wheelStep() * width(), at.x, low.x, high.x),
-                   way(notches.y * wheelStep() * height(), at.y, low.y, high.y)};
-    return worldPoint(own) - worldPoint({});
+    const Vec2 local{distance(-notches.x * wheelStep() * width(), position.x, low.x, high.x),
+                     distance(notches.y * wheelStep() * height(), position.y, low.y, high.y)};
+    return worldPoint(local) - worldPoint({});
 }
 
-// The content's speed as the finger lets go. One that rested before it did so flings nothing.
+// Returns the content's speed as the finger lets go, or 0 if the finger rested before that.
 Vec2 ScrollView::flingSpeed() const {
-    const auto& trace = motion_->trace;
+    const auto& samples = motion_->samples;
     double now = Clock::uptime();
-    if (trace.empty() || now - trace.back().time > kFingerRests) return {};
-    return (trace.back().offset - trace.front().offset) * (1 / std::max(now - trace.front().time, kTick));
+    if (samples.empty() || now - samples.back().time > kFingerRestSeconds) return {};
+    return (samples.back().offset - samples.front().offset) * (1 / std::max(now - samples.front().time, kTick));
 }
 
 void ScrollView::finishDrag(Vec2 speed) { glide(speed); }
 
-// --- By itself
+// --- Glides and timed scrolls
 
 void ScrollView::glide(Vec2 speed) {
-    auto fit = [](double v) { return std::abs(v) < kSlowestFling ? 0 : std::clamp(v, -kFastestFling, kFastestFling); };
-    speed = {fit(speed.x), fit(speed.y)};
+    auto limitedSpeed = [](double value) {
+        return std::abs(value) < kMinFlingSpeed ? 0 : std::clamp(value, -kMaxFlingSpeed, kMaxFlingSpeed);
+    };
+    speed = {limitedSpeed(speed.x), limitedSpeed(speed.y)};
     if (speed == Vec2{} && offset() == clampedOffset(offset())) return notifyAtRest();
     motion_->speed = speed;
-    keepMoving();
+    startMoving();
 }
 
 bool ScrollView::moving() const { return motion_->timer != 0; }
 
-void ScrollView::keepMoving() {
+void ScrollView::startMoving() {
     movedSinceRest_ = true;
     cancel(motion_->timer);
     motion_->timer = every(0, [this](double seconds) { step(seconds); });
@@ -336,21 +342,22 @@ void ScrollView::stopMoving() {
 }
 
 void ScrollView::step(double seconds) {
-    Motion& m = *motion_;
-    Vec2 to = offset();
-    bool more = false;
-    if (m.timed()) {
-        m.passed += seconds;
-        more = m.passed + kTolerance < m.seconds;
-        Vec2 goal = clampedOffset(m.to);
-        to =
-            more ? m.from + (goal - m.from) * eased(m.slowing ? Ease::out2 : Ease::linear, m.passed / m.seconds) : goal;
+    Motion& motion = *motion_;
+    Vec2 newOffset = offset();
+    bool unfinished = false;
+    if (motion.isTimedScroll()) {
+        motion.elapsed += seconds;
+        unfinished = motion.elapsed + kTolerance < motion.seconds;
+        Vec2 target = clampedOffset(motion.to);
+        const Ease ease = motion.slowing ? Ease::out2 : Ease::linear;
+        const double progress = unfinished ? eased(ease, motion.elapsed / motion.seconds) : 1;
+        newOffset = unfinished ? motion.from + (target - motion.from) * progress : target;
     } else {
-        more = ScrollPhysics::step(rangeX(), seconds, to.x, m.speed.x);
-        more = ScrollPhysics::step(rangeY(), seconds, to.y, m.speed.y) || more;
+        unfinished = ScrollPhysics::step(rangeX(), seconds, newOffset.x, motion.speed.x);
+        unfinished = ScrollPhysics::step(rangeY(), seconds, newOffset.y, motion.speed.y) || unfinished;
     }
-    if (!more) stopMoving();
-    moveContent(to);
+    if (!unfinished) stopMoving();
+    moveContent(newOffset);
     notifyAtRest();
 }
 
@@ -362,14 +369,14 @@ void ScrollView::notifyAtRest() {
 
 void ScrollView::notify(Event event) {
     if (event == Event::moved && !reportsMoves()) return;
-    if (notifyDepth_ == kDeepest)
+    if (notifyDepth_ == kMaxNotifyDepth)
         return Log::warnOnce("scroll reports", "A scroll handler moves the view each time it is told of a move");
     ++notifyDepth_;
     motion_->handler.call("scroll", event);
     --notifyDepth_;
 }
 
-// --- Switches
+// --- Settings
 
 void ScrollView::setBounce(bool on) { bounce_ = on; }
 void ScrollView::setDraggable(bool on) { draggable_ = on; }

@@ -9,11 +9,11 @@
 #include "engine/widgets/Animation.h"
 
 namespace {
-constexpr double kTolerance = 1e-6;  // seconds; the steps are sums of fractions
+constexpr double kTolerance = 1e-6;  // seconds, for rounding errors in the sum of the ticks
 }
 
 struct Skeleton::Body {
-    struct Play {
+    struct Playback {
         std::string clip;
         bool loop = false;
     };
@@ -21,25 +21,25 @@ struct Skeleton::Body {
     std::shared_ptr<Animation> animation;
     std::shared_ptr<const Animation::PartPictures> partPictures;
     std::string name;
-    Play now;
-    std::deque<Play> next;
-    double at = 0, timeScale = 1;
-    uint64_t startTick = 0;  // the tick
+    Playback current;
+    std::deque<Playback> queued;
+    double time = 0, timeScale = 1;
+    uint64_t startTick = 0;  // the clip starts to move in the tick after this one
     bool ended = true;
     std::function<void(const std::string&)> endHandler;
 
     const Animation::Clip* clip() const {
-        auto found = animation->clips.find(now.clip);
+        auto found = animation->clips.find(current.clip);
         return found == animation->clips.end() ? nullptr : &found->second;
     }
     double length() const { return clip() ? clip()->seconds : 0; }
 
-    void start(Play play) {
-        now = std::move(play);
-        at = 0;
+    void start(Playback playback) {
+        current = std::move(playback);
+        time = 0;
         ended = false;
         if (!clip())
-            Log::warnOnce("clip " + name + now.clip, "animation " + name + " has no clip \"" + now.clip + "\"");
+            Log::warnOnce("clip " + name + current.clip, "animation " + name + " has no clip \"" + current.clip + "\"");
     }
 };
 
@@ -61,14 +61,14 @@ Ref<Skeleton> Skeleton::create(const std::string& name) {
 }
 
 void Skeleton::play(const std::string& clip, bool loop) {
-    body_->next.clear();
+    body_->queued.clear();
     body_->start({clip, loop});
     body_->startTick = Clock::ticks();
 }
 
 void Skeleton::queue(const std::string& clip, bool loop) {
     if (body_->ended) return play(clip, loop);
-    body_->next.push_back({clip, loop});
+    body_->queued.push_back({clip, loop});
 }
 
 void Skeleton::onEnd(std::function<void(const std::string&)> fn) { body_->endHandler = std::move(fn); }
@@ -84,9 +84,9 @@ double Skeleton::clipSeconds(const std::string& clip) const {
     return found == body_->animation->clips.end() ? 0 : found->second.seconds;
 }
 
-const std::string& Skeleton::currentClip() const { return body_->now.clip; }
-void Skeleton::setTimeScale(double k) { body_->timeScale = std::max(0.0, k); }
-void Skeleton::advance(double seconds) { body_->at += seconds; }
+const std::string& Skeleton::currentClip() const { return body_->current.clip; }
+void Skeleton::setTimeScale(double factor) { body_->timeScale = std::max(0.0, factor); }
+void Skeleton::advance(double seconds) { body_->time += seconds; }
 
 void Skeleton::onEnter() {
     Loop::addMotion(this, [this](double seconds) { step(seconds); });
@@ -94,28 +94,28 @@ void Skeleton::onEnter() {
 void Skeleton::onExit() { Loop::removeMotion(this); }
 
 void Skeleton::step(double seconds) {
-    Body& b = *body_;
-    if (b.ended || b.timeScale == 0 || b.startTick == Clock::ticks()) return;
-    b.at += seconds * b.timeScale;
-    double length = b.length();
-    if (b.at < length - kTolerance) return;
+    Body& body = *body_;
+    if (body.ended || body.timeScale == 0 || body.startTick == Clock::ticks()) return;
+    body.time += seconds * body.timeScale;
+    double length = body.length();
+    if (body.time < length - kTolerance) return;
 
-    std::string finished = b.now.clip;
-    if (!b.next.empty()) {
-        Body::Play next = b.next.front();
-        b.next.pop_front();
-        b.start(next);
-    } else if (b.now.loop && length > 0) {
-        b.at = std::fmod(std::max(0.0, b.at - length), length);
+    std::string finished = body.current.clip;
+    if (!body.queued.empty()) {
+        Body::Playback next = body.queued.front();
+        body.queued.pop_front();
+        body.start(next);
+    } else if (body.current.loop && length > 0) {
+        body.time = std::fmod(std::max(0.0, body.time - length), length);
     } else {
-        b.at = length;
-        b.ended = true;
+        body.time = length;
+        body.ended = true;
     }
-    if (auto heard = b.endHandler) heard(finished);
+    if (auto handler = body.endHandler) handler(finished);
 }
 
 void Skeleton::draw(Canvas& canvas) {
-    if (body_->animation) body_->animation->draw(canvas, *body_->partPictures, body_->clip(), body_->at);
+    if (body_->animation) body_->animation->draw(canvas, *body_->partPictures, body_->clip(), body_->time);
 }
 
 Ref<Node> Skeleton::newInstance() const { return make<Skeleton>(); }

@@ -1,6 +1,6 @@
 #pragma once
-// A skeletal animation by name ("spine/box/open"): its clips, their real durations and a simple motion stand in
-// res/animations/. Content size 0; takes children, also behind its own picture.
+// Plays an animation of res/animations/ by its name, such as "spine/box/open". Its size is 0. Children with a negative
+// order are drawn behind its own picture.
 
 #include <functional>
 #include <string>
@@ -10,20 +10,22 @@
 
 class Skeleton : public Node {
 public:
-    static bool exists(const std::string& name);  // also asked as "NAME.skel", "NAME.json"
+    static bool exists(const std::string& name);  // `name` may end in ".skel", ".json" and the like
     static void preload(const std::string& name);
     static bool loaded(const std::string& name);
-    static Ref<Skeleton> create(const std::string& name);  // null when missing; that is reported once
+    static Ref<Skeleton> create(const std::string& name);  // null if missing, which is logged once
 
     void play(const std::string& clip, bool loop);
-    void queue(const std::string& clip, bool loop);  // after the one that plays
-    // Called at the end of a clip that plays once, and at each turn of a looping one; on the next tick for an unknown
-    // clip. May replace or clear itself.
+    // starts after the current clip, or after the current repetition of a looping one
+    void queue(const std::string& clip, bool loop);
+    // Called when a clip ends, and after each repetition of a looping one. For an unknown clip, it is called in the
+    // next tick. The handler may replace or remove itself.
     void onEnd(std::function<void(const std::string& clip)> fn);
     std::vector<std::string> clips() const;
     double clipSeconds(const std::string& clip) const;
     const std::string& currentClip() const;
-    void setTimeScale(double k);  // 0 freezes
+    void setTimeScale(double factor);  // 0 pauses
+    // Skips part of the current clip.
     void advance(double seconds);
 
     void onEnter() override;
@@ -44,11 +46,11 @@ private:
     std::unique_ptr<Body> body_;
 };
 
-// Decoration only: "particles/star" from res/animations, looping.
+// A looping particle effect of res/animations/, such as "particles/star". It is only decoration.
 class Particles : public Node {
 public:
     static bool exists(const std::string& name);
-    static Ref<Particles> create(const std::string& name);  // null when missing
+    static Ref<Particles> create(const std::string& name);  // null if missing
     void onEnter() override;
     void onExit() override;
     void draw(Canvas&) override;

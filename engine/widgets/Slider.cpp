@@ -1,3 +1,4 @@
+// The slider of Widgets.h.
 #include "engine/draw/Canvas.h"
 #include "engine/input/Touch.h"
 #include "engine/widgets/WidgetParts.h"
@@ -8,10 +9,10 @@ Slider::Slider() : thumb_(add<Image>()) {
 }
 
 void Slider::setPictures(const std::string& track, const std::string& thumb, const std::string& filled) {
-    track_ = WidgetParts::frame(track);
-    filled_ = WidgetParts::frame(filled);
+    track_ = WidgetParts::findFrame(track);
+    filled_ = WidgetParts::findFrame(filled);
     thumb_->setPicture(thumb);
-    WidgetParts::takeSize(*this, track_);
+    WidgetParts::setDefaultSize(*this, track_);
 }
 
 void Slider::setPercent(int percent) {
@@ -34,7 +35,7 @@ void Slider::setGlobalOrder(int order) {
     thumb_->setGlobalOrder(order);
 }
 
-// The thumb is usually higher than the track, and can be gripped anywhere.
+// The thumb is usually higher than the track, and can be touched anywhere.
 Rect Slider::touchBox() const {
     Rect thumb = thumb_->box();
     double left = std::min(0.0, thumb.x), bottom = std::min(0.0, thumb.y);
@@ -43,18 +44,18 @@ Rect Slider::touchBox() const {
 
 void Slider::handleTouch(TouchPhase phase, const Touch& touch) {
     if (phase == TouchPhase::ended || phase == TouchPhase::cancelled || width() <= 0) return;
-    int before = percent_;
+    int oldPercent = percent_;
     setPercent(int(std::lround(localPoint(touch.point).x / width() * 100)));
-    if (percent_ != before) changed_.call("slider", int(percent_));
+    if (percent_ != oldPercent) changeHandler_.call("slider", int(percent_));
 }
 
 bool Slider::keepsDrag(Vec2 moved) const {
-    Vec2 own = localPoint(moved) - localPoint({0, 0});
-    return std::abs(own.x) > std::abs(own.y);
+    Vec2 local = localPoint(moved) - localPoint({0, 0});
+    return std::abs(local.x) > std::abs(local.y);
 }
 
 void Slider::draw(Canvas& canvas) {
-    if (!enabled()) WidgetParts::drawGrey(canvas);
+    if (!enabled()) WidgetParts::setGrey(canvas);
     if (track_) canvas.sliced(*track_, {0, 0, width(), height()}, track_->centreSlice);
     if (filled_ && percent_ > 0)
         canvas.sliced(*filled_, {0, 0, width() * percent_ / 100, height()}, filled_->centreSlice);
@@ -63,14 +64,16 @@ void Slider::draw(Canvas& canvas) {
 void Slider::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& slider = static_cast<const Slider&>(from);
-    track_ = slider.track_, filled_ = slider.filled_;
-    minimum_ = slider.minimum_, percent_ = slider.percent_;
-    if (handlers) changed_.copy(slider.changed_);
+    track_ = slider.track_;
+    filled_ = slider.filled_;
+    minimum_ = slider.minimum_;
+    percent_ = slider.percent_;
+    if (handlers) changeHandler_.copy(slider.changeHandler_);
 }
 
 void Slider::copyChildren(const Node& from, bool handlers) {
     thumb_->remove();
     Node::copyChildren(from, handlers);
-    Node* twin = WidgetParts::twin(from, static_cast<const Slider&>(from).thumb_, *this);
-    if (auto* thumb = dynamic_cast<Image*>(twin)) thumb_ = thumb;
+    Node* counterpart = WidgetParts::counterpart(from, static_cast<const Slider&>(from).thumb_, *this);
+    if (auto* thumb = dynamic_cast<Image*>(counterpart)) thumb_ = thumb;
 }

@@ -1,3 +1,4 @@
+// The table view of Scroll.h.
 #include <algorithm>
 #include <cmath>
 
@@ -11,14 +12,14 @@ TableView::TableView(Axis axis) : ScrollView(axis) { setBar(false); }
 
 Ref<Node> TableView::newInstance() const { return make<TableView>(axis()); }
 
-// The cells belong to the owner, and a copy has none yet.
+// A copy has no owner yet, and therefore no cells.
 void TableView::copyChildren(const Node&, bool) {}
 
 void TableView::setOwner(Owner owner) { owner_ = std::make_shared<const Owner>(std::move(owner)); }
 
-// --- Measures
+// --- Sizes and ranges
 
-// Along its axis the content may be shorter than the view.
+// Along its axis, the content may be shorter than the view.
 Size TableView::contentSizeFor(Size inner) const {
     return axis() == Axis::horizontal ? Size{inner.width, height()} : Size{width(), inner.height};
 }
@@ -46,11 +47,11 @@ double TableView::edge(int index) const {
     return edges_.empty() ? index * lengthAlong(owner_->cellSize) : edges_[index];
 }
 
-// The last index that begins at or before `distance` from the start.
+// Returns the last row that begins at or before `distance` from the start of the content.
 int TableView::indexAt(double distance) const {
     if (!edges_.empty()) return int(std::upper_bound(edges_.begin(), edges_.end(), distance) - edges_.begin()) - 1;
-    double each = lengthAlong(owner_->cellSize);
-    return each > 0 ? int(std::clamp(std::floor(distance / each), 0.0, double(count_))) : 0;
+    double cellLength = lengthAlong(owner_->cellSize);
+    return cellLength > 0 ? int(std::clamp(std::floor(distance / cellLength), 0.0, double(count_))) : 0;
 }
 
 void TableView::setSize(Size s) {
@@ -62,67 +63,69 @@ void TableView::setSize(Size s) {
 
 void TableView::reload() {
     reloadNeeded_ = true;
-    if (filling_) return;  // asked for while a cell is being filled: that goes first
+    if (filling_) return;  // called while a cell is being filled; `refill` then reloads
     refill();
     notify(Event::moved);
     notifyAtRest();
 }
 
-void TableView::notifyRowsAdded(int before) {
+void TableView::notifyRowsAdded(int addedBefore) {
     if (filling_ || count_ == 0) return reload();
-    const int known = count_;
+    const int oldCount = count_;
     const double length = measure();
-    const bool sideways = axis() == Axis::horizontal;
+    const bool horizontal = axis() == Axis::horizontal;
     for (const Ref<TableCell>& cell : shown_) {
-        cell->index_ += before;
-        cell->setPosition(sideways ? Vec2{edge(cell->index_), 0} : Vec2{0, length - edge(cell->index_ + 1)});
+        cell->index_ += addedBefore;
+        cell->setPosition(horizontal ? Vec2{edge(cell->index_), 0} : Vec2{0, length - edge(cell->index_ + 1)});
     }
-    const double behind = length - edge(std::min(before + known, count_));
-    reshape(sideways ? Size{length, height()} : Size{width(), length},
-            sideways ? Vec2{-edge(before), 0} : Vec2{0, -behind});
+    const double lengthAddedAfter = length - edge(std::min(addedBefore + oldCount, count_));
+    reshape(horizontal ? Size{length, height()} : Size{width(), length},
+            horizontal ? Vec2{-edge(addedBefore), 0} : Vec2{0, -lengthAddedAfter});
 }
 
 void TableView::contentMoved() { refill(); }
 
-// Cells are made, filled and taken out by the owner's code, which may scroll or reload the table meanwhile: then all is
-// looked at once more, but not for ever.
+// Creates the cells in view. The owner's code that fills them may scroll or reload the table meanwhile. Then all cells
+// are checked again, but only a few times.
 void TableView::refill() {
-    constexpr int kMostRounds = 8;
-    moved_ = true;
+    constexpr int kMaxRounds = 8;
+    cellsOutdated_ = true;
     if (filling_) return;
     filling_ = true;
-    for (int round = 0; (moved_ || reloadNeeded_) && isValid(); ++round) {
-        if (round == kMostRounds) {
+    for (int round = 0; (cellsOutdated_ || reloadNeeded_) && isValid(); ++round) {
+        if (round == kMaxRounds) {
             Log::warnOnce("table rounds", "A table's cells scroll or reload it each time they are filled");
             break;
         }
-        moved_ = false;
-        if (std::exchange(reloadNeeded_, false)) {
+        cellsOutdated_ = false;
+        if (reloadNeeded_) {
+            reloadNeeded_ = false;
             freeCells([](int) { return true; });
             double length = measure();
             showStart(axis() == Axis::horizontal ? Size{length, height()} : Size{width(), length});
         }
         showCells();
     }
-    filling_ = moved_ = reloadNeeded_ = false;
+    filling_ = cellsOutdated_ = reloadNeeded_ = false;
 }
 
-void TableView::freeCells(const std::function<bool(int index)>& leaves) {
-    std::vector<Ref<TableCell>> kept, gone;
+// Takes cells out of the view, if `shouldRemove` returns true for their row, and keeps them for `dequeueCell`.
+void TableView::freeCells(const std::function<bool(int index)>& shouldRemove) {
+    std::vector<Ref<TableCell>> kept, removed;
     for (Ref<TableCell>& cell : shown_) {
-        bool taken = cell->parent() != content();  // by the game, for something else
-        if (taken || leaves(cell->index_)) {
-            if (!taken) gone.push_back(cell);
+        bool usedElsewhere = cell->parent() != content();  // the game has moved it to another parent
+        if (usedElsewhere || shouldRemove(cell->index_)) {
+            if (!usedElsewhere) removed.push_back(cell);
         } else {
             kept.push_back(cell);
         }
     }
     shown_ = std::move(kept);
-    for (const Ref<TableCell>& cell : gone) {
+    for (const Ref<TableCell>& cell : removed) {
         cell->detach();
         keepSpare(cell);
     }
-    while (spare_.size() > mostShown_) spare_.pop_front();
+    while (spare_.size() > maxShown_) spare_.pop_front();
 }
 
 void TableView::keepSpare(const Ref<TableCell>& cell) {
@@ -137,23 +140,23 @@ Ref<TableCell> TableView::dequeueCell() {
 }
 
 void TableView::showCells() {
-    bool sideways = axis() == Axis::horizontal;
-    double start = sideways ? -offset().x : offset().y - minOffset().y;
-    double end = start + (sideways ? width() : height());
+    bool horizontal = axis() == Axis::horizontal;
+    double start = horizontal ? -offset().x : offset().y - minOffset().y;
+    double end = start + (horizontal ? width() : height());
     int first = std::max(0, indexAt(start)), last = first;
     while (last < count_ && edge(last) < end) ++last;
     while (first < last && edge(first + 1) <= start) ++first;
     freeCells([=](int index) { return index < first || index >= last; });
-    for (int index = first; index < last && !moved_ && !reloadNeeded_ && isValid(); ++index) {
+    for (int index = first; index < last && !cellsOutdated_ && !reloadNeeded_ && isValid(); ++index) {
         if (cellAt(index)) continue;
         Ref<TableCell> cell = makeCell(index);
-        if (reloadNeeded_ || !isValid()) {  // it was filled from rows that are no more
+        if (reloadNeeded_ || !isValid()) {  // the cell shows a row that may not exist any more
             keepSpare(cell);
             break;
         }
         show(cell, index);
     }
-    mostShown_ = std::max(mostShown_, shown_.size());
+    maxShown_ = std::max(maxShown_, shown_.size());
 }
 
 Ref<TableCell> TableView::makeCell(int index) {
@@ -164,7 +167,7 @@ Ref<TableCell> TableView::makeCell(int index) {
         if (cell && cell->size() != size) cell->setSize(size);
     });
     if (cell) return cell;
-    cell = make<TableCell>();  // so that the owner is not asked again at each move
+    cell = make<TableCell>();  // an empty cell, so that the owner isn't asked again at each move
     cell->blank_ = true;
     double length = edge(index + 1) - edge(index);
     cell->setSize(axis() == Axis::horizontal ? Size{length, height()} : Size{width(), length});
@@ -172,10 +175,10 @@ Ref<TableCell> TableView::makeCell(int index) {
 }
 
 void TableView::show(const Ref<TableCell>& cell, int index) {
-    std::erase(shown_, cell);  // the owner may hand out one that is still in view
+    std::erase(shown_, cell);  // the owner may return a cell that is still in view
     cell->index_ = index;
-    bool sideways = axis() == Axis::horizontal;
-    cell->setPosition(sideways ? Vec2{edge(index), 0} : Vec2{0, innerSize().height - edge(index + 1)});
+    bool horizontal = axis() == Axis::horizontal;
+    cell->setPosition(horizontal ? Vec2{edge(index), 0} : Vec2{0, innerSize().height - edge(index + 1)});
     auto before = [](const Ref<TableCell>& shown, int index) { return shown->index_ < index; };
     shown_.insert(std::lower_bound(shown_.begin(), shown_.end(), index, before), cell);
     content()->addChild(cell);

@@ -1,24 +1,24 @@
 #pragma once
-// What the simple widgets share.
+// Functions that the simple widgets share.
 
 #include "engine/widgets/Widgets.h"
 
 namespace WidgetParts {
-inline FrameRef frame(const std::string& picture) { return picture.empty() ? nullptr : Pictures::find(picture); }
+inline FrameRef findFrame(const std::string& picture) { return picture.empty() ? nullptr : Pictures::find(picture); }
 
-// A widget that has no size yet takes its picture's.
-inline void takeSize(Node& node, const FrameRef& frame) {
+// Gives a widget the picture's size if it has no size yet.
+inline void setDefaultSize(Node& node, const FrameRef& frame) {
     if (frame && node.size() == Size{}) node.setSize(frame->size);
 }
 
-// In a copy, the child that stands where `part` stands in the original.
-inline Node* twin(const Node& original, const Node* part, const Node& copy) {
+// Returns the child of `copy` that corresponds to the child `part` of `original`.
+inline Node* counterpart(const Node& original, const Node* part, const Node& copy) {
     for (size_t i = 0; i < original.children().size() && i < copy.children().size(); ++i) {
         if (original.children()[i] == part) return copy.children()[i];
     }
     return nullptr;
 }
 
-// Disabled widgets are drawn grey. It does not reach their children.
-void drawGrey(Canvas& canvas);
+// What a widget draws after this call is grey. Its children are not affected. Used for disabled widgets.
+void setGrey(Canvas& canvas);
 }  // namespace WidgetParts

@@ -1,5 +1,5 @@
 #pragma once
-// The simple widgets: panel, picture, button, check box, bar, slider.
+// The simple widgets: panel, image, button, check box, progress bar and slider.
 
 #include <optional>
 #include <string>
@@ -10,7 +10,7 @@
 #include "engine/scene/Node.h"
 #include "engine/text/Text.h"
 
-// A plain area: coloured or clear, clipping or not; the host of rows and lists.
+// A rectangle with a colour, or transparent. It can clip its children, and often holds the rows of a list.
 class Panel : public Node {
 public:
     Panel() = default;
@@ -27,25 +27,30 @@ private:
     Color fill_{0, 0, 0, 0};
 };
 
-// A picture at its own size or stretched, whole or cut to a shape.
+// A picture, at its own size or stretched, whole or cut to a mask.
 class Image : public Node {
 public:
     Image() = default;
     explicit Image(const std::string& picture);
     const std::string& picture() const { return picture_; }
-    // A missing one is an empty picture. The size becomes the picture's own unless it was set.
+    // A missing picture is drawn as nothing. The node takes the picture's size, unless `setSize` was called.
     void setPicture(const std::string& picture);
     void setPicture(FrameRef frame);
-    void setResolutionScale(double times);  // the same picture, drawn for being shown so many times as large
+    void setResolutionScale(double times);  // loads the same picture sharp enough to be shown `times` as large
     const FrameRef& frame() const { return frame_; }
     void setSize(Size s) override;
-    void setProportionalSize(
-        Size s);  // one side of it is 0 and follows the other by the picture's proportions, whatever is shown
+    // One side of `size` is 0 and follows from the other by the picture's proportions. Also holds for pictures set
+    // later.
+    void setProportionalSize(Size size);
     void useNaturalSize();
-    void setSliced(Rect middle);  // the part that stretches; empty, as at first: the frame's own declaration
+    // Sets the part of the picture that stretches. Empty: the part that the picture itself declares, as by default.
+    void setSliced(Rect middle);
     void setStretched() { sliced_ = false; }
-    void setFlip(bool x, bool y) { flipX_ = x, flipY_ = y; }  // leaves children alone
-    void setMask(const std::string& picture);                 // cut to its shape; "": whole again
+    void setFlip(bool x, bool y) {  // doesn't flip the children
+        flipX_ = x;
+        flipY_ = y;
+    }
+    void setMask(const std::string& picture);  // cuts the picture to the shape of another one; "": whole again
     void setAdditive(bool on) { additive_ = on; }
     void draw(Canvas&) override;
 
@@ -55,14 +60,14 @@ protected:
 
 private:
     std::string picture_;
-    FrameRef frame_, mask_, shown_;  // shown: the frame cut to the mask
+    FrameRef frame_, mask_, drawnFrame_;  // drawn: the frame, cut to the mask
     Rect centreSlice_;
-    Size proportionalSize_;  // as kept in shape
-    bool sliced_ = true, sized_ = false, flipX_ = false, flipY_ = false, additive_ = false;
+    Size proportionalSize_;  // as given to `setProportionalSize`
+    bool sliced_ = true, hasFixedSize_ = false, flipX_ = false, flipY_ = false, additive_ = false;
 };
 
-// Answers a finger at once: it grows, and shows its pressed picture if it has one. Without a picture for being disabled
-// it turns grey.
+// A button. While it is pressed, it grows and shows its pressed picture, if it has one. A disabled button shows its
+// disabled picture, or turns grey if it has none.
 class Button : public Node {
 public:
     Button();
@@ -70,16 +75,16 @@ public:
     void setPictures(const std::string& normal, const std::string& pressed = {}, const std::string& disabled = {});
     void setPicture(const std::string& normal);
     std::string picture() const;
-    Text* title();  // made when first asked for
+    Text* title();  // created by the first call
     void setTitle(const std::string& text);
-    void setBright(bool on);  // the look alone: grey, or the disabled picture; it still takes touches
+    void setBright(bool on);  // only changes the look, to disabled or back; the button still takes touches
     bool bright() const { return bright_; }
-    void setPressZoom(double by) { pressZoom_ = by; }  // 0.1: a tenth larger while pressed, with all children; 0: none
-    double zoomNow() const { return zoom(); }
-    // Its picture shows a key that stands so high above its lower edge: the title is in the middle of the upper face, and
-    // pressed the key sinks by as much.
+    void setPressZoom(double share) { pressZoom_ = share; }  // 0.1: a tenth larger while pressed, with all children
+    double currentZoom() const { return zoom(); }
+    // For a picture of a key with a visible front side, `points` high. The title is centred on the key's upper face,
+    // and the key sinks by `points` when pressed.
     void setDepth(double points);
-    void setClickGap(int millis) { clickGap_ = millis; }  // clicks sooner after the last accepted one are dropped
+    void setClickGap(int millis) { clickGap_ = millis; }  // drops clicks that come sooner after the last accepted one
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;
     void draw(Canvas&) override;
@@ -94,15 +99,15 @@ protected:
     bool acceptClick() override;
 
 private:
-    void shade();
-    void pressStep(double seconds);
+    void updateTitleGrey();
+    void animatePress(double seconds);
     void placeTitle();
 
-    FrameRef normal_, pressed_, disabled_;
+    FrameRef normalFrame_, pressedFrame_, disabledFrame_;
     Weak<Text> title_;
-    double pressZoom_, depth_ = 0, press_ = 0;  // press: 0 at rest, 1 all the way down
+    double pressZoom_, depth_ = 0, pressProgress_ = 0;  // pressProgress_: 0 at rest, 1 fully pressed
     int clickGap_ = 0;
-    std::optional<int64_t> lastClick_;  // in milliseconds
+    std::optional<int64_t> lastClick_;  // in milliseconds of Clock::uptime()
     bool bright_ = true, down_ = false;
 };
 
@@ -112,9 +117,9 @@ public:
     CheckBox();
     void setPictures(const std::string& box, const std::string& tick);
     bool ticked() const { return ticked_; }
-    void setTicked(bool on) { ticked_ = on; }  // calls nobody
-    // By a tap only; the handler may untick it again.
-    void onChange(std::function<void(bool ticked)> fn) { changed_.set(std::move(fn)); }
+    void setTicked(bool on) { ticked_ = on; }  // doesn't call the handler
+    // Called when a tap changes the box. The handler may change it back.
+    void onChange(std::function<void(bool ticked)> fn) { changeHandler_.set(std::move(fn)); }
     void draw(Canvas&) override;
 
 protected:
@@ -126,10 +131,10 @@ protected:
 private:
     FrameRef box_, tick_;
     bool ticked_ = false, down_ = false;
-    Handler<void(bool)> changed_;
+    Handler<void(bool)> changeHandler_;
 };
 
-// 0 to 100 with decimals, left to right or as a pie that starts at twelve o'clock and fills clockwise.
+// A progress bar from 0 to 100 percent. It fills from one side, or clockwise from twelve o'clock like a pie chart.
 class Bar : public Node {
 public:
     enum class Shape : uint8_t { leftToRight, rightToLeft, pie };
@@ -137,8 +142,8 @@ public:
     void setPicture(const std::string& picture, bool sliced = false);
     void setShape(Shape shape) { shape_ = shape; }
     double percent() const { return percent_; }
-    void setPercent(double percent);  // clamped; ends a run
-    // A new run replaces the old, whose end is then never told.
+    void setPercent(double percent);  // limited to 0..100; stops `animateTo`
+    // Calls `reached` at the end, unless `setPercent` or another `animateTo` comes first.
     void animateTo(double percent, double seconds, std::function<void()> reached = {});
     void draw(Canvas&) override;
 
@@ -148,7 +153,7 @@ protected:
 
 private:
     void drawPie(Canvas&) const;
-    void drawPart(Canvas&, double from, double to, const Rect& where) const;
+    void drawPart(Canvas&, double from, double to, const Rect& area) const;
     FrameRef frame_;
     Shape shape_ = Shape::leftToRight;
     bool sliced_ = false;
@@ -156,18 +161,19 @@ private:
     Ref<Action> animation_;
 };
 
-// Its length is its width; it may be turned. The thumb is a child and stands with its middle at
-// the percent of the length.
+// A slider for whole percents. It is as long as its node is wide, and can be rotated. The thumb is a child whose centre
+// marks the value.
 class Slider : public Node {
 public:
     Slider();
     void setPictures(const std::string& track, const std::string& thumb, const std::string& filled = {});
     void setThumbSize(Size s) { thumb_->setSize(s); }
     Node* thumb() const { return thumb_; }
-    int percent() const { return percent_; }  // whole percents
+    int percent() const { return percent_; }
     void setPercent(int percent);
-    void setMinimum(int percent);  // and 100 - percent at the other end
-    void onChange(std::function<void(int percent)> fn) { changed_.set(std::move(fn)); }  // by touch only
+    void setMinimum(int percent);  // the thumb stays between `percent` and 100 - `percent`
+    // only called for changes by touch
+    void onChange(std::function<void(int percent)> fn) { changeHandler_.set(std::move(fn)); }
     void setSize(Size s) override;
     void setGlobalOrder(int order) override;
     Rect touchBox() const override;
@@ -184,5 +190,5 @@ private:
     FrameRef track_, filled_;
     Ref<Image> thumb_;
     int percent_ = 0, minimum_ = 0;
-    Handler<void(int)> changed_;
+    Handler<void(int)> changeHandler_;
 };

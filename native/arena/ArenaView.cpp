@@ -15,8 +15,8 @@ struct ArenaView::Parts {
     arena::MatchRenderer renderer;
     arena::Controls* controls = nullptr;
     arena::Hud* hud = nullptr;
-    bool wasSteeredByComputer = false;  // the snake did, in the last tick
-    bool covered = false;               // by the question whether to skip the guide
+    bool wasSteeredByComputer = false;  // in the last tick
+    bool covered = false;               // the match waits behind the dialog or the last screen of the guide
 };
 
 ArenaView::ArenaView() {
@@ -29,7 +29,7 @@ ArenaView::~ArenaView() = default;
 void ArenaView::show(std::unique_ptr<arena::Match> match) {
     match_ = std::move(match);
     parts_ = std::make_unique<Parts>(*match_);
-    // The game's own things stand here, in points of the screen.
+    // The game adds widgets of its own to this node, in points of the screen.
     Node* host = add<Node>();
     host->setName("widgetHost");
     host->setAnchor({0, 0});
@@ -40,9 +40,9 @@ void ArenaView::show(std::unique_ptr<arena::Match> match) {
 void ArenaView::onEnter() {
     if (!match_ || parts_->controls) return;
     setPosition(parent()->localPoint({0, 0}));
-    // In the guide the stick is where the game's hints point.
+    // The guide's hints expect the stick on the left.
     const bool left = match_->guided() || match_->startParams()["gameLeftOrRight"].integer(1) == 1;
-    Node* names = add<Node>();  // of the snakes, below all that the player touches
+    Node* names = add<Node>();  // of the snakes, below everything that the player touches
     names->setAnchor({0, 0});
     parts_->controls = add<arena::Controls>(left);
     parts_->controls->setSize(size());
@@ -64,12 +64,13 @@ void ArenaView::tick() {
     arena::Controls& controls = *parts_->controls;
     const Vec2 middle = worldPoint({width() / 2, height() / 2});
     const bool covered = match_->skipAsked() && !std::ranges::count(Input::widgetsAt(middle), &controls);
-    if (std::exchange(parts_->covered, covered) && !covered) match_->onPlayerTouch();
+    if (parts_->covered && !covered) match_->onPlayerTouch();
+    parts_->covered = covered;
     controls.canBoost = match_->player().canBoost();
-    const bool itself = match_->isSteeredByComputer();
-    if (match_->isSteeringBlocked() || (itself && !parts_->wasSteeredByComputer))
-        controls.stopMouseSteering();  // it lies on what was tapped meanwhile
-    parts_->wasSteeredByComputer = itself;
+    const bool steeredByComputer = match_->isSteeredByComputer();
+    if (match_->isSteeringBlocked() || (steeredByComputer && !parts_->wasSteeredByComputer))
+        controls.stopMouseSteering();  // it points at a button that was clicked, not at a goal
+    parts_->wasSteeredByComputer = steeredByComputer;
     match_->steer(controls.heading(parts_->renderer.camera().toScreen(match_->player().head)), controls.boost());
     match_->tick();
     parts_->effects.tick();

@@ -1,5 +1,5 @@
 #pragma once
-// A match on the screen. It stands in the game's fight panel, and the match lives as long as it does.
+// Shows a match, which it owns, in the game's fight panel.
 
 #include "engine/scene/Node.h"
 #include "native/arena/Match.h"
@@ -7,7 +7,7 @@
 class ArenaView : public Node {
 public:
     ArenaView();
-    void show(std::unique_ptr<arena::Match> match);  // before it enters
+    void show(std::unique_ptr<arena::Match> match);  // call it before the view enters the scene
     arena::Match& match() { return *match_; }
 
     void onEnter() override;

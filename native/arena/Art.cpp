@@ -10,22 +10,22 @@ constexpr uint32_t kFoodColors[] = {0xFFC93C, 0xFF8FA8, 0x7CD4FF, 0x8FEFA6, 0xCD
 
 FrameRef arenaPicture(const std::string& name) { return Pictures::find("arena/" + name); }
 
-// Snakes are always there to be seen, whatever art a skin lacks.
-FrameRef part(int art, int number) {
-    const std::string name = "fight_skin_" + std::to_string(art) + "_" + std::to_string(number);
+// Returns a part of a skin. A plain picture replaces a missing one, so that each snake is visible.
+FrameRef part(int skin, int number) {
+    const std::string name = "fight_skin_" + std::to_string(skin) + "_" + std::to_string(number);
     if (Pictures::declared(name) || Pictures::frameLoaded(name)) return Pictures::find(name);
     return arenaPicture(number == 1 ? "head" : "body_" + std::to_string(1 + number % 2));
 }
 
-// The look of food that comes nearest to a colour, however dark that is.
+// Returns the variant of food whose colour is the nearest, whatever the brightness.
 int nearestFoodVariant(Color color) {
-    const double light = 255.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
-    auto off = [&](uint32_t rgb) {
-        const Color one = Color::hex(rgb);
-        return std::hypot(color.r * light - one.r, color.g * light - one.g, color.b * light - one.b);
+    const double scale = 255.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
+    auto distance = [&](uint32_t rgb) {
+        const Color candidate = Color::hex(rgb);
+        return std::hypot(color.r * scale - candidate.r, color.g * scale - candidate.g, color.b * scale - candidate.b);
     };
     return int(std::min_element(std::begin(kFoodColors), std::end(kFoodColors),
-                                [&](uint32_t a, uint32_t b) { return off(a) < off(b); }) -
+                                [&](uint32_t a, uint32_t b) { return distance(a) < distance(b); }) -
                std::begin(kFoodColors));
 }
 }  // namespace
@@ -76,7 +76,7 @@ Art::Art()
     for (int i = 1; i <= int(std::size(kFoodColors)); ++i) food.push_back(arenaPicture("food_" + std::to_string(i)));
 }
 
-Color Art::foodColor(int look) { return Color::hex(kFoodColors[size_t(look)]); }
+Color Art::foodColor(int variant) { return Color::hex(kFoodColors[size_t(variant)]); }
 
 int Art::foodVariant(const Food& food) {
     if (!food.skin) return food.variant;
@@ -92,8 +92,8 @@ Color Art::color(int skin) {
     SkinLook& look = find(skin);
     if (!look.color) {
         Color color = Pictures::averageColor(look.body.front());
-        const double light = 235.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
-        look.color = Color{uint8_t(color.r * light), uint8_t(color.g * light), uint8_t(color.b * light)};
+        const double scale = 235.0 / std::max({1, int(color.r), int(color.g), int(color.b)});
+        look.color = Color{uint8_t(color.r * scale), uint8_t(color.g * scale), uint8_t(color.b * scale)};
     }
     return *look.color;
 }

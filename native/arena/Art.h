@@ -1,5 +1,5 @@
 #pragma once
-// The arena's pictures: those of its own, and the parts of a snake by its skin; and how one of them is drawn.
+// Finds the arena's pictures and the parts of each skin, and draws single pictures.
 
 #include <map>
 #include <vector>
@@ -11,18 +11,19 @@ class Canvas;
 
 namespace arena {
 Color faded(Color color, double alpha);
-// With its middle there, so wide. Null draws nothing.
+// Draws a picture with its centre at `at`, or nothing if `frame` is null.
 void drawSprite(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, Color color = {});
 void drawRotated(Canvas& canvas, const FrameRef& frame, Vec2 at, double width, double heading, Color color = {});
 
-// A skin's parts from the head to the end. A few stand at the front, some repeat, one may close the body.
+// The parts of a skin, from the head to the tail. `front` comes once behind the head, `body` repeats, and `end` may
+// close the body.
 struct SkinLook {
     FrameRef head;
     std::vector<FrameRef> front, body;
     FrameRef end;
-    const FrameRef& part(int index, bool last) const;  // from 1, behind the head
-    std::vector<int> foodVariants;                     // looks of food in the colours of its body
-    std::optional<Color> color;                        // of its body
+    const FrameRef& part(int index, bool last) const;  // `index` counts from 1, behind the head
+    std::vector<int> foodVariants;                     // of food in the colours of the body
+    std::optional<Color> color;                        // of the body
 };
 
 class Art {
@@ -30,10 +31,10 @@ public:
     Art();
 
     const SkinLook& skin(int id);
-    int foodVariant(const Food& food);  // one of `food`
-    Color color(int skin);              // of its body, bright
-    static Color foodColor(int look);
-    static std::vector<int> skins();  // that the table of skins knows
+    int foodVariant(const Food& food);  // an index into `food`
+    Color color(int skin);              // of the skin's body, bright
+    static Color foodColor(int variant);
+    static std::vector<int> skins();  // all ids in the table of skins
 
     FrameRef glow, shadow, disc, gloss, ripple, spark, ring, star, dizzy, arrow, bubble, crown, alert, lotus, helmet;
     std::vector<FrameRef> food;

@@ -1,5 +1,5 @@
 #pragma once
-// Follows the player's head, and stands further off from a thicker snake. Before a match it looks on from high above.
+// Follows the player's head, and shows more around a thicker snake. Until the match begins, it stays zoomed out.
 
 #include "native/arena/Match.h"
 
@@ -14,7 +14,7 @@ public:
     Transform transform() const {
         return {zoom_, 0, 0, zoom_, middle_.x - target_.x * zoom_, middle_.y - target_.y * zoom_};
     }
-    double distanceOutside(Vec2 world) const;  // how far from what it sees; negative: inside
+    double distanceOutside(Vec2 world) const;  // from the edge of the visible part; negative inside
     bool sees(Vec2 world, double margin) const { return distanceOutside(world) < margin; }
 
     Vec2 target() const { return target_; }

@@ -5,13 +5,14 @@
 
 namespace arena {
 namespace {
-constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer corner
+constexpr Vec2 kStickAt{168, 158}, kBoostAt{138, 142};  // from the nearer lower corner
 constexpr double kStickReach = 72, kStickSize = 180, kKnobSize = 92;
-constexpr double kStickSide = 0.42, kStickHigh = 0.72;   // shares of the screen where a finger takes the stick
-constexpr double kLeanDistance = 40, kLeanShare = 0.25;  // points; the share of the way in a tick
-constexpr double kDeadZone = 9;  // points within which a pull, or a move of the mouse, means nothing
+constexpr double kStickSide = 0.42, kStickHeight = 0.72;  // shares of the screen in which a finger takes the stick
+constexpr double kLeanDistance = 40;                      // of the knob, while nobody holds it
+constexpr double kLeanShare = 0.25;                       // of the remaining way, each tick
+constexpr double kDeadZone = 9;                           // shorter pulls and mouse movements are ignored
 constexpr double kBoostSize = 200, kBoostReach = 92;
-constexpr double kNearHead = 24;
+constexpr double kNearHead = 24;  // a finger or mouse that is nearer gives no direction
 }  // namespace
 
 Controls::Controls(bool stickOnTheLeft)
@@ -23,7 +24,7 @@ Controls::Controls(bool stickOnTheLeft)
 }
 
 void Controls::onEnter() {
-    stopMouseSteering();  // the mouse still lies where the match was asked for
+    stopMouseSteering();  // the mouse still points at the button that began the match
     onTouch([this](TouchPhase phase, const Touch& touch) { handleFinger(phase, touch); });
     onKey([this](int key, bool) {
         if (key != keySpace) stopMouseSteering();
@@ -48,8 +49,8 @@ const Controls::Finger* Controls::finger(Use use) const {
 
 Controls::Use Controls::useOf(Vec2 point) const {
     if ((point - boostButton()).length() < kBoostReach) return Use::boost;
-    const double aside = (stickLeft_ ? point.x : width() - point.x) / width();
-    const bool atStick = aside < kStickSide && point.y < height() * kStickHigh;
+    const double sideShare = (stickLeft_ ? point.x : width() - point.x) / width();
+    const bool atStick = sideShare < kStickSide && point.y < height() * kStickHeight;
     if (Input::mousePoint()) return (point - restingStick()).length() < kStickSize / 2 ? Use::stick : Use::boost;
     if (atStick && !finger(Use::stick)) return Use::stick;
     return finger(Use::stick) || finger(Use::point) ? Use::boost : Use::point;
@@ -60,7 +61,10 @@ void Controls::handleFinger(TouchPhase phase, const Touch& touch) {
     if (phase == TouchPhase::began) {
         const Use use = useOf(touch.point);
         fingers_[touch.finger] = {use, touch.point};
-        if (use == Use::stick) stick_ = touch.point, knob_ = {};
+        if (use == Use::stick) {
+            stick_ = touch.point;
+            knob_ = {};
+        }
         if (onTouched) onTouched();
     } else if (known == fingers_.end()) {
         return;
@@ -72,7 +76,8 @@ void Controls::handleFinger(TouchPhase phase, const Touch& touch) {
     }
 }
 
-// A thumb that waited for a window to go holds the stick as soon as it is pulled. One that only rests there does nothing.
+// Lets a finger that was already down take the stick as soon as it is pulled, such as a thumb that waited for a window
+// to close.
 void Controls::adoptTouch() {
     if (finger(Use::stick) || Input::mousePoint()) return;
     const auto touch = Input::adoptTouch(*this);
@@ -82,7 +87,7 @@ void Controls::adoptTouch() {
     pullStick(touch->point);
 }
 
-// A stick that is pulled further than it reaches comes along, so that turning back takes no longer way.
+// If the finger goes beyond the stick's reach, the stick follows it. So the way back is always short.
 void Controls::pullStick(Vec2 finger) {
     knob_ = finger - stick_;
     const double pull = knob_.length();
@@ -91,28 +96,29 @@ void Controls::pullStick(Vec2 finger) {
     stick_ = finger - knob_;
 }
 
-// Whoever steers otherwise sees the knob lean that way.
+// If the player steers without the stick, its knob leans in that direction.
 std::optional<double> Controls::heading(Vec2 head) {
     const auto mouse = Input::mousePoint();
     if (mouse && restingMouse_ && (*mouse - *restingMouse_).length() > kDeadZone) restingMouse_.reset();
-    const auto way = targetHeading(head);
-    if (finger(Use::stick)) return way;
-    const Vec2 lean = way ? Vec2{std::cos(*way), std::sin(*way)} * kLeanDistance : Vec2{};
+    const auto target = targetHeading(head);
+    if (finger(Use::stick)) return target;
+    const Vec2 lean = target ? Vec2{std::cos(*target), std::sin(*target)} * kLeanDistance : Vec2{};
     knob_ = knob_ + (lean - knob_) * kLeanShare;
-    return way;
+    return target;
 }
 
 std::optional<double> Controls::targetHeading(Vec2 head) const {
-    auto way = [](Vec2 v) { return std::atan2(v.y, v.x); };
-    if (finger(Use::stick)) return knob_.length() > kDeadZone ? std::optional(way(knob_)) : std::nullopt;
-    if (const Finger* at = finger(Use::point)) {
-        return (at->point - head).length() > kNearHead ? std::optional(way(at->point - head)) : std::nullopt;
+    auto angleOf = [](Vec2 v) { return std::atan2(v.y, v.x); };
+    if (finger(Use::stick)) return knob_.length() > kDeadZone ? std::optional(angleOf(knob_)) : std::nullopt;
+    if (const Finger* pointer = finger(Use::point)) {
+        return (pointer->point - head).length() > kNearHead ? std::optional(angleOf(pointer->point - head))
+                                                            : std::nullopt;
     }
-    auto held = [](Key key) { return double(Input::isKeyDown(key)); };
-    const Vec2 keys{held(keyRight) - held(keyLeft), held(keyUp) - held(keyDown)};
-    if (keys != Vec2{}) return way(keys);
+    auto pressed = [](Key key) { return double(Input::isKeyDown(key)); };
+    const Vec2 keys{pressed(keyRight) - pressed(keyLeft), pressed(keyUp) - pressed(keyDown)};
+    if (keys != Vec2{}) return angleOf(keys);
     const auto mouse = Input::mousePoint();
-    if (mouse && !restingMouse_ && (*mouse - head).length() > kNearHead) return way(*mouse - head);
+    if (mouse && !restingMouse_ && (*mouse - head).length() > kNearHead) return angleOf(*mouse - head);
     return {};
 }
 

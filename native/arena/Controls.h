@@ -1,7 +1,7 @@
 #pragma once
-// How the player steers. A finger on the steering side holds the stick; elsewhere the snake turns to the finger. A
-// second finger, the button or the space bar boost. A mouse leads without being pressed, and boosts when it is. Arrow
-// keys work, too.
+// Lets the player steer. On one side of the screen, a finger holds the stick. Elsewhere, the snake turns to the finger.
+// A second finger, the button or the space bar boosts. A mouse steers without being pressed, and boosts while it is
+// pressed. The arrow keys work, too.
 
 #include <map>
 #include <optional>
@@ -16,12 +16,13 @@ public:
     void onEnter() override;
     void draw(Canvas& canvas) override;
 
-    std::optional<double> heading(Vec2 head);  // none: as it was. `head`: where it is on the screen
+    // Returns nothing if the snake should keep its heading. `head` is its position on the screen.
+    std::optional<double> heading(Vec2 head);
     bool boost() const;
     Vec2 boostButton() const;
-    void stopMouseSteering();  // the mouse steers no more until it is moved
+    void stopMouseSteering();  // until the mouse is moved
     std::function<void()> onTouched;
-    bool canBoost = true;  // else the button is faint
+    bool canBoost = true;  // false: the button is faint
 
 private:
     enum class Use : uint8_t { stick, boost, point };
@@ -39,9 +40,9 @@ private:
 
     bool stickLeft_;
     std::map<int, Finger> fingers_;
-    Vec2 stick_, knob_;                 // where a finger has put the stick, and how far it is pulled
-    std::optional<Vec2> restingMouse_;  // here it was let go of
-    double pressed_ = 0;                // 0..1: the button sinks in
+    Vec2 stick_, knob_;  // the stick's centre while a finger holds it, and the knob's distance from there
+    std::optional<Vec2> restingMouse_;  // the mouse doesn't steer while it stays here
+    double pressed_ = 0;                // 0..1: how far the boost button is pressed
     FrameRef stickPicture_, knobPicture_, boostPicture_;
 };
 }  // namespace arena

@@ -1,6 +1,5 @@
 #pragma once
-// What players wear besides the skin: the pendant that trails beside the head, and the kill effect that blooms where they
-// have beaten somebody.
+// Draws what players wear besides the skin: a pendant that hangs beside the body, and an effect at the place of a kill.
 
 #include <map>
 #include <vector>
@@ -20,17 +19,17 @@ public:
 private:
     struct Worn {
         std::vector<FrameRef> pendant;  // from the string to the charm
-        FrameRef killEffect;            // of the effect
+        FrameRef killEffect;
     };
     struct KillEffect {
         FrameRef picture;
         Vec2 at;
-        double radius, age = 0;  // of the beaten one
+        double radius, age = 0;  // of the killed snake
     };
 
     Match& match_;
-    std::map<int, Worn> worn_;  // by the snake: the player's, and everybody's in a room
-    FrameRef rope_;             // between a pendant's parts, where somebody wears one
+    std::map<int, Worn> worn_;  // by snake: what the player wears, and in a room everybody
+    FrameRef rope_;             // between the parts of a pendant; null if nobody wears one
     std::vector<KillEffect> killEffects_;
 };
 }  // namespace arena

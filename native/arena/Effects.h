@@ -1,6 +1,6 @@
 #pragma once
-// What makes the arena feel alive: sparks where something was eaten, foam behind who boosts, dizzy heads of the fallen,
-// a bulge that runs down the player's body after a good bite.
+// Shows and sounds what happens in a match: sparks at a bite, foam beside boosting snakes, dizzy heads of dead ones,
+// and a bulge that runs down the player's body after a bite.
 
 #include <string>
 #include <vector>
@@ -10,12 +10,13 @@
 
 namespace arena {
 struct Spark {
-    enum class Kind : uint8_t { spark, crumb, ring, glow, foam, sweet } kind;  // a crumb lies below the snakes
+    // Crumbs, rings and foam are drawn below the snakes.
+    enum class Kind : uint8_t { spark, crumb, ring, glow, foam, sweet } kind;
     Vec2 at, speed;
     Color color;
     double size, growth;  // points, and points a second
     double life, age = 0;
-    int foodVariant = 0;  // of a sweet, as food has it
+    int foodVariant = 0;  // of a sweet: an index into `Art::food`
     double progress() const { return age / life; }
 };
 
@@ -34,13 +35,13 @@ public:
     void tick();
     const std::vector<Spark>& sparks() const { return sparks_; }
     const std::vector<CrashedHead>& crashedHeads() const { return crashedHeads_; }
-    double pulse(int snake) const;     // 0..1: its head has just snapped at something
-    double bulge(double along) const;  // of the player's body: how much thicker, so far behind the head
-    double lotusProgress() const { return lotusProgress_; }  // 0..1: a lotus opens below the player, who is back
-    int culprit() const { return culprit_; }                 // whom the player has run into, until it is back
+    double pulse(int snake) const;        // 0..1: its head has just bitten something
+    double bulge(double distance) const;  // how much thicker the player's body is, at this distance behind the head
+    double lotusProgress() const { return lotusProgress_; }  // 0..1: a lotus opens below the player after a revival
+    int playerKiller() const { return playerKiller_; }       // until the player revives
 
 private:
-    void moveSparks(double tick);
+    void moveSparks(double seconds);
     void moveBites();
     void showWorldEvents();
     void onBite(const Bite& bite);
@@ -52,7 +53,7 @@ private:
     void addFoam(const Snake& snake);
     void playBiteSound(const Bite& bite);
     void addBurst(Vec2 at, Color color, int count, double speed, double size, Spark::Kind kind = Spark::Kind::spark,
-                  int look = 0);
+                  int foodVariant = 0);
 
     Match& match_;
     Art& art_;
@@ -60,10 +61,10 @@ private:
     std::vector<Spark> sparks_;
     std::vector<CrashedHead> crashedHeads_;
     std::vector<double> pulses_, bulges_;
-    int note_ = 0;  // of the tune that eating plays
+    int note_ = 0;  // the next one of the tune that plays while the player eats
     int64_t lastBite_ = 0, lastSound_ = 0, lastFeast_ = 0;
     bool hunted_ = false, boosted_ = false, wasAlive_ = true, ended_ = false;
-    int culprit_ = kNobody;
+    int playerKiller_ = kNobody;
     double lotusProgress_ = 1;
 };
 }  // namespace arena

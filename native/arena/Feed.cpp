@@ -4,14 +4,14 @@
 
 namespace arena {
 namespace {
-constexpr int kSendTicks = 3;  // ticks between two turns of the hand that are told, and between two words of the server
-constexpr int kKeepAliveTicks = 2 * kTicksPerSecond;  // who does not turn says so often that they are there
-constexpr int kJoinRetryTicks = 3 * kTicksPerSecond;  // then the match is asked for again
-constexpr int kMaxFirstLookAhead = 20;                // ticks that it looks ahead at first, at most
-constexpr int kMaxLookAhead = 45;                     // ticks; then the picture stands
-constexpr int kMaxCorrection = 2;                     // ticks by which it looks further ahead, or less far
-constexpr int kOrdersToJudge = 8;                     // orders that all came early, before it is less
-constexpr int kMaxRestarts = 2;                       // times a match; then there is no help
+constexpr int kSendTicks = 3;  // between two messages with new steering, and between two updates from the server
+constexpr int kKeepAliveTicks = 2 * kTicksPerSecond;  // a player who doesn't turn still sends a message so often
+constexpr int kJoinRetryTicks = 3 * kTicksPerSecond;  // then the match is requested again
+constexpr int kMaxFirstLookAhead = 20;                // in ticks
+constexpr int kMaxLookAhead = 45;                     // in ticks; then the picture stops
+constexpr int kMaxCorrection = 2;                     // in ticks, after one order or several early ones
+constexpr int kOrdersToJudge = 8;  // so many orders must come early until the picture runs less far ahead
+constexpr int kMaxRestarts = 2;    // of one match, if it differs from the server's
 
 int stepsOf(double heading) {
     return int(std::floor(heading / (2 * kPi) * Order::kStepsPerTurn + 0.5)) & (Order::kStepsPerTurn - 1);
@@ -42,7 +42,7 @@ void Feed::join() {
           Json{{"key", room_["match"]["key"]}, {"rules", int64_t(kRulesHash)}, {"from", serverTick_}}.dump());
 }
 
-// The snake steers itself until the hand turns it anew.
+// The computer steers until the player does again.
 void Feed::resetSteering() {
     steeredByPlayer_ = false;
     sentSteering_ = {};
@@ -51,17 +51,19 @@ void Feed::resetSteering() {
 }
 
 void Feed::receiveTicks(const Json& ticks) {
-    if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");  // how good is the line now?
+    // The reply tells the game the current delay.
+    if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");
     silentTicks_ = 0;
-    if (ticks["from"].integer() > serverTick_) return;  // a gap: what was asked for is still on its way
-    if (ticksSinceJoin_ >= 0) {                         // the way there and back
+    if (ticks["from"].integer() > serverTick_) return;  // a gap: the requested ticks are still on their way
+    // An order will need as long as the answer to `join`, so the picture starts that far ahead.
+    if (ticksSinceJoin_ >= 0) {
         upcomingSteering_.clear();
         correctionTicks_ = std::min(ticksSinceJoin_, kMaxFirstLookAhead) + kSendTicks;
         ticksSinceJoin_ = -1;
     }
     for (const Json& row : ticks["orders"]) {
         const int64_t tick = row[0].integer();
-        if (tick < serverTick_) continue;  // known
+        if (tick < serverTick_) continue;  // already received
         const Order order = Order::read(row);
         orders_.emplace_back(tick, order);
         if (order.player == self_) correctLookAhead(order, tick, int(row[5].integer()));
@@ -71,8 +73,8 @@ void Feed::receiveTicks(const Json& ticks) {
     if (ticks.has("check")) checksums_[ticks["check"][0].integer()] = ticks["check"][1].integer();
 }
 
-// The own orders come back, and show whether the picture runs far enough ahead: the server should have each just before
-// its tick.
+// Handles the player's own orders when they come back. They show whether the picture runs far enough ahead: each order
+// should reach the server just before its tick.
 void Feed::correctLookAhead(const Order& order, int64_t tick, int early) {
     if (order.kind == Order::steerByPlayer) steeredByPlayer_ = true;
     if (order.kind == Order::steerByComputer) {
@@ -80,46 +82,62 @@ void Feed::correctLookAhead(const Order& order, int64_t tick, int early) {
         sendSteering(tick);
     }
     if (order.kind != Order::steer || unconfirmedTicks_.empty()) return;
-    int64_t meant = tick;
-    for (; !unconfirmedTicks_.empty() && unconfirmedTicks_.front() <= tick; unconfirmedTicks_.pop_front())
-        meant = unconfirmedTicks_.front();
+    int64_t intendedTick = tick;
+    while (!unconfirmedTicks_.empty() && unconfirmedTicks_.front() <= tick) {
+        intendedTick = unconfirmedTicks_.front();
+        unconfirmedTicks_.pop_front();
+    }
     leastEarlyTicks_ = judgedOrders_ == 0 ? early : std::min(leastEarlyTicks_, early);
-    if (tick > meant) correctionTicks_ += int(std::min<int64_t>(tick - meant, kMaxCorrection)), judgedOrders_ = 0;
-    else if (++judgedOrders_ == kOrdersToJudge)
-        correctionTicks_ -= std::clamp(leastEarlyTicks_ - 1, 0, kMaxCorrection), judgedOrders_ = 0;
+    if (tick > intendedTick) {
+        correctionTicks_ += int(std::min<int64_t>(tick - intendedTick, kMaxCorrection));
+        judgedOrders_ = 0;
+    } else if (++judgedOrders_ == kOrdersToJudge) {
+        correctionTicks_ -= std::clamp(leastEarlyTicks_ - 1, 0, kMaxCorrection);
+        judgedOrders_ = 0;
+    }
 }
 
 bool Feed::playTick() {
     if (pendingTicks() <= 0) return false;
-    for (; !orders_.empty() && orders_.front().first <= now(); orders_.pop_front())
+    while (!orders_.empty() && orders_.front().first <= now()) {
         field_->obey(orders_.front().second);
+        orders_.pop_front();
+    }
     field_->tick();
     if (!upcomingSteering_.empty()) upcomingSteering_.pop_front();
     checksums_.erase(checksums_.begin(), checksums_.lower_bound(now()));
     const auto check = checksums_.find(now());
     if (check != checksums_.end() && check->second != int64_t(field_->hash()) && ++mismatchCount_ <= kMaxRestarts) {
-        begin();  // from its beginning, with all that was done
+        begin();  // plays the match again from its start
         join();
     }
     return true;
 }
 
 void Feed::steer(std::optional<double> heading, bool boost) {
-    ++silentTicks_, ++ticksSinceSent_;
+    ++silentTicks_;
+    ++ticksSinceSent_;
     if (ticksSinceJoin_ >= 0 && ++ticksSinceJoin_ > kJoinRetryTicks) join();
-    if (serverTick_ == 0) return;  // it has not begun
+    if (serverTick_ == 0) return;  // the match has not begun
     steeredByPlayer_ |= heading || boost;
-    const bool lies = !field_->snakeOf(self()).alive;  // it comes back elsewhere, on a way of its own
-    const Steering hand{heading ? stepsOf(*heading) : lies ? Order::kStraightOn : sentSteering_.heading, boost};
-    // One tick more, as the match goes on by one; two or none, now and then, until it runs as far ahead as it should.
-    int ticks = 1;
-    if (correctionTicks_ != 0 && ticksSinceSent_ % kSendTicks == 0)
-        ticks += correctionTicks_ > 0 ? 1 : -1, correctionTicks_ += correctionTicks_ > 0 ? -1 : 1;
-    const int64_t shown = now() + int64_t(upcomingSteering_.size());
-    const bool turns = hand != sentSteering_ && (ticksSinceSent_ >= kSendTicks || hand.boost != sentSteering_.boost);
-    if (turns) sentSteering_ = hand;
-    if (turns || ticksSinceSent_ >= kKeepAliveTicks) sendSteering(shown);
-    for (; ticks > 0 && upcomingSteering_.size() < kMaxLookAhead; --ticks) upcomingSteering_.push_back(sentSteering_);
+    Steering steering{sentSteering_.heading, boost};
+    if (heading) steering.heading = stepsOf(*heading);
+    else if (!field_->snakeOf(self()).alive) steering.heading = Order::kStraightOn;  // it comes back with a new heading
+    // The picture usually moves on by one tick, like the match. Sometimes it moves by two or none, until it is as far
+    // ahead as it should be.
+    int newTicks = 1;
+    if (correctionTicks_ != 0 && ticksSinceSent_ % kSendTicks == 0) {
+        const int change = correctionTicks_ > 0 ? 1 : -1;
+        newTicks += change;
+        correctionTicks_ -= change;
+    }
+    const int64_t shownTick = now() + int64_t(upcomingSteering_.size());
+    const bool hasChanged =
+        steering != sentSteering_ && (ticksSinceSent_ >= kSendTicks || steering.boost != sentSteering_.boost);
+    if (hasChanged) sentSteering_ = steering;
+    if (hasChanged || ticksSinceSent_ >= kKeepAliveTicks) sendSteering(shownTick);
+    for (; newTicks > 0 && upcomingSteering_.size() < kMaxLookAhead; --newTicks)
+        upcomingSteering_.push_back(sentSteering_);
 }
 
 void Feed::sendSteering(int64_t tick) {
@@ -132,11 +150,11 @@ void Feed::sendSteering(int64_t tick) {
 void Feed::lookAhead(World& shown) const {
     shown = field_->world();
     Snake& own = shown.snakes()[size_t(self().snake)];
-    own.deathless = true;  // so it glides along the border, and is never seen beyond
-    for (const Steering& hand : upcomingSteering_) {
-        if (steeredByPlayer_ && hand.heading >= 0)
-            own.targetHeading = wrapped(hand.heading * (2 * kPi / Order::kStepsPerTurn));
-        if (steeredByPlayer_) own.wantsBoost = hand.boost;
+    own.deathless = true;  // slides along the border instead of crossing it
+    for (const Steering& steering : upcomingSteering_) {
+        if (steeredByPlayer_ && steering.heading >= 0)
+            own.targetHeading = wrapped(steering.heading * (2 * kPi / Order::kStepsPerTurn));
+        if (steeredByPlayer_) own.wantsBoost = steering.boost;
         shown.tickWithoutDeaths();
     }
 }

@@ -1,7 +1,7 @@
 #pragma once
-// Where a room's match comes from. The server says how far it has come and what everybody does in it; here it is played
-// after the server, tick by tick, and nothing else on this machine may touch it. What is shown runs ahead of that: as many
-// ticks as an order needs to reach the server, with all that the own hand has done meanwhile.
+// Plays a room's match after the server, tick by tick. The server tells how far it has played and what each player did.
+// Only these orders may change the field. The picture runs ahead of the field by as many ticks as an order needs to
+// reach the server, and already contains the player's own steering.
 
 #include <deque>
 #include <functional>
@@ -14,31 +14,33 @@ class Feed {
 public:
     using Send = std::function<void(int messageId, const std::string& body)>;
 
-    // `room`: as the server has made it, with {seed, players, key} in its `match`; `accid`: who plays here.
+    // `room`: as the server has described it, with {seed, players, key} in `match`. `accid`: the player on this device.
     Feed(const Mode& mode, const Json& room, const std::string& accid, Send send);
 
     const Field& field() const { return *field_; }
     const Player& self() const { return field_->players()[self_]; }
 
-    void join();  // or come back: the server tells all from here on
+    void join();  // asks the server for all ticks from here on; also after a lost connection
+    // The server has no match to return to, so this stops asking.
     void onRejoinRefused() {
-        ticksSinceJoin_ = -1, refused_ = true;
-    }                                                       // there is no match to come back into: asks no more
-    void receiveTicks(const Json& ticks);                   // its word
-    void steer(std::optional<double> heading, bool boost);  // once a tick of the picture
+        ticksSinceJoin_ = -1;
+        refused_ = true;
+    }
+    void receiveTicks(const Json& ticks);  // from the server
+    // Call this in each tick of the game, even if the match makes no progress.
+    void steer(std::optional<double> heading, bool boost);
 
-    int pendingTicks() const { return int(serverTick_ - now()); }  // ticks that have come and are not played yet
-    bool playTick();                                               // plays one of them; false: there is none
+    int pendingTicks() const { return int(serverTick_ - now()); }  // received, and not played yet
+    bool playTick();                                               // plays one of them; false if there is none
     bool finished() const { return finished_ && pendingTicks() == 0; }
-    bool steeredByPlayer() const {
-        return steeredByPlayer_;
-    }  // by the own hand; else the snake steers itself until it turns
-    // Ticks of the picture since the running match was heard of.
+    // False while the computer steers the snake, until the player does.
+    bool steeredByPlayer() const { return steeredByPlayer_; }
+    // Ticks of the game since the last message from the server. The first function returns 0 until the match runs.
     int silentMatchTicks() const { return serverTick_ > 0 ? silentTicks() : 0; }
-    int silentTicks() const { return refused_ ? 0 : silentTicks_; }  // ... since anything was, also before it runs
-    int mismatchCount() const { return mismatchCount_; }  // how often it had come out otherwise than the server's
+    int silentTicks() const { return refused_ ? 0 : silentTicks_; }
+    int mismatchCount() const { return mismatchCount_; }  // how often the field differed from the server's
 
-    // The world as it will be when the server has heard of what the hand does now.
+    // Sets `shown` to the world as it will be when the player's steering reaches the server.
     void lookAhead(World& shown) const;
 
 private:
@@ -56,24 +58,24 @@ private:
     const Mode& mode_;
     const Json room_;
     const Send send_;
-    size_t self_ = 0;  // the own place among the players
+    size_t self_ = 0;  // index among the players
     std::unique_ptr<Field> field_;
 
-    int64_t serverTick_ = 0;  // so far it may be played
+    int64_t serverTick_ = 0;  // the server has played up to here
     std::deque<std::pair<int64_t, Order>> orders_;
     std::map<int64_t, int64_t> checksums_;  // the server's hashes, by tick
     bool finished_ = false;
     int mismatchCount_ = 0;
 
-    Steering sentSteering_;  // as the server was told last
+    Steering sentSteering_;  // the last one that was sent
     bool steeredByPlayer_ = false;
-    std::deque<Steering> upcomingSteering_;  // what the hand does in the ticks to come, one each
-    int correctionTicks_ = 0;                // ticks by which the picture should run further ahead; negative: less far
-    int ticksSinceJoin_ = -1;  // ticks of the picture since the match was asked for; -1: its answer is here
+    std::deque<Steering> upcomingSteering_;  // for the next ticks, one each
+    int correctionTicks_ = 0;                // by which the picture should run further ahead; negative: less far
+    int ticksSinceJoin_ = -1;                // ticks of the game; -1: the server has answered
     bool refused_ = false;
     int silentTicks_ = 0, ticksSinceSent_ = 0;
-    std::deque<int64_t> unconfirmedTicks_;  // for which ticks the orders are that have not come back
-    int leastEarlyTicks_ = 0,
-        judgedOrders_ = 0;  // by how much the last ones came too soon, at least; how many those were
+    std::deque<int64_t> unconfirmedTicks_;  // ticks for which steering was sent that has not come back
+    // Of the last `judgedOrders_` orders, each reached the server at least so many ticks too early.
+    int leastEarlyTicks_ = 0, judgedOrders_ = 0;
 };
 }  // namespace arena

@@ -2,25 +2,23 @@
 
 namespace arena {
 namespace {
-constexpr double kTurnsToLearn = 2.5 * kPi;  // all that the snake has to turn, in radians
-constexpr double kBoostToLearn = 0.8;        // seconds
-constexpr double kBitesToLearn = 8;
-constexpr int kKillTicks = 14 * kTicksPerSecond;  // if nobody falls to the player
-constexpr int kEndTicks = 3 * kTicksPerSecond;    // to enjoy the kill
-constexpr double kTurnsBack = 0.85;               // of the way to the border
-constexpr int kBackTicks = kTicksPerSecond;
+constexpr double kRadiansToTurn = 2.5 * kPi, kSecondsToBoost = 0.8, kBitesToEat = 8;
+constexpr int kKillTicks = 14 * kTicksPerSecond;  // then the guide ends without a kill
+constexpr int kEndTicks = 3 * kTicksPerSecond;    // after the kill
+constexpr double kTurnBackAt = 0.85;              // a share of the field's radius
+constexpr int kRevivalTicks = kTicksPerSecond;
 
-constexpr int kCaughtTicks = 7 * kTicksPerSecond;                                     // nobody gets away for longer
-constexpr double kHunterLength = 800, kRing = 230, kTightest = 70, kTightening = 32;  // points, and points a second
-constexpr double kVictimLength = 160;
-constexpr double kHunterComes = 480, kVictimComes = 420;  // from so far away
+constexpr int kMaxEncircledTicks = 7 * kTicksPerSecond;  // then the player dies in any case
+constexpr double kHunterLength = 800, kVictimLength = 160;
+constexpr double kHunterDistance = 480, kVictimDistance = 420;             // from the player, where they appear
+constexpr double kWidestRing = 230, kTightestRing = 70, kTightening = 32;  // radii; points a second
 }  // namespace
 
 void Guide::begin() { notifyStep(intro); }
 
-void Guide::notifyStep(int step, bool over) {
+void Guide::notifyStep(int step, bool taskDone) {
     Json value = {{"step", step}};
-    if (over) value.set("over", true);
+    if (taskDone) value.set("over", true);
     else if (step == boost) value.set("x", match_.boostButton.x).set("y", match_.boostButton.y);
     match_.game_.notify(playerGuide, value);
 }
@@ -34,13 +32,14 @@ void Guide::startStep(int step) {
     notifyStep(step);
 }
 
-// The word to go on comes also twice, or early: only what is over has a next step.
-void Guide::handleCommand(const std::string& word) {
-    if (word == "-1") skipAsked_ = true;
-    if (word == "-2") skipAsked_ = false;
-    if (word == "5" && step_ != theEnd) startStep(theEnd);
-    if (word.empty() && step_ == intro) startStep(direction);
-    else if (word.empty()) nextStepAsked_ = taskDone_;
+// Handles the game's commands. An empty one continues. It may come twice or too early, so it counts only once the task
+// is done. "-1" and "-2" tell that the dialog about skipping the guide has opened and closed, and "5" skips it.
+void Guide::handleCommand(const std::string& command) {
+    if (command == "-1") skipAsked_ = true;
+    if (command == "-2") skipAsked_ = false;
+    if (command == "5" && step_ != theEnd) startStep(theEnd);
+    if (command.empty() && step_ == intro) startStep(direction);
+    else if (command.empty()) nextStepAsked_ = taskDone_;
 }
 
 void Guide::completeTask() {
@@ -54,27 +53,37 @@ void Guide::tick() {
     ++ticks_;
     if (reviveTicks_ > 0 && --reviveTicks_ == 0) match_.revivePlayer(1);
     if (firstDeath_ == FirstDeath::dead) return;
-    Snake& player = match_.ownSnake();  // who has not learnt to steer yet is led away from the border
-    if (player.head.length() > match_.world().radius() * kTurnsBack) player.targetHeading = headingOf(-player.head);
+    // A new player may not steer yet, so the guide keeps the snake away from the border.
+    Snake& player = match_.ownSnake();
+    if (player.head.length() > match_.world().radius() * kTurnBackAt) player.targetHeading = headingOf(-player.head);
     if (nextStepAsked_ && (step_ < eat || firstDeath_ == FirstDeath::revived)) startStep(step_ + 1);
     Snake* snake = actor();
-    if (nextStepAsked_) snake ? encircle(*snake) : sendActor(kHunterLength, kHunterComes);
-    if (step_ == kill && !taskDone_) snake ? runInto(*snake) : sendActor(kVictimLength, kVictimComes);
+    if (nextStepAsked_) {
+        if (snake) encircle(*snake);
+        else sendActor(kHunterLength, kHunterDistance);
+    }
+    if (step_ == kill && !taskDone_) {
+        if (snake) runInto(*snake);
+        else sendActor(kVictimLength, kVictimDistance);
+    }
     if (!taskDone_ && taskFulfilled()) completeTask();
     if (step_ == kill && ticks_ > (taskDone_ ? kEndTicks : kKillTicks)) startStep(theEnd);
 }
 
 bool Guide::taskFulfilled() {
     const Snake& player = match_.player();
-    const double turned = std::abs(wrapped(player.heading - std::exchange(lastHeading_, player.heading)));
+    const double turned = std::abs(wrapped(player.heading - lastHeading_));
+    lastHeading_ = player.heading;
     switch (step_) {
         case direction:
-            return (progress_ += turned) > kTurnsToLearn;
+            progress_ += turned;
+            return progress_ > kRadiansToTurn;
         case boost:
-            return (progress_ += player.boosting ? 1.0 / kTicksPerSecond : 0) > kBoostToLearn;
+            if (player.boosting) progress_ += 1.0 / kTicksPerSecond;
+            return progress_ > kSecondsToBoost;
         case eat:
             for (const Bite& bite : match_.world().bites) progress_ += bite.snake == player.id;
-            return progress_ > kBitesToLearn;
+            return progress_ > kBitesToEat;
         case kill:
             return player.kills > progress_;
         default:
@@ -89,10 +98,10 @@ Snake* Guide::actor() const {
     return snake && snake->alive ? snake : nullptr;
 }
 
-void Guide::sendActor(double length, double aside) {
+void Guide::sendActor(double length, double distance) {
     const Snake& player = match_.player();
     if (!player.alive) return;
-    const Vec2 side = towards(player.heading + kPi / 2) * aside;
+    const Vec2 side = towards(player.heading + kPi / 2) * distance;
     const Vec2 from =
         (player.head + side).length() < match_.world().radius() * 0.9 ? player.head + side : player.head - side;
     Snake& snake = match_.localField_->crowd().addSnake(Temper::greedy, length, from, headingOf(player.head - from));
@@ -102,31 +111,31 @@ void Guide::sendActor(double length, double aside) {
     if (step_ == eat) ticks_ = 0;
 }
 
-// Eyes shut, against the middle of the player's body. The first is the one that has killed the player.
+// The first victim is the snake that has killed the player.
 void Guide::runInto(Snake& victim) {
     const Snake& player = match_.player();
-    const Vec2 way = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
+    const Vec2 toBody = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
     victim.deathless = false;
-    victim.targetHeading = headingOf(way);
-    victim.wantsBoost = way.length() > kVictimComes;
+    victim.targetHeading = headingOf(toBody);
+    victim.wantsBoost = toBody.length() > kVictimDistance;
 }
 
-// Round the player, closer and closer, until there is no way out.
+// The hunter circles around the player, closer and closer, until there is no way out.
 void Guide::encircle(Snake& hunter) {
     const Snake& player = match_.player();
     if (!player.alive) return;
-    match_.ownSnake().armour = 0;  // this is how one learns what a crash does
+    match_.ownSnake().armour = 0;  // the player must see what a crash does
     const Vec2 away = hunter.head - player.head;
-    const double ring = std::max(kTightest, kRing - kTightening * ticks_ / kTicksPerSecond);
+    const double ring = std::max(kTightestRing, kWidestRing - kTightening * ticks_ / kTicksPerSecond);
     const double inwards = std::clamp((away.length() - ring) / ring, -1.0, 1.0) * kPi / 2;
     hunter.targetHeading = wrapped(headingOf(away) + kPi / 2 + inwards);
     hunter.wantsBoost = true;
-    if (ticks_ > kCaughtTicks) match_.localField_->world().kill(match_.ownSnake(), hunter.id);
+    if (ticks_ > kMaxEncircledTicks) match_.localField_->world().kill(match_.ownSnake(), hunter.id);
 }
 
 void Guide::playerDied(const Death& death) {
     if (firstDeath_ != FirstDeath::pending) {
-        reviveTicks_ = kBackTicks;
+        reviveTicks_ = kRevivalTicks;
         return;
     }
     firstDeath_ = FirstDeath::dead;

@@ -1,6 +1,6 @@
 #pragma once
-// Leads a new player through the first match: steer, boost, eat; a first death, with its revival; a first kill. The
-// game shows the hints and sends the word to go on.
+// Leads a new player through the first match: steering, boosting, eating, a first death with a revival, and a first
+// kill. The game shows the hints and tells when to continue.
 
 #include "native/arena/Match.h"
 
@@ -10,8 +10,8 @@ public:
     explicit Guide(Match& match) : match_(match) {}
 
     void begin();
-    void tick();  // after the computer snakes have been steered, before the world moves on
-    void handleCommand(const std::string& word);
+    void tick();  // between `Field::think` and `Field::move`
+    void handleCommand(const std::string& command);
     void completeTask();
     void playerDied(const Death& death);
     void revive();
@@ -20,27 +20,27 @@ public:
 private:
     enum Step { intro, direction, boost, eat, kill, theEnd };
     void startStep(int step);
-    void notifyStep(int step, bool over = false);
+    void notifyStep(int step, bool taskDone = false);
     bool taskFulfilled();
     Snake* actor() const;
-    void sendActor(double length, double aside);
+    void sendActor(double length, double distance);
     void encircle(Snake& hunter);
     void runInto(Snake& victim);
 
     Match& match_;
     int step_ = intro;
-    int ticks_ = 0;               // since the step began, or the last thing in it
-    bool taskDone_ = false;       // the task is done; the game's word is awaited
-    bool nextStepAsked_ = false;  // it has come
-    bool skipAsked_ = false;      // the game asks whether to skip it all
+    int ticks_ = 0;               // since the step began, or since its last event
+    bool taskDone_ = false;       // the guide waits until the game continues
+    bool nextStepAsked_ = false;  // the game wants to continue
+    bool skipAsked_ = false;      // the dialog that asks about skipping the guide is open
     double progress_ = 0, lastHeading_ = 0;
     enum class FirstDeath : uint8_t {
         pending,
         dead,
         revived
-    } firstDeath_ = FirstDeath::pending;  // the one death that shows what a revival is
-    int actor_ = kNobody;  // a computer snake that plays its part: first it encircles the player, then another falls to
-                           // the player
-    int reviveTicks_ = 0;  // until the snake comes back by itself
+    } firstDeath_ = FirstDeath::pending;  // it teaches the player what a revival is
+    // A computer snake with a task: the first one encircles the player, and the others run into the player's body.
+    int actor_ = kNobody;
+    int reviveTicks_ = 0;  // until the player's snake revives by itself
 };
 }  // namespace arena

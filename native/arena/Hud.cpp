@@ -10,46 +10,52 @@
 
 namespace arena {
 namespace {
-constexpr int kWriteTicks = 12;
-constexpr int kRows = 6;
-constexpr size_t kMostNames = 14;
-constexpr double kSayAt = 0.83, kSayRises = 22;       // a share of the height; points
-constexpr double kSayLargeAt = 0.68;                  // above the player's head
-constexpr double kSayBelowFace = 0.656;               // where the hole peeps in above it (Marks::atTheEdge)
-constexpr double kBelowRace = 205, kBelowGoal = 162;  // points from the top: figures reach down to there
-constexpr double kPraiseAfter = 15;                   // seconds: before that a rank means little
-constexpr double kNewsStay = 1.6;                     // seconds
-constexpr int kNewsTicks = kTicksPerSecond;           // so long no kill takes their place
-constexpr double kUntilOffer = 0.13;                  // seconds: gone when the game offers a revival in the same place
-constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // ... as soon as it is about to
-constexpr double kJump = 1.15, kHighJump = 1.9;         // times as large
-constexpr int kLastSeconds = 10, kVeryLast = 3;         // the clock is pink; it stands above the head, too
-constexpr double kSecondStays = 0.5, kEndStays = 1.25;  // it is gone as the results come
-constexpr int kLastKills = 3;
+constexpr int kUpdateTicks = 12;
+constexpr int kRows = 6;    // of the ranking
+constexpr int kMedals = 3;  // for the first rows
+constexpr size_t kMaxNames = 14;
+
+// Where messages are shown: shares of the screen's height, and points from the top
+constexpr double kMessageY = 0.83, kLargeMessageY = 0.68;
+constexpr double kMessageBelowHoleY = 0.656;  // below the hint that shows where the black hole is
+constexpr double kBelowRace = 205, kBelowGoal = 162;
+
+// How long they are shown
+constexpr double kNewsSeconds = 1.6, kCountdownTextSeconds = 0.5;
+constexpr double kEndTextSeconds = 1.25;                // until the results come
+constexpr double kDeathTextSeconds = 0.13;              // if a revival offer covers the message at once
+constexpr double kFadeDelay = 0.1, kFadeSeconds = 0.3;  // before an offer covers the message
+constexpr double kFadeRise = 22;                        // points
+constexpr int kNewsTicks = kTicksPerSecond;             // until a kill may replace the message
+
+constexpr double kFirstPraiseSeconds = 15;  // earlier, a place in the ranking means little
 constexpr int kFirstTen = 10, kFirstThree = 3;
-constexpr double kHuge = 1.7, kHugeDown = 12;      // the share that has been taken, where the clock is else
-constexpr double kAboveBar = 4, kBesideLand = 38;  // points that a figure gives way
-constexpr double kBesideWhole = 8;                 // ... and that a name does, for 100%
-constexpr double kAloneOnPlate = 174;              // points for a figure without a name beside it
+constexpr int kLastKills = 3;                    // if so few are missing, the player is told
+constexpr int kLastSeconds = 10;                 // the clock turns pink
+constexpr int kCountdownSeconds = 3;             // large numbers count down
+constexpr double kJump = 1.15, kHighJump = 1.9;  // scales of a figure that has grown
+
+// The land's modes show the player's share in place of the clock, and colours in the ranking. Other figures make room.
+constexpr double kShareScale = 1.7, kShareShift = 12, kAboveBar = 4, kBesideLand = 38, kBesideWhole = 8;
+constexpr double kWhole = 100;         // percent
+constexpr double kWideScore = 174;     // width of the score if its name is hidden
+constexpr double kCourseTextGap = 24;  // between a course and its text, for the boat that arrives there
+
 constexpr Color kGood = Color::hex(0xFFE27A), kBad = Color::hex(0xFFA9BC);
 constexpr Color kBoostingColor = Color::hex(0xFFB070);  // the length, while a boost eats it up
 constexpr Color kOwnRow = Color::hex(0x6B3A00), kRow = Color::hex(0xFFFFFF), kOnMedal = Color::hex(0x3A2A4A);
-constexpr int kMedals = 3;
-constexpr double kWhole = 100;    // percent
-constexpr double kPastBoat = 24;  // points from the end of a course to its words: a boat that arrives lies between them
-constexpr Color kNameRim = Color::hex(0x12305F);
-constexpr Color kStranger = Color::hex(0xFFFFFF);
+constexpr Color kNameRim = Color::hex(0x12305F), kStranger = Color::hex(0xFFFFFF);
 constexpr Color kOnMap = Color::hex(0xD6E6FF), kOwnOnMap = Color::hex(0xFFB52E), kPlate{0x0D, 0x1C, 0x46, 178};
 constexpr Color kDragonOnMap = Color::hex(0xFFE04A);
-constexpr double kMarked = 1.6;  // times as large on the map: mates, and the dragon
+constexpr double kMarkedScale = 1.6;  // on the map, for teammates and the dragon
 
-// The whole world in a small disc: the border, the others, who leads, the player.
+// Shows the whole world in a small disc: land or walls, all snakes, the leader's crown, and the player.
 class Map : public Node {
 public:
-    Map(Match& match, const MatchRenderer& look)
+    Map(Match& match, const MatchRenderer& renderer)
         : match_(match),
-          scenery_(look.scenery()),
-          challengeRenderer_(look.challengeRenderer()),
+          scenery_(renderer.scenery()),
+          challengeRenderer_(renderer.challengeRenderer()),
           disc_(Pictures::find("arena/disc")),
           crown_(Pictures::find("arena/crown")) {}
 
@@ -62,12 +68,12 @@ public:
         const Snake &player = match_.player(), &leader = *match_.ranking().front();
         for (const Snake& snake : match_.world().snakes()) {
             if (!snake.alive || &snake == &player || &snake == &leader) continue;
-            const bool friendly = snake.isTeammateOf(player), dragon = player.team && !snake.team;
+            const bool isTeammate = snake.isTeammateOf(player), isDragon = player.team && !snake.team;
+            Color color = kOnMap;
+            if (isTeammate) color = kTeammateColor;
+            if (isDragon) color = kDragonOnMap;
             drawSprite(canvas, disc_, middle + snake.head * scale,
-                       (3.6 + snake.radius() * 0.06) * (friendly || dragon ? kMarked : 1),
-                       friendly ? kTeammateColor
-                       : dragon ? kDragonOnMap
-                                : kOnMap);
+                       (3.6 + snake.radius() * 0.06) * (isTeammate || isDragon ? kMarkedScale : 1), color);
         }
         if (&leader != &player && leader.alive) drawSprite(canvas, crown_, middle + leader.head * scale, 17);
         drawSprite(canvas, disc_, middle + player.head * scale, 14);
@@ -81,10 +87,10 @@ private:
     FrameRef disc_, crown_;
 };
 
-void jump(Text* figure, double size) {
-    figure->stopActions();
-    figure->setScale(size);
-    figure->run(Act::scaleTo(0.25, 1));
+void jump(Text* text, double size) {
+    text->stopActions();
+    text->setScale(size);
+    text->run(Act::scaleTo(0.25, 1));
 }
 
 std::string sparedText(const Match& match) {
@@ -94,8 +100,8 @@ std::string sparedText(const Match& match) {
 }
 
 std::string deathText(const Match& match, const Death& death) {
-    const auto burns = [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; };
-    if (std::ranges::any_of(match.world().landed, burns)) return texts::kBurnt;
+    const auto burnt = [&](const Strike& strike) { return (strike.at - death.at).length() < strike.radius; };
+    if (std::ranges::any_of(match.world().landed, burnt)) return texts::kBurnt;
     if (death.at.length() < match.world().hole.radius) return texts::kSwallowed;
     return death.killer == kNobody ? texts::kHitBorder : texts::kHit + match.nameOf(death.killer);
 }
@@ -112,6 +118,16 @@ std::string killText(const Match& match, const Death& death) {
     return words;
 }
 
+// Tells what has decided the match.
+std::string endText(const Match& match) {
+    const Mode& mode = match.mode();
+    if (mode.score == Score::kills) return std::to_string(match.field().killsToWin()) + texts::kDone;
+    if (mode.isPipe) return texts::kArrived;
+    if (mode.score == Score::percent) return texts::kFilled;
+    if (!match.field().won()) return texts::kTimeIsUp;
+    return match.isBehind() ? texts::kTheyCrossed : texts::kCrossed;
+}
+
 std::string clockText(double seconds) {
     char text[16];
     std::snprintf(text, sizeof text, "%d:%02d", int(seconds) / 60, int(seconds) % 60);
@@ -119,7 +135,7 @@ std::string clockText(double seconds) {
 }
 }  // namespace
 
-Hud::Hud(Match& match, const MatchRenderer& look, Node& names) : match_(match), renderer_(look), names_(names) {
+Hud::Hud(Match& match, const MatchRenderer& renderer, Node& names) : match_(match), renderer_(renderer), names_(names) {
     setAnchor({0, 0});
 }
 
@@ -136,12 +152,12 @@ void Hud::onEnter() {
 
     const bool guided = match_.guided();
     find("figures")->setVisible(!guided);
-    const bool byShare = match_.mode().score == Score::percent;
+    const bool showsPercent = match_.mode().score == Score::percent;
     Node* clock = find("clock");
-    clock->setVisible(match_.mode().matchSeconds > 0 || match_.mode().showsTime || byShare);
-    if (byShare) {
-        clock->setScale(kHuge);
-        clock->setY(clock->y() - kHugeDown);
+    clock->setVisible(match_.mode().matchSeconds > 0 || match_.mode().showsTime || showsPercent);
+    if (showsPercent) {
+        clock->setScale(kShareScale);
+        clock->setY(clock->y() - kShareShift);
         text("time")->setColor(kGood);
         text("time")->setY(text("time")->y() + kAboveBar);
         find("share")->setVisible(true);
@@ -158,17 +174,17 @@ void Hud::onEnter() {
         points->setX(points->x() - kBesideLand);
         name->setSize({name->width() - kBesideWhole, 0});
     }
-    text("score_name")->setText(texts::scoreName(byShare ? Score::length : match_.mode().score));
-    if (match_.mode().score == Score::weight) {  // its unit says it, and needs the room
+    text("score_name")->setText(texts::scoreName(showsPercent ? Score::length : match_.mode().score));
+    if (match_.mode().score == Score::weight) {  // the unit already tells what the score is, and needs the room
         text("score_name")->setVisible(false);
-        text("score")->setSize({kAloneOnPlate, 0});
+        text("score")->setSize({kWideScore, 0});
     }
     showGoal();
-    for (const char* one : {"say", "word"}) text(one)->setOpacity(0);
-    auto place = find("map");
-    Node* map = place->add<Map>(match_, renderer_);
-    map->setSize(place->size());
-    map->setPosition({place->width() / 2, place->height() / 2});
+    for (const char* name : {"say", "word"}) text(name)->setOpacity(0);
+    auto frame = find("map");
+    Node* map = frame->add<Map>(match_, renderer_);
+    map->setSize(frame->size());
+    map->setPosition({frame->width() / 2, frame->height() / 2});
     countDown();
     length_ = int(match_.player().length);
     todaysBest_ = match_.mode().score == Score::length ? match_.startParams()["toadyBest"]["len"].number() : 0;
@@ -179,14 +195,18 @@ void Hud::tick() {
     if (!text("say")) return;
     countDown();
     showNews();
-    if (match_.isEnding() && !std::exchange(ended_, true)) showEnd();
-    if (std::exchange(showingDeath_, match_.isShowingDeath()) && !showingDeath_) fadeMessage();
+    if (match_.isEnding() && !ended_) {
+        ended_ = true;
+        showEnd();
+    }
+    if (showingDeath_ && !match_.isShowingDeath()) fadeMessage();
+    showingDeath_ = match_.isShowingDeath();
     writeNames();
     updateFigures();
-    if (++ticks_ % kWriteTicks == 0) write();
+    if (++ticks_ % kUpdateTicks == 0) write();
 }
 
-// The player's own figures jump at each gain.
+// The player's own figures grow for a moment with each gain.
 void Hud::updateFigures() {
     const Snake& player = match_.player();
     const Score counted = match_.mode().score;
@@ -206,31 +226,33 @@ void Hud::updateFigures() {
     find<Bar>("share/bar")->setPercent(share);
 }
 
-// The clock of a timed match rounds up: 0:00 is its end. The last seconds are felt, and so are a race's last points.
+// The clock of a timed match rounds up, so 0:00 is the end. The last seconds have a heartbeat, and so does a close
+// race.
 void Hud::countDown() {
     if (match_.mode().matchSeconds == 0) return;
-    const int left = int(std::ceil(match_.secondsLeft()));
-    if (std::exchange(secondsLeft_, left) == left) return;
-    text("time")->setText(clockText(left));
+    const int seconds = int(std::ceil(match_.secondsLeft()));
+    if (seconds == secondsLeft_) return;
+    secondsLeft_ = seconds;
+    text("time")->setText(clockText(seconds));
     const Challenge* challenge = match_.challenge();
-    const bool last = left <= kLastSeconds;
-    if (last) {
+    const bool isLast = seconds <= kLastSeconds;
+    if (isLast) {
         text("time")->setColor(kBad);
         jump(text("time"), kHighJump);
     }
-    if (left == 0 || match_.isEnding()) return;
-    if (isCountingDown()) sayLarge(std::to_string(left), kBad, kSecondStays);
-    if (last || (challenge && challenge->race && challenge->race->lengthToGoal() < Race::kSpurtLength))
+    if (seconds == 0 || match_.isEnding()) return;
+    if (isCountingDown()) sayLarge(std::to_string(seconds), kBad, kCountdownTextSeconds);
+    if (isLast || (challenge && challenge->race && challenge->race->lengthToGoal() < Race::kSpurtLength))
         Sound::playEffect("sound/fight/beat.mp3");
 }
 
-// The very last seconds stand above the player's head.
+// True while large numbers above the player's head count down the last seconds.
 bool Hud::isCountingDown() const {
-    return secondsLeft_ > 0 && secondsLeft_ <= kVeryLast && match_.phase() == Match::Phase::playing &&
+    return secondsLeft_ > 0 && secondsLeft_ <= kCountdownSeconds && match_.phase() == Match::Phase::playing &&
            match_.player().alive;
 }
 
-// So many kills, in less time than ever before.
+// Shows how many kills win, and the best time in which somebody did it.
 void Hud::showGoal() {
     const Json& start = match_.startParams();
     if (match_.mode().score != Score::kills) return;
@@ -247,7 +269,7 @@ void Hud::showGoal() {
           best > 0 ? clockText(best) : "");
 }
 
-// A word of the comic, where somebody was knocked out.
+// Shows the sound of a punch, as in a comic, where the player has killed a snake.
 void Hud::showBang(const Death& death) {
     const std::string word = match_.streak() % 2 ? texts::kBang : texts::kBoom;
     Ref<Image> star = make<Image>("places/burst");
@@ -273,64 +295,71 @@ void Hud::write() {
         announceMilestone();
 }
 
-// Something to reach for, all the time: today's best, the next length, the top of the ranking. Each waits until nothing
-// else is said.
+// Announces what the player has reached: today's best, the next length or a place at the top of the ranking. Waits
+// until no other message is shown.
 void Hud::announceMilestone() {
     if (text("say")->opacity() > 0) return;
     const double length = match_.player().length;
-    const int rank = match_.rank(), most = int(match_.ranking().size()) > kFirstTen ? kFirstTen : kFirstThree;
+    const int rank = match_.rank(), topPlaces = int(match_.ranking().size()) > kFirstTen ? kFirstTen : kFirstThree;
     std::string words;
     if (todaysBest_ > 0 && length > todaysBest_) {
         words = texts::kBest;
         todaysBest_ = 0;
     } else if (match_.mode().score == Score::length && length >= milestone_) {
-        for (; length >= milestone_; milestone_ *= 2) words = texts::kReached + std::to_string(int(milestone_)) + "！";
-    } else if (rank <= std::min(placeMilestone_, most) && match_.playedSeconds() > kPraiseAfter &&
+        while (length >= milestone_) {
+            words = texts::kReached + std::to_string(int(milestone_)) + "！";
+            milestone_ *= 2;
+        }
+    } else if (rank <= std::min(placeMilestone_, topPlaces) && match_.playedSeconds() > kFirstPraiseSeconds &&
                !match_.mode().isPipe) {
-        words = rank == 1
-                    ? texts::kFirst
-                    : texts::kAmong + std::to_string(rank <= kFirstThree ? kFirstThree : kFirstTen) + texts::kPlaces;
-        while (rank <= placeMilestone_)
-            placeMilestone_ = placeMilestone_ > kFirstThree ? kFirstThree : placeMilestone_ > 1 ? 1 : 0;
+        if (rank == 1) {
+            words = texts::kFirst;
+            placeMilestone_ = 0;
+        } else if (rank <= kFirstThree) {
+            words = texts::kAmong + std::to_string(kFirstThree) + texts::kPlaces;
+            placeMilestone_ = 1;
+        } else {
+            words = texts::kAmong + std::to_string(kFirstTen) + texts::kPlaces;
+            placeMilestone_ = kFirstThree;
+        }
     }
     if (words.empty()) return;
     say(words);
     Sound::playEffect("sound/arena/milestone.mp3");
 }
 
-// The best, and at the end the player, wherever that is.
+// Shows the longest snakes. If the player is further behind, the last row shows the player.
 void Hud::writeRanking() {
-    const auto all = match_.ranking();
+    const auto ranked = match_.ranking();
     const int own = match_.rank();
     for (int row = 1; row <= kRows; ++row) {
         const int place = row == kRows && own > kRows ? own : row;
         auto line = find("rank_" + std::to_string(row));
-        line->setVisible(place <= int(all.size()));
+        line->setVisible(place <= int(ranked.size()));
         if (!line->visible()) continue;
-        const Snake& snake = *all[size_t(place) - 1];
+        const Snake& snake = *ranked[size_t(place) - 1];
         const bool mine = &snake == &match_.player();
-        auto write = [&](const char* name, const std::string& words, Color color) {
+        auto writeCell = [&](const char* name, const std::string& words, Color color) {
             auto cell = line->find<Text>(name);
             cell->setText(words);
             cell->setColor(color);
         };
+        const bool isTeammate = !mine && snake.isTeammateOf(match_.player());
+        const Color color = mine ? kOwnRow : kRow;
         line->find("mine")->setVisible(mine);
-        write("place", std::to_string(place), row <= kMedals ? kOnMedal : mine ? kOwnRow : kRow);
-        write("name", match_.shortName(snake),
-              mine                                  ? kOwnRow
-              : snake.isTeammateOf(match_.player()) ? kTeammateColor
-                                                    : kRow);
-        // With less than half of the land one has won: the shares of all would add up to more than a whole.
-        const bool told = mine || match_.mode().score != Score::percent;
-        write("points", told ? match_.scoreText(snake) : "", mine ? kOwnRow : kRow);
+        writeCell("place", std::to_string(place), row <= kMedals ? kOnMedal : color);
+        writeCell("name", match_.shortName(snake), isTeammate ? kTeammateColor : color);
+        // Less than half of the land counts as 100%, so the shares of all snakes could add up to more.
+        const bool showsPoints = mine || match_.mode().score != Score::percent;
+        writeCell("points", showsPoints ? match_.scoreText(snake) : "", color);
         if (auto land = line->find("land"); land->visible()) {
-            land->find("own")->setVisible(mine);  // a white line, as on the field
+            land->find("own")->setVisible(mine);  // a white outline, as on the field
             land->find("color")->setTint(renderer_.challengeRenderer().landColor(snake));
         }
     }
 }
 
-// Three boats on their course, the player's own first.
+// Shows how far each team has come in the race, as boats. The player's own team is first.
 void Hud::writeRace() {
     const Challenge* challenge = match_.challenge();
     if (!challenge || !challenge->race) return;
@@ -338,14 +367,14 @@ void Hud::writeRace() {
     const int teams = int(race.teamLengths.size()), own = match_.player().team - 1;
     find("race")->setVisible(true);
     for (int i = 0; i < teams; ++i) {
-        const double sum = race.teamLengths[size_t((own + i) % teams)], share = std::min(1.0, sum / race.goal);
+        const double length = race.teamLengths[size_t((own + i) % teams)], share = std::min(1.0, length / race.goal);
         auto course = find("course_" + std::to_string(i + 1));
         course->find<Bar>("bar")->setPercent(kWhole * share);
         auto words = course->find<Text>("text");
-        words->setText(i == 0 ? texts::kOurs + std::to_string(int(sum)) + "/" + std::to_string(int(race.goal))
-                              : texts::kTheirs + std::to_string(int(sum)));
+        words->setText(i == 0 ? texts::kOurs + std::to_string(int(length)) + "/" + std::to_string(int(race.goal))
+                              : texts::kTheirs + std::to_string(int(length)));
         words->setAnchor({0, 0.5});
-        words->setX(course->width() + kPastBoat);
+        words->setX(course->width() + kCourseTextGap);
         course->find("boat")->setX(course->width() * share);
     }
 }
@@ -353,8 +382,7 @@ void Hud::writeRace() {
 void Hud::writeNames() {
     size_t used = 0;
     for (const Snake& snake : match_.world().snakes()) {
-        if (!snake.alive || &snake == &match_.player() || !renderer_.camera().sees(snake.head, 40) ||
-            used == kMostNames)
+        if (!snake.alive || &snake == &match_.player() || !renderer_.camera().sees(snake.head, 40) || used == kMaxNames)
             continue;
         if (used == names_.children().size()) {
             Text* name = names_.add<Text>("", 20);
@@ -370,40 +398,37 @@ void Hud::writeNames() {
     for (size_t i = used; i < names_.children().size(); ++i) names_.children()[i]->setVisible(false);
 }
 
-// What one should know stands for a while, then the last kill is told.
+// Shows the news of a match, and then the last kill.
 void Hud::showNews() {
     if (newsTicks_ > 0) --newsTicks_;
     if (match_.paused() || ended_) return;
-    // Who has fallen reads by whom, and then an offer lies there, even when the snake has come back by itself.
+    // After a death, the player reads the cause. Then an offer covers this place, even if the snake has already come
+    // back.
     const bool offered = match_.phase() == Match::Phase::revivalOffered;
     const bool busy = offered || isCountingDown();
     const Snake& player = match_.player();
     if (!busy) {
-        for (const std::string& words : match_.news) say(words, {}, kNewsStay), newsTicks_ = kNewsTicks;
-        if (std::ranges::count(match_.world().spared, player.id)) say(sparedText(match_)), newsTicks_ = kNewsTicks;
+        const bool isSpared = std::ranges::count(match_.world().spared, player.id) > 0;
+        for (const std::string& words : match_.news) say(words, {}, kNewsSeconds);
+        if (isSpared) say(sparedText(match_));
+        if (isSpared || !match_.news.empty()) newsTicks_ = kNewsTicks;
     }
     for (const Death& death : match_.world().deaths) {
         if (death.snake == player.id)
-            say(deathText(match_, death), kBad, match_.isShowingDeath() ? kNewsStay : kUntilOffer);
+            say(deathText(match_, death), kBad, match_.isShowingDeath() ? kNewsSeconds : kDeathTextSeconds);
         if (death.killer != player.id) continue;
         if (match_.mode().score == Score::kills) showBang(death);
         killNews_ = killText(match_, death);
     }
     if (offered || !player.alive) killNews_.clear();
-    if (!killNews_.empty() && !busy && newsTicks_ == 0) say(std::exchange(killNews_, {}), kGood);
+    if (killNews_.empty() || busy || newsTicks_ > 0) return;
+    say(killNews_, kGood);
+    killNews_.clear();
 }
 
-// What has decided the match, in a word.
 void Hud::showEnd() {
-    const Mode& mode = match_.mode();
-    const bool won = match_.field().won() || mode.score == Score::percent, behind = match_.isBehind();
-    const std::string word = mode.score == Score::kills     ? std::to_string(match_.field().killsToWin()) + texts::kDone
-                             : mode.isPipe                  ? texts::kArrived
-                             : mode.score == Score::percent ? texts::kFilled
-                             : !won                         ? texts::kTimeIsUp
-                             : behind                       ? texts::kTheyCrossed
-                                                            : texts::kCrossed;
-    sayLarge(word, behind ? kBad : kGood, kEndStays);
+    const bool won = match_.field().won() || match_.mode().score == Score::percent, behind = match_.isBehind();
+    sayLarge(endText(match_), behind ? kBad : kGood, kEndTextSeconds);
     Sound::playEffect(won && !behind ? "sound/fight/decided.mp3" : "sound/fight/over.mp3");
 }
 
@@ -415,25 +440,30 @@ void Hud::fadeMessage() {
 }
 
 void Hud::say(const std::string& words, Color color, double seconds) {
-    const bool race = match_.challenge() && match_.challenge()->race, goal = match_.mode().score == Score::kills;
-    const double share = match_.world().hole.radius > 0 ? kSayBelowFace : kSayAt;
-    text("say")->setY(std::min(height() * share, height() - (race ? kBelowRace : goal ? kBelowGoal : 0)));
+    const double share = match_.world().hole.radius > 0 ? kMessageBelowHoleY : kMessageY;
+    double top = height();
+    if (match_.challenge() && match_.challenge()->race) top -= kBelowRace;
+    else if (match_.mode().score == Score::kills) top -= kBelowGoal;
+    text("say")->setY(std::min(height() * share, top));
     show(text("say"), words, color, seconds);
 }
 
 void Hud::sayLarge(const std::string& words, Color color, double seconds) {
-    text("word")->setY(height() * kSayLargeAt);
+    text("word")->setY(height() * kLargeMessageY);
     show(text("word"), words, color, seconds);
 }
 
 void Hud::show(Text* line, const std::string& words, Color color, double seconds) {
-    for (const char* one : {"say", "word"}) text(one)->stopActions(), text(one)->setOpacity(0);
+    for (const char* name : {"say", "word"}) {
+        text(name)->stopActions();
+        text(name)->setOpacity(0);
+    }
     line->setText(words);
     line->setColor(color);
     line->setOpacity(255);
     line->setScale(0.7);
-    const double fades = std::min(0.35, seconds);
+    const double fadeSeconds = std::min(0.35, seconds);
     line->run(Act::sequence({Act::ease(Ease::backOut, Act::scaleTo(0.22, 1)), Act::wait(seconds),
-                             Act::together({Act::fadeOut(fades), Act::moveBy(fades, {0, kSayRises})})}));
+                             Act::together({Act::fadeOut(fadeSeconds), Act::moveBy(fadeSeconds, {0, kFadeRise})})}));
 }
 }  // namespace arena

@@ -1,5 +1,5 @@
 #pragma once
-// The figures over the arena: length, kills, ranking, map, the clock of a timed match, and what has just happened.
+// Shows the figures over the arena (length, kills, ranking, map, clock), and messages about what has just happened.
 
 #include "engine/scene/Node.h"
 #include "native/arena/MatchRenderer.h"
@@ -9,7 +9,7 @@ class Text;
 namespace arena {
 class Hud : public Node {
 public:
-    Hud(Match& match, const MatchRenderer& look, Node& names);
+    Hud(Match& match, const MatchRenderer& renderer, Node& names);
     void onEnter() override;
     void tick();
 
@@ -34,15 +34,15 @@ private:
 
     Match& match_;
     const MatchRenderer& renderer_;
-    Node& names_;  // the snakes' names stand in it
+    Node& names_;  // holds the snakes' names
     int ticks_ = 0;
-    int length_ = 0, kills_ = 0, percent_ = 0;  // as written
-    double milestone_ = 500, todaysBest_ = 0;   // lengths that are worth a word; 0: none
-    int secondsLeft_ = -1;                      // as written, too
-    bool showingDeath_ = false;                 // the player, and reads who it was
-    bool ended_ = false;                        // the last word is said
-    int placeMilestone_ = 10;                   // of the ranking, too
-    int newsTicks_ = 0;                         // until a kill may be told
-    std::string killNews_;                      // ... that waits for this
+    int length_ = 0, kills_ = 0, percent_ = 0;  // as shown
+    double milestone_ = 500, todaysBest_ = 0;   // the lengths to announce next; 0: none
+    int secondsLeft_ = -1;                      // as shown
+    bool showingDeath_ = false;                 // in the last tick
+    bool ended_ = false;                        // the ending has been announced
+    int placeMilestone_ = 10;                   // the place in the ranking to announce next
+    int newsTicks_ = 0;                         // until a kill may replace the message
+    std::string killNews_;                      // the message that waits for that
 };
 }  // namespace arena

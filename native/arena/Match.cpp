@@ -11,51 +11,70 @@ namespace arena {
 namespace {
 constexpr double kPerTenThousand = 10000;
 constexpr int kDevourGuideTicks = 40 * kTicksPerSecond;
-constexpr int kGuideBackTicks = kTicksPerSecond;
-constexpr double kGuideKept = 0.8;  // of the weight, after a fall in the first black-hole match
+constexpr int kGuideRevivalTicks = kTicksPerSecond;
+constexpr double kGuideKeptWeight = 0.8;  // the share that a death in the black hole's guide leaves
 
-// Where revivals have no end, the later ones cost length: the longest is who plays best, not who is revived most.
-constexpr int kWholeRevivals = 3, kKeptLater = 80;  // percent
+// Later revivals cost length. Otherwise, the player who is revived most would have the longest snake.
+constexpr int kLosslessRevivals = 3, kKeptPercent = 80;
 
-constexpr int kShowDeathTicks = kTicksPerSecond * 7 / 10;  // to see who it was, before the game offers a revival
+constexpr int kShowDeathTicks = kTicksPerSecond * 7 / 10;  // time to see the killer, before the game offers a revival
 
-// The last moment of a match that is decided
+// The ending: the moment between the decision and the results
 constexpr int kEndingTicks = kTicksPerSecond * 8 / 5;
-constexpr int kStillSteeringTicks = kTicksPerSecond / 2;                  // a tap in it: it was meant for the match
-constexpr Bonus kSlow{.reach = -100, .speedPercent = -70, .growth = -1};  // nobody eats, either
-constexpr double kSlowPace = 0.3;
+constexpr int kStillSteeringTicks = kTicksPerSecond / 2;  // earlier taps were still meant for steering
+constexpr Bonus kEndingBonus{.reach = -100, .speedPercent = -70, .growth = -1};
+constexpr double kEndingSpeed = 0.3;  // of effects and of the black hole's pull
 
 // In a room
-constexpr int kLongPast = 2 * kTicksPerSecond;  // what is played after so long a time is told to nobody
-constexpr int kMostAtOnce = 1500;               // ticks, while it catches up
+constexpr int kMaxShownLag = 2 * kTicksPerSecond;  // a match that is further behind catches up without showing anything
+constexpr int kMaxTicksPerFrame = 1500;
 constexpr int kRevivalTimeoutTicks = 2 * kTicksPerSecond;
-constexpr int kSilenceNoticeTicks = kTicksPerSecond,
-              kSilenceRepeatTicks = 3 * kTicksPerSecond;    // that the server is silent
-constexpr int kConnectionGoneTicks = 30 * kTicksPerSecond;  // ... for too long to only wait
-constexpr const char* kSilent = "网络不太给力，正在赶上对局";
+// When the player is told that the server is silent, and how often again
+constexpr int kSilenceNoticeTicks = kTicksPerSecond, kSilenceRepeatTicks = 3 * kTicksPerSecond;
+constexpr int kConnectionGoneTicks = 30 * kTicksPerSecond;  // then the game offers to connect again
+constexpr const char* kCatchingUpText = "网络不太给力，正在赶上对局";
+
+// What has happened in several ticks of a world.
+struct WorldEvents {
+    std::vector<Bite> bites;
+    std::vector<Death> deaths;
+    std::vector<int> spared;
+
+    void addFrom(const World& world) {
+        bites.insert(bites.end(), world.bites.begin(), world.bites.end());
+        deaths.insert(deaths.end(), world.deaths.begin(), world.deaths.end());
+        spared.insert(spared.end(), world.spared.begin(), world.spared.end());
+    }
+    void moveTo(World& world) {
+        world.bites = std::move(bites);
+        world.deaths = std::move(deaths);
+        world.spared = std::move(spared);
+    }
+};
 }  // namespace
 
-Match::Match(const Mode& mode, const Json& start, const Roster& cast, Game game, uint64_t seed)
-    : Match(mode, start, std::move(game), std::make_unique<Field>(mode, start, cast, std::vector{Player(start)}, seed),
-            nullptr, Clock::seconds()) {}
+Match::Match(const Mode& mode, const Json& start, const Roster& roster, Game game, uint64_t seed)
+    : Match(mode, start, std::move(game),
+            std::make_unique<Field>(mode, start, roster, std::vector{Player(start)}, seed), nullptr, Clock::seconds()) {
+}
 
-Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t began)
-    : Match(mode, start, std::move(game), nullptr, std::move(feed), began) {
+Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t startDate)
+    : Match(mode, start, std::move(game), nullptr, std::move(feed), startDate) {
     feed_->lookAhead(shownWorld_.emplace(field().world()));
     feed_->join();
 }
 
-Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> alone, std::unique_ptr<Feed> feed,
-             int64_t began)
+Match::Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> localField,
+             std::unique_ptr<Feed> feed, int64_t startDate)
     : mode_(mode),
       startParams_(start),
       game_(std::move(game)),
-      localField_(std::move(alone)),
+      localField_(std::move(localField)),
       feed_(std::move(feed)),
       player_(self().snake),
       devourGuide_(mode.id == devour && start["needGuide"].flag()),
       firstLength_(player().length),
-      began_(began) {
+      startDate_(startDate) {
     revivalsLeft_ = int(start["fuhuoTimes"].integer());
     if (mode.revival == Revival::limited && game_.askNumber(checkVipState) != 0) addRevivals();
     if (mode.isRoomMode) {
@@ -82,7 +101,7 @@ void Match::tick() {
     if (phase_ == Phase::ending) return playEnding();
     if (feed_) return followServer();
     if (paused()) return;
-    // No time is played while the game decides about a revival, but for a room that the computer fills.
+    // Played time stops while a revival is offered, except in room modes.
     localField_->think(phase_ == Phase::playing || mode_.revival == Revival::withBonus);
     if (guide_) guide_->tick();
     localField_->move();
@@ -95,16 +114,16 @@ void Match::tick() {
         phase_ = Phase::finished;
         game_.notify(showHdGuideFinish, "");
     } else if (reviveTicks_ > 0 && --reviveTicks_ == 0) {
-        revivePlayer(power(kGuideKept, 1.0 / 3));  // a weight is the length's cube
+        revivePlayer(power(kGuideKeptWeight, 1.0 / 3));  // the weight is proportional to the cube of the length
     } else if (decided()) {
         report(true);
     }
 }
 
-// What a tick of the field has brought for the player.
+// Collects the texts and the player's kills from the last tick of the field.
 void Match::handleFieldEvents() {
-    for (const Field::News& one : field().news) {
-        if (one.snake == kNobody || one.snake == player_) news.push_back(one.words);
+    for (const Field::News& message : field().news) {
+        if (message.snake == kNobody || message.snake == player_) news.push_back(message.words);
     }
     if (streak_ > 0 && --streakTicks_ == 0) endStreak();
     for (const Death& death : field().world().deaths) {
@@ -112,51 +131,57 @@ void Match::handleFieldEvents() {
     }
 }
 
-// A room's match, as far as the server has come. The view hears of all that happened since the last picture, unless it is
-// long past.
+// Plays a room's match up to the tick that the server has reached. The view gets all events since the last frame,
+// unless the match is far behind.
 void Match::followServer() {
     if (phase_ == Phase::finished) return;
-    const bool past = feed_->pendingTicks() > kLongPast;
-    std::vector<Bite> bites;
-    std::vector<Death> deaths;
-    std::vector<int> spared;
-    auto add = [](auto& all, const auto& more) { all.insert(all.end(), more.begin(), more.end()); };
-    for (int ticks = 0; ticks < kMostAtOnce && !field().decided() && feed_->playTick(); ++ticks) {
-        const World& world = field().world();
-        for (const Death& death : world.deaths) {
+    const bool isFarBehind = feed_->pendingTicks() > kMaxShownLag;
+    WorldEvents events;
+    for (int ticks = 0; ticks < kMaxTicksPerFrame && !field().decided() && feed_->playTick(); ++ticks) {
+        for (const Death& death : field().world().deaths) {
             if (death.snake == player_) lastDeath_ = death;
         }
-        if (past) continue;
+        if (isFarBehind) continue;
         handleFieldEvents();
-        add(bites, world.bites), add(deaths, world.deaths), add(spared, world.spared);
+        events.addFrom(field().world());
     }
-    if (feed_->mismatchCount() > std::exchange(mismatchCount_, feed_->mismatchCount()))
-        game_.notify(postErrorLog, "match " + startParams_["roomId"].text() + " differs from the server's");
-    if (const int silence = feed_->silentMatchTicks(); silence % kSilenceRepeatTicks == kSilenceNoticeTicks) {
-        game_.notify(showTip, kSilent);
-        game_.notify(silent, silence * 1000 / kTicksPerSecond);
-    }
-    const int lonely = feed_->silentTicks(), before = std::exchange(silentTicks_, lonely);
-    if (lonely >= kConnectionGoneTicks && lonely % kConnectionGoneTicks == 0) game_.notify(connectionGone, "1");
-    else if (lonely < before && before >= kConnectionGoneTicks) game_.notify(connectionGone, "");
+    reportConnection();
     if (field().decided() || feed_->finished()) {
         *shownWorld_ = field().world();
-        report(field().decided() && !past);
-        shownWorld_->bites = std::move(bites), shownWorld_->deaths = std::move(deaths),
-        shownWorld_->spared = std::move(spared);
+        report(field().decided() && !isFarBehind);
+        events.moveTo(*shownWorld_);
         return;
     }
-    // After it was begun anew, the old picture stays until the match has come as far again.
-    if (feed_->pendingTicks() > kLongPast || field().world().ticks() + kLongPast < shownWorld_->ticks()) return;
+    // If the feed has restarted the match, the old picture stays until the match has come as far again.
+    if (feed_->pendingTicks() > kMaxShownLag || field().world().ticks() + kMaxShownLag < shownWorld_->ticks()) return;
     feed_->lookAhead(*shownWorld_);
-    shownWorld_->bites = std::move(bites), shownWorld_->deaths = std::move(deaths),
-    shownWorld_->spared = std::move(spared);
+    events.moveTo(*shownWorld_);
 
-    const bool lies = !field().snakeOf(self()).alive;
-    if (phase_ == Phase::playing && lies) onPlayerDeath(lastDeath_);
-    else if (phase_ == Phase::revivalOffered && !lies && (offerAnswered_ || mode_.id == team)) withdrawOffer();
-    else if (revivalTimeoutTicks_ > 0 && --revivalTimeoutTicks_ == 0 && lies)
-        offerRevival(lastDeath_);  // its message was lost
+    const bool isDead = !field().snakeOf(self()).alive;
+    if (phase_ == Phase::playing && isDead) onPlayerDeath(lastDeath_);
+    else if (phase_ == Phase::revivalOffered && !isDead && (offerAnswered_ || mode_.id == team)) withdrawOffer();
+    else if (revivalTimeoutTicks_ > 0 && --revivalTimeoutTicks_ == 0 && isDead)
+        offerRevival(lastDeath_);  // the server has not revived the snake, so a message was lost
+}
+
+// Tells the game if the match differed from the server's, or if the server is silent.
+void Match::reportConnection() {
+    const bool hasDiffered = feed_->mismatchCount() > mismatchCount_;
+    mismatchCount_ = feed_->mismatchCount();
+    if (hasDiffered)
+        game_.notify(postErrorLog, "match " + startParams_["roomId"].text() + " differs from the server's");
+
+    const int silentMatchTicks = feed_->silentMatchTicks();
+    if (silentMatchTicks % kSilenceRepeatTicks == kSilenceNoticeTicks) {
+        game_.notify(showTip, kCatchingUpText);
+        game_.notify(silent, silentMatchTicks * 1000 / kTicksPerSecond);
+    }
+
+    const int before = silentTicks_;
+    silentTicks_ = feed_->silentTicks();
+    const bool isGone = silentTicks_ >= kConnectionGoneTicks;
+    if (isGone && silentTicks_ % kConnectionGoneTicks == 0) game_.notify(connectionGone, "1");
+    else if (silentTicks_ < before && before >= kConnectionGoneTicks) game_.notify(connectionGone, "");
 }
 
 void Match::steer(std::optional<double> heading, bool boost) {
@@ -169,10 +194,11 @@ void Match::steer(std::optional<double> heading, bool boost) {
         return;
     }
     if (phase_ == Phase::dressContest) return feed_->steer({}, false);
-    if (autopilot_ && player().alive) {  // with the player's own means
+    if (autopilot_ && player().alive) {  // steers as a player would
         Snake me = player();
         autopilot_->steer(world(), me);
-        heading = me.targetHeading, boost = me.wantsBoost;
+        heading = me.targetHeading;
+        boost = me.wantsBoost;
     }
     feed_->steer(heading, boost);
 }
@@ -214,7 +240,7 @@ void Match::onPlayerDeath(const Death& death) {
     game_.notify(VibratorOneShot, "80");
     if (guide_) return guide_->playerDied(death);
     if (devourGuide_) {
-        reviveTicks_ = kGuideBackTicks;
+        reviveTicks_ = kGuideRevivalTicks;
         return;
     }
     bestPastLength_ = std::max(bestPastLength_, death.length);
@@ -225,32 +251,32 @@ void Match::onPlayerDeath(const Death& death) {
 void Match::offerRevival(const Death& death) {
     phase_ = Phase::revivalOffered;
     revivalOffer_ = revivalOffer(death).set("fell", Clock::seconds());
-    // Where time goes on meanwhile, the player is not kept from coming back.
+    // In room modes, time goes on while the snake is dead, so the offer comes at once.
     offerTicks_ = mode_.revival == Revival::withBonus ? 0 : kShowDeathTicks;
     if (!isShowingDeath()) sendOffer();
 }
 
 void Match::sendOffer() { game_.notify(showFuHuo, std::exchange(revivalOffer_, {})); }
 
-// The snake is back, and nothing is left to be decided.
+// The snake is alive again, so the game closes the offer.
 void Match::withdrawOffer() {
     phase_ = Phase::playing;
     game_.notify(showFuHuo, "");
 }
 
-void Match::revivePlayer(double kept) {
-    localField_->revive(localField_->players().front(), kept);
+void Match::revivePlayer(double keptShare) {
+    localField_->revive(localField_->players().front(), keptShare);
     phase_ = Phase::playing;
 }
 
-// --- The game's word
+// --- Commands of the game
 
 void Match::endDressContest() {
     if (phase_ != Phase::dressContest) return;
     phase_ = Phase::playing;
 }
 
-// The dress contest will not report its end any more.
+// Called after the connection was lost. By then, the dress contest can't report its end any more.
 void Match::reload() {
     endDressContest();
     if (localField_ && phase_ == Phase::playing && player().alive)
@@ -258,7 +284,7 @@ void Match::reload() {
 }
 
 void Match::setBonus(const Json& revival) {
-    if (feed_) {  // the server gives it
+    if (feed_) {  // the server revives the snake
         revivalTimeoutTicks_ = kRevivalTimeoutTicks;
         offerAnswered_ = true;
         return;
@@ -288,7 +314,7 @@ void Match::revive() {
 }
 
 int Match::keptPercent() const {
-    return mode_.revival == Revival::unlimited && revivalsUsed_ >= kWholeRevivals ? kKeptLater : 100;
+    return mode_.revival == Revival::unlimited && revivalsUsed_ >= kLosslessRevivals ? kKeptPercent : 100;
 }
 
 void Match::finish() {
@@ -296,19 +322,19 @@ void Match::finish() {
     if (phase_ != Phase::finished && !feed_ && !guide_ && !devourGuide_) report();
 }
 
-void Match::guideStep(const std::string& word) {
-    if (guide_) guide_->handleCommand(word);
+void Match::guideStep(const std::string& command) {
+    if (guide_) guide_->handleCommand(command);
 }
 
-// What the match comes to is fixed here. Where its end is `seen`, the results come a moment later, unless an offer or a
-// question lies over it, or the mode has shown it already.
-void Match::report(bool seen) {
+// Fixes the result and sends it. With `showEnding`, the player first sees the ending, unless a dialog covers it or the
+// mode has shown its own.
+void Match::report(bool showEnding) {
     endStreak();
     if (filming_) toggleFilming();
     game_.notify(gameLog, logRecord("1"));
     results_ = result();
-    if (!seen || phase_ != Phase::playing || leaveAsked_ || isEnding()) return sendResults();
-    startClosing();
+    if (!showEnding || phase_ != Phase::playing || leaveAsked_ || isEnding()) return sendResults();
+    startEnding();
 }
 
 void Match::sendResults() {
@@ -317,16 +343,16 @@ void Match::sendResults() {
     game_.notify(showFinish, std::move(results_));
 }
 
-// The field stands still. What is shown is a copy in which all slow down, and nobody eats, grows or dies.
-void Match::startClosing() {
+// The field stops. A copy is shown instead, in which all snakes slow down and none eats, grows or dies.
+void Match::startEnding() {
     phase_ = Phase::ending;
     if (!shownWorld_) shownWorld_ = field().world();
-    if (feed_) feed_->lookAhead(*shownWorld_);  // as far as before
-    shownWorld_->hole.pull *= kSlowPace;
-    auto last = field().world().snakes().begin();
+    if (feed_) feed_->lookAhead(*shownWorld_);  // as far ahead as in the last frame
+    shownWorld_->hole.pull *= kEndingSpeed;
+    auto result = field().world().snakes().begin();
     for (Snake& snake : shownWorld_->snakes()) {
-        snake.length = (last++)->length;  // as in the results: a look ahead eats more
-        snake.bonus = kSlow;
+        snake.length = (result++)->length;  // the copy has eaten ahead, but the result counts the field's length
+        snake.bonus = kEndingBonus;
         snake.targetHeading = snake.heading;
         snake.wantsBoost = false;
         snake.deathless = true;
@@ -335,50 +361,53 @@ void Match::startClosing() {
 
 void Match::playEnding() {
     if (++endingTicks_ == kEndingTicks) return sendResults();
-    shownWorld_->bites.clear(), shownWorld_->deaths.clear(), shownWorld_->spared.clear();
+    shownWorld_->bites.clear();
+    shownWorld_->deaths.clear();
+    shownWorld_->spared.clear();
     shownWorld_->tickWithoutDeaths();
 }
 
 bool Match::skipEnding() {
     if (phase_ == Phase::finished || !isEnding()) return false;
-    phase_ == Phase::ending ? sendResults() : report();
+    if (phase_ == Phase::ending) sendResults();
+    else report();
     return true;
 }
 
-double Match::effectSpeed() const { return phase_ == Phase::ending ? kSlowPace : 1; }
+double Match::effectSpeed() const { return phase_ == Phase::ending ? kEndingSpeed : 1; }
 
 double Match::endingProgress() const { return phase_ == Phase::finished ? 1 : double(endingTicks_) / kEndingTicks; }
 
 bool Match::isBehind() const { return challenge() && challenge()->race && challenge()->race->place(player().team) > 1; }
 
-// --- The player's wishes
+// --- The player's input
 
 void Match::leave() {
     if (skipEnding() || !canLeave() || phase_ == Phase::finished) return;
     game_.notify(leaveAsked, "");
 }
 
-// A match played alone ends like any other, unless there is nothing yet to show.
-void Match::onLeaveDialog(const std::string& word) {
+// If the player has gained anything, leaving leads to the results, except in the black hole.
+void Match::onLeaveDialog(const std::string& event) {
     if (skipEnding() || !canLeave() || phase_ == Phase::finished) return;
-    pausedUntilSteered_ = localField_ && leaveAsked_ && word == "stay" && phase_ == Phase::playing;
-    leaveAsked_ = word == "ask";
-    if (word != "go" && word != "close") return;
+    pausedUntilSteered_ = localField_ && leaveAsked_ && event == "stay" && phase_ == Phase::playing;
+    leaveAsked_ = event == "ask";
+    if (event != "go" && event != "close") return;
     if (mode_.id == devour) {
         phase_ = Phase::finished;
         game_.notify(gameLog, logRecord("2"));
         return game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
     }
     if (bestPastLength_ > 0 || player().length > firstLength_ || player().kills > 0) return report();
-    if (word == "close") return;
+    if (event == "close") return;
     if (filming_) toggleFilming();
     phase_ = Phase::finished;
     game_.notify(gameLog, logRecord("2"));
     game_.notify(gotoHall, "");
 }
 
-// The game asks once more, and does not tell the answer: the match waits until its question has gone. The screen that ends
-// the guide lies over the match by then.
+// The game asks the player whether to skip the guide, but doesn't report the answer. So the match waits until nothing
+// covers it (`ArenaView::tick`). If the player skips the guide, the guide's last screen covers it.
 void Match::skipGuide() {
     if (!canSkipGuide()) return;
     skipAsked_ = true;
@@ -399,14 +428,15 @@ void Match::toggleFilming() {
     if (filming_) {
         filming_ = filmAsked_ = false;
         game_.notify(stopLuping, "");
-    } else if (canFilm() && !std::exchange(filmAsked_, true)) {
+    } else if (canFilm() && !filmAsked_) {
+        filmAsked_ = true;
         game_.notify(startLuping, "");
     }
 }
 
 void Match::onFilmingStarted() { filming_ = filmed_ = true; }
 
-// --- A play script's word
+// --- Play scripts and tests
 
 void Match::die(const std::string& killer) {
     if (!localField_) return;
@@ -443,12 +473,11 @@ void Match::setAutopilot(bool on) {
     ownSnake().deathless = on;
 }
 
-// The one that everybody begins with is a secret.
 int Match::helmets() const {
     return mode_.id == survival ? std::max(0, player().armour - int(self().hasFirstHelmet)) : 0;
 }
 
-// --- Who is ahead
+// --- Scores and names
 
 std::string Match::scoreText(const Snake& snake) const {
     const double score = scoreOf(snake);
@@ -458,8 +487,11 @@ std::string Match::scoreText(const Snake& snake) const {
     for (const auto& [grams, word] : kUnits) {
         if (score < grams && grams > 1) continue;
         char number[32];
-        const double value = score / grams;  // three figures
-        std::snprintf(number, sizeof number, "%.*f", grams == 1 || value >= 100 ? 0 : value >= 10 ? 1 : 2, value);
+        const double value = score / grams;
+        int decimals = 2;  // three digits in all
+        if (grams == 1 || value >= 100) decimals = 0;
+        else if (value >= 10) decimals = 1;
+        std::snprintf(number, sizeof number, "%.*f", decimals, value);
         return std::string(number) + word;
     }
     return "";
@@ -471,7 +503,7 @@ int Match::rank() const {
 }
 
 const std::string& Match::shortName(const Snake& snake) {
-    constexpr int kWidth = 12;  // six letters, as wide as a name may be
+    constexpr int kWidth = 12;  // the name's width in the ranking: six Chinese characters
     std::string& name = shortNames_[snake.name];
     if (name.empty()) name = game_.askText(fmtByteStr, Json{{"str", snake.name}, {"byteCount", kWidth}}.dump());
     return name;

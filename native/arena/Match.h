@@ -1,7 +1,7 @@
 #pragma once
-// One player's part in a match. It offers revivals, counts streaks, leads the new player's guide, and reports how it ended.
-// It hears the game's commands and speaks to it in notices only, and knows nothing of how it is shown. Who plays alone has
-// the field in hand; a room's is the server's, and comes by a feed.
+// One player's part in a match: offers revivals, counts kill streaks, runs the guide for new players and reports the
+// result. It takes commands from the game, sends it notices, and doesn't know how the match is drawn. If the player is
+// alone, the match simulates its own field. In a room, the server leads the match, and a `Feed` follows it.
 
 #include <functional>
 #include <map>
@@ -13,14 +13,14 @@
 namespace arena {
 class Guide;
 
-// The game around the match.
+// How a match reaches the game around it.
 struct Game {
     std::function<void(int key, Json value)> notify;
     std::function<int64_t(int key)> askNumber;
     std::function<std::string(int key, const std::string& value)> askText;
 };
 
-// Keys of notices and questions.
+// Keys of notices to the game and of questions to it. The game lists the same keys in `TM::NativeEventKey`.
 enum Notice : int {
     showFuHuo = 1,
     showFinish = 2,
@@ -47,90 +47,87 @@ enum Question : int { checkVipState = 17, fmtByteStr = 18 };
 class Match {
 public:
     enum class Phase : uint8_t {
-        dressContest,  // waits for the dress contest
+        dressContest,  // waits for the end of the dress contest
         playing,
-        revivalOffered,  // the player's snake is dead, and the game decides
-        ending,          // it is decided and booked: for a moment one sees how, and nothing counts any more
+        revivalOffered,  // the player's snake is dead, and the game decides whether it comes back
+        ending,          // the result is fixed; for a moment, the player sees how the match was decided
         finished,
     };
 
-    Match(const Mode& mode, const Json& start, const Roster& cast, Game game, uint64_t seed);
-    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t began);  // in a room
+    Match(const Mode& mode, const Json& start, const Roster& roster, Game game, uint64_t seed);
+    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Feed> feed, int64_t startDate);  // of a room
     ~Match();
 
     void tick();
-    void steer(std::optional<double> heading, bool boost);                           // none: straight on
-    bool isSteeredByComputer() const { return feed_ && !feed_->steeredByPlayer(); }  // until the player's hand turns it
+    void steer(std::optional<double> heading, bool boost);  // without a heading, the snake keeps its last one
+    bool isSteeredByComputer() const { return feed_ && !feed_->steeredByPlayer(); }  // until the player steers
 
-    // --- From a room's server
+    // --- Called for messages of the match's server, in a room
     void receiveTicks(const Json& ticks);
-    void rejoin();           // the connection is there again
-    void onRejoinRefused();  // ... and leads into no match
+    void rejoin();           // after the connection was restored
+    void onRejoinRefused();  // the server has no match to return to
 
     // --- The game's commands and events
     void endDressContest();
-    void reload();                       // a room match after its connection was lost
-    void setBonus(const Json& revival);  // what the revivals of this match add up to
-    void addRevivals();
+    void reload();  // continues after a lost connection
+    // Called when the player has chosen a revival. `revival` has the sum of all bonuses from revivals.
+    void setBonus(const Json& revival);
+    void addRevivals();  // the extra ones of a VIP
     void revive();
     void finish();
-    void guideStep(const std::string& word);
-    void onLeaveDialog(const std::string& word);  // "ask", "stay", "go" or "close"
-
-    // --- Asked for by the player
-    void leave();  // before the time is up: the game asks first
-    void skipGuide();
-    void onPlayerTouch();  // steers again after that; after a fall or at the end, is in a hurry
-    void toggleFilming();  // begins a film of the match, or ends it; the results offer to keep it
-
-    // --- A play script's word
-    void die(const std::string& killer);
-    void finishWith(const Json& fields);  // these fields of the report are as given
-    void completeTask();
-    void setAutopilot(bool on);  // steers by itself, and lives until it is told to die
-
-    // What the match cannot see by itself
+    void guideStep(const std::string& command);
+    // "ask": the dialog has opened. "stay" and "go": the player's answer. "close": the game is being closed.
+    void onLeaveDialog(const std::string& event);
     void onFilmingStarted();
-    double backgroundSeconds = 0;  // seconds in the background
+    double backgroundSeconds = 0;  // of the app
+
+    // --- Called for the player's input
+    void leave();  // asks the game for the leave dialog
+    void skipGuide();
+    // Resumes a match that waits for the player. Skips the wait for a revival offer or for the results.
+    void onPlayerTouch();
+    void toggleFilming();  // starts or stops a video of the match, which the results offer to save
+
+    // --- Called by play scripts and tests
+    void die(const std::string& killer);
+    void finishWith(const Json& fields);  // `fields` replace those of the result
+    void completeTask();                  // of the guide
+    void setAutopilot(bool on);  // the computer steers; if the player is alone, the snake then dies only by `die`
 
     // --- For the view
-    Vec2 boostButton;  // where it is on the screen: the guide points at it
+    Vec2 boostButton;  // its position on the screen, to which the guide points
     const Mode& mode() const { return mode_; }
-    const Json& startParams() const { return startParams_; }
+    const Json& startParams() const { return startParams_; }  // from the game
     Phase phase() const { return phase_; }
     bool paused() const { return isBlockedByDialog() || pausedUntilSteered_; }
-    bool isShowingDeath() const {
-        return phase_ == Phase::revivalOffered && offerTicks_ > 0;
-    }                                 // and the game does not know yet
-    bool isSteeringBlocked() const {  // nothing is there to be steered, or a question lies over it
-        return phase_ != Phase::playing || !player().alive || isBlockedByDialog();
-    }
-    // In its last moment, or while the mode itself shows that it is won.
+    // True in the moment between a death and the revival offer.
+    bool isShowingDeath() const { return phase_ == Phase::revivalOffered && offerTicks_ > 0; }
+    bool isSteeringBlocked() const { return phase_ != Phase::playing || !player().alive || isBlockedByDialog(); }
+    // True in the last moment before the results, and while the mode itself shows that the match is won.
     bool isEnding() const { return phase_ == Phase::ending || (challenge() && challenge()->isEnding()); }
-    double endingProgress() const;  // 0..1: how much of its last moment has been seen
-    bool isBehind() const;          // the others, in a race
-    double effectSpeed() const;     // of what sparkles and blooms, against the usual
+    double endingProgress() const;  // 0..1
+    bool isBehind() const;          // another team leads the race
+    double effectSpeed() const;     // a factor: effects slow down in the ending
     const Field& field() const { return feed_ ? feed_->field() : *localField_; }
-    Field* localField() { return localField_.get(); }  // for a test's own hands; null in a room
-    const World& world() const {
-        return shownWorld_ ? *shownWorld_ : field().world();
-    }  // as it is shown: in a room, a little ahead; at the end, slower and slower
+    Field* localField() { return localField_.get(); }  // for tests; null in a room that the server leads
+    // The world as it is drawn: in a room, some ticks ahead of the server; in the ending, in slow motion.
+    const World& world() const { return shownWorld_ ? *shownWorld_ : field().world(); }
     const Snake& player() const { return world().snakes()[size_t(player_)]; }
-    bool isHuntingPlayer(const Snake& snake) const {  // the player
+    bool isHuntingPlayer(const Snake& snake) const {
         return phase_ != Phase::finished && !isEnding() && field().crowd().isHunting(snake.id, player_);
     }
-    const Challenge* challenge() const { return field().challenge(); }  // null: the mode has none
-    std::vector<std::string> news;                                      // what the player should read, of the last tick
-    bool guided() const { return guide_ != nullptr; }
+    const Challenge* challenge() const { return field().challenge(); }  // null if the mode has none
+    std::vector<std::string> news;                                      // texts for the player, from the last tick
+    bool guided() const { return guide_ != nullptr; }                   // by the guide in the endless mode
     bool canSkipGuide() const { return devourGuide_ && phase_ == Phase::playing; }
-    bool skipAsked() const { return skipAsked_; }
+    bool skipAsked() const { return skipAsked_; }  // the dialog that asks about skipping the guide is open
     bool canLeave() const { return !guide_ && !devourGuide_ && mode_.id != team; }
     bool canFilm() const;
     bool filming() const { return filming_; }
-    double playedSeconds() const { return field().playedSeconds(); }  // seconds
+    double playedSeconds() const { return field().playedSeconds(); }
     double secondsLeft() const { return field().secondsLeft(); }
     int streak() const { return streak_; }
-    int helmets() const;  // on the player's head: so many blows it is known to survive
+    int helmets() const;  // without the hidden one that every player begins with
 
     double scoreOf(const Snake& snake) const { return field().scoreOf(snake); }
     std::string scoreText(const Snake& snake) const;
@@ -142,11 +139,12 @@ public:
 private:
     friend class Guide;
     bool isBlockedByDialog() const;
-    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> alone, std::unique_ptr<Feed> feed,
-          int64_t began);
+    Match(const Mode& mode, const Json& start, Game game, std::unique_ptr<Field> localField, std::unique_ptr<Feed> feed,
+          int64_t startDate);
     const Player& self() const { return feed_ ? feed_->self() : localField_->players().front(); }
     Snake& ownSnake() { return localField_->snakeOf(self()); }
     void followServer();
+    void reportConnection();
     void handleFieldEvents();
     void onPlayerDeath(const Death& death);
     void offerRevival(const Death& death);
@@ -154,17 +152,16 @@ private:
     void withdrawOffer();
     void onPlayerKill(const Death& death);
     void endStreak();
-    void revivePlayer(double kept);
-    int keptPercent() const;  // of the length, by the next revival
-    void report(bool seen = false);
-    void startClosing();
+    void revivePlayer(double keptShare);
+    int keptPercent() const;  // of the length, after the next revival
+    void report(bool showEnding = false);
+    void startEnding();
     void playEnding();
     void sendResults();
-    bool skipEnding();  // the last moment, if this is it
+    bool skipEnding();  // false if the match isn't in its ending
     bool decided() const;
-    bool earnsReward() const {
-        return localField_ || !field().decided() || field().hasPlayedEnough(self());
-    }  // as the server sees it
+    // The server uses the same rule.
+    bool earnsReward() const { return localField_ || !field().decided() || field().hasPlayedEnough(self()); }
     void addStars(Json& own, int place) const;
 
     int64_t bestLength() const;
@@ -178,34 +175,36 @@ private:
     const Mode& mode_;
     Json startParams_;
     Game game_;
-    const std::unique_ptr<Field> localField_;  // null in a room
-    const std::unique_ptr<Feed> feed_;         // null for who plays alone
-    std::optional<World> shownWorld_;          // else it is the field's
-    std::optional<SnakeAi> autopilot_;         // a play script's, in a room
-    Death lastDeath_{};                        // how the own snake died last
-    Json revivalOffer_;                        // of a revival
-    int offerTicks_ = 0;                       // until the game hears of it
-    int revivalTimeoutTicks_ = 0;              // ticks until a revival must have come
-    bool offerAnswered_ = false;  // the offer; until then the black hole's stands, though the snake may be back
-    int mismatchCount_ = 0, silentTicks_ = 0;
-    const int player_;  // the own snake
+    const std::unique_ptr<Field> localField_;  // null in a room that the server leads
+    const std::unique_ptr<Feed> feed_;         // null if the player is alone
+    std::optional<World> shownWorld_;          // if something else than the field's world is drawn
+    std::optional<SnakeAi> autopilot_;         // steers for a play script, in a room
+    Death lastDeath_{};                        // of the player's snake, in a room
+    Json revivalOffer_;                        // waits until the player has seen the death
+    int offerTicks_ = 0;                       // until the offer is sent
+    int revivalTimeoutTicks_ = 0;              // in a room: until a revival is offered again
+    // Until the player has answered, an offer in the black hole stays open, even if the server revives the snake.
+    bool offerAnswered_ = false;
+    int mismatchCount_ = 0, silentTicks_ = 0;  // as the feed last reported them
+    const int player_;                         // the player's snake
     std::unique_ptr<Guide> guide_;
     Phase phase_ = Phase::playing;
-    int revivalsLeft_ = 0;  // that are left, where they are counted
-    int revivalsUsed_ = 0;  // how often the player was revived
-    int reviveTicks_ = 0;   // until the snake comes back by itself
+    int revivalsLeft_ = 0;  // in modes that limit them
+    int revivalsUsed_ = 0;
+    int reviveTicks_ = 0;  // in a guide: until the snake revives by itself
     int streak_ = 0, streakTicks_ = 0;
-    std::vector<int> streaks_ = std::vector<int>(8);  // element k - 1: how many streaks of k kills
+    // Element k - 1 counts the streaks of k kills. The last element also counts longer ones.
+    std::vector<int> streaks_ = std::vector<int>(8);
     const bool devourGuide_;
     bool skipAsked_ = false, leaveAsked_ = false;
-    bool pausedUntilSteered_ = false;  // who stays has still to find the way back to the snake
+    bool pausedUntilSteered_ = false;  // after the leave dialog, the match waits until the player steers
     bool filmAsked_ = false, filming_ = false, filmed_ = false;
     const double firstLength_;
-    double bestPastLength_ = 0;  // with which a life of the player's has ended
+    double bestPastLength_ = 0;  // the greatest length with which the snake has died
     int endingTicks_ = 0;
-    Json results_;          // while they wait for the match to be seen to its end
-    Json resultOverrides_;  // fields of the report that a play script has set
-    const int64_t began_;   // seconds since 1970
+    Json results_;             // kept until the ending is over
+    Json resultOverrides_;     // of a play script
+    const int64_t startDate_;  // seconds since 1970
     std::map<std::string, std::string> shortNames_;
 };
 }  // namespace arena

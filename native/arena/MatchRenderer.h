@@ -7,7 +7,7 @@
 #include "native/arena/Scenery.h"
 
 namespace arena {
-inline constexpr Color kTeammateColor = Color::hex(0x9DF5B4);  // mates: their names, and the line around them
+inline constexpr Color kTeammateColor = Color::hex(0x9DF5B4);  // for the names and outlines of the player's team
 
 class MatchRenderer {
 public:
@@ -27,7 +27,7 @@ private:
     void drawHead(Canvas& canvas, const Snake& snake, Color color);
     void drawStatusIcons(Canvas& canvas, const Snake& snake, bool leads);
     void drawCrashedHeads(Canvas& canvas);
-    void drawSparks(Canvas& canvas, bool below);  // the snakes, or above them
+    void drawSparks(Canvas& canvas, bool below);  // `below`: those under the snakes; else those above
 
     Match& match_;
     Art& art_;
@@ -37,15 +37,15 @@ private:
     ChallengeRenderer challengeRenderer_;
     Cosmetics cosmetics_;
     double age_ = 0;
-    std::vector<const Snake*> visibleSnakes_;  // the longest first, the player last
+    std::vector<const Snake*> visibleSnakes_;  // in drawing order: the longest first, the player last
 
-    // The parts of a body that are on the screen, from its end to the head: each lies on the one behind it.
+    // A part of a body that is on the screen.
     struct Part {
         Vec2 at;
-        int index;  // from the head
+        int index;  // counts from 1, behind the head
         double heading;
         bool last;
     };
-    std::vector<Part> body_;  // of the snake that is being drawn
+    std::vector<Part> body_;  // of the snake that is being drawn, from the tail to the head
 };
 }  // namespace arena

@@ -14,9 +14,9 @@ constexpr const char* kPanel = "FightPanel";
 constexpr const char* kNames = "tables/arenaNames.json";
 
 std::vector<std::string> snakeNames() {
-    std::vector<std::string> all;
-    for (const Json& name : Files::readJson(kNames)) all.push_back(name.text());
-    return all;
+    std::vector<std::string> names;
+    for (const Json& name : Files::readJson(kNames)) names.push_back(name.text());
+    return names;
 }
 bool isAlive(const Weak<ArenaView>& view) { return view && view->isValid(); }
 }  // namespace
@@ -25,24 +25,18 @@ arena::Match* NativeArena::match() const { return isAlive(view_) ? &view_->match
 
 void NativeArena::enterFight(Json start) {
     const arena::Mode* mode = arena::Mode::of(int(start["fightModel"].integer()), int(start["baping_mode"].integer()));
+    if (!mode) return Log::warn("cannot start a match: unknown fight mode");
     Node* panel = Stage::scene() ? Stage::scene()->find(kPanel) : nullptr;
-    if (!mode || !panel) {
-        return Log::warn(mode ? "the arena finds no FightPanel to stand in"
-                              : "the arena does not know this fight mode");
-    }
+    if (!panel) return Log::warn("cannot start a match: the scene has no FightPanel");
     if (isAlive(view_)) view_->remove();
     auto view = make<ArenaView>();
     view_ = view;
-    const arena::Game game{.notify =
-                               [this, look = Weak<ArenaView>(view)](int key, const Json& value) {
-                                   if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
-                                   host_.notify(key, value.isText() ? value.text() : value.dump(),
-                                                [look] { return isAlive(look); });
-                               },
+    const arena::Game game{.notify = [this, weakView = Weak<ArenaView>(view)](
+                                         int key, const Json& value) { notify(weakView, key, value); },
                            .askNumber = [this](int key) { return host_.askNumber(key); },
                            .askText = [this](int key, const std::string& value) { return host_.askText(key, value); }};
-    // A room belongs to the match that it was made for. Where the server leads none, or names nobody who plays in it, the
-    // computer fills the seats.
+    // A room belongs to the match that it was created for. If the server leads no match in it, the match runs here, and
+    // the computer steers all other snakes.
     const Json room = mode->isRoomMode && room_["roomId"].text() == start["roomId"].text() ? room_ : Json();
     if (!room["match"]["players"].empty()) {
         auto feed = std::make_unique<arena::Feed>(*mode, room, start["accid"].text(),
@@ -50,13 +44,18 @@ void NativeArena::enterFight(Json start) {
         view->show(
             std::make_unique<arena::Match>(*mode, start, game, std::move(feed), room["match"]["began"].integer()));
     } else {
-        const arena::Roster cast{arena::Art::skins(), snakeNames(), room["battle"]};
-        view->show(std::make_unique<arena::Match>(*mode, start, cast, game, uint64_t(Random::between(1, 1 << 30))));
+        const arena::Roster roster{arena::Art::skins(), snakeNames(), room["battle"]};
+        view->show(std::make_unique<arena::Match>(*mode, start, roster, game, uint64_t(Random::between(1, 1 << 30))));
     }
     panel->addChild(view);
 }
 
-// The match goes on where it was as soon as its server knows who is there again.
+void NativeArena::notify(const Weak<ArenaView>& view, int key, const Json& value) {
+    if (key == arena::VibratorOneShot && !host_.vibrationOn()) return;
+    host_.notify(key, value.isText() ? value.text() : value.dump(), [view] { return isAlive(view); });
+}
+
+// CrossLogin answers a login at the match's server. The game handles it, too, so this returns false.
 bool NativeArena::handleMessage(int id, const std::string& body) {
     enum { starting = 1, running };
     arena::Match* match = this->match();
@@ -66,7 +65,8 @@ bool NativeArena::handleMessage(int id, const std::string& body) {
     }
     if (id != Messages::CrossLogin || !match) return false;
     const int64_t state = Json::parse(body)["state"].integer();
-    state == starting || state == running ? match->rejoin() : match->onRejoinRefused();
+    if (state == starting || state == running) match->rejoin();
+    else match->onRejoinRefused();
     return false;
 }
 
@@ -98,7 +98,7 @@ bool NativeArena::command(int id, const std::string& text) {
         case NativeCommand::updateEndlessFuhuoAdd:
             match->setBonus(Json::parse(text));
             break;
-        case NativeCommand::surviveAdTime:  // of an advert: a revival's time has not been counted
+        case NativeCommand::surviveAdTime:  // the time spent on an ad needs no correction: it doesn't count as played
             break;
         case NativeCommand::updateEndlessFuhuoTime:
             match->addRevivals();
@@ -109,16 +109,16 @@ bool NativeArena::command(int id, const std::string& text) {
     return true;
 }
 
-bool NativeArena::runTestCommand(const std::string& word, const Json& with) {
+bool NativeArena::runTestCommand(const std::string& command, const Json& args) {
     arena::Match* match = this->match();
     if (!match) return false;
-    if (!match->localField() && (word == "die" || word == "finish") &&
-        !(runRoomTestCommand && runRoomTestCommand(word)))
+    if (!match->localField() && (command == "die" || command == "finish") &&
+        !(runRoomTestCommand && runRoomTestCommand(command)))
         return false;
-    if (word == "die") match->die(with["killer"].text());
-    else if (word == "finish") match->finishWith(with);
-    else if (word == "done") match->completeTask();
-    else if (word == "auto") match->setAutopilot(with.flag(true));
+    if (command == "die") match->die(args["killer"].text());
+    else if (command == "finish") match->finishWith(args);
+    else if (command == "done") match->completeTask();
+    else if (command == "auto") match->setAutopilot(args.flag(true));
     else return false;
     return true;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// The arena as the native layer's commands reach it: it starts matches, hands on what the game
-// says, and speaks for them.
+// Starts matches for the native layer. Passes them the game's commands and the server's messages, and their notices to
+// the game.
 
 #include "engine/base/Ref.h"
 #include "engine/io/Json.h"
@@ -19,19 +19,21 @@ public:
     void onRoomCreated(const std::string& room) override;
     bool handleMessage(int id, const std::string& body) override;
 
-    // What a play script or a test lets happen in the running match:
-    //   die [{"killer": "name"}]   finish [fields of the report]   done (the guide's task)   auto [false] (steers
-    //   itself)
-    // False: there is no match, or no such word.
-    bool runTestCommand(const std::string& word, const Json& with = {});
-    std::function<bool(const std::string& word)>
-        runRoomTestCommand;  // the same word, for a match that the server leads
+    // Executes a command of a play script or a test. Returns false if there is no match or no such command.
+    //   die [{"killer": "name"}]
+    //   finish [fields of the result]
+    //   done              completes the guide's task
+    //   auto [false]      lets the computer steer, or the player again
+    bool runTestCommand(const std::string& command, const Json& args = {});
+    // Has the server execute a command in a match that it leads.
+    std::function<bool(const std::string& command)> runRoomTestCommand;
 
 private:
     void enterFight(Json start);
+    void notify(const Weak<ArenaView>& view, int key, const Json& value);  // dropped if the view has gone by then
     arena::Match* match() const;
 
     ArenaHost& host_;
     Weak<ArenaView> view_;
-    Json room_;
+    Json room_;  // the latest one, as the server has described it
 };

@@ -1,5 +1,5 @@
-// What a match tells the game at its ends: offers of a revival, the log, the results. The game's
-// screens fix the fields.
+// Builds what a match reports to the game: revival offers, log records and results. The game's screens rely on the
+// names of the fields.
 
 #include "engine/base/Clock.h"
 #include "engine/io/Files.h"
@@ -12,13 +12,13 @@ namespace arena {
 namespace {
 constexpr int kTopThree = 3;
 
-constexpr int kFirstRank = 30101;
+constexpr int kFirstRank = 30101;  // the lowest tier
 
 struct Standing {
     int64_t tier, stars;
 };
-// Where so many stars of a tier lead: a full one to the next, an empty one back to the one before. `tiers`, the lowest
-// first, have {id, star}.
+// Returns the tier and the stars of a player who has `stars` in the tier `id`. Too many stars lead to the next tier,
+// and none to the one before. `tiers` has rows of {id, star}, from the lowest tier.
 Standing standingAt(const Json& tiers, int64_t id, int64_t stars) {
     int at = 0;
     while (at < int(tiers.size()) && tiers[at]["id"].integer() != id) ++at;
@@ -36,14 +36,14 @@ std::string localTime(int64_t seconds, const char* pattern) {
     return text;
 }
 
-std::string minutes(int seconds) {
+std::string durationText(int seconds) {
     char text[16];
     std::snprintf(text, sizeof text, "%02d:%02d", seconds / 60, seconds % 60);
     return text;
 }
 }  // namespace
 
-// A life that was paid for takes nothing from what an earlier one has reached.
+// The length before a revival counts, too: a player must not lose by reviving.
 int64_t Match::bestLength() const { return int64_t(std::max(bestPastLength_, player().length)); }
 
 Json Match::revivalOffer(const Death& death) const {
@@ -71,7 +71,7 @@ Json Match::revivalOffer(const Death& death) const {
 }
 
 Json Match::logRecord(const char* status) const {
-    return field().logRecord(self(), status).set("roomId", startParams_["roomId"]).set("beginTime", began_);
+    return field().logRecord(self(), status).set("roomId", startParams_["roomId"]).set("beginTime", startDate_);
 }
 
 Json Match::result() const {
@@ -116,7 +116,7 @@ Json Match::result() const {
     return {};
 }
 
-// What both room modes tell of a player.
+// The fields of a player's row in the results of both room modes.
 Json Match::resultRow(const Snake& snake) const {
     const Json& player = field().seatOf(snake.id);
     const bool own = snake.id == player_;
@@ -126,29 +126,31 @@ Json Match::resultRow(const Snake& snake) const {
             {"kill", snake.kills}};
 }
 
-// The first team gains a star, the last one loses one, but nobody the very first. What the player had, the hall has stored.
-void Match::addStars(Json& own, int place) const {
+// The first team gains a star and the last one loses one, but nobody loses the last star of the lowest tier. The game
+// stores how many stars the player has.
+void Match::addStars(Json& row, int place) const {
     const int64_t before = Json(Storage::text("GRANDING_STAR", "1")).integer(), tier = startParams_["rankId"].integer();
     const bool atTheBottom =
         before <= 1 && (startParams_["tiers"].empty() || startParams_["tiers"][0]["id"].integer() == tier);
-    const int change = !earnsReward() ? 0 : atTheBottom ? std::max(0, 1 - place) : 1 - place;
+    int change = 0;
+    if (earnsReward()) change = atTheBottom ? std::max(0, 1 - place) : 1 - place;
     const Standing after = standingAt(startParams_["tiers"], tier, before + change);
-    own.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
-    if (!earnsReward()) own.set("unpaid", true);
+    row.set("starChange", change).set("selfRank", {{"id", after.tier}, {"star", after.stars}});
+    if (!earnsReward()) row.set("unpaid", true);
 }
 
 Json Match::teamResult() const {
     std::map<int, std::pair<double, Json>> teams;
     Json topThree = Json::list();
-    const auto all = ranking();
-    for (const Snake* snake : all) {
+    const auto ranked = ranking();
+    for (const Snake* snake : ranked) {
         const Json& seat = field().seatOf(snake->id);
-        const bool best = snake == all.front();
+        const bool isLongest = snake == ranked.front();
         Json row = resultRow(*snake);
         row.set("extraInfo", seat["extraInfo"].text())
             .set("length", field().lengthOf(*snake))
             .set("index", seat.exists() ? seat["index"] : Json(snake->id + 1))
-            .set("selfIsMvp", best)
+            .set("selfIsMvp", isLongest)
             .set("endShowMessages", challenge() ? Json(challenge()->titles(*snake)) : Json::list());
         auto& [length, rows] = teams[snake->team];
         length += snake->length;
@@ -156,7 +158,7 @@ Json Match::teamResult() const {
         if (topThree.size() < kTopThree) topThree.push(row);
     }
     std::vector<std::pair<double, Json>> byLength;
-    for (auto& [team, rows] : teams) byLength.push_back(rows);
+    for (auto& [team, lengthAndRows] : teams) byLength.push_back(lengthAndRows);
     std::stable_sort(byLength.begin(), byLength.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
     Json list = Json::list();
     for (int place = 0; place < int(byLength.size()); ++place) {
@@ -169,7 +171,7 @@ Json Match::teamResult() const {
     return {{"matchList", list},
             {"topThree", topThree},
             {"duration", int64_t(playedSeconds())},
-            {"beginTime", localTime(began_, "%04d-%02d-%02d %02d:%02d")}};
+            {"beginTime", localTime(startDate_, "%04d-%02d-%02d %02d:%02d")}};
 }
 
 Json Match::devourResult() const {
@@ -181,9 +183,9 @@ Json Match::devourResult() const {
         if (row["name"] == startParams_["rankName"]) rankId = Json(id).integer();
     }
     Json data = Json::list();
-    const auto all = ranking();
-    for (int place = 0; place < int(all.size()); ++place) {
-        const Snake& snake = *all[size_t(place)];
+    const auto ranked = ranking();
+    for (int place = 0; place < int(ranked.size()); ++place) {
+        const Snake& snake = *ranked[size_t(place)];
         const bool unpaid = snake.id == player_ && !earnsReward();
         const Field::Stars stars = unpaid ? Field::Stars() : field().starsOf(snake, place + 1);
         const Standing after = standingAt(tiers, rankId, startParams_["rankStar"].integer() + stars.sum());
@@ -194,8 +196,8 @@ Json Match::devourResult() const {
             .set("skinId", snake.skin)
             .set("addStar", stars.sum())
             .set("dressStar", stars.dress)
-            .set("startTime", localTime(began_, "%04d-%02d-%02d %02d:%02d"))
-            .set("gameTime", minutes(int(playedSeconds())))
+            .set("startTime", localTime(startDate_, "%04d-%02d-%02d %02d:%02d"))
+            .set("gameTime", durationText(int(playedSeconds())))
             .set("newSeason", {{"rankId", after.tier}, {"star", after.stars}});
         if (place == 0) row.set("mvpStar", stars.mvp);
         if (unpaid) row.set("unpaid", true);

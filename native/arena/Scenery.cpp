@@ -10,15 +10,16 @@ namespace {
 constexpr const char* kPlaces = "tables/places.json";
 constexpr double kSeam = 2;  // points by which neighbouring tiles overlap, on each side
 
-constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points, and how fast
+constexpr double kGlintsDrift = 26, kGlintsTurn = 0.21;  // points; radians a second
 constexpr Color kGlints{255, 255, 255, 15};
 
-constexpr int kLightRows = 24;                         // bands of the light that sway apart
-constexpr double kSwaySpeed = 1.5, kSwayLength = 0.5;  // a second; by the rows
+constexpr int kLightBands = 24;
+constexpr double kSwaySpeed = 1.5, kSwayLength = 0.5;  // radians a second, and from band to band
 
-constexpr double kRimWidth = 10, kRimGlow = 90, kRimPart = 60;  // the last one is drawn straight
+constexpr double kRimWidth = 10, kRimGlow = 90;
+constexpr double kRimPart = 60;  // the border consists of straight parts of this length
 constexpr double kWag = 0.16, kWagSpeed = 7;
-constexpr double kNear = 190;  // points from the player's head at which a thing begins to give way
+constexpr double kShyRadius = 190;  // decorations give way to a head that is nearer
 
 Color colorOf(const Json& text) {
     Color color;
@@ -26,6 +27,7 @@ Color colorOf(const Json& text) {
     return color;
 }
 
+// Returns a number from 0 to 1 that is always the same for a square.
 double noise(int column, int row, int kind) {
     uint32_t n = uint32_t(column) * 374761393u + uint32_t(row) * 668265263u + uint32_t(kind) * 2246822519u;
     n = (n ^ (n >> 13)) * 1274126177u;
@@ -47,19 +49,19 @@ Scenery::Scenery(const std::string& place) {
     outside_ = colorOf(row["outside"]);
     rim_ = colorOf(row["rim"]);
     rimLine_ = colorOf(row["rimLine"]);
-    for (const Json& one : row["things"]) {
-        Decoration thing{{},
-                         one["every"].number(400),
-                         one["share"].number(1),
-                         one["size"][0].number(),
-                         one["size"][1].number(),
-                         one["swims"].number(),
-                         one["shy"].number(),
-                         one["turns"].number(one["beyond"].flag() ? 0 : 0.5),
-                         one["round"].flag(),
-                         one["beyond"].flag()};
-        for (const Json& name : one["pictures"]) thing.pictures.push_back(Pictures::find(name.text()));
-        if (!thing.pictures.empty()) decorations_.push_back(std::move(thing));
+    for (const Json& item : row["things"]) {
+        Decoration decoration{{},
+                              item["every"].number(400),
+                              item["share"].number(1),
+                              item["size"][0].number(),
+                              item["size"][1].number(),
+                              item["swims"].number(),
+                              item["shy"].number(),
+                              item["turns"].number(item["beyond"].flag() ? 0 : 0.5),
+                              item["round"].flag(),
+                              item["beyond"].flag()};
+        for (const Json& name : item["pictures"]) decoration.pictures.push_back(Pictures::find(name.text()));
+        if (!decoration.pictures.empty()) decorations_.push_back(std::move(decoration));
     }
 }
 
@@ -70,51 +72,50 @@ void Scenery::draw(Canvas& canvas, const Camera& camera, const Snake& player, do
     drawGround(canvas, camera, glints_, 0, towards(age * kGlintsTurn) * kGlintsDrift, kGlints);
     canvas.setAdditive(false);
     drawLight(canvas, age);
-    auto things = [&](bool beyond) {
+    auto drawDecorationsOf = [&](bool outsideBorder) {
         for (size_t i = 0; i < decorations_.size(); ++i) {
-            if (decorations_[i].outsideBorder == beyond)
+            if (decorations_[i].outsideBorder == outsideBorder)
                 drawDecorations(canvas, camera, decorations_[i], int(i), player.head, radius, age);
         }
     };
-    things(false);
+    drawDecorationsOf(false);
     drawBorder(canvas, camera, radius, age);
-    things(true);
+    drawDecorationsOf(true);
 }
 
 void Scenery::drawDarkCorners(Canvas& canvas, const Camera& camera) const {
     if (dusk_) canvas.picture(*dusk_, {0, 0, camera.screen().width, camera.screen().height});
 }
 
-// Light adds up where tiles overlap: it has no seam.
+// Opaque tiles overlap by `seam` points, so that no gap shows. Additive ones must not, as their light would add up.
 void Scenery::drawGround(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
                          Color color) const {
     if (!tile) return;
-    const double wide = tile->size.width - 2 * kSeam, high = tile->size.height - 2 * kSeam;
+    const double width = tile->size.width - 2 * kSeam, height = tile->size.height - 2 * kSeam;
     Frame part = *tile;
     const double cut = kSeam - seam, across = cut * part.area.width / part.size.width,
                  up = cut * part.area.height / part.size.height;
     part.area = {part.area.x + across, part.area.y + up, part.area.width - 2 * across, part.area.height - 2 * up};
-    const Vec2 low = camera.toWorld({0, 0}) - shift,
-               top = camera.toWorld({camera.screen().width, camera.screen().height}) - shift;
-    for (double y = std::floor(low.y / high) * high; y < top.y; y += high) {
-        for (double x = std::floor(low.x / wide) * wide; x < top.x; x += wide) {
-            canvas.picture(part, {x + shift.x - seam, y + shift.y - seam, wide + 2 * seam, high + 2 * seam}, color);
+    const Vec2 lowerLeft = camera.toWorld({0, 0}) - shift,
+               upperRight = camera.toWorld({camera.screen().width, camera.screen().height}) - shift;
+    for (double y = std::floor(lowerLeft.y / height) * height; y < upperRight.y; y += height) {
+        for (double x = std::floor(lowerLeft.x / width) * width; x < upperRight.x; x += width) {
+            canvas.picture(part, {x + shift.x - seam, y + shift.y - seam, width + 2 * seam, height + 2 * seam}, color);
         }
     }
 }
 
-// It lies in the middle of the world and sways as on water: its rows move to and fro, one after the other, and further
-// towards its foot.
+// Draws the light in the middle of the world. It sways as on water, the lower bands further than the upper ones.
 void Scenery::drawLight(Canvas& canvas, double age) const {
     if (!light_ || !light_->texture || !Atlas::isDrawn(*light_)) return;
-    const double high = lightWide_ * light_->size.height / light_->size.width;
+    const double height = lightWide_ * light_->size.height / light_->size.width;
     const Rect& area = light_->area;
     std::vector<Corner> corners;
     std::vector<int> indices;
-    for (int row = 0; row <= kLightRows; ++row) {
-        const double share = double(row) / kLightRows;
+    for (int row = 0; row <= kLightBands; ++row) {
+        const double share = double(row) / kLightBands;
         const double sway = swayDistance_ * share * std::sin(row * kSwayLength - age * kSwaySpeed);
-        const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * high};
+        const Vec2 left{sway - lightWide_ / 2, (0.5 - share) * height};
         const int at = int(corners.size());
         if (row > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
         corners.push_back({left, {area.x, area.y + share * area.height}, {}});
@@ -123,66 +124,70 @@ void Scenery::drawLight(Canvas& canvas, double age) const {
     canvas.triangles(light_->texture.get(), corners, indices);
 }
 
-void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& thing, int kind, Vec2 head,
+void Scenery::drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& decoration, int kind, Vec2 head,
                               double radius, double age) const {
-    const double room = thing.spacing / 2 + thing.mostWidth;
-    const Vec2 low = camera.toWorld({0, 0}) - Vec2{room, room},
-               top = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{room, room};
-    const int firstColumn = int(std::floor(low.x / thing.spacing)), lastColumn = int(std::floor(top.x / thing.spacing));
-    for (int row = int(std::floor(low.y / thing.spacing)); row * thing.spacing < top.y; ++row) {
+    const double margin = decoration.spacing / 2 + decoration.mostWidth;
+    const Vec2 lowerLeft = camera.toWorld({0, 0}) - Vec2{margin, margin},
+               upperRight = camera.toWorld({camera.screen().width, camera.screen().height}) + Vec2{margin, margin};
+    const int firstColumn = int(std::floor(lowerLeft.x / decoration.spacing)),
+              lastColumn = int(std::floor(upperRight.x / decoration.spacing));
+    for (int row = int(std::floor(lowerLeft.y / decoration.spacing)); row * decoration.spacing < upperRight.y; ++row) {
         for (int column = firstColumn; column <= lastColumn; ++column) {
-            auto dice = [&](int which) { return noise(column, row, kind * 8 + which); };
-            if (dice(0) >= thing.share) continue;
-            const double size = thing.leastWidth + (thing.mostWidth - thing.leastWidth) * dice(3);
-            const double rim = thing.outsideBorder ? std::min(0.5, size / 2 / thing.spacing) : 0;
-            auto inside = [&](int which) { return rim + (1 - 2 * rim) * dice(which); };
-            Vec2 at = Vec2{column + inside(1), row + inside(2)} * thing.spacing;
-            if (thing.outsideBorder && at.length() < radius + kRimGlow + size / 2) continue;
-            double facing =
-                thing.round ? headingOf(at) - kPi / 2 : 4 * kPi * thing.mostTurn * std::remainder(dice(4), 1);
-            if (thing.swimSpeed > 0) {
-                const double round = thing.spacing * (0.2 + 0.2 * dice(5));
-                facing += age * thing.swimSpeed / round;
-                at += towards(facing - kPi / 2) * round;
-                facing += kWag * std::sin(age * kWagSpeed + 9 * dice(6));
+            auto random = [&](int index) { return noise(column, row, kind * 8 + index); };
+            if (random(0) >= decoration.share) continue;
+            const double size = decoration.leastWidth + (decoration.mostWidth - decoration.leastWidth) * random(3);
+            const double edge = decoration.outsideBorder ? std::min(0.5, size / 2 / decoration.spacing) : 0;
+            auto position = [&](int index) { return edge + (1 - 2 * edge) * random(index); };
+            Vec2 at = Vec2{column + position(1), row + position(2)} * decoration.spacing;
+            if (decoration.outsideBorder && at.length() < radius + kRimGlow + size / 2) continue;
+            double facing = decoration.round ? headingOf(at) - kPi / 2
+                                             : 4 * kPi * decoration.mostTurn * std::remainder(random(4), 1);
+            if (decoration.swimSpeed > 0) {
+                const double circleRadius = decoration.spacing * (0.2 + 0.2 * random(5));
+                facing += age * decoration.swimSpeed / circleRadius;
+                at += towards(facing - kPi / 2) * circleRadius;
+                facing += kWag * std::sin(age * kWagSpeed + 9 * random(6));
             }
             const Vec2 away = at - head;
-            const double near = std::max(0.0, 1 - away.length() / kNear);
-            if (near > 0 && near < 1) at += away * (thing.shyDistance * near * near / away.length());
+            const double closeness = std::max(0.0, 1 - away.length() / kShyRadius);
+            if (closeness > 0 && closeness < 1)
+                at += away * (decoration.shyDistance * closeness * closeness / away.length());
             if (camera.sees(at, size)) {
-                drawRotated(canvas, thing.pictures[size_t(dice(7) * double(thing.pictures.size()))], at, size, facing);
+                drawRotated(canvas, decoration.pictures[size_t(random(7) * double(decoration.pictures.size()))], at,
+                            size, facing);
             }
         }
     }
 }
 
-// A ring of light; what lies beyond it is night.
+// Draws the border as a ring of light, and covers everything outside it.
 void Scenery::drawBorder(Canvas& canvas, const Camera& camera, double radius, double age) const {
-    const double seen = camera.screen().width / camera.zoom();
-    const double away = camera.target().length() + seen - radius;
-    if (away < 0) return;
-    // In equal parts, so that a whole ring closes.
-    const double facing = headingOf(camera.target()), half = seen < radius ? std::asin(seen / radius) + 0.1 : kPi;
+    const double viewWidth = camera.screen().width / camera.zoom();
+    const double beyondBorder = camera.target().length() + viewWidth - radius;
+    if (beyondBorder < 0) return;
+    // Equal parts close a full circle.
+    const double facing = headingOf(camera.target()),
+                 half = viewWidth < radius ? std::asin(viewWidth / radius) + 0.1 : kPi;
     const int parts = int(std::ceil(2 * half * radius / kRimPart));
-    auto band = [&](double from, Color inner, double to, Color outer) {
+    auto band = [&](double innerRadius, Color innerColor, double outerRadius, Color outerColor) {
         std::vector<Corner> corners;
         std::vector<int> indices;
         for (int part = 0; part <= parts; ++part) {
             const double angle = facing + half * (2.0 * part / parts - 1);
             const int at = int(corners.size());
             if (at > 0) indices.insert(indices.end(), {at - 2, at - 1, at, at - 1, at + 1, at});
-            corners.push_back({towards(angle) * from, {}, inner});
-            corners.push_back({towards(angle) * to, {}, outer});
+            corners.push_back({towards(angle) * innerRadius, {}, innerColor});
+            corners.push_back({towards(angle) * outerRadius, {}, outerColor});
         }
         canvas.triangles(nullptr, corners, indices);
     };
     const Color glow = faded(rim_, 0.5 + 0.12 * std::sin(age * 2.4));
-    const double line = kRimWidth / 2, soft = 1 / camera.zoom();
-    band(radius, outside_, radius + away + 2 * kRimGlow, outside_);
+    const double halfLine = kRimWidth / 2, softEdge = 1 / camera.zoom();
+    band(radius, outside_, radius + beyondBorder + 2 * kRimGlow, outside_);
     band(radius - kRimGlow, faded(rim_, 0), radius, glow);
     band(radius, glow, radius + kRimGlow, faded(rim_, 0));
-    band(radius - line - soft, faded(rimLine_, 0), radius - line, rimLine_);
-    band(radius - line, rimLine_, radius + line, rimLine_);
-    band(radius + line, rimLine_, radius + line + soft, faded(rimLine_, 0));
+    band(radius - halfLine - softEdge, faded(rimLine_, 0), radius - halfLine, rimLine_);
+    band(radius - halfLine, rimLine_, radius + halfLine, rimLine_);
+    band(radius + halfLine, rimLine_, radius + halfLine + softEdge, faded(rimLine_, 0));
 }
 }  // namespace arena

@@ -1,6 +1,6 @@
 #pragma once
-// Where a match takes place: the ground, what lies and swims on it, the light in its middle, the border. All of it is a
-// row of res/tables/places.json, which a mode names (Mode::place).
+// Draws the place of a match: the ground, its decorations, the light in the middle and the border. Each mode names its
+// place (`Mode::place`), which is a row of res/tables/places.json.
 
 #include "native/arena/Art.h"
 #include "native/arena/Camera.h"
@@ -10,33 +10,34 @@ class Scenery {
 public:
     explicit Scenery(const std::string& place);
 
-    // In points of the world, below everything that plays a part; `age` in seconds.
+    // Draws in points of the world, below food and snakes. `age` is the time of all movements, in seconds.
     void draw(Canvas& canvas, const Camera& camera, const Snake& player, double radius, double age) const;
-    void drawDarkCorners(Canvas& canvas, const Camera& camera) const;  // dark corners over all, in points of the screen
+    void drawDarkCorners(Canvas& canvas, const Camera& camera) const;  // above everything, in points of the screen
 
-    FrameRef map;  // the whole place, small
+    FrameRef map;  // a small picture of the whole place
 
 private:
-    // One kind of thing, strewn over the ground: one in each square of `every` points, or in a `share` of them.
+    // One kind of decoration. The world is divided into squares of `spacing` points, and a `share` of them gets one
+    // each.
     struct Decoration {
         std::vector<FrameRef> pictures;
-        double spacing, share, leastWidth, mostWidth;  // points; the two last ones its width
-        double swimSpeed;                              // points a second, in a round; 0: it lies still
-        double shyDistance;                            // so far it gives way to the player's head
-        double mostTurn;                               // to either side that it may lie turned; 0: upright
-        bool round;          // it curves around the middle of the world, its upper side outwards
-        bool outsideBorder;  // the border, wholly within its square
+        double spacing, share, leastWidth, mostWidth;  // points
+        double swimSpeed;                              // points a second, on a circle; 0: it lies still
+        double shyDistance;                            // points that it moves away from the player's head
+        double mostTurn;     // by which it may be rotated to either side, in turns; 0: upright
+        bool round;          // its upper side points away from the middle of the world
+        bool outsideBorder;  // it lies outside the border, and wholly within its square
     };
     void drawGround(Canvas& canvas, const Camera& camera, const FrameRef& tile, double seam, Vec2 shift,
                     Color color) const;
     void drawLight(Canvas& canvas, double age) const;
-    void drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& thing, int kind, Vec2 head,
+    void drawDecorations(Canvas& canvas, const Camera& camera, const Decoration& decoration, int kind, Vec2 head,
                          double radius, double age) const;
     void drawBorder(Canvas& canvas, const Camera& camera, double radius, double age) const;
 
     FrameRef ground_, glints_, light_, dusk_;
     bool singleGround_;                // the ground is one picture, as wide as the world; else tiles
-    double lightWide_, swayDistance_;  // points; the last one: how far its foot does
+    double lightWide_, swayDistance_;  // points: the light's width, and how far its lower end sways
     Color outside_, rim_, rimLine_;
     std::vector<Decoration> decorations_;
 };

@@ -1,5 +1,5 @@
 #pragma once
-// What the arena writes, beside the news of the match itself.
+// The arena's own texts. match/Texts.h has those that a match announces.
 
 #include <string>
 

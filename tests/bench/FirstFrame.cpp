@@ -1,3 +1,5 @@
+// Starts the game up to its first frame, and a bare SDL program to compare with.
+
 #include "tests/bench/FirstFrame.h"
 
 #include <SDL.h>
@@ -15,15 +17,15 @@ namespace {
 constexpr const char *kGame = "--first-frame", *kRaw = "--first-frame-raw";
 constexpr const char* kFirstLayout = "hall/hall";
 
-// Megabytes held at its end.
-double runChild(const char* word) {
+// Returns the memory that the process used at most, in megabytes.
+double runChild(const char* argument) {
     char program[] = "/proc/self/exe";
-    std::string argument = word;
-    char* words[] = {program, argument.data(), nullptr};
+    std::string text = argument;
+    char* arguments[] = {program, text.data(), nullptr};
     pid_t child = 0;
     int status = 0;
     rusage used{};
-    if (posix_spawn(&child, program, nullptr, nullptr, words, environ) != 0) return 0;
+    if (posix_spawn(&child, program, nullptr, nullptr, arguments, environ) != 0) return 0;
     wait4(child, &status, 0, &used);
     return double(used.ru_maxrss) / 1024;
 }
@@ -47,7 +49,7 @@ int playGame() {
     return 0;
 }
 
-// A program that only clears a picture of the same size.
+// Only clears a picture of the same size.
 int playRaw() {
     SDL_Surface* screen = SDL_CreateRGBSurfaceWithFormat(0, 1334, 750, 32, SDL_PIXELFORMAT_ARGB8888);
     SDL_FillRect(screen, nullptr, 0xFF000000);
@@ -56,5 +58,5 @@ int playRaw() {
 }
 }  // namespace
 
-bool FirstFrame::isChild(std::string_view word) { return word == kGame || word == kRaw; }
-int FirstFrame::play(std::string_view word) { return word == kGame ? playGame() : playRaw(); }
+bool FirstFrame::isChild(std::string_view argument) { return argument == kGame || argument == kRaw; }
+int FirstFrame::play(std::string_view argument) { return argument == kGame ? playGame() : playRaw(); }

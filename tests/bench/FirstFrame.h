@@ -1,10 +1,10 @@
 #pragma once
-// From the start of a process to its first frame, and the memory it then holds: measured on a child process, since only
-// a fresh one starts cold.
+// Measures the time from the start of a process to its first frame, and its memory. It starts a child process for this,
+// as only a new process has empty caches.
 
 #include <string_view>
 
 namespace FirstFrame {
-bool isChild(std::string_view word);
-int play(std::string_view word);  // the child's part
+bool isChild(std::string_view argument);
+int play(std::string_view argument);  // runs in the child process
 }  // namespace FirstFrame

@@ -1,5 +1,6 @@
-// A match under way: a tick with thirty snakes and a frame. Recorded, the counterpart writes the same vertices into an array;
-// painted without a graphics card, it fills the screen with one colour.
+// Measures a running match: its ticks and frames, and what a room's match costs the server and the game. A frame that
+// is only recorded is compared with writing the same vertices into an array, and a painted one with filling the screen
+// with one colour.
 
 #include <algorithm>
 #include <vector>
@@ -12,7 +13,7 @@
 #include "tests/fixed_match.h"
 
 namespace {
-struct NobodyHears : ArenaHost {
+struct SilentHost : ArenaHost {
     void notify(int, std::string, std::function<bool()>) override {}
     int64_t askNumber(int, const std::string&) override { return 0; }
     std::string askText(int, const std::string&) override { return "x"; }
@@ -21,7 +22,7 @@ struct NobodyHears : ArenaHost {
 };
 
 void match(benchmark::State& state, bool painted) {
-    constexpr int kUnderWay = 90 * 60;
+    constexpr int kTicksBefore = 90 * 60;
     EngineOptions options;
     options.headless = true;
     Engine engine(options);
@@ -31,11 +32,11 @@ void match(benchmark::State& state, bool painted) {
     scene->addChild(panel);
     Stage::run(scene);
     engine.tick();
-    NobodyHears host;
+    SilentHost host;
     NativeArena arena(host);
     arena.command(NativeCommand::enterFight, R"({"fightModel":3})");
     arena.runTestCommand("auto");
-    engine.tick(kUnderWay);
+    engine.tick(kTicksBefore);
     if (!painted) return tickAndDraw(state);
     std::vector<uint32_t> screen(size_t(options.width) * size_t(options.height));
     compare(
@@ -50,9 +51,10 @@ void match(benchmark::State& state, bool painted) {
         });
 }
 
-// What a match in a room costs: the server plays it along, and each program looks some ticks ahead in each frame.
-std::unique_ptr<arena::Field> underWay(benchmark::State& state) {
-    if (fixedMatch() != arena::kRulesHash) state.SkipWithError("this program plays by other rules than it says");
+// A match of a room that has run for a minute. The server plays it, too, and each game looks some ticks ahead in each
+// frame.
+std::unique_ptr<arena::Field> runningMatch(benchmark::State& state) {
+    if (fixedMatch() != arena::kRulesHash) state.SkipWithError("kRulesHash does not match the rules of this program");
     const arena::Mode& mode = *arena::Mode::of(int(state.range(0)));
     auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"0", "1", "2"}), 1);
     for (uint8_t player = 0; player < 3; ++player)
@@ -62,13 +64,13 @@ std::unique_ptr<arena::Field> underWay(benchmark::State& state) {
 }
 
 void roomTick(benchmark::State& state) {
-    auto field = underWay(state);
+    auto field = runningMatch(state);
     for (auto turn : state) field->tick();
 }
 
 void lookAhead(benchmark::State& state) {
     constexpr int kTicks = 9;
-    const auto field = underWay(state);
+    const auto field = runningMatch(state);
     arena::World shown = field->world();
     for (auto turn : state) {
         shown = field->world();

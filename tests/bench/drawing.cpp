@@ -1,4 +1,4 @@
-// What drawing costs: the node tree against the same quads handed straight to SDL.
+// Measures drawing: the node tree, compared with the same quads drawn by SDL alone.
 
 #include <SDL.h>
 
@@ -50,15 +50,15 @@ std::vector<FrameRef> pictures() {
     return result;
 }
 
-// Where a sprite is: all of them move all the time.
+// Returns the place of a sprite. All sprites move in each frame.
 Vec2 placeOf(int sprite, int frame) {
     return {double((sprite * 37 + frame * 3) % 1280 + kSide / 2), double((sprite * 61 + frame * 2) % 700 + kSide / 2)};
 }
 
-// The same quads in plain arrays, as a program without a node tree would hand them over.
-class Straight {
+// Draws the same quads from plain arrays, as a program without a node tree would do it.
+class PlainQuads {
 public:
-    Straight(SDL_Renderer* renderer, const std::vector<FrameRef>& frames) : renderer_(renderer) {
+    PlainQuads(SDL_Renderer* renderer, const std::vector<FrameRef>& frames) : renderer_(renderer) {
         const Texture& page = *frames[0]->texture;
         texture_ = SDL_CreateTexture(renderer, SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, page.width(),
                                      page.height());
@@ -73,9 +73,9 @@ public:
         }
         vertices_.resize(kSprites * 4);
     }
-    ~Straight() { SDL_DestroyTexture(texture_); }
+    ~PlainQuads() { SDL_DestroyTexture(texture_); }
     void draw(int frame) {
-        // Small screens shrink the window and all that is in it.
+        // On small screens, the window and all in it are smaller.
         const float scale = float(Stage::frame().width / Stage::size().width);
         SDL_SetRenderDrawColor(renderer_, 0, 0, 0, 255);
         SDL_RenderClear(renderer_);
@@ -84,11 +84,11 @@ public:
             Vec2 at = placeOf(i, frame);
             const SDL_FRect& area = areas_[size_t(i % kPictures)];
             for (int corner = 0; corner < 4; ++corner) {
-                float right = corner == 1 || corner == 2, low = corner > 1;
+                float right = corner == 1 || corner == 2, bottom = corner > 1;
                 vertices_[size_t(i * 4 + corner)] = {{scale * (float(at.x) - kSide / 2 + right * kSide),
-                                                      scale * (float(at.y) - kSide / 2 + low * kSide)},
+                                                      scale * (float(at.y) - kSide / 2 + bottom * kSide)},
                                                      half,
-                                                     {area.x + right * area.w, area.y + low * area.h}};
+                                                     {area.x + right * area.w, area.y + bottom * area.h}};
             }
         }
         SDL_RenderGeometry(renderer_, texture_, vertices_.data(), int(vertices_.size()), indices_.data(),
@@ -113,7 +113,7 @@ void moveSprites(Node& scene, int frame) {
     for (const Ref<Node>& sprite : scene.children()) sprite->setPosition(placeOf(i++, frame));
 }
 
-// Into memory, where there is no graphics card.
+// Draws into memory, as on a machine without a graphics card.
 void sprites(benchmark::State& state) {
     Engine engine(headless());
     auto scene = emptyScene();
@@ -125,7 +125,7 @@ void sprites(benchmark::State& state) {
                                                          SDL_PIXELFORMAT_ARGB8888);
     SDL_Renderer* renderer = SDL_CreateSoftwareRenderer(screen);
     {
-        Straight straight(renderer, frames);
+        PlainQuads plainQuads(renderer, frames);
         int frame = 0;
         compare(
             state,
@@ -133,14 +133,14 @@ void sprites(benchmark::State& state) {
                 moveSprites(*scene, ++frame);
                 engine.frame();
             },
-            [&] { straight.draw(frame); });
+            [&] { plainQuads.draw(frame); });
     }
     SDL_DestroyRenderer(renderer);
     SDL_FreeSurface(screen);
 }
 BENCHMARK(sprites)->Name("5000 sprites, painted")->Unit(benchmark::kMillisecond)->UseManualTime();
 
-// By the graphics card, or the library that stands in for one; seen by nobody when there is no display.
+// Draws with the graphics card or its software replacement. Without a display, the window is invisible.
 void spritesInWindow(benchmark::State& state) {
     if (!std::getenv("DISPLAY") && !std::getenv("WAYLAND_DISPLAY")) setenv("SDL_VIDEODRIVER", "offscreen", 0);
     SDL_SetHintWithPriority(SDL_HINT_RENDER_VSYNC, "0", SDL_HINT_OVERRIDE);
@@ -158,7 +158,7 @@ void spritesInWindow(benchmark::State& state) {
     fillWithSprites(*scene, frames);
     Stage::run(scene);
     engine->tick();
-    Straight straight(engine->renderer(), frames);
+    PlainQuads plainQuads(engine->renderer(), frames);
     int frame = 0;
     compare(
         state,
@@ -167,13 +167,14 @@ void spritesInWindow(benchmark::State& state) {
             engine->frame();
         },
         [&] {
-            straight.draw(frame);
+            plainQuads.draw(frame);
             SDL_RenderPresent(engine->renderer());
         });
 }
 BENCHMARK(spritesInWindow)->Name("5000 sprites, in a window")->Unit(benchmark::kMillisecond)->UseManualTime();
 
-// A tick and the recording of a frame, without painting it; the counterpart writes the same vertices into an array.
+// Measures a tick and the recording of a frame, without painting it. The counterpart writes the same vertices into an
+// array.
 void busyScreen(benchmark::State& state) {
     constexpr int kNodes = 500, kActing = 60, kTexts = 100;
     Engine engine(headless());

@@ -1,5 +1,4 @@
-// Opening a screen from its layout: the largest there is, from file to recorded frame, beside bare
-// nodes of the same number.
+// Measures how long the largest layout takes from its file to the recorded frame, compared with as many empty nodes.
 
 #include "engine/layout/Layouts.h"
 #include "engine/draw/Canvas.h"

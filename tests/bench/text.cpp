@@ -1,5 +1,5 @@
-// What a screen full of texts costs until its first picture, beside the font library painting
-// the same texts one by one.
+// Measures how long a screen full of texts takes to open and record, compared with the font library rendering the same
+// texts one by one.
 
 #include <SDL_ttf.h>
 
@@ -14,14 +14,14 @@ namespace {
 constexpr int kTexts = 200, kSize = 24;
 constexpr const char* kFile = "/usr/share/fonts/opentype/noto/NotoSansCJK-Bold.ttc";
 
-// Eight characters each, most of them different.
-std::string words(int which) {
+// Returns eight characters, most of them different.
+std::string words(int index) {
     std::string text;
-    for (int i = 0; i < 8; ++i) text += Utf8::from(uint32_t(0x4E00 + (which * 5 + i * 37) % 900));
+    for (int i = 0; i < 8; ++i) text += Utf8::from(uint32_t(0x4E00 + (index * 5 + i * 37) % 900));
     return text;
 }
 
-void open(Canvas& canvas) {
+void openScreen(Canvas& canvas) {
     auto scene = make<Node>();
     for (int i = 0; i < kTexts; ++i) {
         auto* text = scene->add<Text>(words(i), kSize);
@@ -33,23 +33,23 @@ void open(Canvas& canvas) {
     Stage::draw(canvas);
 }
 
-void paintEach(TTF_Font* font) {
+void renderEach(TTF_Font* font) {
     for (int i = 0; i < kTexts; ++i)
         SDL_FreeSurface(TTF_RenderUTF8_Blended(font, words(i).c_str(), {255, 255, 255, 255}));
 }
 
-void measure(benchmark::State& state, bool fresh) {
+void measure(benchmark::State& state, bool emptyCache) {
     Canvas canvas;
     TTF_Init();
     TTF_Font* font = TTF_OpenFont(kFile, kSize);
-    open(canvas);
+    openScreen(canvas);
     compare(
         state,
         [&] {
-            if (fresh) Fonts::reset();
-            open(canvas);
+            if (emptyCache) Fonts::reset();
+            openScreen(canvas);
         },
-        [&] { paintEach(font); });
+        [&] { renderEach(font); });
     TTF_CloseFont(font);
     Loop::reset();
 }

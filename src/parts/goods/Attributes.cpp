@@ -1,12 +1,12 @@
-// What skins add in a match, as the player reads it.
+// Texts for the attributes that skins add in a match.
 
 #include "src/base/texts/Languages.h"
 #include "src/parts/goods/Items.h"
 
 namespace {
-const LG::Attribute* attribute(int id) {
-    for (const LG::Attribute& one : LG::propAttribute) {
-        if (one.id == id) return &one;
+const LG::Attribute* findAttribute(int id) {
+    for (const LG::Attribute& attribute : LG::propAttribute) {
+        if (attribute.id == id) return &attribute;
     }
     return nullptr;
 }
@@ -14,12 +14,12 @@ const LG::Attribute* attribute(int id) {
 
 namespace AM {
 std::string getPropAttributeName(int id) {
-    const LG::Attribute* found = attribute(id);
+    const LG::Attribute* found = findAttribute(id);
     return found ? found->name : "";
 }
 
 std::string getPropAttributeType(int id, const Json& num) {
-    const LG::Attribute* found = attribute(id);
+    const LG::Attribute* found = findAttribute(id);
     switch (found ? found->kind : 0) {
         case 1:
             return "+" + num.text();

@@ -1,4 +1,4 @@
 #pragma once
-// Where a task or a reward stands, as most lists of the server number it.
+// State of a task or a reward, with the numbers that most of the server's lists use.
 
 enum ClaimState { unmet, claimed, claimable };

@@ -1,3 +1,4 @@
+// The pop-up that describes an item (AM::awardDetails).
 #include "engine/input/InfoWindow.h"
 #include "engine/layout/Layouts.h"
 #include "engine/widgets/Scroll.h"
@@ -9,10 +10,10 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr Color kInk{106, 108, 165};
-constexpr double kWidth = 300, kSize = 24;  // of the description
+constexpr Color kTextColor{106, 108, 165};
+constexpr double kWidth = 300, kFontSize = 24;  // of the description
 
-struct Description : Node, InfoWindow {};
+struct DetailsPopup : Node, InfoWindow {};
 }  // namespace
 
 namespace AM {
@@ -20,14 +21,13 @@ void awardDetails(Node* parentNode, int64_t id) {
     const Item* item = GD::items[id];
     const Ref<Node> content = item && parentNode ? Layouts::load("day7Happy/awardDetail.csb") : nullptr;
     if (!content) return;
-    const auto popup = make<Description>();
+    const auto popup = make<DetailsPopup>();
     popup->addChild(content);
     popup->setName("awardDetail");
     popup->setPosition(getDisplayCenter());
     const ByName view(popup);
     setSize(view.node("touch"));
-    for (const char* anywhere : {"touch", "ListView_1"})
-        view.onTap(anywhere, [popup = popup.get()] { popup->remove(); });
+    for (const char* name : {"touch", "ListView_1"}) view.onTap(name, [popup = popup.get()] { popup->remove(); });
     view.setPicture("quality", "itembg_" + std::to_string(item->quality) + ".png");
     view.setText("name", plainName(item->itemName));
     if (const auto icon = getItemIcon(id)) {
@@ -37,7 +37,7 @@ void awardDetails(Node* parentNode, int64_t id) {
     view.setVisible("box", item->fields["IsNiChang"].integer() != 0);
     if (auto list = view.node<ListView>("ListView_1")) {
         list->setBar(false);
-        addRichText(list, {.width = kWidth})->push({.color = kInk, .text = item->itemDes, .size = kSize});
+        addRichText(list, {.width = kWidth})->push({.color = kTextColor, .text = item->itemDes, .size = kFontSize});
     }
     parentNode->addChild(popup);
 }

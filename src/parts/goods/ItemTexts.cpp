@@ -10,9 +10,9 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kLimited = 1;  // the flag of a skin for a time
+constexpr int kTemporary = 1;  // marks a skin that expires
 
-std::vector<AM::ItemCount> itemsIn(const std::string& text, const char* separator) {
+std::vector<AM::ItemCount> parseItems(const std::string& text, const char* separator) {
     std::vector<AM::ItemCount> items;
     for (const std::string& piece : AM::splitStr(text, separator)) {
         const std::vector<std::string> pair = AM::splitStr(piece);
@@ -23,7 +23,7 @@ std::vector<AM::ItemCount> itemsIn(const std::string& text, const char* separato
     return items;
 }
 
-// "2.0.10" as 2, 0, 10: texts would put it before "2.0.9".
+// Splits "2.0.10" into 2, 0 and 10. As a text, it would be less than "2.0.9".
 std::vector<int64_t> versionNumbers(const std::string& version) {
     std::vector<int64_t> numbers;
     for (const std::string& part : AM::splitStr(version, ".")) numbers.push_back(Json(part).integer());
@@ -33,8 +33,8 @@ std::vector<int64_t> versionNumbers(const std::string& version) {
 }  // namespace
 
 namespace AM {
-std::vector<ItemCount> ParseItemByStr(const std::string& parm) { return itemsIn(parm, ";"); }
-std::vector<ItemCount> ParseItemByStr2(const std::string& parm) { return itemsIn(parm, "|"); }
+std::vector<ItemCount> ParseItemByStr(const std::string& parm) { return parseItems(parm, ";"); }
+std::vector<ItemCount> ParseItemByStr2(const std::string& parm) { return parseItems(parm, "|"); }
 
 std::optional<GrantedSkin> GetSkinById(int64_t itemId) {
     const Item* item = GD::items[itemId];
@@ -44,8 +44,8 @@ std::optional<GrantedSkin> GetSkinById(int64_t itemId) {
     const int64_t skin = Json(parts[0]).integer();
     const std::vector<std::string> validity = splitStr(parts[1]);
     if (!GD::items[skin] || !GD::skinClient[skin] || validity.size() < 2) return {};
-    const bool limited = Json(validity[0]).integer() == kLimited;
-    return GrantedSkin{itemId, skin, limited ? Json(validity[1]).integer() : 0};
+    const bool isTemporary = Json(validity[0]).integer() == kTemporary;
+    return GrantedSkin{itemId, skin, isTemporary ? Json(validity[1]).integer() : 0};
 }
 
 int64_t checkSkinClient(int64_t skinId) {
@@ -70,25 +70,25 @@ std::string getPotentialDescription(int64_t id) {
     enum Kind { plain = 1, percent, tenThousandths, nothing };
     const PlainRow* row = GD::potential[id];
     if (!row) return std::to_string(id);
-    const std::string words = (*row)["des"].text();
+    const std::string description = (*row)["des"].text();
     const Json& value = (*row)["value"];
     switch ((*row)["type"].integer()) {
         case plain:
-            return words + "+" + value.text();
+            return description + "+" + value.text();
         case percent:
-            return words + "+" + value.text() + "%";
+            return description + "+" + value.text() + "%";
         case tenThousandths:
-            return words + "+" + Json(value.number() / 100).text() + "%";
+            return description + "+" + Json(value.number() / 100).text() + "%";
         case nothing:
-            return words;
+            return description;
         default:
             return std::to_string(id);
     }
 }
 
 std::string getDate(int64_t time) {
-    const std::string whole = fmSystemTime(time);  // with the time of day behind a blank
-    return whole.substr(0, whole.find(' '));
+    const std::string dateAndTime = fmSystemTime(time);  // "2026年01月09日 23:05:09"
+    return dateAndTime.substr(0, dateAndTime.find(' '));
 }
 
 std::string Stringsplicing(const std::string& content, int64_t complete, int64_t times) {
@@ -106,8 +106,8 @@ std::string rgbToString(Color color) {
 std::vector<TextPart> getDecodeColorText(const std::string& text) {
     const std::string open = "<color>", close = "</color>";
     std::vector<TextPart> parts;
-    auto add = [&](size_t from, size_t to, bool marked) {
-        if (to > from) parts.push_back({text.substr(from, to - from), marked});
+    auto add = [&](size_t from, size_t to, bool hasColor) {
+        if (to > from) parts.push_back({text.substr(from, to - from), hasColor});
     };
     size_t at = 0;
     for (size_t tag = text.find(open); tag != std::string::npos; tag = text.find(open, at)) {

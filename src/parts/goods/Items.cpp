@@ -16,28 +16,30 @@
 #include "src/parts/widgets/PerNode.h"
 
 namespace {
-// What dressing adds to a widget, so that the next item finds it bare.
-constexpr const char *kFrame = "item_frame", *kFront = "item_front", *kBadge = "item_badge", *kLight = "item_light";
+// Names of the nodes that this file adds to a widget. They are removed before the widget shows another item.
+constexpr const char *kFrameName = "item_frame", *kFrontName = "item_front", *kBadgeName = "item_badge",
+                     *kLightName = "item_light";
 constexpr int kFrameOrder = -2, kBadgeOrder = -1, kFrontOrder = 1;
-constexpr Size kPlainFrame{130, 123};  // without a frame to be seen
+constexpr Size kNoFrameSize{130, 123};  // the room for texts if no frame is shown
 constexpr const char* kNoPicture = "common/bg_2.png";
-constexpr double kLargeIcons = 0.35;                                         // of tokens whose pictures are large
-constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // of the ticket draws
-constexpr double kNameSize = 24, kProgressSize = 20, kConvertedSize = 20, kConvertedWidth = 170, kOutside = 20;
-constexpr Vec2 kMarkInset{10, 10}, kCountInset{15, 10};
+constexpr double kLargeIconScale = 0.35;                                     // for tokens with large pictures
+constexpr int64_t kMoneyTicket = 60, kDiamondTicket = 61, kFilmTicket = 62;  // for ticket draws
+constexpr double kNameFontSize = 24, kProgressFontSize = 20, kConvertedFontSize = 20, kConvertedWidth = 170,
+                 kTextDistance = 20;
+constexpr Vec2 kOwnedMarkInset{10, 10}, kCountInset{15, 10};
 constexpr Color kOutline{47, 49, 112}, kConverted{255, 228, 109};
-constexpr double kLightScale = 1.3, kGuard = 0.5;
+constexpr double kLightScale = 1.3, kGuardSeconds = 0.5;
 
-std::string numbered(const char* name, int number) { return name + std::to_string(number) + ".png"; }
-std::string times(const Json& count) { return "x" + count.text("0"); }
+std::string pictureName(const char* name, int number) { return name + std::to_string(number) + ".png"; }
+std::string countText(const Json& count) { return "x" + count.text("0"); }
 Vec2 middleOf(const Node* node) { return {node->width() / 2, node->height() / 2}; }
 
 void removeAll(Node* node, const char* name) {
     while (Node* old = node->child(name)) old->remove();
 }
 
-// Other props have pictures of two sizes.
-double scaleOfProp(int64_t id, double usual) {
+// Returns the scale of an item of the kind "other", whose pictures have two sizes.
+double otherItemScale(int64_t id, double defaultScale) {
     switch (id) {
         case TM::ID_REVIVECARD:
         case TM::ID_TICKET:
@@ -51,9 +53,9 @@ double scaleOfProp(int64_t id, double usual) {
         case TM::ID_PASSCOIN:
         case TM::ID_PASSSCORE:
         case TM::ID_ZHANBUCOIN:
-            return kLargeIcons;
+            return kLargeIconScale;
         default:
-            return usual;
+            return defaultScale;
     }
 }
 
@@ -70,7 +72,7 @@ bool hasDisplay(const Item& item) {
     }
 }
 
-// Off the middle of the icon; none for whole items.
+// Position of a fragment's badge, relative to the icon's middle. Whole items have no badge.
 std::optional<Vec2> badgeOffset(int kind) {
     if (kind == BD::SKIN_FIGHT_DEBRIS || kind == BD::PENDANT_DEBRIS) return Vec2{2, -2};
     if (kind == BD::SKIN_KILL_DEBRIS) return Vec2{6, -6};
@@ -85,7 +87,7 @@ void showPicture(Image* image, const AM::ItemIcon& icon) {
 void addBadge(Image* image, const AM::ItemIcon& icon) {
     if (icon.suipianIcon.empty()) return;
     auto badge = make<Image>(icon.suipianIcon);
-    badge->setName(kBadge);
+    badge->setName(kBadgeName);
     badge->setPosition(middleOf(image) + icon.suipianOffset);
     badge->setScale(1 / icon.iconScale);
     image->addChild(badge, kBadgeOrder);
@@ -98,27 +100,27 @@ Text* addText(Node* parent, const std::string& words, double size, Vec2 at, Colo
     return text;
 }
 
-// --- What stands before an icon, in the points of its frame
+// --- Texts and marks in front of an icon, in points of its frame
 
 void showConversion(Node* front, const AM::ItemPara& para) {
-    const Item* became = GD::items[para.changeId];
-    if (!became) return;
-    AM::addTextAbove(front, LG::convertTip + AM::plainName(became->itemName) + "×" + para.changeNum.text("0"),
+    const Item* newItem = GD::items[para.changeId];
+    if (!newItem) return;
+    AM::addTextAbove(front, LG::convertTip + AM::plainName(newItem->itemName) + "×" + para.changeNum.text("0"),
                      kConvertedWidth);
 }
 
 void showCount(Node* front, const AM::ItemPara& para, int kind, Size corner) {
-    const bool owned = para.changeId > 0;
-    if (owned) showConversion(front, para);
+    const bool wasOwned = para.changeId > 0;
+    if (wasOwned) showConversion(front, para);
     else if ((kind == BD::SKIN_FIGHT_DEBRIS || kind == BD::SKIN_KILL_DEBRIS) && !para.ownSkin) {
-        AM::addDebrisProgress(front, {front->width() / 2, front->height() + kOutside},
+        AM::addDebrisProgress(front, {front->width() / 2, front->height() + kTextDistance},
                               para.afterNum.value_or(double(BD::GetBackpackCountByItemId(para.itemId))),
                               para.comDebrisNeed);
     }
     Ref<Node> mark;
-    if (owned) mark = make<Image>("common/alreadyHave.png");
-    else mark = make<BitmapText>("font/mnaghe_awardcount.fnt", times(para.count));
-    const Vec2 inset = owned ? kMarkInset : kCountInset;
+    if (wasOwned) mark = make<Image>("common/alreadyHave.png");
+    else mark = make<BitmapText>("font/mnaghe_awardcount.fnt", countText(para.count));
+    const Vec2 inset = wasOwned ? kOwnedMarkInset : kCountInset;
     mark->setAnchor({1, 0});
     mark->setPosition({corner.width - inset.x, inset.y});
     front->addChild(mark);
@@ -129,15 +131,15 @@ namespace AM {
 std::optional<ItemIcon> getItemIcon(int64_t itemId) {
     const Item* item = GD::items[itemId];
     if (!item || !hasDisplay(*item)) return {};
-    ItemIcon icon{.item = item, .itemBg = numbered("itembg_", item->quality), .icon = kNoPicture};
+    ItemIcon icon{.item = item, .itemBg = pictureName("itembg_", item->quality), .icon = kNoPicture};
     if (const ItemIconRule* rule = GD::itemConfig[item->itemTpye]) {
         icon.icon = item->icon + ".png";
         icon.iconPlist = rule->iconPlist;
         icon.iconScale = rule->iconScale / 100;
     }
-    if (item->itemTpye == BD::OTHER) icon.iconScale = scaleOfProp(itemId, icon.iconScale);
+    if (item->itemTpye == BD::OTHER) icon.iconScale = otherItemScale(itemId, icon.iconScale);
     if (auto offset = badgeOffset(item->itemTpye)) {
-        icon.suipianIcon = numbered("anomaly", item->quality);
+        icon.suipianIcon = pictureName("anomaly", item->quality);
         icon.suipianOffset = *offset;
     }
     return icon;
@@ -145,7 +147,7 @@ std::optional<ItemIcon> getItemIcon(int64_t itemId) {
 
 void showItemIcon(Image* image, const ItemIcon& icon, double scale) {
     if (!image) return;
-    removeAll(image, kBadge);
+    removeAll(image, kBadgeName);
     showPicture(image, icon);
     image->setScale(scale * icon.iconScale);
     addBadge(image, icon);
@@ -161,12 +163,13 @@ Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need) {
     bar->setPosition(middleOf(back));
     bar->setPercent(now * 100 / need);
     back->add<Image>("common/progress_arrow.png")->setPosition({back->width(), back->height() / 2});
-    addText(back, Json(now).text() + "/" + Json(need).text(), kProgressSize, middleOf(back));
+    addText(back, Json(now).text() + "/" + Json(need).text(), kProgressFontSize, middleOf(back));
     return back;
 }
 
 void addTextAbove(Node* cell, const std::string& words, double width) {
-    auto* text = addText(cell, words, kConvertedSize, {cell->width() / 2, cell->height() + kOutside}, kConverted);
+    auto* text =
+        addText(cell, words, kConvertedFontSize, {cell->width() / 2, cell->height() + kTextDistance}, kConverted);
     text->setAlign(Align::centre);
     text->setShrink(true);
     text->setBox({width, 0});
@@ -176,33 +179,34 @@ void setItemIcon(const ItemPara& para) {
     const auto icon = getItemIcon(para.itemId);
     Image* view = para.imageView;
     if (!view || !icon) return;
-    for (const char* name : {kFrame, kFront}) removeAll(view, name);
+    for (const char* name : {kFrameName, kFrontName}) removeAll(view, name);
     showItemIcon(view, *icon, para.defaultScale);
 
-    // What is added keeps its own size, whatever the icon's scale.
-    const double own = 1 / (para.defaultScale * icon->iconScale);
+    // Added nodes keep their own size, whatever the scale of the icon.
+    const double inverseScale = 1 / (para.defaultScale * icon->iconScale);
     auto add = [&](Ref<Node> node, const char* name, int order) {
         node->setName(name);
         node->setPosition(middleOf(view));
-        node->setScale(own);
+        node->setScale(inverseScale);
         view->addChild(node, order);
     };
-    Size frame = kPlainFrame;
+    Size frame = kNoFrameSize;
     if (para.showBg) {
         auto back = make<Image>(icon->itemBg);
         frame = back->size();
-        add(back, kFrame, kFrameOrder);
+        add(back, kFrameName, kFrameOrder);
     }
     auto front = make<Node>();
     front->setSize(frame);
-    add(front, kFront, kFrontOrder);
-    if (para.showName) addText(front, plainName(icon->item->itemName), kNameSize, {frame.width / 2, -kOutside});
+    add(front, kFrontName, kFrontOrder);
+    if (para.showName)
+        addText(front, plainName(icon->item->itemName), kNameFontSize, {frame.width / 2, -kTextDistance});
     if (para.count.exists()) showCount(front, para, icon->item->itemTpye, para.bgSize.value_or(frame));
 }
 
 void updateCommonItem(Node* node, const CommonItem& data) {
     if (!node) return;
-    for (const char* name : {"itembg", "num", kLight}) removeAll(node, name);
+    for (const char* name : {"itembg", "num", kLightName}) removeAll(node, name);
     setItemIcon({.imageView = node->find<Image>("icon"),
                  .itemId = data.itemId,
                  .showBg = true,
@@ -212,7 +216,10 @@ void updateCommonItem(Node* node, const CommonItem& data) {
                  .comDebrisNeed = data.comDebrisNeed});
     if (data.showLight) {
         Skeleton* light = addSpine(node, "spine/vipFreeAd/tianjiangtequan", {.playName = "button_fang"});
-        if (light) light->setName(kLight), light->setScale(kLightScale);
+        if (light) {
+            light->setName(kLightName);
+            light->setScale(kLightScale);
+        }
     }
     const ByName cell(node);
     cell.onTap("Panel_touch", [id = data.itemId, info = data.showInfo, callback = data.callback] {
@@ -227,19 +234,20 @@ void setItemDataSimple(Node* item, int64_t id, const Json& num) {
     if (!item) return;
     auto image = item->find<Image>("Image_icon");
     const auto icon = getItemIcon(id);
-    if (image) image->setVisible(icon.has_value());  // a cell that is used again does not show what it held before
+    if (image) image->setVisible(icon.has_value());  // hides the icon of the previous item
     if (image && icon) {
         struct Scale {
-            double given = 0, shown = 0;
+            double fromLayout = 0, current = 0;
         };
         static PerNode<Scale> scales;
         Scale& scale = scales.of(image);
-        if (image->scaleX() != scale.shown) scale.given = image->scaleX();  // else a cell that is used again
+        // A different scale was set since the last call, not by this function.
+        if (image->scaleX() != scale.current) scale.fromLayout = image->scaleX();
         image->removeChildren();
-        showItemIcon(image, *icon, scale.given);
-        scale.shown = image->scaleX();
+        showItemIcon(image, *icon, scale.fromLayout);
+        scale.current = image->scaleX();
     }
-    ByName(item).setText("num", times(num));
+    ByName(item).setText("num", countText(num));
 }
 
 void showItem(Node* cell, int64_t id, const Json& num, Node* screen) {
@@ -247,16 +255,16 @@ void showItem(Node* cell, int64_t id, const Json& num, Node* screen) {
     const auto icon = getItemIcon(id);
     if (!cell || !icon) return;
     if (auto* frame = dynamic_cast<Image*>(cell)) frame->setPicture(icon->itemBg);
-    cell->onClick([id, look = Weak<Node>(screen)] {
+    cell->onClick([id, screen = Weak<Node>(screen)] {
         playSound(TM::CLICK_BUT);
-        if (isValid(look) && getButtonState(kGuard)) awardDetails(look.get(), id);
+        if (isValid(screen) && getButtonState(kGuardSeconds)) awardDetails(screen.get(), id);
     });
 }
 
 std::string plainName(std::string itemName) {
-    for (const char* kind : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr, "(表情)",
-                             "(气泡)", "(聊天称号)"})
-        itemName = removePattern(itemName, kind);
+    for (const char* suffix : {LG::skinSplitStr, LG::killSplitStr, LG::niChangSplitStr, LG::guajianSplitStr, "(表情)",
+                               "(气泡)", "(聊天称号)"})
+        itemName = removePattern(itemName, suffix);
     return itemName;
 }
 

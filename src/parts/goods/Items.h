@@ -1,6 +1,6 @@
 #pragma once
-// Items as every list shows them: the icon at the scale of its kind, the frame of its quality, the badge of a fragment,
-// a count. What belongs to an item in words and colours, too.
+// Shows items as they look everywhere: an icon with the scale of its kind, a frame for the quality, a badge for
+// fragments, and a count. Also has the names, colours and descriptions of items.
 //
 //     if (auto icon = AM::getItemIcon(id)) AM::showItemIcon(node<Image>("icon"), *icon);
 
@@ -18,60 +18,63 @@ class Node;
 namespace AM {
 struct ItemIcon {
     const Item* item = nullptr;
-    std::string itemBg;  // the frame of its quality
+    std::string itemBg;  // the frame for its quality
     std::string icon;
-    bool iconPlist = false;  // a frame of a sheet, else a file of its own
+    bool iconPlist = false;  // the icon is part of a sheet, not a file of its own
     double iconScale = 1;
-    std::string suipianIcon;  // fragments only: the badge behind the icon,
-    Vec2 suipianOffset;       // and how far off the icon's middle it stands
+    std::string suipianIcon;  // the badge behind the icon, only for fragments
+    Vec2 suipianOffset;       // position of the badge, relative to the icon's middle
 };
-// None for an unknown item, and for those that no list shows (currencies other than gold and diamonds, some tokens).
+// Returns nothing for an unknown item, and for items that lists don't show: some tokens, and currencies other than gold
+// and diamonds.
 std::optional<ItemIcon> getItemIcon(int64_t itemId);
 
-// The icon at its natural size, `scale` times the scale of its kind, over the badge of a fragment. A widget may be used
-// again and again.
+// Shows the icon in its natural size, times `scale` and the scale of its kind, and the badge of a fragment. The widget
+// can be reused.
 void showItemIcon(Image* image, const ItemIcon& icon, double scale = 1);
 
 struct ItemPara {
-    Image* imageView = nullptr;  // the widget to dress
+    Image* imageView = nullptr;  // the widget that shows the icon
     int64_t itemId = 0;
     double defaultScale = 1;
-    bool showBg = false;    // the frame of its quality
-    bool showName = false;  // below it
-    Json count;             // absent: none is shown. What follows is shown with a count only
-    int64_t changeId = 0;   // what the player owned already became so many of this item
-    Json changeNum;
-    bool ownSkin = false;            // a fragment whose skin the player has: no progress
-    std::optional<double> afterNum;  // fragments that the player holds now; else the bag's count
-    double comDebrisNeed = 1;        // ... and needs
-    std::optional<Size> bgSize;      // where the count stands, if not in the frame's corner
+    bool showBg = false;             // shows the frame for its quality
+    bool showName = false;           // shows the name below the icon
+    Json count;                      // not shown if absent; then the following members have no effect, either
+    int64_t changeId = 0;            // the item that the player got instead, because they had this one already
+    Json changeNum;                  // count of that item
+    bool ownSkin = false;            // the player has the fragment's skin already, so no progress is shown
+    std::optional<double> afterNum;  // how many fragments the player has now; by default, as many as are in the bag
+    double comDebrisNeed = 1;        // how many fragments make a skin
+    std::optional<Size> bgSize;      // the count is in the corner of this size; by default, in that of the frame
 };
 void setItemIcon(const ItemPara& para);
-// How far a fragment is on its way: a bar named "progressBg", which screens may hide for a while.
+// Shows how many fragments the player has and needs. Returns the bar, "progressBg", so that screens can hide it for a
+// while.
 Node* addDebrisProgress(Node* parent, Vec2 at, double now, double need);
-// What became of a prize that was owned already, above its cell: smaller where it would run into what its neighbours say.
+// Shows a text above a cell, for example what a prize was exchanged for. A text wider than `width` gets smaller.
 void addTextAbove(Node* cell, const std::string& words, double width);
 
-// The common cell (layout common/item).
+// For cells with the layout common/item.
 struct CommonItem {
     int64_t itemId = 0;
     Json num;
     std::optional<double> afterNum;
     double comDebrisNeed = 1;
     bool showName = false, showLight = false, showRedPoint = false, showGou = false;
-    bool showInfo = false;           // a tap opens the item's details, unless there is a
-    std::function<void()> callback;  // for it
+    bool showInfo = false;           // a tap opens the item's details, if there is no `callback`
+    std::function<void()> callback;  // called at a tap
 };
 void updateCommonItem(Node* node, const CommonItem& data);
-// A small cell of "Image_icon" and "num". The icon's scale is that which the caller gave it, times that of the kind.
+// Fills a small cell with the nodes "Image_icon" and "num". The icon keeps its scale in the layout, times that of its
+// kind.
 void setItemDataSimple(Node* item, int64_t id, const Json& num);
-// The cell of a pack or a prize (layout common/goods): frame, icon and count. A tap opens the details over `screen`.
+// Fills a cell with the layout common/goods: frame, icon and count. A tap opens the details over `screen`.
 void showItem(Node* cell, int64_t id, const Json& num, Node* screen);
 
-void awardDetails(Node* parentNode, int64_t id);  // what the item is and does, over a screen; a tap closes it
+void awardDetails(Node* parentNode, int64_t id);  // opens a window that describes the item; a tap closes it
 
-std::string plainName(std::string itemName);  // without its kind in brackets
+std::string plainName(std::string itemName);  // removes the kind in brackets
 Color getQualityColor(int quality);
-std::string getPropAttributeName(int id);                   // "初始长度"; empty for an unknown one
-std::string getPropAttributeType(int id, const Json& num);  // what it adds: "+1.5%"
+std::string getPropAttributeName(int id);                   // "初始长度"; empty for an unknown id
+std::string getPropAttributeType(int id, const Json& num);  // what the attribute adds: "+1.5%"
 }  // namespace AM

@@ -1,6 +1,6 @@
 #pragma once
-// One row of a reward: a kind (TM::HEART_COIN ... TM::FAMILY_COIN), then the ids and counts that belong to it.
+// A reward as a list: its kind (TM::HEART_COIN ... TM::FAMILY_COIN), then the ids and numbers that this kind needs.
 
 #include "engine/io/Json.h"
 
-using RewardRow = Json;  // a list
+using RewardRow = Json;

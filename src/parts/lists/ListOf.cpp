@@ -43,10 +43,10 @@ struct RecordList::Body {
             content->setName(kCellNamePrefix + std::to_string(index));
         if (onClicked || para.selectable) content->onClick([self, &cell] { self->handleTap(cell.idx); });
         fill(cell, index);
-        mark(cell);
+        updateMark(cell);
     }
 
-    void mark(const ListCell& cell) const {
+    void updateMark(const ListCell& cell) const {
         if (Node* selectedMark = para.selectable ? cell.maybe("chosen") : nullptr)
             selectedMark->setVisible(cell.idx == chosen);
     }
@@ -61,23 +61,23 @@ struct RecordList::Body {
         chosen = index;
         if (!list) return;
         for (const Ref<TableCell>& row : list->table().cells()) {
-            if (para.columns == 1) markIn(row);
+            if (para.columns == 1) updateMarksIn(row);
             else
-                for (const Ref<Node>& cell : row->children()) markIn(cell);
+                for (const Ref<Node>& cell : row->children()) updateMarksIn(cell);
         }
         ListCell* row = index < 0 ? nullptr : list->getCellAtIndex(index / para.columns);
         if (row) list->scrollIntoView(*row);
         else if (index >= 0) list->jumpTo(index / para.columns, {}, true);
     }
-    void markIn(const Node* node) const {
-        if (auto* cell = dynamic_cast<const ListCell*>(node)) mark(*cell);
+    void updateMarksIn(const Node* node) const {
+        if (auto* cell = dynamic_cast<const ListCell*>(node)) updateMark(*cell);
     }
 
     void handleScroll(TableView& table) {
-        if (table.atRest()) return;  // moved by code. The rows may be too few to fill the list, which looks like a pull
-        const bool past = para.isVertical ? table.offset().y > kMinPull
-                                          : table.offset().x < table.width() - table.innerSize().width - kMinPull;
-        if (!past || Clock::uptime() < pageRequestedAt + kPageRetrySeconds) return;
+        if (table.atRest()) return;  // set by code. The offset of a list with few rows looks like a pull
+        const bool isPulled = para.isVertical ? table.offset().y > kMinPull
+                                              : table.offset().x < table.width() - table.innerSize().width - kMinPull;
+        if (!isPulled || Clock::uptime() < pageRequestedAt + kPageRetrySeconds) return;
         pageRequestedAt = Clock::uptime();
         table.after(0, para.onPastEnd);  // deferred, because it may change the list
     }
@@ -133,9 +133,10 @@ double RecordList::alignRight(bool on) {
     if (!list()) return 0;
     const ListPara& para = body_->para;
     const double contentWidth = list()->getCellNum() * (body_->sample->width() + para.gap.x) - para.gap.x;
-    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last),
-                 shift = on ? freeWidth : 0;
-    list()->setX(list()->x() + shift - std::exchange(body_->rightShift, shift));
+    const double freeWidth = std::max(0.0, para.host->width() - para.first - contentWidth - para.last);
+    const double shift = on ? freeWidth : 0;
+    list()->setX(list()->x() + shift - body_->rightShift);
+    body_->rightShift = shift;
     return shift;
 }
 void RecordList::setClickHandler(std::function<void(int)> fn) { body_->onClicked = std::move(fn); }

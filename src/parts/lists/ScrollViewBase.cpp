@@ -72,10 +72,12 @@ void PagedScroll::updateLevelList(const Page& page) {
         resetPosition();
     }
     if (!para_.autoGetNextData) return;
-    run(Act::sequence({Act::wait(kPrefetchSeconds), Act::call([this] {
-                           nextData_.reset();
-                           request([this](Page next) { nextData_ = std::move(next); });
-                       })}));
+    run(Act::sequence({Act::wait(kPrefetchSeconds), Act::call([this] { prefetchPage(); })}));
+}
+
+void PagedScroll::prefetchPage() {
+    nextData_.reset();
+    request([this](Page next) { nextData_ = std::move(next); });
 }
 
 // Scrolls to the new page. The end of the old one stays in view above it.
@@ -87,7 +89,8 @@ void PagedScroll::showNewPage(int items) {
 }
 
 void PagedScroll::request(std::function<void(Page)> arrived) {
-    if (std::exchange(requesting_, true)) return;
+    if (requesting_) return;
+    requesting_ = true;
     getData([this, cleanCount = cleanCount_, arrived = std::move(arrived)](Page page) {
         if (cleanCount != cleanCount_) return;
         requesting_ = false;

@@ -46,6 +46,7 @@ private:
     void resetInnerContainerSize();
     void resetPosition();
     void showNewPage(int items);
+    void prefetchPage();
     void request(std::function<void(Page)> arrived);
     void reachedEnd();
 
@@ -92,7 +93,8 @@ private:
     }
     Ref<Node> newCell() override {
         if (source_.createCell) return source_.createCell();
-        return warnMissing("createCell"), nullptr;
+        warnMissing("createCell");
+        return nullptr;
     }
     void fillCell(Node& cell, int number) override {
         if (!source_.updateCell) return warnMissing("updateCell");

@@ -146,9 +146,9 @@ void TabButtons::fill(TableViewCellBase& cell, int idx) {
 }
 
 void TabButtons::fillTitles(TableViewCellBase& cell, const TabData& tab) {
-    std::string title = tabPara_.alighTextByVertical ? TextUtils::joinWithBr(tab.title, tab.isStringAndNumber)
-                        : tabPara_.autoInsertSpace   ? TextUtils::insertSpace(tab.title)
-                                                     : tab.title;
+    std::string title = tab.title;
+    if (tabPara_.alighTextByVertical) title = TextUtils::joinWithBr(tab.title, tab.isStringAndNumber);
+    else if (tabPara_.autoInsertSpace) title = TextUtils::insertSpace(tab.title);
     setPartText(cell, cell.maybe("Text_title") ? "Text_title" : "button_title", title);
     setPartText(cell, "Text_title_2", tab.title2.value_or(""));
     setPartVisible(cell, "Text_title_2", tab.title2.has_value());

@@ -1,10 +1,8 @@
 #pragma once
-// A bar of tabs, one of them selected.
-//
-// A tab is a layout with a button "Button_template", whose disabled picture is the look of the selected tab. The layout
-// may also contain these nodes: Text_title, Text_title_2 to _4, Image_add, Image_lock, Image_corner, Image_tab_icon,
-// Image_select, Image_separator, Node_richtext, Node_effect. The bar hides the red point, Image_red_point; its owner
-// may show it.
+// A bar of tabs, one of them selected. A tab is a layout with a button "Button_template", which shows its disabled
+// picture while selected. Other nodes are optional: Text_title, Text_title_2 to _4, Image_add, Image_lock,
+// Image_corner, Image_tab_icon, Image_select, Image_separator, Node_richtext, Node_effect. The bar hides the red point,
+// Image_red_point; its owner may show it.
 //
 //     TabButtonsHelper::updateCommonTabList(node("Tab105List"), {
 //         .cellDataList = {{.title = "皮肤"}, {.title = "道具"}},
@@ -17,14 +15,14 @@ class Button;
 struct TabData {
     std::string title;
     bool isStringAndNumber = false;     // puts the digits of a vertical title first, on one line
-    std::optional<std::string> title2;  // the second title is hidden if there is none
+    std::optional<std::string> title2;  // hidden if there is none
     std::string addTexture, richTextXml;
     bool lock = false;                          // can't be selected
     std::string lockTips;                       // shown when a locked tab is tapped
     std::function<void(int idx)> lockfunction;  // called instead of selecting the tab
     bool hasCorner = false;
-    std::string imgUrl, imgUrlPress;  // pictures of the button; the second one while it is pressed or selected
-    Size contentSize;                 // of the button; by default, the size of its picture
+    std::string imgUrl, imgUrlPress;  // the button's pictures: normal; pressed and selected
+    Size contentSize;                 // of the button; by default, as its picture
     std::string iconImg, iconSelectImg;
     std::function<bool()> redPoint;
 };
@@ -37,22 +35,22 @@ struct TabStyle {
 struct TabPara {
     Node* rootPanel = nullptr;
     std::string tabCellCsb;   // a layout with the button, or
-    Node* tabCell = nullptr;  // a node that contains the button; the bar removes it from there
+    Node* tabCell = nullptr;  // a node with the button, which is removed from there
     Size cellSize;
     std::vector<TabData> cellDataList;
 
     int selectIndex = 0;                     // negative: none
-    bool autoSelectIndexByRedPoint = false;  // selects the first tab with a red point instead of `selectIndex`
+    bool autoSelectIndexByRedPoint = false;  // selects the first tab with a red point
     bool isSetSelectIndex = false;           // selects `selectIndex` in any case
-    // `isFirst` is true for the first selection since the bar was built or reloaded. If tabs change their size, each
-    // selection reloads the bar.
+    // `isFirst`: the first selection since the bar was built or reloaded. Selecting a tab reloads a bar whose tabs
+    // change their size.
     std::function<void(int idx, bool isFirst)> onChangeTab;
     std::function<void(TableViewCellBase& cell, int idx)> onUpdateTab;     // called after a cell was filled
     std::function<void(TableViewCellBase& cell, int place)> onCellReload;  // called for every cell before a reload
 
     bool canClickSelectedItem = false;  // a tap on the selected tab folds all tabs, the next tap unfolds them
-    // If false, the player can't scroll the bar. This is the default with a `selectHeight`. If this is set at all, also
-    // to true, the selected tab still takes taps.
+    // Whether the player can scroll the bar. By default, only without a `selectHeight`. With any value, the selected
+    // tab takes taps, too.
     std::optional<bool> scrollEnable;
     int delay = 300;  // milliseconds between two clicks on the same button
 
@@ -60,10 +58,10 @@ struct TabPara {
     double firstCellPadding = 0, lastCellPadding = 0;
     // Height of the selected tab, and of the first one while another is selected.
     double selectHeight = 0, firstSelectHeight = 0;
-    // For tabs that make room for a list of their own when selected. 0 as width or height: as in `cellSize`.
+    // For tabs that show a list of their own when selected. 0 as width or height: as in `cellSize`.
     std::function<Size(int idx, int selectIndex)> onCellSizeForTable_fold;
-    bool fold_up = false;  // the button is at the lower end of its tab, not at the upper one
-    int offsetIndex = 0;   // after each reload, so many tabs are left of the view or, in a vertical bar, below it
+    bool fold_up = false;  // the button is at the lower end of its tab
+    int offsetIndex = 0;   // number of tabs left of the view, or below a vertical one, after a reload
     bool lockScrollView = false, isSwallowTouches = true;
 
     TabStyle select, normal;
@@ -73,7 +71,7 @@ struct TabPara {
     bool alighTextByVertical = false, autoInsertSpace = true;
     std::string selectBgImg;  // behind the selected tab
     bool showSelectImg = false, withSeparator = false, lockSetGray = false, notShowLockCell = false;
-    // An animation with the clips "show" for the tab that is selected and "hide" for the one that was.
+    // An animation with the clips "show" and "hide", for the newly selected tab and the previous one.
     std::string tabEffectName;
     Vec2 tabEffectOffset;
     double tabEffectRotation = 0;
@@ -112,8 +110,8 @@ private:
 namespace TabButtonsHelper {
 // Builds a bar in `rootPanel`, in place of an earlier one.
 Ref<TabButtons> createTabButtons(TabPara para);
-// Builds a bar in a common tab list. This is a layout with a node "Panel_TabButtons", whose sample tabs define the look
-// and the arrangement of the tabs. For example, the names "Tab105_550_551_1" and "Tab105_550_551_2" mean that the tabs
-// use common/Tab105.csb, colour 550 for the title of the selected tab, and 551 for the others.
+// Builds a bar in a common tab list: a layout with a node "Panel_TabButtons", whose sample tabs define the look and the
+// arrangement. For example, "Tab105_550_551_1" and "Tab105_550_551_2" mean tabs of common/Tab105.csb, with the colour
+// 550 for the selected title and 551 for the others.
 Ref<TabButtons> updateCommonTabList(Node* node, TabPara para);
 }  // namespace TabButtonsHelper

@@ -25,7 +25,7 @@ public:
         int count = 2;
         // Names in the layout, without their numbers. Without `pages`, the owner shows the pages.
         std::string tabs = "tab_", pages;
-        int first = 1;                         // number of the first tab in calls, whatever its name
+        int first = 1;                         // number of the first tab in `build`, `choose` and so on
         std::optional<TextColors> textColors;  // of the tab's text "title" or "text" (in older layouts "Text_name")
         double gap = 0;                        // seconds during which further taps are ignored, as in `ByName::onTap`
     };

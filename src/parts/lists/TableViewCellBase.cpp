@@ -26,10 +26,10 @@ void TableViewCellBase::placeChildren() {
     std::erase_if(childPositions_,
                   [this](const ChildPosition& entry) { return !entry.child || entry.child->parent() != this; });
     for (const Ref<Node>& child : children()) {
-        auto known = std::find_if(childPositions_.begin(), childPositions_.end(),
-                                  [&](const ChildPosition& entry) { return entry.child.get() == child.get(); });
-        if (known == childPositions_.end())
-            known = childPositions_.insert(known, {Weak<Node>(child), child->position()});
-        child->setPosition(known->position + offset);
+        auto entryOfChild = std::find_if(childPositions_.begin(), childPositions_.end(),
+                                         [&](const ChildPosition& entry) { return entry.child.get() == child.get(); });
+        if (entryOfChild == childPositions_.end())
+            entryOfChild = childPositions_.insert(entryOfChild, {Weak<Node>(child), child->position()});
+        child->setPosition(entryOfChild->position + offset);
     }
 }

@@ -30,7 +30,7 @@ public:
     bool dispatchCellClickEvent();
     void forceClickCell(int cellIdx);
 
-    // `isFirstSelect`: no tap, but the list itself selected its first cell after it was filled for the first time.
+    // `isFirstSelect` is true if there was no tap: the list has selected its initial cell by itself.
     virtual void onCellClicked(bool isFirstSelect);
     virtual void setSelected(bool /*isSelected*/, bool /*isFirst*/) {}  // isFirst: no cell was selected before
     virtual void onTableViewDidScroll(TableView&) {}  // called at each step of a scroll, so keep it fast

@@ -137,7 +137,7 @@ void TableViewEx::refreshCells() {
     }
 }
 
-// --- The chosen cell
+// --- The selected cell
 
 void TableViewEx::select(TableViewCellBase& cell) {
     bool isFirst = selected_ < 0;

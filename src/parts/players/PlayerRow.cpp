@@ -10,28 +10,35 @@
 #include "src/player/Honor.h"
 
 namespace {
-constexpr int kMedals = 3;
-constexpr int kMetals = 100;              // medals of both modes end in the metal's number, 1 to 8
-constexpr int kShines = 4, kHighest = 8;  // from diamond on
-constexpr const char* kEffect = "eff";
+constexpr int kMedalRanks = 3;      // ranks that are shown as a medal
+constexpr int kMetalModulus = 100;  // the icon number of a tier ends in the number of its metal, 1 to 8
+constexpr int kFirstShiningMetal = 4, kLastMetal = 8;  // medals from diamond on have an effect
+constexpr const char* kEffectName = "eff";
 
-void show(const ByName& row, const char* part, bool on) {
+void setPartVisible(const ByName& row, const char* part, bool on) {
     if (Node* node = row.maybe(part)) node->setVisible(on);
 }
-void write(const ByName& row, const char* part, const std::string& text) {
+void setPartText(const ByName& row, const char* part, const std::string& text) {
     if (auto label = row.maybe<Text>(part)) label->setText(text);
-    show(row, part, !text.empty());
+    setPartVisible(row, part, !text.empty());
 }
 
-// A row that is filled again with the same goes on shining.
-void shine(Node* badge, const std::string& animation, const std::string& clip = "animation0") {
-    Node* holder = badge->child(kEffect);
+// Plays an effect on a badge. If the badge shows the same effect already, it continues.
+void showEffect(Node* badge, const std::string& animation, const std::string& clipName = "animation0") {
+    Node* holder = badge->child(kEffectName);
     if (!holder) return;
-    const std::string name = animation.empty() ? "" : animation + "/" + clip;
+    const std::string name = animation.empty() ? "" : animation + "/" + clipName;
     if (!name.empty() && holder->child(name)) return;
     holder->removeChildren();
     if (name.empty()) return;
-    if (Skeleton* effect = AM::addSpine(holder, animation, {.playName = clip, .pos = Vec2{}})) effect->setName(name);
+    if (Skeleton* effect = AM::addSpine(holder, animation, {.playName = clipName, .pos = Vec2{}}))
+        effect->setName(name);
+}
+
+std::string avatarLink(const Json& record) {
+    for (const char* name : {"figure_url", "headUrl"})
+        if (record.has(name)) return record[name].text();
+    return record["figureurl"].text();
 }
 }  // namespace
 
@@ -45,10 +52,7 @@ Tier::Tier(int id, std::string stars) : stars(std::move(stars)) {
 PlayerCard::PlayerCard(const Json& record)
     : accid(record["accid"].text()),
       nickname(record["nickname"].text()),
-      headUrl(record[record.has("figure_url") ? "figure_url"
-                     : record.has("headUrl")  ? "headUrl"
-                                              : "figureurl"]
-                  .text()),
+      headUrl(avatarLink(record)),
       picFrameId(record["picFrameId"].integer()),
       sex(int(record["sex"].integer())) {
     const Json& level = record.has("dress_lv") ? record["dress_lv"] : record["dress"]["dress_up_lv"];
@@ -59,7 +63,7 @@ PlayerCard::PlayerCard(const Json& record)
 
 void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth) {
     showHead(row.maybe("head"), player);
-    write(row, "txt_nickname", fmtStrByte(player.nickname, nameWidth));
+    setPartText(row, "txt_nickname", fmtStrByte(player.nickname, nameWidth));
     if (auto sex = row.maybe<Image>("sex")) {
         sex->setVisible(player.sex == 1 || player.sex == 2);
         if (sex->visible()) sex->setPicture("kit/sex-" + std::to_string(player.sex));
@@ -68,46 +72,48 @@ void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth) {
     showTier(row, player.tier);
 }
 
-void showHead(Node* holder, const PlayerCard& player) {
-    if (!holder) return;
-    addHead(
-        holder, player.headUrl,
-        {.isClip = true, .clipSize = holder->width(), .accid = player.accid, .showFamilyBtn = player.showFamilyBtn});
-    addHeadBox(holder, player.picFrameId, holder->width());
+void showHead(Node* node, const PlayerCard& player) {
+    if (!node) return;
+    addHead(node, player.headUrl,
+            {.isClip = true, .clipSize = node->width(), .accid = player.accid, .showFamilyBtn = player.showFamilyBtn});
+    addHeadBox(node, player.picFrameId, node->width());
 }
 
 void showDressBadge(Node* badge, std::optional<int> level) {
     if (!badge) return;
     badge->setVisible(level.has_value());
     if (!level) return;
-    const std::string step = std::to_string(PD::getFashionIcon(level));
-    if (auto* image = dynamic_cast<Image*>(badge)) image->setPicture("fashionIcon" + step + "_2.png");
-    write(ByName(badge), "levelText", std::to_string(*level));
-    shine(badge, "spine/rank/icon_fashionIcon_" + step);
+    const std::string icon = std::to_string(PD::getFashionIcon(level));
+    if (auto* image = dynamic_cast<Image*>(badge)) image->setPicture("fashionIcon" + icon + "_2.png");
+    setPartText(ByName(badge), "levelText", std::to_string(*level));
+    showEffect(badge, "spine/rank/icon_fashionIcon_" + icon);
 }
 
 void showTier(const ByName& row, const Tier& tier) {
-    const bool has = tier.icon > 0;
+    const bool hasTier = tier.icon > 0;
     auto medal = row.maybe<Image>("img_dw");
     if (medal) {
-        medal->setVisible(has);
-        if (has) medal->setPicture("dw_" + std::to_string(tier.icon) + ".png");
-        const int metal = tier.icon % kMetals;
-        const bool shines = metal >= kShines && metal <= kHighest;
-        shine(medal, shines ? "spine/rank/icon_xunzhang_dw" : "", "dw_10" + std::to_string(metal));
+        medal->setVisible(hasTier);
+        if (hasTier) medal->setPicture("dw_" + std::to_string(tier.icon) + ".png");
+        const int metal = tier.icon % kMetalModulus;
+        const bool hasEffect = metal >= kFirstShiningMetal && metal <= kLastMetal;
+        showEffect(medal, hasEffect ? "spine/rank/icon_xunzhang_dw" : "", "dw_10" + std::to_string(metal));
     }
-    write(row, "txt_dw", tier.name);
+    setPartText(row, "txt_dw", tier.name);
     PD::setColorDWName(row.maybe<Text>("txt_dw"), tier.name);
-    write(row, "txt_star", tier.stars);
-    show(row, "star", !tier.stars.empty());
+    setPartText(row, "txt_star", tier.stars);
+    setPartVisible(row, "star", !tier.stars.empty());
 }
 
 void showBoardRank(const ByName& row, std::optional<int64_t> place) {
-    const bool medal = place && *place >= 1 && *place <= kMedals;
-    show(row, "img_rank", medal);
-    if (auto image = row.maybe<Image>("img_rank"); image && medal)
+    const bool isMedal = place && *place >= 1 && *place <= kMedalRanks;
+    setPartVisible(row, "img_rank", isMedal);
+    if (auto image = row.maybe<Image>("img_rank"); image && isMedal)
         image->setPicture("hall/rank_" + std::to_string(*place) + ".png");
-    const std::string text = !place ? LG::weizhi : *place < 1 ? LG::notInRank : std::to_string(*place);
-    write(row, "txt_rank", medal ? "" : text);
+    std::string text;
+    if (!place) text = LG::weizhi;
+    else if (*place < 1) text = LG::notInRank;
+    else if (!isMedal) text = std::to_string(*place);
+    setPartText(row, "txt_rank", text);
 }
 }  // namespace AM

@@ -1,15 +1,15 @@
 #pragma once
-// Players in rows: on boards, among friends, in families, chats and teams. A row's layout has the parts that its screen
-// shows, by these names; a part that the player's record does not fill is hidden, so that a row may be used again.
+// Fills the rows in which players are listed: on rank boards, among friends, in families, chats and teams. The layout
+// of a row has some of the following nodes. A node for which the player has no data is hidden, so rows can be reused.
 //
-//     head                       avatar and frame, as large as the node; a tap opens the profile
+//     head                       avatar and frame, as large as this node; a tap opens the profile
 //     txt_nickname, sex
-//     img_zhuangban              the dress badge with its level (layout kit/dress-badge)
-//     img_dw, txt_dw, txt_star   the tier: medal, name, stars; `star` is the stars' picture
-//     img_rank, txt_rank         the place on a board (layout kit/place)
+//     img_zhuangban              badge of the dress level (layout kit/dress-badge)
+//     img_dw, txt_dw, txt_star   medal, name and stars of the tier; `star` is the picture of a star
+//     img_rank, txt_rank         rank on a board (layout kit/place)
 //
 //     AM::showPlayer(cell, AM::PlayerCard(record));
-//     AM::showPlace(cell, cell.idx + 1);
+//     AM::showBoardRank(cell, cell.idx + 1);
 
 #include <cstdint>
 #include <optional>
@@ -21,27 +21,29 @@
 namespace AM {
 struct Tier {
     Tier() = default;
-    Tier(int id, std::string stars);  // a tier of the team mode
-    int icon = 0;                     // its medal is "dw_" and this; 0: no tier
+    Tier(int id, std::string stars);  // `id` of a tier in the team mode
+    int icon = 0;                     // number in the name of the medal's picture, "dw_..."; 0: no tier
     std::string name, stars;
 };
 
 struct PlayerCard {
     PlayerCard() = default;
-    explicit PlayerCard(const Json& record);  // as the server's lists have them, whichever names they use
+    explicit PlayerCard(const Json& record);  // understands all field names that the server's lists use
     std::string accid, nickname, headUrl;
-    int64_t picFrameId = 0;      // 0: the usual frame
-    std::optional<int> dressLv;  // absent: no badge
-    int sex = 0;                 // 1 male, 2 female
+    int64_t picFrameId = 0;      // 0: the default frame
+    std::optional<int> dressLv;  // without a value, the badge is hidden
+    int sex = 0;                 // 1: male, 2: female
     Tier tier;
-    bool showFamilyBtn = false;  // the profile lets one dismiss them from the family
+    bool showFamilyBtn = false;  // the profile has a button to dismiss the player from the family
 };
 
-void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth = 12);  // a Chinese character counts 2
+// `nameWidth` limits the name. A Chinese character counts 2.
+void showPlayer(const ByName& row, const PlayerCard& player, int nameWidth = 12);
 
-// The parts alone, for screens that have them elsewhere.
-void showHead(Node* holder, const PlayerCard& player);
+// Fill single nodes, for screens that have them somewhere else.
+void showHead(Node* node, const PlayerCard& player);
 void showDressBadge(Node* badge, std::optional<int> level);
 void showTier(const ByName& row, const Tier& tier);
-void showBoardRank(const ByName& row, std::optional<int64_t> place);  // below 1: not on the board; absent: not known
+// `place` is below 1 if the player is not on the board, and has no value if that is unknown.
+void showBoardRank(const ByName& row, std::optional<int64_t> place);
 }  // namespace AM

@@ -9,7 +9,7 @@
 #include "src/parts/widgets/Animation.h"
 
 namespace {
-constexpr int kFirstGlowing = 4, kMostGlowing = 8;
+constexpr int kFirstGlowingQuality = 4, kLastGlowingQuality = 8;
 }
 
 namespace AM {
@@ -34,8 +34,8 @@ void setQuality(Image* skinTag, Image* tagName, Text* name, int64_t id) {
     name->setText(plainName(item->itemName));
     name->setColor(getQualityColor(quality));
     skinTag->removeChildren();
-    if (quality < kFirstGlowing || quality > kMostGlowing) return;
+    if (quality < kFirstGlowingQuality || quality > kLastGlowingQuality) return;
     addSpine(skinTag, "spine/skinShop/deji_icon_guang",
-             {.playName = quality == kFirstGlowing ? "animation_chu" : "animation_gao"});
+             {.playName = quality == kFirstGlowingQuality ? "animation_chu" : "animation_gao"});
 }
 }  // namespace AM

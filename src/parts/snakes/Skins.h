@@ -1,5 +1,5 @@
 #pragma once
-// A skin's pieces, its picture and its badge of quality.
+// Functions for a skin's pieces, its picture and its quality badge.
 
 #include <cstdint>
 #include <string>
@@ -9,9 +9,10 @@ class Image;
 class Text;
 
 namespace AM {
-const Item* getDebrisDataBySkinId(int64_t skinId);  // the pieces that make this skin; null when there are none
-std::string killSkinPicture(int64_t killSkinId);    // "" for an unknown one
+const Item* getDebrisDataBySkinId(int64_t skinId);  // the item whose pieces make this skin; null if there is none
+std::string killSkinPicture(int64_t killSkinId);    // "" for an unknown id
 
-// A quality badge: its plate, the word on it, and the name in the quality's colour. Nothing for an unknown item.
+// Fills a quality badge: its background, its word, and the item's name in the colour of the quality. Does nothing for
+// an unknown item.
 void setQuality(Image* skinTag, Image* tagName, Text* name, int64_t id);
 }  // namespace AM

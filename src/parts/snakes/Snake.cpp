@@ -13,24 +13,26 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr const char* kHolder = "pendant_parent_node";
-constexpr int kDown = 90, kUp = 270;  // directions count clockwise from the right, as all angles of snakes
-constexpr double kUpwardsLift = 75;   // a snake that looks up has its head at the top
-constexpr double kPointGap = 2;       // of the line that the body follows
-constexpr int kFrontOrder = 100;      // of the last segment, more or less; two apart, for the pendant
+constexpr const char* kHolderName = "pendant_parent_node";
+constexpr int kDown = 90, kUp = 270;  // directions are clockwise from the right, in degrees, as all angles of snakes
+constexpr double kUpwardsLift = 75;   // the head of a snake that looks up is at its top
+constexpr double kPointGap = 2;       // distance between two points of Swaying
+// The approximate draw order of the last segment. The orders of segments are two apart, to make room for the pendant.
+constexpr int kFrontOrder = 100;
 
-constexpr double kLarge = 2;  // a snake that is shown larger is drawn finer
+constexpr double kHighResolutionScale = 2;  // above this scale, pictures are drawn with more pixels
 
 constexpr double kStepSeconds = 0.025;
-constexpr int kStepsAhead = 48;  // so that it moves already when it is first seen
-constexpr int kPointsAStep = 3, kTurnAStep = 2, kFirstTurn = 12, kTurn = 18;
-// The snake that crawls: its beads' radii, how they grow with the length, and how far apart they are.
-constexpr double kBead = 28, kTailBead = 13, kFattens = 0.62, kBeadGap = 1.1;
+constexpr int kInitialSteps = 48;  // so that the snake is already swaying when it is first seen
+constexpr int kPointsPerStep = 3, kTurnPerStep = 2, kFirstTurn = 12, kMaxTurn = 18;
+// For `showCrawl`: the radii of the largest and the smallest bead, how they grow with the length, and the distance
+// between beads, in radii.
+constexpr double kMaxBeadRadius = 28, kMinBeadRadius = 13, kBeadGrowth = 0.62, kBeadGap = 1.1;
 constexpr double kNod = 6, kNodSeconds = 1.2;
 constexpr double kWobble = 10, kWobbleSeconds = 0.2, kClipSeconds = 2;
 constexpr double kHolderScale = 0.7, kPendantScale = 0.5;
 
-// How long the preview is, how many segments it has, and how they stand.
+// Length, number of segments and positions of a preview.
 struct Shape {
     Shape(const SkinClient& skin, const AM::SnakePara& para) {
         direction = AM::directionOf(skin);
@@ -39,63 +41,64 @@ struct Shape {
         length = std::max(0.0, skin.showCount * para.countScale * para.scale);
         const double gap = skin.bodyGap * (skin.showScale ? para.scale : 1);
         count = std::max({para.minBodyCount, gap > 0 ? int(length / gap) : 0, 1});
-        pointsApart = count > 1 ? int(length / (count - 1)) / int(kPointGap) : 0;
+        pointsPerSegment = count > 1 ? int(length / (count - 1)) / int(kPointGap) : 0;
     }
     int points() const { return int(std::ceil((length + kPointGap) / kPointGap)) + 1; }
-    int pointOf(int segment) const { return std::min((segment - 1) * pointsApart, points() - 1); }
+    int pointOf(int segment) const { return std::min((segment - 1) * pointsPerSegment, points() - 1); }
     Vec2 at(int segment) const { return head + Vec2{0, pointOf(segment) * kPointGap * (direction == kDown ? 1 : -1)}; }
 
-    int direction = kDown, count = 1, pointsApart = 0;
+    int direction = kDown, count = 1, pointsPerSegment = 0;
     double length = 0;
     Vec2 head;
 };
 
-// The body follows a line that the head draws to and fro. It is pushed in at the front and leaves at the end, so the
-// sway runs down the body as a wave.
-class Sway {
+// Lets a snake sway. The movement of the head to the left and right is recorded as a row of points. Each segment
+// follows an older point of it, so the movement runs down the body like a wave.
+class Swaying {
 public:
-    Sway(const Shape& shape, double damping)
-        : shape_(shape), damping_(damping > 0 ? damping : 1), line_(size_t(shape.points()), {0, 0}) {}
+    Swaying(const Shape& shape, double damping)
+        : shape_(shape), damping_(damping > 0 ? damping : 1), points_(size_t(shape.points()), {0, 0}) {}
 
-    void add(Ref<Node> segment) { segments_.push_back(std::move(segment)); }  // from the second on
+    // Call this for each segment from the second on.
+    void add(Ref<Node> segment) { segments_.push_back(std::move(segment)); }
 
     void step() {
-        draw();
+        recordHead();
         int number = 2;
         for (const Ref<Node>& segment : segments_) {
-            const Point& point = line_[size_t(shape_.pointOf(number))];
-            segment->setRotation(shape_.direction + point.turned);
-            segment->setX(shape_.head.x + point.lateral * number / damping_);
+            const Point& point = points_[size_t(shape_.pointOf(number))];
+            segment->setRotation(shape_.direction + point.angle);
+            segment->setX(shape_.head.x + point.sideways * number / damping_);
             ++number;
         }
     }
 
 private:
     struct Point {
-        double lateral, turned;
+        double sideways, angle;
     };
 
-    void draw() {
-        turned_ += towards_ * kTurnAStep;
-        if (std::abs(turned_) == turning_) {
-            towards_ = -towards_;
-            turning_ = kTurn;
+    void recordHead() {
+        angle_ += turnDirection_ * kTurnPerStep;
+        if (std::abs(angle_) == turnLimit_) {
+            turnDirection_ = -turnDirection_;
+            turnLimit_ = kMaxTurn;
         }
-        for (int i = 0; i < kPointsAStep; ++i) {
-            lateral_ += std::cos((shape_.direction + turned_) * kPi / 180);
-            line_.push_front({lateral_, double(turned_)});
-            line_.pop_back();
+        for (int i = 0; i < kPointsPerStep; ++i) {
+            sideways_ += std::cos((shape_.direction + angle_) * kPi / 180);
+            points_.push_front({sideways_, double(angle_)});
+            points_.pop_back();
         }
     }
 
     Shape shape_;
-    double damping_, lateral_ = 0;
-    int turned_ = 0, towards_ = 1, turning_ = kFirstTurn;
-    std::deque<Point> line_;
+    double damping_, sideways_ = 0;
+    int angle_ = 0, turnDirection_ = 1, turnLimit_ = kFirstTurn;
+    std::deque<Point> points_;
     std::vector<Ref<Node>> segments_;
 };
 
-void switchClips(Node* segment) {
+void alternateClips(Node* segment) {
     auto* skeleton = dynamic_cast<Skeleton*>(segment);
     if (!skeleton) return;
     skeleton->every(kClipSeconds, [skeleton](double) {
@@ -113,16 +116,16 @@ Node* addSegment(const SkinClient& skin, const AM::SnakePara& para, const Shape&
     segment->setPosition(shape.at(number));
     segment->setRotation(shape.direction);
     segment->setScale(para.scale * skin.scale * (number == 1 ? para.headScale : 1));
-    if (auto* picture = dynamic_cast<Image*>(segment.get()); picture && para.scale > kLarge)
+    if (auto* picture = dynamic_cast<Image*>(segment.get()); picture && para.scale > kHighResolutionScale)
         picture->setResolutionScale(segment->scaleX());
     para.parent->addChild(segment, kFrontOrder + shape.count - 2 * number);
-    if (para.swingStateLoop && !para.stop) switchClips(segment);
+    if (para.swingStateLoop && !para.stop) alternateClips(segment);
     return segment;
 }
 
 void addPendant(const AM::SnakePara& para, const Shape& shape, int order) {
     auto holder = make<Node>();
-    holder->setName(kHolder);
+    holder->setName(kHolderName);
     holder->setPosition(shape.head);
     holder->setScale(para.scale * kHolderScale * para.pendantScale);
     para.parent->addChild(holder, order);
@@ -136,7 +139,7 @@ Ref<Node> pendantPart(const std::string& art, bool isPicture) {
     return skeleton;
 }
 
-const SkinClient* rowOf(int64_t id) {
+const SkinClient* skinOrFirst(int64_t id) {
     const SkinClient* row = GD::skinClient[id];
     return row ? row : GD::skinClient[1];
 }
@@ -144,7 +147,7 @@ const SkinClient* rowOf(int64_t id) {
 
 namespace FightTool {
 int getSkinBody(int64_t id, int index, bool bEnd) {
-    const SkinClient* skin = rowOf(id);
+    const SkinClient* skin = skinOrFirst(id);
     if (!skin || index < skin->bodyStart) return index;
     if (bEnd && skin->count > skin->bodyEnd) return skin->count;
     if (skin->bodyEnd <= skin->bodyStart) return skin->bodyStart;
@@ -152,7 +155,7 @@ int getSkinBody(int64_t id, int index, bool bEnd) {
 }
 
 std::string getSkinImg(int64_t id, int index, bool bEnd) {
-    const SkinClient* skin = rowOf(id);
+    const SkinClient* skin = skinOrFirst(id);
     if (!skin) return {};
     const std::string part = std::to_string(skin->skinID) + "_" + std::to_string(getSkinBody(id, index, bEnd));
     if (index == 1 ? skin->spineHead : skin->spineBody) return "spine/fight/snake/skin_" + part;
@@ -163,7 +166,7 @@ std::string getSkinImg(int64_t id, int index, bool bEnd) {
 namespace AM {
 void hangPendant(Node* head, int64_t pendantID) {
     auto holder = make<Node>();
-    holder->setName(kHolder);
+    holder->setName(kHolderName);
     holder->setPosition({head->width() / 2, head->height() / 2});
     holder->setRotation(-kDown);
     head->addChild(holder, -1);
@@ -176,15 +179,15 @@ const SkinClient* skinOrDefault(int64_t skinID) {
 }
 
 Vec2 centredHeadOffset(int64_t skinID, double scale) {
-    constexpr double kAside = 62;
+    constexpr double kHeadDistance = 62;
     const SkinClient* skin = skinOrDefault(skinID);
-    return {0, skin && directionOf(*skin) == kUp ? kAside * scale : -kAside * scale};
+    return {0, skin && directionOf(*skin) == kUp ? kHeadDistance * scale : -kHeadDistance * scale};
 }
 
 int directionOf(const SkinClient& skin) { return skin.skinType == 1 ? kDown : kUp; }
 double headRotation(const SkinClient& skin, double heading) {
-    constexpr double kLeans = 25;  // at most, as in a match
-    return directionOf(skin) + kLeans * std::cos(heading * kPi / 180);
+    constexpr double kMaxLean = 25;  // degrees, as in a match
+    return directionOf(skin) + kMaxLean * std::cos(heading * kPi / 180);
 }
 
 Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd) {
@@ -204,7 +207,7 @@ Preview showSnake(const SnakePara& para) {
     if (!skin) return Preview::none;
 
     const Shape shape(*skin, para);
-    Sway sway(shape, skin->swingOffset);
+    Swaying sway(shape, skin->swingOffset);
     Node* head = addSegment(*skin, para, shape, 1);
     for (int i = 2; i <= shape.count; ++i) sway.add(addSegment(*skin, para, shape, i));
     addPendant(para, shape, head->order() - 1);
@@ -212,7 +215,7 @@ Preview showSnake(const SnakePara& para) {
 
     if (skin->headSwing) head->run(wobble());
     if (skin->bodyStill) return Preview::animated;
-    for (int i = 0; i < kStepsAhead; ++i) sway.step();
+    for (int i = 0; i < kInitialSteps; ++i) sway.step();
     head->every(kStepSeconds, [sway](double) mutable { sway.step(); });
     return Preview::animated;
 }
@@ -229,7 +232,7 @@ void showFace(Node* parent, int64_t skinID, double size) {
 }
 
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
-    Node* holder = parent ? parent->child(kHolder) : nullptr;
+    Node* holder = parent ? parent->child(kHolderName) : nullptr;
     if (!holder || shell().platform() == Platform::windows) return;
     holder->removeChildren();
     if (pendantID <= 0) return;
@@ -239,8 +242,8 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
     auto manager = getNode(layout, "Manager");
     if (!manager) return;
     layout->setScale(kPendantScale);
-    const SkinClient* worn = skinOrDefault(PD::user.skinID);
-    if (dir.value_or(worn ? directionOf(*worn) : kDown) == kUp)
+    const SkinClient* ownSkin = skinOrDefault(PD::user.skinID);
+    if (dir.value_or(ownSkin ? directionOf(*ownSkin) : kDown) == kUp)
         manager->setScale(manager->scaleX(), -manager->scaleY());
 
     const auto parts = splitStr((*pendant)["nodeSort"].text()), kinds = splitStr((*pendant)["imgSort"].text());
@@ -256,22 +259,22 @@ void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir) {
 
 Node* showCrawl(const CrawlPara& para) {
     para.parent->removeChildren();
-    auto on = [&para](double x) { return Vec2{x, para.line(x)}; };
-    Vec2 at = on(para.from);
+    auto pointAt = [&para](double x) { return Vec2{x, para.line(x)}; };
+    Vec2 position = pointAt(para.from);
     double length = 0;
-    for (int i = 0; at.x < para.to; ++i) {
-        const double size = std::min(kBead, kTailBead + kFattens * std::sqrt(length / para.size));
-        const double gap = size * kBeadGap * para.size;
+    for (int i = 0; position.x < para.to; ++i) {
+        const double radius = std::min(kMaxBeadRadius, kMinBeadRadius + kBeadGrowth * std::sqrt(length / para.size));
+        const double gap = radius * kBeadGap * para.size;
         auto* bead = para.parent->add<Image>(i % 2 ? "snake/bead-green" : "snake/bead-yellow");
-        bead->setPosition(at);
-        bead->setScale(size / kBead * para.size);
+        bead->setPosition(position);
+        bead->setScale(radius / kMaxBeadRadius * para.size);
         length += gap;
-        Vec2 next = at;
-        while (getLineSize(at, next) < gap) next = on(next.x + 1);
-        at = next;
+        Vec2 next = position;
+        while (getLineSize(position, next) < gap) next = pointAt(next.x + 1);
+        position = next;
     }
     auto* head = para.parent->add<Image>("kit/face");
-    head->setPosition(on(para.to));
+    head->setPosition(pointAt(para.to));
     head->setScale(para.head);
     auto nod = [](double by) { return Act::ease(Ease::sineInOut, Act::moveBy(kNodSeconds, {0, by})); };
     head->run(Act::forever(Act::sequence({nod(kNod), nod(-kNod)})));

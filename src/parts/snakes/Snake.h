@@ -1,5 +1,5 @@
 #pragma once
-// Skins outside the arena: a short live snake whose body sways, with the player's pendant at its head.
+// Shows skins outside the arena: as a short snake whose body sways, with a pendant at its head.
 //
 //     AM::showSnake({.parent = node("skin"), .skinID = id, .scale = 1.6, .pendantID = PD::user.pendantID});
 
@@ -15,53 +15,55 @@ struct SkinClient;
 class Node;
 
 namespace FightTool {
-// Segment 1 is the head; `bEnd`: it is the last one. An unknown skin looks like skin 1.
-int getSkinBody(int64_t id, int index, bool bEnd);  // the number of the picture
-// The segment's picture, or its animation ("spine/...") where the skin has one.
+// Segment 1 is the head; `bEnd` means the last one. An unknown skin looks like skin 1.
+int getSkinBody(int64_t id, int index, bool bEnd);  // number of the segment's picture
+// Returns the segment's picture, or "spine/..." if the skin has an animation for it.
 std::string getSkinImg(int64_t id, int index, bool bEnd);
 }  // namespace FightTool
 
 namespace AM {
 struct SnakePara {
-    Node* parent = nullptr;  // what it held before goes
-    int64_t skinID = 0;      // an unknown one: the default skin
+    Node* parent = nullptr;  // its children are replaced
+    int64_t skinID = 0;      // an unknown skin is shown as the default skin
     Vec2 pos;                // of the head
+    // `countScale` only makes the snake longer.
     double scale = 1, countScale = 1.2, headScale = 1;
-    int minBodyCount = 3;         // with the head
-    bool stop = false;            // a still picture
-    bool swingStateLoop = false;  // animated segments change their clip every two seconds
+    int minBodyCount = 3;         // including the head
+    bool stop = false;            // shows a still picture
+    bool swingStateLoop = false;  // animated segments play another clip every two seconds
     int64_t pendantID = 0;        // 0: none
     double pendantScale = 1;
 };
 enum class Preview { none, still, animated };
 Preview showSnake(const SnakePara& para);
-Vec2 centredHeadOffset(int64_t skinID,
-                       double scale);  // its head's `pos` where the whole snake shall stand in the middle
+// Returns the `pos` for `showSnake` with which the whole snake is centred.
+Vec2 centredHeadOffset(int64_t skinID, double scale);
 
-// Its head alone, in the middle of `parent`: where there is no room for more. The face is two thirds of `size`.
+// Shows only the face, in the middle of `parent`, for small places. It takes up two thirds of `size`.
 void showFace(Node* parent, int64_t skinID, double size);
 
-// Changes the pendant of a preview that stands on `parent`; 0 takes it off. `dir`: where the snake looks, if it wears
-// another skin than the player.
+// Changes the pendant of a snake that `showSnake` has added to `parent`; 0 removes it. `dir` is the direction in which
+// the snake looks (directionOf), by default that of the player's own skin.
 void showPendant(Node* parent, int64_t pendantID, std::optional<int> dir = {});
-void hangPendant(Node* head, int64_t pendantID);  // on a snake that is laid out otherwise
+void hangPendant(Node* head, int64_t pendantID);  // adds a pendant to another snake's head, such as SnakeLine::head
 
-const SkinClient* skinOrDefault(int64_t skinID);  // the default skin for an unknown one; null only without any
-int directionOf(const SkinClient& skin);          // where its previews look: 90 down, 270 up
-// The rotation of a head that goes there: a face stays a face, and only leans that way.
+const SkinClient* skinOrDefault(int64_t skinID);  // for an unknown id the default skin; null only if there is none
+int directionOf(const SkinClient& skin);          // direction in which previews look: 90 down, 270 up
+// Returns the rotation of a head that moves in the direction `heading`. Faces stay upright and only lean to that side.
 double headRotation(const SkinClient& skin, double heading);
 
-// One segment as a picture or a running animation, whatever the skin has; 1 is the head. Never null: where art is
-// missing, it is empty.
+// Returns a segment as a picture or a running animation, depending on the skin. 1 is the head. If its picture is
+// missing, the node is empty, never null.
 Ref<Node> skinSegment(int64_t skinID, int index, bool isEnd = false);
 
-// The game's own snake, which has come so far: its body along a line from left to right, fatter from bead to bead, and
-// its head where the line ends. Gives the head.
+// Shows progress as the game's own snake: its body follows a line from left to right, each bead larger than the one
+// before, and its head is at the end. Returns the head.
 struct CrawlPara {
-    Node* parent = nullptr;  // what it held before goes
-    std::function<double(double x)> line;
+    Node* parent = nullptr;                // its children are replaced
+    std::function<double(double x)> line;  // returns the y for an x
+    // X of the tail and of the head.
     double from = 0, to = 0;
-    double size = 1, head = 1;  // scales
+    double size = 1, head = 1;  // scale of the body and of the head
 };
 Node* showCrawl(const CrawlPara& para);
 }  // namespace AM

@@ -6,15 +6,16 @@
 
 namespace {
 constexpr double kGap = 0.95;                            // between segments, in radii
-constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // as their pictures have them
-constexpr double kUpright = 90;                          // a head's picture looks to the right
-constexpr double kSlimmest = 0.5;
+constexpr double kSegmentRadius = 38, kHeadRadius = 40;  // in their pictures
+constexpr double kUpright = 90;                          // rotation of a head that looks up
+constexpr double kTailEndRadius = 0.5;                   // share of the radius at the end of the tail
 constexpr double kGulp = 1.14, kGulpSeconds = 0.18;
-constexpr double kAhead = 2;  // points along the line that tell its direction
+// Points before and behind a place between which the line's direction is calculated.
+constexpr double kDirectionStep = 2;
 constexpr double kCrawlSeconds = 0.9, kNodSeconds = 1.4, kNod = 6;
-constexpr double kEndRoom = 0.5;  // no segment lies nearer to the end; in radii
+constexpr double kMinTailDistance = 0.5;  // in radii; segments nearer to the tail's end are hidden
 
-// Of a large head, where the skin has a face of that size; it looks to the right, as all segments do.
+// Returns the skin's face as a large head that looks to the right, as all segments do. Null if it has none.
 Ref<Node> largeFace(int64_t skinID) {
     const std::string name = "skin_face_" + std::to_string(skinID);
     if (!Pictures::declared(name)) return nullptr;
@@ -40,9 +41,10 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
         else head_ = segment;
     }
     const SkinClient* skin = AM::skinOrDefault(shape.skinID);
-    const bool large = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
+    const bool hasLargeFace = Pictures::declared("skin_face_" + std::to_string(shape.skinID));
     head_->setRotation(
-        large || !skin ? kUpright : AM::directionOf(*skin));  // some look ahead with their chin, some with their brow
+        // Some skins' heads look up, others down.
+        hasLargeFace || !skin ? kUpright : AM::directionOf(*skin));
     head_->setScale(shape.headRadius / kHeadRadius);
     moveHeadTo(0);
 }
@@ -50,18 +52,18 @@ SnakeLine::SnakeLine(const SnakeShape& shape, std::vector<Vec2> line) : shape_(s
 Vec2 SnakeLine::at(double distance) const {
     if (line_.empty()) return {};
     for (size_t i = 1; i < line_.size(); ++i) {
-        const Vec2 way = line_[i] - line_[i - 1];
-        const double step = way.length();
-        if (distance <= step && step > 0) return line_[i - 1] + way * (std::max(0.0, distance) / step);
-        distance -= step;
+        const Vec2 direction = line_[i] - line_[i - 1];
+        const double length = direction.length();
+        if (distance <= length && length > 0) return line_[i - 1] + direction * (std::max(0.0, distance) / length);
+        distance -= length;
     }
     return line_.back();
 }
 
-void SnakeLine::put(Node* segment, double distance, double radius) const {
-    const Vec2 here = at(distance), way = at(distance + kAhead) - at(distance - kAhead);
-    segment->setPosition(here);
-    segment->setRotation(-std::atan2(way.y, way.x) * 180 / kPi);
+void SnakeLine::placeSegment(Node* segment, double distance, double radius) const {
+    const Vec2 position = at(distance), direction = at(distance + kDirectionStep) - at(distance - kDirectionStep);
+    segment->setPosition(position);
+    segment->setRotation(-std::atan2(direction.y, direction.x) * 180 / kPi);
     segment->setScale(radius / kSegmentRadius);
 }
 
@@ -69,20 +71,20 @@ void SnakeLine::moveHeadTo(double distance) {
     headDistance_ = std::clamp(distance, 0.0, length_);
     head_->setPosition(at(headDistance_));
     for (size_t i = 0; i < body_.size(); ++i) {
-        const bool end = i + 1 == body_.size();
-        const double there = end ? 0 : headDistance_ - double(i + 1) * shape_.radius * kGap;
-        body_[i]->setVisible(end || there > shape_.radius * kEndRoom);
+        const bool isTail = i + 1 == body_.size();
+        const double distance = isTail ? 0 : headDistance_ - double(i + 1) * shape_.radius * kGap;
+        body_[i]->setVisible(isTail || distance > shape_.radius * kMinTailDistance);
         if (!body_[i]->visible()) continue;
-        const double grown = shape_.taperLength > 0 ? std::min(1.0, there / shape_.taperLength) : 1;
-        put(body_[i], there, shape_.radius * (kSlimmest + (1 - kSlimmest) * grown));
+        const double taper = shape_.taperLength > 0 ? std::min(1.0, distance / shape_.taperLength) : 1;
+        placeSegment(body_[i], distance, shape_.radius * (kTailEndRadius + (1 - kTailEndRadius) * taper));
     }
 }
 
-void SnakeLine::crawl(double to, double seconds, std::function<void(double at)> moved) {
+void SnakeLine::crawl(double to, double seconds, std::function<void(double at)> onStep) {
     stopActions();
     run(Act::ease(Ease::out2, Act::change(seconds, headDistance_, std::clamp(to, 0.0, length_), [=, this](double at) {
                       moveHeadTo(at);
-                      if (moved) moved(at);
+                      if (onStep) onStep(at);
                   })));
 }
 
@@ -93,10 +95,10 @@ void SnakeLine::gulp() {
     head_->run(Act::scaleTo(kGulpSeconds, size));
 }
 
-SnakeLine* showSnakeAt(Node* seat, const SnakeShape& shape, std::vector<Vec2> line) {
-    if (!seat) return nullptr;
-    seat->removeChildren();
-    Node* place = seat->add<Node>();
+SnakeLine* showSnakeAt(Node* host, const SnakeShape& shape, std::vector<Vec2> line) {
+    if (!host) return nullptr;
+    host->removeChildren();
+    Node* place = host->add<Node>();
     place->setAnchor({0, 0});
     auto* snake = place->add<SnakeLine>(shape, std::move(line));
     snake->crawl(snake->length(), kCrawlSeconds);
@@ -105,22 +107,22 @@ SnakeLine* showSnakeAt(Node* seat, const SnakeShape& shape, std::vector<Vec2> li
     return snake;
 }
 
-SnakeLine* showSnakeAt(Node* seat, int64_t skinID, double size, bool still) {
-    // Two rings on top of each other, from the tail on: it sticks out at the right. Then up to the head.
+SnakeLine* showSnakeAt(Node* host, int64_t skinID, double size, bool still) {
+    // Two rings, one on top of the other, from the tail at the right. Then up to the head.
     std::vector<Vec2> line{{112, 86}, {110, 58}};
-    constexpr struct { double high, across, up; } kRings[] = {{24, 84, 24}, {56, 54, 17}};
+    constexpr struct { double centreY, halfWidth, halfHeight; } kRings[] = {{24, 84, 24}, {56, 54, 17}};
     for (const auto& ring : kRings) {
         for (int angle = 20; angle < 380; angle += 20) {
-            const double a = angle * kPi / 180;
-            line.push_back({ring.across * std::cos(a), ring.high + ring.up * std::sin(a)});
+            const double radians = angle * kPi / 180;
+            line.push_back({ring.halfWidth * std::cos(radians), ring.centreY + ring.halfHeight * std::sin(radians)});
         }
     }
     line.insert(line.end(), {{32, 74}, {12, 92}, {0, 140}});
     for (Vec2& point : line) point = point * size;
     const SnakeShape shape{.skinID = skinID, .radius = 26 * size, .headRadius = 64 * size, .taperLength = 160 * size};
-    if (!still || !seat) return showSnakeAt(seat, shape, line);
-    seat->removeChildren();
-    auto* snake = seat->add<SnakeLine>(shape, line);
+    if (!still || !host) return showSnakeAt(host, shape, line);
+    host->removeChildren();
+    auto* snake = host->add<SnakeLine>(shape, line);
     snake->moveHeadTo(snake->length());
     return snake;
 }

@@ -13,19 +13,19 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-constexpr double kRatioUnit = 10000;  // scales stand in ten thousandths
+constexpr double kRatioUnit = 10000;  // scales in the tables are multiplied by this
 
-// The last row whose key is at most `value`, else the first. Tables are in ascending order.
-const PlainRow* bandOf(const Table<PlainRow>& table, const char* key, int value) {
-    const PlainRow* band = nullptr;
+// Returns the last row whose `key` is at most `value`, or else the first row. The table must be in ascending order.
+const PlainRow* rowFor(const Table<PlainRow>& table, const char* key, int value) {
+    const PlainRow* result = nullptr;
     for (const PlainRow& row : table.rows()) {
-        if (band && row[key].number() > value) break;
-        band = &row;
+        if (result && row[key].number() > value) break;
+        result = &row;
     }
-    return band;
+    return result;
 }
 
-// --- The snake that wanders
+// --- The wandering snake
 
 class CircleSnake : public Node {
 public:
@@ -38,18 +38,18 @@ public:
         if (!skin) return;
         area_ = para.contentSize;
         speed_ = para.speed;
-        wanted_ = size_t(std::max(0, para.len * skin->nodeCount));
-        const bool first = !skin_;
+        targetCount_ = size_t(std::max(0, para.len * skin->nodeCount));
+        const bool isNew = !skin_;
         if (skin_ != skin->id) changeSkin(*skin);
         for (size_t i = 0; i < segments_.size(); ++i) segments_[i]->setScale(scaleOf(i));
-        if (first) start(*skin);
+        if (isNew) start(*skin);
     }
 
-    void draw(Canvas& canvas) override {  // a white rim around all of it
+    void draw(Canvas& canvas) override {  // draws a white rim around the whole snake
         if (!rim_) return;
         for (size_t i = 0; i < segments_.size(); ++i) {
             if (!segments_[i]->visible()) continue;
-            const double radius = kRadius * scaleOf(i) + kRim;
+            const double radius = kRadius * scaleOf(i) + kRimWidth;
             const Vec2 at = segments_[i]->position();
             canvas.picture(*rim_, {at.x - radius, at.y - radius, 2 * radius, 2 * radius});
         }
@@ -57,11 +57,12 @@ public:
 
 private:
     static constexpr double kTickSeconds = 0.02, kStep = 2, kTurn = 5;
-    static constexpr int kFrontOrder = 100000, kWallRest = 20;
-    static constexpr size_t kLongTrack = 200;
-    static constexpr double kMargin = 200, kLeastArea = 200;
-    static constexpr double kHead = 1.6, kEnd = 0.45, kRadius = 39, kRim = 6;  // times a segment's size; points
-    static constexpr size_t kTail = 8;                                         // segments that grow slimmer
+    static constexpr int kFrontOrder = 100000, kWallPauseTicks = 20;
+    static constexpr size_t kMaxUnusedPoints = 200;
+    static constexpr double kMargin = 200, kMinArea = 200;
+    // Scales relative to the body; sizes in points.
+    static constexpr double kHeadScale = 1.6, kTailEndScale = 0.45, kRadius = 39, kRimWidth = 6;
+    static constexpr size_t kTailSegments = 8;  // number of segments that get thinner towards the end
 
     struct Point {
         Vec2 at;
@@ -87,11 +88,14 @@ private:
         }
     }
 
-    // The head is wider than the body, and the body ends in a tail.
+    // The head is larger than the body, and the last segments get smaller.
     double scaleOf(size_t segment) const {
-        if (segment == 0) return scale_ * kHead;
-        const size_t slim = std::min(kTail, wanted_ / 2), behind = wanted_ > segment ? wanted_ - segment - 1 : 0;
-        return behind >= slim ? scale_ : scale_ * (kEnd + (1 - kEnd) * double(behind) / double(slim));
+        if (segment == 0) return scale_ * kHeadScale;
+        const size_t tailLength = std::min(kTailSegments, targetCount_ / 2),
+                     distanceFromEnd = targetCount_ > segment ? targetCount_ - segment - 1 : 0;
+        return distanceFromEnd >= tailLength
+                   ? scale_
+                   : scale_ * (kTailEndScale + (1 - kTailEndScale) * double(distanceFromEnd) / double(tailLength));
     }
 
     Ref<Node> makeSegment(int number) {
@@ -110,16 +114,16 @@ private:
             segments_[i]->setVisible(true);
         }
         avoidWall(track_.back().at);
-        forgetTail();
-        if (segments_.size() >= wanted_) return;
+        trimTrack();
+        if (segments_.size() >= targetCount_) return;
         segments_.push_back(makeSegment(int(segments_.size()) + 1));
         segments_.back()->setVisible(false);  // until the next tick places it
     }
 
     void turn() {
-        double left = AM::getRAngle(target_ - heading_);
-        if (left > 180) left -= 360;
-        heading_ = std::abs(left) < kTurn ? target_ : AM::getRAngle(heading_ + (left > 0 ? kTurn : -kTurn));
+        double remaining = AM::getRAngle(target_ - heading_);
+        if (remaining > 180) remaining -= 360;
+        heading_ = std::abs(remaining) < kTurn ? target_ : AM::getRAngle(heading_ + (remaining > 0 ? kTurn : -kTurn));
     }
     void move() {
         const Vec2 from = track_.back().at;
@@ -127,8 +131,8 @@ private:
             track_.push_back({AM::getPointMove(from, heading_, kStep * i), heading_});
     }
     size_t pointOf(size_t segment) const {
-        const size_t behind = segment * gap_, newest = track_.size() - 1;
-        return newest > behind ? newest - behind : 0;
+        const size_t distance = segment * gap_, newest = track_.size() - 1;
+        return newest > distance ? newest - distance : 0;
     }
     void place(size_t segment) {
         const Point& point = track_[pointOf(segment)];
@@ -137,33 +141,34 @@ private:
         segments_[segment]->setRotation(skin ? AM::headRotation(*skin, point.heading) : point.heading);
     }
 
-    // Near an edge it turns back inwards, and then looks at no edge for a moment.
+    // Near a wall, the snake turns back. It then ignores walls for a moment, until the turn is done.
     void avoidWall(Vec2 head) {
-        if (rest_ > 0) {
-            --rest_;
+        if (pauseTicks_ > 0) {
+            --pauseTicks_;
             return;
         }
-        const double right = std::max(area_.width - kMargin, kLeastArea) / 2,
-                     top = std::max(area_.height - kMargin, kLeastArea) / 2;
+        const double right = std::max(area_.width - kMargin, kMinArea) / 2,
+                     top = std::max(area_.height - kMargin, kMinArea) / 2;
         if (std::abs(head.x) < right && std::abs(head.y) < top) return;
-        rest_ = kWallRest;
-        const int inwards = head.x < 0 ? (head.y < 0 ? 280 : 10) : (head.y < 0 ? 190 : 100);
+        pauseTicks_ = kWallPauseTicks;
+        int inwards = head.y < 0 ? 190 : 100;
+        if (head.x < 0) inwards = head.y < 0 ? 280 : 10;
         target_ = Random::between(inwards, inwards + 70);
     }
 
-    void forgetTail() {
+    void trimTrack() {
         const size_t tail = segments_.empty() ? 0 : pointOf(segments_.size() - 1);
-        if (tail > kLongTrack) track_.erase(track_.begin(), track_.begin() + long(tail));
+        if (tail > kMaxUnusedPoints) track_.erase(track_.begin(), track_.begin() + long(tail));
     }
 
-    std::vector<Ref<Node>> segments_;  // head first
-    std::deque<Point> track_;          // oldest first, in the container's points
+    std::vector<Ref<Node>> segments_;  // from the head on
+    std::deque<Point> track_;          // where the head was, the oldest point first
     int64_t skin_ = 0;
     FrameRef rim_ = Pictures::find("soul/rim");
     Size area_;
-    size_t wanted_ = 0, gap_ = 0;  // gap: points of the track between two segments
+    size_t targetCount_ = 0, gap_ = 0;  // gap: number of track points between two segments
     double speed_ = 0, scale_ = 1, heading_ = 0, target_ = 0;
-    int rest_ = 0;
+    int pauseTicks_ = 0;
 };
 }  // namespace
 
@@ -174,13 +179,13 @@ std::string getSoulSnakeShowLen(double length, LengthUnit unit) {
         return unit == LengthUnit::codes ? kCodes[index] : LG::soulSnakeData::length[index];
     };
     struct Step {
-        double below, one;
+        double below, unitSize;
         int unit;
     };
     constexpr Step kSteps[] = {{1e5, 1e2, 0}, {1e9, 1e5, 6}, {1e13, 1e9, 3}, {HUGE_VAL, 1e13, 4}};
     if (length < 100) return Json(length).text() + unitName(5);
     for (const Step& step : kSteps) {
-        if (length < step.below) return formatTwoPoint(length / step.one) + unitName(step.unit);
+        if (length < step.below) return formatTwoPoint(length / step.unitSize) + unitName(step.unit);
     }
     return {};
 }
@@ -194,7 +199,7 @@ int getSoulSnakeNodesBylv(int lv) {
             break;
         }
     }
-    // Each band of levels adds a node every so many of its own levels.
+    // In each range of levels, the snake gets one more node every few levels.
     for (size_t i = 0; i < rows.size() && from <= lv; ++i) {
         if (rows[i]["level"].integer() <= 1) continue;
         const int next = i + 1 < rows.size() ? int(rows[i + 1]["level"].integer()) : lv + 1;
@@ -206,14 +211,14 @@ int getSoulSnakeNodesBylv(int lv) {
 }
 
 SoulScale getSoulSnakeScale(int lv) {
-    const PlainRow* band = bandOf(GD::soulSnakeScale, "count", lv);
-    if (!band) return {};
-    return {(*band)["scale"].number(kRatioUnit) / kRatioUnit, (*band)["snakeScale"].number(kRatioUnit) / kRatioUnit};
+    const PlainRow* row = rowFor(GD::soulSnakeScale, "count", lv);
+    if (!row) return {};
+    return {(*row)["scale"].number(kRatioUnit) / kRatioUnit, (*row)["snakeScale"].number(kRatioUnit) / kRatioUnit};
 }
 
 double getSoulSnakeMoveSpeed(int lv) {
-    const PlainRow* band = bandOf(GD::soulSnakeChange, "level", lv);
-    return band ? (*band)["nodeShowSpeed"].number() : 0;
+    const PlainRow* row = rowFor(GD::soulSnakeChange, "level", lv);
+    return row ? (*row)["nodeShowSpeed"].number() : 0;
 }
 
 void showCircleSnake(const CirclePara& para) {

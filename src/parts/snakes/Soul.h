@@ -1,5 +1,5 @@
 #pragma once
-// The pet snake's measures by its level, and the snake that wanders in a window.
+// Measures of the pet snake by its level, and a snake that wanders in an area.
 
 #include <optional>
 #include <string>
@@ -9,10 +9,12 @@
 class Node;
 
 namespace AM {
-enum class LengthUnit { words, codes };  // "米", as the pet's own screens say, or "M", as its rank board does
+enum class LengthUnit { words, codes };  // "米", as on the pet's own screens, or "M", as on its rank board
+// Formats a length with the unit that fits.
 std::string getSoulSnakeShowLen(double centimetres, LengthUnit unit = LengthUnit::words);
 
-int getSoulSnakeNodesBylv(int lv);
+int getSoulSnakeNodesBylv(int lv);  // length in nodes; see CirclePara::len
+// Scales of the pet's window and of the pet in it.
 struct SoulScale {
     double window = 1, snake = 1;
 };
@@ -21,13 +23,13 @@ double getSoulSnakeMoveSpeed(int lv);
 
 struct CirclePara {
     Node* parent = nullptr;
-    int64_t skinID = 0;       // an unknown one: the default skin
+    int64_t skinID = 0;       // an unknown skin is shown as the default skin
     std::optional<Vec2> pos;  // default: the parent's middle
-    int len = 100;            // nodes
+    int len = 100;            // in nodes, which are one or more segments, depending on the skin
     Size contentSize;         // the area in which it wanders
-    double speed = 6;         // points in each fiftieth of a second
+    double speed = 6;         // in points per 1/50 s
 };
-// Called again on the same parent, the snake changes its skin, length and area, and wanders on from where it is.
+// If a snake wanders on `parent` already, it takes over the new skin, length and area.
 void showCircleSnake(const CirclePara& para);
-Node* circleSnakeHead(Node* parent);  // of the one that wanders there; null while it has none
+Node* circleSnakeHead(Node* parent);  // null before the snake has a head
 }  // namespace AM

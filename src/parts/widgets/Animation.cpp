@@ -207,8 +207,8 @@ void playMusic(const std::string& filename, bool isLoop, bool change) {
 }
 
 void playMusicWhileOpen(Node* place, const std::string& piece) {
-    const bool own = piece.find('/') == std::string::npos;
-    place->addChild(make<ScreenMusic>(own ? "sound/music/" + piece + ".mp3" : piece));
+    const bool isName = piece.find('/') == std::string::npos;
+    place->addChild(make<ScreenMusic>(isName ? "sound/music/" + piece + ".mp3" : piece));
     ScreenMusic::resume(true, true);
 }
 }  // namespace AM

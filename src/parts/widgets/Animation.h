@@ -1,5 +1,5 @@
 #pragma once
-// Functions that play timelines, skeletal animations, entrance effects and sounds, with the same defaults everywhere.
+// Plays timelines, skeletal animations, entrance effects and sounds, with the same defaults everywhere.
 
 #include <functional>
 #include <optional>
@@ -11,10 +11,10 @@ namespace AM {
 struct ActionPara {
     bool loop = false;
     std::string actionName = "animation0";
-    bool autoRemove = true;      // removes the node after an animation that isn't looped
-    std::function<void()> func;  // called at the end of an animation that isn't looped
+    bool autoRemove = true;      // removes the node at the end, unless looped
+    std::function<void()> func;  // called at the end, unless looped
 };
-// Adds a layout to a node and plays its timeline. By default, it is centred in the parent.
+// Adds a layout to a node, by default in its middle, and plays its timeline.
 Node* addAction(Node* parentNode, std::optional<Vec2> pos, const std::string& csb, ActionPara para = {});
 void playAction(Node* node, const std::string& csb, ActionPara para = {});
 
@@ -22,9 +22,9 @@ struct SpinePara {
     std::string playName = "animation0";
     std::optional<Vec2> pos;  // default: the middle of the parent
     bool loop = true, autoRemove = false;
-    std::function<void()> func;  // called at the end of an animation that isn't looped
-    std::string thenLoop;        // an animation that follows the first one and is looped
-    bool donotPlay = false;      // shows the first pose until the animation is played
+    std::function<void()> func;  // called at the end, unless looped
+    std::string thenLoop;        // an animation that follows and is looped
+    bool donotPlay = false;      // shows the first pose until it is played
     int startFrame = 0;
 };
 // Returns null if there is no such skeleton. `func` is called even then.

@@ -60,8 +60,10 @@ int CountStepper::count() const {
 void CountStepper::show(int count) {
     count_ = count;
     const std::string text = std::to_string(count);
-    if (field_ && field_->text() != text) field_->setText(oldText_ = text);
-    else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
+    if (field_ && field_->text() != text) {
+        oldText_ = text;
+        field_->setText(text);
+    } else if (auto* plain = dynamic_cast<Text*>(para_.number)) plain->setText(text);
 }
 
 void CountStepper::set(int count) {
@@ -84,23 +86,27 @@ void CountStepper::press(TouchPhase phase, int by) {
         if (phase != TouchPhase::began) return;
         AM::playSound(TM::CLICK_BUT);
         set(count() + by);
-        timer_ = button->after(kHoldSeconds, [this, button, by] {
-            timer_ = button->every(kFastRepeatSeconds, [this, by](double) { set(count() + by); });
-        });
+        timer_ = button->after(kHoldSeconds, [this, button, by] { repeatSteps(button, by); });
         return;
     }
     if (phase == TouchPhase::began) {
         atLimit_ = false;
-        timer_ = button->after(kHoldSeconds, [this, button, by] {
-            timer_ = button->every(kRepeatSeconds, [this, button, by](double) {
-                atLimit_ = !step(by);
-                if (atLimit_) button->cancel(timer_);
-            });
-        });
+        timer_ = button->after(kHoldSeconds, [this, button, by] { repeatSteps(button, by); });
         return;
     }
     if (phase == TouchPhase::ended) AM::playSound(TM::CLICK_BUT);
     finishPress(by);
+}
+
+void CountStepper::repeatSteps(Node* button, int by) {
+    if (para_.fastRepeat) {
+        timer_ = button->every(kFastRepeatSeconds, [this, by](double) { set(count() + by); });
+        return;
+    }
+    timer_ = button->every(kRepeatSeconds, [this, button, by](double) {
+        atLimit_ = !step(by);
+        if (atLimit_) button->cancel(timer_);
+    });
 }
 
 void CountStepper::finishPress(int by) {

@@ -1,6 +1,6 @@
 #pragma once
-// A number with a minus and a plus button, with which the player chooses how many. The number may also be a text field.
-// A button that is held down repeats its step, unless `singleStep` is set.
+// Lets the player choose a number, with a minus and a plus button and perhaps a text field. A button that is held down
+// repeats its step.
 //
 //     count_.build({.minusButton = node("btn_less"), .plusButton = node("btn_more"), .number = node("count"),
 //                   .changed = [this](int count) { showPrice(count * kPrice); }});
@@ -23,8 +23,8 @@ public:
         std::function<void()> stepped;           // called when a button is released
         std::function<void()> full;              // called if the player wants more than the maximum
         std::function<void(bool on)> typing;     // called when typing begins and ends
-        bool singleStep = false;  // a tap changes the number by one, without a sound, and a field may stay empty
-        // The first step comes when the button is pressed, then many a second, each with a call of `changed`.
+        bool singleStep = false;                 // one step for each tap, without a sound; a field may stay empty
+        // Steps from the press on, many times a second, and calls `changed` each time.
         bool fastRepeat = false;
     };
     void build(Para para);  // call this in the screen that has the CountStepper as a member
@@ -36,14 +36,15 @@ private:
     void bind(Node* button, int by);
     void listenToField();
     void press(TouchPhase phase, int by);
+    void repeatSteps(Node* button, int by);
     void finishPress(int by);
-    bool step(int by);  // false: the limit was reached before
+    bool step(int by);  // false if that would exceed a limit
     void show(int count);
 
     Para para_;
     TextField* field_ = nullptr;
     int min_ = 1, max_ = 1, count_ = 1;
     int timer_ = 0;
-    std::string oldText_;  // in the field when typing began; the first typed characters replace it
+    std::string oldText_;  // the field's text when typing began
     bool atLimit_ = false;
 };

@@ -125,9 +125,9 @@ void sortChildren(Node* node, RowPara para) {
         para.offset += *para.padding / 2;
         node->setSize({length, node->height()});
     }
-    double x = para.anchor == 1   ? node->width() / 2 - length / 2 + para.offset
-               : para.anchor == 0 ? para.offset
-                                  : node->width() - para.offset;
+    double x = para.offset;
+    if (para.anchor == 1) x += node->width() / 2 - length / 2;
+    else if (para.anchor != 0) x = node->width() - para.offset;
     for (Node* child : row) {
         double width = child->width() * child->scaleX(), anchor = child->anchor().x;
         if (para.anchor == 2) {

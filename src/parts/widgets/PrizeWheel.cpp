@@ -23,9 +23,8 @@ Transform rotationAround(double degrees, Vec2 centre) {  // clockwise
     return {cosine, -sine, sine, cosine, moved.x, moved.y};
 }
 
-// Replaces a fast wheel by a blurred one. Prizes that pass by sharply would flicker, which can trigger seizures, and
-// the turning would be invisible. So the wheel becomes nearly transparent. Behind it, this node draws the wheel's
-// picture without the prizes, turning slowly, and rotating lines over it.
+// Makes a fast wheel nearly transparent, because flickering prizes can trigger seizures. Behind the wheel, this node
+// draws its picture without the prizes, turning slowly, and rotating lines over it.
 class WheelBlur : public Node {
 public:
     WheelBlur(int prizes, double rotation) : prizes_(prizes), lastRotation_(rotation), pictureAngle_(rotation) {
@@ -58,20 +57,22 @@ public:
     }
 
 private:
-    // Prizes per second up to which the wheel is fully visible, and from which it is nearly transparent.
+    // In prizes per second: up to the first speed, the wheel is fully visible; from the second on, it is nearly
+    // transparent.
     static constexpr double kVisibleSpeed = 0.6, kBlurredSpeed = 1.4;
-    // The remaining opacity: with more, the prizes would flicker on a bright background.
+    // With more, the prizes would flicker on a bright background.
     static constexpr double kMinOpacity = 0.02;
     static constexpr double kPictureSpeed = 20, kLineSpeed = 120;  // degrees per second
-    // Radius of the picture of lines, relative to the prizes' distance from the middle.
+    // Relative to the prizes' distance from the middle.
     static constexpr double kLineRadius = 1.5;
 
     void update(double seconds) {
         Node* wheel = parent();
-        const double speed = std::abs(wheel->rotation() - std::exchange(lastRotation_, wheel->rotation())) / kFullTurn *
-                             prizes_ / seconds;
+        const double speed = std::abs(wheel->rotation() - lastRotation_) / kFullTurn * prizes_ / seconds;
         // The lower of two speeds, because an easing may begin and end with a jerk.
-        const double steadySpeed = std::min(speed, std::exchange(lastSpeed_, speed));
+        const double steadySpeed = std::min(speed, lastSpeed_);
+        lastRotation_ = wheel->rotation();
+        lastSpeed_ = speed;
         const double visibility = std::clamp((kBlurredSpeed - steadySpeed) / (kBlurredSpeed - kVisibleSpeed), 0.0, 1.0);
         wheel->setOpacity(int(std::lround(fullOpacity_ * (kMinOpacity + (1 - kMinOpacity) * visibility * visibility))));
         // While both wheels are visible, they must have the same angle.
@@ -100,17 +101,19 @@ void setAngle(Node* wheel, double degrees, bool upright) {
     }
 }
 
+double secondsAfter(int count, const std::vector<LightRun::Pace>& paces) {
+    if (paces.empty()) return 0;
+    const auto found = std::ranges::find_if(paces, [&](const LightRun::Pace& pace) { return count < pace.below; });
+    return found != paces.end() ? found->seconds : paces.back().seconds;
+}
+
 void lightFrom(Node* node, const std::shared_ptr<LightRun>& run, int count) {
     if (!run->light(count)) return;
     if (count >= run->last) {
         if (run->stopped) run->stopped();
         return;
     }
-    const auto pace = std::ranges::find_if(run->paces, [&](const LightRun::Pace& one) { return count < one.below; });
-    const double seconds = pace != run->paces.end() ? pace->seconds
-                           : run->paces.empty()     ? 0
-                                                    : run->paces.back().seconds;
-    node->after(seconds, [=] { lightFrom(node, run, count + 1); });
+    node->after(secondsAfter(count, run->paces), [=] { lightFrom(node, run, count + 1); });
 }
 }  // namespace
 
@@ -120,13 +123,12 @@ void turnWheel(Node* wheel, WheelTurn turn) {
     const double end = start + kFullTurn * turn.turns + kFullTurn - prizeAngle;
     if (auto oldBlur = wheel->child(kBlurName)) oldBlur->remove();
     wheel->addChild(make<WheelBlur>(turn.prizes, start), -1);
-    wheel->run(Act::sequence({Act::ease(turn.ease, Act::change(turn.seconds, start, end,
-                                                               [wheel, upright = turn.upright](double degrees) {
-                                                                   setAngle(wheel, degrees, upright);
-                                                               })),
-                              Act::call([stopped = std::move(turn.stopped)] {
-                                  if (stopped) stopped();
-                              })}));
+    auto rotate = [wheel, upright = turn.upright](double degrees) { setAngle(wheel, degrees, upright); };
+    auto finish = [stopped = std::move(turn.stopped)] {
+        if (stopped) stopped();
+    };
+    wheel->run(Act::sequence(
+        {Act::ease(turn.ease, Act::change(turn.seconds, start, end, rotate)), Act::call(std::move(finish))}));
 }
 
 int prizeOnTop(const Node* wheel, int prizes) {

@@ -5,7 +5,7 @@
 //     turnWheel(node("wheel"), {.prize = won, .prizes = 8, .stopped = [this] { showPrize(); }});
 //     runLight(this, {.last = 50 + won,
 //                     .paces = {{5, 0.1}, {47, 0.02}, {60, 0.2}},
-//                     .light = [this](int count) { return lightSlot(loopPlace(count, 10)), true; },
+//                     .light = [this](int count) { return lightSlot(loopPlace(count, 10)); },
 //                     .stopped = [this] { showPrize(); }});
 
 #include <functional>

@@ -22,13 +22,14 @@
 #include "src/parts/windows/KeyNavigation.h"
 
 namespace {
-// By the pictures of what one pays with; money is written.
+// Recognises a price by the picture of its currency. Prices in money are texts.
 bool isPrice(const Node& node) {
-    constexpr std::string_view kPaidWith[] = {"kit/icon-diamond", "kit/icon-coin", "hall/money_",   "prop_",
-                                              "pigUI_icon_",      "clock/coin",    "carnival/coin", "farm/gold"};
+    constexpr std::string_view kCurrencyPictures[] = {
+        "kit/icon-diamond", "kit/icon-coin", "hall/money_",   "prop_",
+        "pigUI_icon_",      "clock/coin",    "carnival/coin", "farm/gold"};
     if (const auto* image = dynamic_cast<const Image*>(&node)) {
-        return std::ranges::any_of(kPaidWith,
-                                   [&](std::string_view coin) { return image->picture().starts_with(coin); });
+        return std::ranges::any_of(kCurrencyPictures,
+                                   [&](std::string_view prefix) { return image->picture().starts_with(prefix); });
     }
     const auto* text = dynamic_cast<const Text*>(&node);
     return text && (text->text().starts_with("￥") || text->text().ends_with("元"));
@@ -56,15 +57,15 @@ void BaseGame::keyPressed() {
 
 bool BaseGame::keyReleased(bool isSup) {
     if (backKey_ != BackKey::asksToExit) return false;
-    static Weak<Node> asked;  // one question, however often the key is pressed
-    const bool first = ++PM.keyboardIndex == 1;
-    if (!first || !isSup || ::isValid(asked)) return first;
+    static Weak<Node> openQuestion;  // only one question, however often the key is pressed
+    const bool isFirstRelease = ++PM.keyboardIndex == 1;
+    if (!isFirstRelease || !isSup || ::isValid(openQuestion)) return isFirstRelease;
     BaseGame* question = DialogMg::showDialog(LG::exitGame, {.func = [] {
                                                   if (Engine* engine = Engine::instance()) engine->quit();
                                               }});
     if (question) question->setTag(KeyNavigation::exitQuestion);
-    asked = Weak<Node>(question);
-    return first;
+    openQuestion = Weak<Node>(question);
+    return isFirstRelease;
 }
 
 bool BaseGame::isCostly(const Node& widget) const { return widget.isFinal() || showsPrice(widget); }
@@ -88,9 +89,9 @@ void BaseGame::closeAfter(const std::function<void()>& fn) {
 }
 
 void BaseGame::decide(const Json& decision) {
-    auto decided = std::exchange(decided_, nullptr);
+    auto onDecided = std::exchange(onDecided_, nullptr);
     close();
-    if (decided) decided(decision);
+    if (onDecided) onDecided(decision);
 }
 
 void BaseGame::trackVisit(int page, const char* closeButton) {
@@ -104,14 +105,15 @@ void BaseGame::trackVisit(int page, const char* closeButton) {
 Node* BaseGame::load(const std::string& layout) {
     if (view_) view_->remove();
     view_ = Layouts::load(layout);
-    const bool broken = !view_;
-    if (broken) view_ = make<Node>();
+    const bool isMissing = !view_;
+    if (isMissing) view_ = make<Node>();
     AM::setScreen(view_);
     addChild(view_);
     setRoot(view_);
     KeyNavigation::ignoreKeysBriefly();
-    // An empty screen, which can still be left. What the caller goes on to do with its nodes would find none.
-    if (broken) throw std::runtime_error("the screen stays empty: " + layout);
+    // The screen stays empty, but the player can close it. The exception stops the caller, which needs the missing
+    // nodes.
+    if (isMissing) throw std::runtime_error("the screen stays empty: " + layout);
     return view_;
 }
 
@@ -129,17 +131,17 @@ void BaseGame::onForeground(std::function<void(int64_t)> fn) {
            [fn = std::move(fn)](const Event& event) { fn(std::llround(event.value.number())); });
 }
 
-// A moment later: the hall has closed the old day by then, and several reasons are one.
+// Waits half a second. By then, the hall has finished the old day, and several events cause only one call.
 void BaseGame::onOutdated(std::function<void()> fn, std::function<bool()> busy) {
-    constexpr double kLater = 0.5;
-    auto waiting = std::make_shared<int>(0);
-    auto look = [this, fn = std::move(fn), busy = std::move(busy), waiting](double) {
+    constexpr double kCheckSeconds = 0.5;
+    auto timer = std::make_shared<int>(0);
+    auto callUnlessBusy = [this, fn = std::move(fn), busy = std::move(busy), timer](double) {
         if (busy && busy()) return;
-        cancel(std::exchange(*waiting, 0));
+        cancel(std::exchange(*timer, 0));
         fn();
     };
-    for (const char* reason : {TM::NEW_DAY, TM::CLAIM_REFUSED, TM::ACCOUNT_RELOADED})
-        listen(reason, [this, look, waiting] {
-            if (!*waiting) *waiting = every(kLater, look);
+    for (const char* event : {TM::NEW_DAY, TM::CLAIM_REFUSED, TM::ACCOUNT_RELOADED})
+        listen(event, [this, callUnlessBusy, timer] {
+            if (!*timer) *timer = every(kCheckSeconds, callUnlessBusy);
         });
 }

@@ -10,7 +10,7 @@
 
 namespace {
 constexpr int kIgnoreTicks = Clock::kTicksPerSecond / 2;
-uint64_t keysIgnoredUntil = 0;  // the tick from which keys count
+uint64_t keysIgnoredUntil = 0;  // the first tick at which keys count again
 
 bool isExitButton(const Node& node) {
     if (node.tag() == KeyNavigation::dismissButton) return true;
@@ -19,17 +19,17 @@ bool isExitButton(const Node& node) {
 }
 bool isContinueButton(const Node& node) { return node.tag() == KeyNavigation::continueButton; }
 
-bool reachable(const Node& node) {
+bool isReachable(const Node& node) {
     const Vec2 middle = node.worldPoint({node.width() / 2, node.height() / 2});
     const Rect screen{0, 0, Stage::size().width, Stage::size().height};
     return screen.contains(middle) && Input::nodeAt(middle) == &node;
 }
 
-// The topmost.
-void find(Node& node, bool (*leads)(const Node&), Node*& found) {
+// Finds the topmost reachable button for which `matches` returns true.
+void findTopmost(Node& node, bool (*matches)(const Node&), Node*& found) {
     if (!node.visible()) return;
-    if (leads(node) && reachable(node) && !(found && isDrawnAbove(*found, node))) found = &node;
-    for (const Ref<Node>& child : node.children()) find(*child, leads, found);
+    if (matches(node) && isReachable(node) && !(found && isDrawnAbove(*found, node))) found = &node;
+    for (const Ref<Node>& child : node.children()) findTopmost(*child, matches, found);
 }
 
 bool inHall() { return MainScene::status == MainScene::hall; }
@@ -46,23 +46,25 @@ void KeyNavigation::findButton(int key) {
     savedIgnoredUntil_ = keysIgnoredUntil;
     Node* found = nullptr;
     if (inHall() || Clock::ticks() >= keysIgnoredUntil)
-        find(*MainScene::root(), key == keyBack ? isExitButton : isContinueButton, found);
+        findTopmost(*MainScene::root(), key == keyBack ? isExitButton : isContinueButton, found);
     button_ = Weak<Node>(found);
     const auto* hall = dynamic_cast<BaseGame*>(MainScene::panel());
-    free_ = !found && hall && !hall->isCovered();
+    hallIsFree_ = !found && hall && !hall->isCovered();
 }
 
 bool KeyNavigation::tapFoundButton() {
-    // Whoever closes a window is not asked by the same press whether to leave the game: no frame has shown the question.
-    if (const auto asked = MainScene::root()->child(exitQuestion);
-        asked && !(isValid(button_) && button_->isPartOf(asked))) {
-        asked->remove();
-        keysIgnoredUntil = savedIgnoredUntil_;             // else who goes on pressing would never get out
-        Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");  // the advert that it covered
+    // The same key press may have made a screen ask whether to leave the game. Take this question back, unless the key
+    // taps a button in it.
+    if (const auto question = MainScene::root()->child(exitQuestion);
+        question && !(isValid(button_) && button_->isPartOf(question))) {
+        question->remove();
+        keysIgnoredUntil = savedIgnoredUntil_;  // else, pressing the key again and again would never lead out
+        Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");  // shows the ad again that the question has hidden
     }
-    if (!isValid(button_)) return !free_;
-    // What has come up while the key was held is not passed by. In the hall that is the phone's overlay, too.
-    if (!inHall() && !reachable(*button_.get())) return true;
+    if (!isValid(button_)) return !hallIsFree_;
+    // Ignore a button that was covered meanwhile. In the hall, the overlay of the request to the phone always covers
+    // it.
+    if (!inHall() && !isReachable(*button_.get())) return true;
     Input::click(*button_.get());
     ignoreKeysBriefly();
     return true;

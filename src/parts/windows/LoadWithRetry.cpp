@@ -13,73 +13,74 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace {
-constexpr const char *kWindow = "kit/window", *kNothing = "kit/asleep";
-constexpr Color kInk{42, 50, 87};
+constexpr const char *kWindowPicture = "kit/window", *kEmptyPicture = "kit/asleep";
+constexpr Color kDarkTextColor{42, 50, 87};
 constexpr double kMargin = 24;
 constexpr double kMaxHiddenSeconds = 0.5, kFadeSeconds = 0.15;
 
-// "0", "今日0", "0/15", but not "10" or "0.5"
+// True for "0", "今日0" and "0/15", but not for "10" or "0.5".
 bool showsZero(const std::string& text) {
-    auto numeric = [&](size_t i) {
+    auto isNumeric = [&](size_t i) {
         return i < text.size() && (std::isdigit((unsigned char)text[i]) || text[i] == '.');
     };
     for (size_t i = 0; i < text.size(); ++i)
-        if (text[i] == '0' && !numeric(i - 1) && !numeric(i + 1)) return true;
+        if (text[i] == '0' && !isNumeric(i - 1) && !isNumeric(i + 1)) return true;
     return false;
 }
 
 Node* windowIn(Node& node) {
-    if (auto* image = dynamic_cast<Image*>(&node); image && image->picture().starts_with(kWindow)) return image;
+    if (auto* image = dynamic_cast<Image*>(&node); image && image->picture().starts_with(kWindowPicture)) return image;
     for (const Ref<Node>& child : node.children())
         if (Node* found = child->visible() ? windowIn(*child) : nullptr) return found;
     return nullptr;
 }
 
-// Two of them at one place are one too many: the upper one stays, since the other may be in a window beneath.
+// Of two cards at the same place, only the upper one is shown. The other may be in a window below.
 std::vector<Weak<Node>> cards;
 bool isUnderOtherCard(const Node& card) {
-    std::erase_if(cards, [](const Weak<Node>& one) { return !isValid(one); });
+    std::erase_if(cards, [](const Weak<Node>& entry) { return !isValid(entry); });
     const auto middle = [](const Node& node) { return node.worldPoint({node.width() / 2, node.height() / 2}); };
-    return std::ranges::any_of(cards, [&](const Weak<Node>& one) {
-        const Node& other = *one.get();
+    return std::ranges::any_of(cards, [&](const Weak<Node>& entry) {
+        const Node& other = *entry.get();
         return other.visibleInTree() && isDrawnAbove(other, card) &&
                (other.containsPoint(middle(card)) || card.containsPoint(middle(other)));
     });
 }
 
-// Below its screen as long as that stands: whether what it waits for has come, and the card until then.
+// A child of the screen, named like the place. Remembers whether the data have been loaded, and shows the card until
+// then.
 class LoadState : public Node {
 public:
-    void showRetryCard(const std::function<void()>& again, const std::function<bool()>& known) {
+    void showRetryCard(const std::function<void()>& retry, const std::function<bool()>& hasData) {
         Node* layout = dynamic_cast<BaseGame*>(parent()) ? parent()->children().front().get() : parent();
-        const CheckedPtr<Node> part = name().empty() ? nullptr : layout->find(name());
+        const CheckedPtr<Node> place = name().empty() ? nullptr : layout->find(name());
         Node* window = windowIn(*layout);
         Ref<Node> card = Layouts::load("kit/again.csb");
         if (!card) return;
-        hideEmptyHints(part ? *part : *layout);
+        hideEmptyHints(place ? *place : *layout);
         card->setName("again");
         const ByName view(card.get());
-        if (window) {  // on light ground it needs none of its own
+        if (window) {  // on a window, the card needs no background
             view.setVisible("plate", false);
-            view.node<Text>("text")->setColor(kInk);
+            view.node<Text>("text")->setColor(kDarkTextColor);
         }
-        // Inside what may still be popping up.
-        Node* host = part ? part->parent() : window ? window : layout;
-        const Rect room = part ? part->box() : Rect{0, 0, host->width(), host->height()};
-        card->setScale(
-            std::min({1.0, (room.width - kMargin) / card->width(), (room.height - kMargin) / card->height()}));
-        card->setPosition({room.x + room.width / 2, room.y + room.height / 2});
-        view.onTap("btn_go", again);
+        // The card must move with a window that is still sliding in.
+        Node* host = window ? window : layout;
+        if (place) host = place->parent();
+        const Rect box = place ? place->box() : Rect{0, 0, host->width(), host->height()};
+        card->setScale(std::min({1.0, (box.width - kMargin) / card->width(), (box.height - kMargin) / card->height()}));
+        card->setPosition({box.x + box.width / 2, box.y + box.height / 2});
+        view.onTap("btn_go", retry);
         host->addChild(card);
-        Node* shows = part && !about_.empty() ? part->parent() : part.get();
-        if (shows != part) hide(*part);
-        if (shows)
-            card->every(0, [card = card.get(), shows](double) {
-                card->setVisible(shows->visibleInTree() && !isUnderOtherCard(*card));
+        Node* visibilityNode = place && !contentId_.empty() ? place->parent() : place.get();
+        if (visibilityNode != place) hide(*place);
+        if (visibilityNode)
+            card->every(0, [card = card.get(), visibilityNode](double) {
+                card->setVisible(visibilityNode->visibleInTree() && !isUnderOtherCard(*card));
             });
-        if (known)
-            card->every(0, [this, known](double) {
-                if (!known()) return;
+        if (hasData)
+            card->every(0, [this, hasData](double) {
+                if (!hasData()) return;
                 hasLoaded = true;
                 removeCard();
             });
@@ -88,18 +89,19 @@ public:
     }
     void removeCard() {
         if (::isValid(card_)) card_->remove();
-        for (const Weak<Node>& one : hidden_)
-            if (::isValid(one)) one->setVisible(true);
+        for (const Weak<Node>& node : hidden_)
+            if (::isValid(node)) node->setVisible(true);
         hidden_.clear();
     }
-    // True: that is there already.
-    bool begin(const std::string& about, bool known) {
-        if (std::exchange(about_, about) != about) hasLoaded = false;
-        hasLoaded |= known;
+    // Returns whether the data have been loaded already.
+    bool begin(const std::string& contentId, bool hasData) {
+        if (contentId_ != contentId) hasLoaded = false;
+        contentId_ = contentId;
+        hasLoaded |= hasData;
         removeCard();
         return hasLoaded;
     }
-    bool isAbout(const std::string& about) const { return about == about_; }
+    bool isContent(const std::string& contentId) const { return contentId == contentId_; }
     bool hasLoaded = false;
 
 private:
@@ -113,38 +115,40 @@ private:
             if (!child->visible() || dynamic_cast<Button*>(child.get())) continue;
             const auto* image = dynamic_cast<Image*>(child.get());
             const auto* text = dynamic_cast<Text*>(child.get());
-            if (image && image->picture().starts_with(kNothing)) return hide(node);
+            if (image && image->picture().starts_with(kEmptyPicture)) return hide(node);
             if (text && showsZero(text->text())) hide(*child);
             else hideEmptyHints(*child);
         }
     }
 
-    std::string about_;
+    std::string contentId_;  // "#2", for example, if several tabs share the place
     Weak<Node> card_;
     std::vector<Weak<Node>> hidden_;
 };
 
-LoadState* loadStateOf(Node* screen, const std::string& part) {
+LoadState* loadStateOf(Node* screen, const std::string& place) {
     for (const Ref<Node>& child : screen->children())
-        if (auto* waits = dynamic_cast<LoadState*>(child.get()); waits && waits->name() == part) return waits;
-    LoadState* fresh = screen->add<LoadState>();
-    fresh->setName(part);
-    return fresh;
+        if (auto* state = dynamic_cast<LoadState*>(child.get()); state && state->name() == place) return state;
+    LoadState* newState = screen->add<LoadState>();
+    newState->setName(place);
+    return newState;
 }
 }  // namespace
 
-void loadWithRetry(Node* screen, std::function<void()> ask, const std::string& place, std::function<bool()> known) {
-    const size_t mark = std::min(place.find('#'), place.size());
-    const std::string about = place.substr(mark);
-    LoadState* waits = loadStateOf(screen, place.substr(0, mark));
-    if (waits->begin(about, known && known())) return ask();
-    auto heard = [=](bool well, int left) {
-        if (left > 0 || waits->hasLoaded || !waits->isAbout(about)) return;
-        waits->removeCard();
-        waits->hasLoaded = well || (known && known());
-        if (!waits->hasLoaded) waits->showRetryCard([=] { loadWithRetry(screen, ask, place, known); }, known);
+void loadWithRetry(Node* screen, std::function<void()> request, const std::string& place,
+                   std::function<bool()> hasData) {
+    const size_t hashAt = std::min(place.find('#'), place.size());
+    const std::string contentId = place.substr(hashAt);
+    LoadState* state = loadStateOf(screen, place.substr(0, hashAt));
+    if (state->begin(contentId, hasData && hasData())) return request();
+    auto retry = [=] { loadWithRetry(screen, request, place, hasData); };
+    auto onProgress = [=](bool succeeded, int pending) {
+        if (pending > 0 || state->hasLoaded || !state->isContent(contentId)) return;
+        state->removeCard();
+        state->hasLoaded = succeeded || (hasData && hasData());
+        if (!state->hasLoaded) state->showRetryCard(retry, hasData);
     };
-    RequestWatch::run(ask, ifValid(waits, heard));
+    RequestWatch::run(request, ifValid(state, onProgress));
 }
 
 void hideUntilFilled(Node* view) {

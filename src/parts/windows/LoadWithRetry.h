@@ -1,10 +1,10 @@
 #pragma once
-// What a screen shows comes from the server. When it doesn't come, a card stands there, says so and offers to ask again,
-// until it has come once; and beneath it nothing says that there is none. Later loads leave what is known.
+// Loads what a screen shows from the server. If a request fails, a card says so and offers to try again. Meanwhile,
+// hints that there is nothing, such as "0", are hidden. Once the data have been loaded, later failures change nothing.
 //
-//     void TaskPanel::ask() {
-//         firstLoad(this, [this] {
-//             Machine::requestMsg("task_list", {}, alive(this, [this](const Reply& reply) { ... }));
+//     void TaskPanel::requestTasks() {
+//         loadWithRetry(this, [this] {
+//             Machine::requestMsg("task_list", {}, ifValid(this, [this](const Reply& reply) { ... }));
 //         });
 //     }
 
@@ -13,15 +13,16 @@
 
 class Node;
 
-// `ask` makes the requests, all of which must go well. `place`: the part of the layout that shows what comes, such as a
-// tab's page; else the card stands in the middle. Each place has a first load of its own. Where several tabs share one
-// list, "list#2" tells of which it is: what stood there for another is hidden while the card stands.
-// `known`: does the place show something already, from an earlier opening, say, or that there is nothing? Then it stays, too,
-// when this load fails, and whatever else fills it takes the card away.
-void loadWithRetry(Node* screen, std::function<void()> ask, const std::string& place = {},
-                   std::function<bool()> known = {});
+// `request` sends the requests, which must all succeed.
+// `place` is the node of the layout that shows the data, such as the page of a tab. The card appears there, or else in
+// the middle of the screen. Each place is loaded on its own. If several tabs share a list, call it "list#2" for the
+// second tab, and so on. Then the card also hides the list, which still shows the data of another tab.
+// `hasData` returns whether the place shows data already, or the hint that there are none. Then a failure changes
+// nothing, and a card disappears as soon as `hasData` returns true.
+void loadWithRetry(Node* screen, std::function<void()> request, const std::string& place = {},
+                   std::function<bool()> hasData = {});
 
-// A screen that would be an empty page until then stays unseen: it comes with what it shows, or after half a second. `view`
-// is what `load` gave.
+// Hides `view`, the result of `load`, while it would be an empty page. It appears when `showFilled` is called, or after
+// half a second.
 void hideUntilFilled(Node* view);
 void showFilled(Node* view);

@@ -18,9 +18,9 @@ void registModule(int moduleId, const std::string& panel) { modules[moduleId] = 
 
 OpenModule isAddPanelModule(int moduleId) {
     if (moduleId == ModuleId::MainHall) return {.open = true};
-    for (const Node* place : {Panels::layer(), MainScene::panel()}) {  // the results stand in the match's own panel
-        if (!place) continue;
-        for (const Ref<Node>& child : place->children()) {
+    for (const Node* parent : {Panels::layer(), MainScene::panel()}) {  // the results of a match are in its own panel
+        if (!parent) continue;
+        for (const Ref<Node>& child : parent->children()) {
             auto* panel = dynamic_cast<BaseGame*>(child.get());
             if (panel && panel->moduleId() == moduleId) return {.open = true, .popupUniqId = panel->popupUniqId()};
         }

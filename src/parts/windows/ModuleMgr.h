@@ -1,5 +1,5 @@
 #pragma once
-// ModuleMgr: which panel belongs to a module id. The server's pop-up queue names panels by such ids.
+// Opens the panels that the server's pop-up queue asks for. The server identifies them by module ids.
 
 #include <string>
 
@@ -12,19 +12,20 @@ struct ModuleId {
         MainHall = 1,
         EndlessResultPanel = 53,
         NewEndlessResultPanel = 67,
-        ApplyFamilyPanel = 2601,  // join or create a family
-        FamilyEnterPanel = 2602,  // the family event's poster
+        ApplyFamilyPanel = 2601,  // joins or creates a family
+        FamilyEnterPanel = 2602,  // the poster of the family event
     };
 };
 
 namespace ModuleMgr {
-void init();                                                // at each login: the panels that the server may open
-void registModule(int moduleId, const std::string& panel);  // by its name in Panels
+void init();  // call this at each login: only registers the panels that the server may open
+void registModule(int moduleId, const std::string& panel);  // `panel` is a name in Panels
 
 struct OpenModule {
     bool open = false;
-    Json popupUniqId;  // what the pop-up queue calls it; -1: it did not come from there
+    Json popupUniqId;  // of the entry in the pop-up queue; -1: not opened by the queue
 };
+// Returns whether the panel of a module is open.
 OpenModule isAddPanelModule(int moduleId);
-BaseGame* tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param = {});  // null for an unknown id
+BaseGame* tryOpenModule(int moduleId, const Json& popupUniqId, const Json& param = {});  // null for an unknown module
 }  // namespace ModuleMgr

@@ -8,26 +8,26 @@
 #include "src/parts/popups/TipPanel.h"
 
 namespace {
-std::map<std::string, Panels::Factory>& table() {
-    static std::map<std::string, Panels::Factory> all;
-    return all;
+std::map<std::string, Panels::Factory>& factories() {
+    static std::map<std::string, Panels::Factory> entries;
+    return entries;
 }
 std::vector<std::string>& duplicateNames() {
-    static std::vector<std::string> all;
-    return all;
+    static std::vector<std::string> names;
+    return names;
 }
 }  // namespace
 
 namespace Panels {
 Entry::Entry(const char* name, Factory make) {
-    if (!table().insert_or_assign(name, std::move(make)).second) duplicateNames().push_back(name);
+    if (!factories().insert_or_assign(name, std::move(make)).second) duplicateNames().push_back(name);
 }
 
-bool has(const std::string& name) { return table().contains(name); }
+bool has(const std::string& name) { return factories().contains(name); }
 
 Ref<BaseGame> create(const std::string& name, const Json& para) {
-    auto found = table().find(name);
-    if (found == table().end()) {
+    auto found = factories().find(name);
+    if (found == factories().end()) {
         Log::warnOnce("panel " + name, "there is no screen " + name + " yet");
         return nullptr;
     }
@@ -38,13 +38,14 @@ Ref<BaseGame> create(const std::string& name, const Json& para) {
 
 Node* layer() {
     Node* hall = MainScene::panel(MainScene::hall);
-    Node* own = hall ? hall->child("popPanel") : nullptr;  // may be absent
-    return own ? own : MainScene::root();
+    Node* layer = hall ? hall->child("popPanel") : nullptr;  // may be missing
+    return layer ? layer : MainScene::root();
 }
 
 bool isHallIdle() {
     const auto* hall = dynamic_cast<const BaseGame*>(MainScene::panel(MainScene::hall));
-    return hall && layer()->children().empty() && !hall->isCovered();  // some show nothing until they are answered
+    // Some windows show nothing until they get an answer.
+    return hall && layer()->children().empty() && !hall->isCovered();
 }
 
 void whenHallIdle(std::function<void()> fn) {
@@ -69,8 +70,8 @@ BaseGame* openForDecision(const std::string& name, const Json& para, std::functi
 }
 
 std::vector<std::string> names() {
-    std::vector<std::string> all = duplicateNames();  // such a name stands in the list twice
-    for (const auto& [name, make] : table()) all.push_back(name);
-    return all;
+    std::vector<std::string> result = duplicateNames();
+    for (const auto& [name, make] : factories()) result.push_back(name);
+    return result;
 }
 }  // namespace Panels

@@ -1,6 +1,6 @@
 #pragma once
-// The table of screens: from a name to what makes it. The floors below them, events and server messages open screens
-// through it and include none of them. A feature names its screens once, beside their code:
+// Creates and opens screens by their names. Lower layers, events and server messages can thus open a screen without
+// including it. Each screen registers itself beside its code:
 //
 //     static Panels::Entry shop("ShopPanel", [](const Json& para) { return make<ShopPanel>(para["tab"].integer()); });
 
@@ -19,18 +19,20 @@ struct Entry {
 };
 
 bool has(const std::string& name);
-Ref<BaseGame> create(const std::string& name,
-                     const Json& para = {});  // null for a name that is not there yet; the log says so
-// In the hall, and no window is open, no guide and no overlay. What opens by itself waits for that, and looks again in a
-// moment, as most windows don't tell when they close.
+// Returns null and logs a warning if there is no such screen.
+Ref<BaseGame> create(const std::string& name, const Json& para = {});
+// Returns whether the player is in the hall, without a window, guide or overlay over it.
 bool isHallIdle();
-void whenHallIdle(std::function<void()> fn);  // never, when the hall is left before
+// Calls `fn` as soon as the hall is idle, or never if the player leaves it before. Use it for windows that open by
+// themselves. It checks the hall every `kIdleCheckSeconds`, because most windows don't report that they close.
+void whenHallIdle(std::function<void()> fn);
 inline constexpr double kIdleCheckSeconds = 0.5;
-Node* layer();  // where pop-ups stand: the hall's layer for them, elsewhere the root view
-// What the player asks for, into that layer or the given node. Null as above; then the player reads that it will come.
-// What opens by itself asks `has` first.
+Node* layer();  // the parent of pop-ups: in the hall a node of its own, elsewhere the root view
+// Opens a screen that the player has asked for, in `layer()` or in `into`. If there is no such screen, returns null,
+// and a toast says that it will come later. For screens that open by themselves, check `has` first.
 BaseGame* open(const std::string& name, const Json& para = {}, Node* into = nullptr);
-// One that the player decides something in. `decided` runs once, when the screen has gone (BaseGame::decide).
+// Opens a screen in which the player decides something. `decided` is called once, when the screen has closed
+// (BaseGame::decide).
 BaseGame* openForDecision(const std::string& name, const Json& para, std::function<void(const Json& decision)> decided);
-std::vector<std::string> names();
+std::vector<std::string> names();  // of all screens, for checks; a name that was registered twice is in the list twice
 }  // namespace Panels

@@ -7,21 +7,25 @@
 #include "src/parts/windows/Panels.h"
 
 namespace {
-constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // servers from these versions on
+constexpr int kAlbumServerVersion = 184, kMicrophoneServerVersion = 195;  // older servers don't ask
+
+void explainPermission(AM::Permission type, const std::function<void()>& callback) {
+    Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
+    if (!panel || !MainScene::root()) return;
+    panel->whenDecided([callback](const Json& confirmed) {
+        if (confirmed.isSet()) callback();
+    });
+    MainScene::root()->addChild(panel, TM::tier::popup);
 }
+}  // namespace
 
 void AM::hasPermission(Permission type, const std::string& permissions, std::function<void()> callback) {
-    const int asks = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
-    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < asks) return callback();
+    const int minServerVersion = type == Permission::album ? kAlbumServerVersion : kMicrophoneServerVersion;
+    if (!Machine::IsAndroid() || MainConfig::gameVersionServer < minServerVersion) return callback();
     Machine::requestMsg("hasPermission", {{"permissions", permissions}}, [type, callback](Reply reply) {
-        const Json& grant = reply["grant"];
-        if (!grant.exists()) return;
-        if (grant.flag()) return callback();
-        Ref<BaseGame> panel = Panels::create("limitsConfirmPanel", {{"uiType", int(type)}});
-        if (!panel || !MainScene::root()) return;
-        panel->whenDecided([callback](const Json& confirmed) {
-            if (confirmed.isSet()) callback();
-        });
-        MainScene::root()->addChild(panel, TM::tier::popup);
+        const Json& granted = reply["grant"];
+        if (!granted.exists()) return;
+        if (granted.flag()) return callback();
+        explainPermission(type, callback);
     });
 }

@@ -1,5 +1,6 @@
 #pragma once
-// For windows that are cancelled without a click sound: counted as shown, now, and as closed by this button.
+// Reports to the analytics that a window was opened, and lets the button `cancel` close it and report that, too. Unlike
+// BaseGame::trackVisit, it plays no click sound.
 
 #include "src/base/tables/GamePointData.h"
 #include "src/parts/requests/Machine.h"

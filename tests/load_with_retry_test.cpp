@@ -1,4 +1,4 @@
-// What a window shows comes from the server. Here it doesn't come, for each window that there is.
+// Tests windows whose data can't be loaded from the server: they offer to try again.
 
 #include <set>
 
@@ -11,31 +11,35 @@
 #include "tests/logged_in.h"
 
 namespace {
-struct FirstLoad : LoggedIn {
-    // All that the window says, but for numbers, which move.
-    static void read(const Node& node, std::multiset<std::string>& words) {
+struct LoadWithRetry : LoggedIn {
+    // Collects the visible texts, except those with numbers, which may change.
+    static void collectTexts(const Node& node, std::multiset<std::string>& texts) {
         if (!node.visible()) return;
         const auto* text = dynamic_cast<const Text*>(&node);
-        if (text && text->text().find_first_of("0123456789") == std::string::npos) words.insert(text->text());
-        for (const auto& child : node.children()) read(*child, words);
+        if (text && text->text().find_first_of("0123456789") == std::string::npos) texts.insert(text->text());
+        for (const auto& child : node.children()) collectTexts(*child, texts);
     }
     Node* windows() { return MainScene::panel(MainScene::hall)->child("popPanel"); }
-    std::multiset<std::string> words() {
-        std::multiset<std::string> all;
-        for (const auto& window : windows()->children()) read(*window, all);
-        return all;
+    std::multiset<std::string> shownTexts() {
+        std::multiset<std::string> texts;
+        for (const auto& window : windows()->children()) collectTexts(*window, texts);
+        return texts;
     }
-    // Everything is there again, but for residents, who come and go.
-    static void expectAgain(const std::multiset<std::string>& whole, const std::multiset<std::string>& now) {
+    // Expects that all texts are shown again. Residents may come and go.
+    static void expectTextsAgain(const std::multiset<std::string>& expected, const std::multiset<std::string>& shown) {
         std::set<std::string> residents;
-        for (Resident who{1}; who.number <= kResidents; ++who.number) residents.insert(who.nickname());
-        for (const std::string& word : whole) EXPECT_TRUE(now.contains(word) || residents.contains(word)) << word;
+        for (Resident resident{1}; resident.number <= kResidents; ++resident.number)
+            residents.insert(resident.nickname());
+        for (const std::string& text : expected) EXPECT_TRUE(shown.contains(text) || residents.contains(text)) << text;
     }
-    void close() {
-        for (int i = 0; i < 3; ++i) windows()->removeChildren(), driver.wait(0.3);
+    void closeWindows() {
+        for (int i = 0; i < 3; ++i) {
+            windows()->removeChildren();
+            driver.wait(0.3);
+        }
     }
-    // What it has asked the servers for.
-    std::set<std::string> asked() {
+    // Returns the links and messages that the game has sent since the last call.
+    std::set<std::string> takeRequests() {
         std::set<std::string> names;
         for (const std::string& line : house.sent()) {
             std::istringstream parts(line);
@@ -50,55 +54,58 @@ struct FirstLoad : LoggedIn {
 };
 }  // namespace
 
-TEST_F(FirstLoad, EachWindowThatMissesItOffersToAskAgainAndThenShowsAll) {
-    // No windows, those that say in their own way what is missing, and what takes turns or comes once.
-    const std::set<std::string> others{"Arena",
-                                       "Classic",
-                                       "Gallery",
-                                       "DevourMatchingPanel",
-                                       "FourHallPanel",
-                                       "LimitedSkinLotteryPanel",
-                                       "NewYearNoticePanel",
-                                       "VipFreeAdPanel",
-                                       "snakeCarnivalLogistics"};
+TEST_F(LoadWithRetry, EveryWindowOffersARetryAndThenShowsEverything) {
+    // These are no windows, report missing data in their own way, or show something else each time.
+    const std::set<std::string> skipped{"Arena",
+                                        "Classic",
+                                        "Gallery",
+                                        "DevourMatchingPanel",
+                                        "FourHallPanel",
+                                        "LimitedSkinLotteryPanel",
+                                        "NewYearNoticePanel",
+                                        "VipFreeAdPanel",
+                                        "snakeCarnivalLogistics"};
     ASSERT_EQ(play("account allEvents true"), "");
     for (const std::string& name : Panels::names()) {
-        if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
-        close();
+        if (skipped.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
+        closeWindows();
         house.sent();
         if (!play("open " + name).empty()) continue;
         driver.wait(2.5);
         const auto& open = windows()->children();
-        if (!open.empty() && dynamic_cast<ActPage*>(open.front().get())) continue;  // the activity centre has its own
-        const auto whole = words();
-        const auto links = asked();
-        close();
-        if (links.empty() || whole.empty()) continue;
-        play("push login {}");  // what it knows by now is forgotten
+        if (!open.empty() && dynamic_cast<ActPage*>(open.front().get())) continue;  // its pages show their own card
+        const auto expected = shownTexts();
+        const auto requests = takeRequests();
+        closeWindows();
+        if (requests.empty() || expected.empty()) continue;
+        play("push login {}");  // makes the game forget the data that it has loaded
         driver.wait(1);
         ASSERT_TRUE(reach("hall")) << name;
         driver.wait(2);
-        close();
-        for (const std::string& link : links) house.script(link, {.action = ServerScript::Action::fail});
+        closeWindows();
+        for (const std::string& request : requests) house.script(request, {.action = ServerScript::Action::fail});
         play("open " + name);
         driver.wait(2.5);
-        const auto without = words();
+        const auto afterFailure = shownTexts();
         house.clearScripts();
         const auto missing =
-            std::ranges::count_if(whole, [&](const std::string& word) { return !without.contains(word); });
-        if (missing == 0 || without.empty()) continue;  // it needs none of them, or has closed
-        EXPECT_TRUE(without.contains("这里还没有加载出来")) << name;
-        for (int cards = 0; driver.shown("again") && cards < 3; ++cards) play("tap again/btn_go"), driver.wait(2);
+            std::ranges::count_if(expected, [&](const std::string& text) { return !afterFailure.contains(text); });
+        if (missing == 0 || afterFailure.empty()) continue;  // the window doesn't need these data, or has closed
+        EXPECT_TRUE(afterFailure.contains("这里还没有加载出来")) << name;
+        for (int cards = 0; driver.shown("again") && cards < 3; ++cards) {
+            play("tap again/btn_go");
+            driver.wait(2);
+        }
         SCOPED_TRACE(name);
-        expectAgain(whole, words());
+        expectTextsAgain(expected, shownTexts());
     }
 }
 
-// The same for what is opened in its season, by another window, on another tab or by what the player has.
-TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
+// The same for windows that only open from another window, on another tab, or in certain seasons.
+TEST_F(LoadWithRetry, WindowsBehindOthersOfferARetry) {
     const struct {
         const char* link;
-        std::vector<const char*> way;
+        std::vector<const char*> steps;
     } cases[] = {
         {"achievement_task_list", {"open SocialContactPanel", "wait 1", "tap SocialContactPanel/tab_5"}},
         {"establish_relation_popup", {"open SocialContactPanel", "wait 1", "tap bar/tab2", "wait 1", "tap btn_build"}},
@@ -116,18 +123,18 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
              R"(neighbour attentionTarget {"oid":"ME"})", "open ApplyFamilyPanel", "wait 1", "type input 慢吞吞",
              "key return", "wait 1", "tap btn_join", "wait 1", "tap ApplyFamilySuccess/btn_ok", "wait 1", "tap sureBtn",
              "wait 1"});
-    for (const auto& one : cases) {
-        SCOPED_TRACE(one.link);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.link);
         auto open = [&] {
-            close();
-            ASSERT_EQ(play(festival), "");  // the same minute: others come and go
-            for (const char* line : one.way) ASSERT_EQ(play(line), "") << line;
-            driver.wait(*one.link == '#' ? 17 : 2);  // seconds in which a message may be answered
+            closeWindows();
+            ASSERT_EQ(play(festival), "");  // at the same time as before, when the same residents are there
+            for (const char* step : c.steps) ASSERT_EQ(play(step), "") << step;
+            driver.wait(*c.link == '#' ? 17 : 2);  // longer than the timeout of messages, which begin with #
         };
         open();
-        const auto whole = words();
+        const auto expected = shownTexts();
         EXPECT_FALSE(driver.shown("again"));
-        ASSERT_EQ(play("fail " + std::string(one.link)), "");
+        ASSERT_EQ(play("fail " + std::string(c.link)), "");
         play("push login {}");
         driver.wait(1);
         ASSERT_TRUE(reach("hall"));
@@ -138,12 +145,12 @@ TEST_F(FirstLoad, SoDoesWhatOthersOpen) {
         EXPECT_EQ(play("tap again/btn_go"), "");
         driver.wait(2);
         EXPECT_FALSE(driver.shown("again"));
-        expectAgain(whole, words());
+        expectTextsAgain(expected, shownTexts());
     }
 }
 
-// What is there already stays in view when a later load fails, and what fills the place takes the card away.
-TEST_F(FirstLoad, NoCardLiesOverWhatIsKnown) {
+// If later requests fail, loaded data stay in view. If the data arrive in another way, the card disappears.
+TEST_F(LoadWithRetry, ShowsNoCardOverLoadedData) {
     const std::vector<const char*> cases[] = {
         {"open LuckyXunbaoPanel", "wait 1", "tap Button_close", "fail luck_lottery_index", "open LuckyXunbaoPanel",
          "wait 2", "expect text LuckyXunbaoPanel *再抽*"},
@@ -157,14 +164,14 @@ TEST_F(FirstLoad, NoCardLiesOverWhatIsKnown) {
          "expect text again *重新加载*", "clear", R"(clock "2026-12-22 23:59:58")", "wait 40",
          "expect text LimitedSkinLotteryPanel *必得*"}};
     for (const auto& lines : cases) {
-        close();
+        closeWindows();
         for (const char* line : lines) ASSERT_EQ(play(line), "") << line;
         EXPECT_FALSE(driver.shown("again")) << lines.front();
         house.clearScripts();
     }
 }
 
-TEST_F(FirstLoad, WhatComesAnotherWayTakesTheCardAway) {
+TEST_F(LoadWithRetry, RemovesTheCardIfTheDataArriveInAnotherWay) {
     playAll({"fail snake_feed_index", "push login {}", "wait 5", "open SoulSnakePanel", "wait 2",
              "expect text again *重新加载*", "clear"});
     AM::getSoulSnakeData();
@@ -172,30 +179,30 @@ TEST_F(FirstLoad, WhatComesAnotherWayTakesTheCardAway) {
     EXPECT_FALSE(driver.shown("again"));
 }
 
-TEST_F(FirstLoad, AListThatIsKnownToBeEmptySaysSo) {
+TEST_F(LoadWithRetry, ShowsThatALoadedListIsEmpty) {
     playAll({R"(reply friendFansList {"code": 0, "data": {"list": []}})",
              R"(reply mail_index {"code": 0, "data": {"list": []}})", "push login {}", "wait 5", "fail friendFansList",
              "fail mail_index", R"(open FriendsPanel {"tab": 2})", "wait 2"});
     EXPECT_TRUE(driver.shown("Panel_2/Image_nullList"));
     EXPECT_FALSE(driver.shown("again"));
-    close();
+    closeWindows();
     playAll({"open MailPanel", "wait 2"});
     EXPECT_FALSE(driver.shown("again"));
 }
 
-TEST_F(FirstLoad, WhatOnlyMissesAButtonsWordsAsksForThemByThatButton) {
+TEST_F(LoadWithRetry, LoadsTheTextOfAButtonWhenItIsTapped) {
     playAll({"fail skinThemeList", "push login {}", "wait 5", R"(open SkinShop {"tab": 4})", "wait 1", "clear",
              "tap btn_theme", "wait 1", "expect text btn_theme/name 甜品小镇"});
     playAll({"fail shopList", "push login {}", "wait 5", "open BuyPassPort", "wait 1", "expect text price 重新加载",
              "clear", "tap buyBtn", "wait 1", "expect text price ￥*"});
 }
 
-TEST_F(FirstLoad, TheShopsBalanceComesWithItsShelves) {
+TEST_F(LoadWithRetry, LoadsTheShopsBalanceTogetherWithItsGoods) {
     playAll({"account wallet.colorful 777", "fail colorful_list", "push login {}", "wait 5", "open ShopPanel", "wait 1",
              "clear", "tap 重新加载", "wait 1", "expect text ShopPanel *可换777钻石 777 *"});
 }
 
-TEST_F(FirstLoad, EachOfTwoWindowsOneOverTheOtherHasItsOwnCard) {
+TEST_F(LoadWithRetry, ShowsOneCardInEachOfTwoWindows) {
     for (const char* line :
          {"fail #1401", "fail #1470", "open ApplyFamilyPanel", "wait 17", "open FamilyTaskPanel", "wait 17"})
         EXPECT_EQ(play(line), "");
@@ -204,7 +211,7 @@ TEST_F(FirstLoad, EachOfTwoWindowsOneOverTheOtherHasItsOwnCard) {
     EXPECT_EQ(play("expect text ApplyFamilyPanel *这里还没有加载出来*"), "");
 }
 
-TEST_F(FirstLoad, AnAnswerThatComesAfterTheCardTakesItAway) {
+TEST_F(LoadWithRetry, RemovesTheCardWhenALateAnswerArrives) {
     for (const char* line : {"delay #1472 20", "open ItemShopPanel", "wait 17"}) EXPECT_EQ(play(line), "");
     EXPECT_EQ(play("expect text ItemShopPanel *这里还没有加载出来*"), "");
     driver.wait(5);
