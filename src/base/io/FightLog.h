@@ -1,12 +1,13 @@
 #pragma once
-// FightLog: lines for the native file log, which developers switch on.
+// FightLog: writes to the native layer's log file, if developers have switched it on (SET::saveLogToFile).
 
 #include <string>
 
 class Json;
 
 namespace FightLog {
-void recordFilePath(const std::string& folder);  // tells the native layer where to write, and whether
-// A text as it is, or a record laid out for reading: its "tip" comes first, and "isArray" leaves out the keys.
+void recordFilePath(const std::string& folder);  // tells the native layer the folder, and whether to write
+// Writes a text as it is. Formats an object or a list over several lines, with its field "tip" first. If it has a field
+// "isArray", only the values are written, in one line.
 void recordFileLog(const Json& content, int logSpecial = 0);
 }  // namespace FightLog

@@ -6,11 +6,11 @@
 #include "src/base/texts/Text.h"
 
 namespace {
-constexpr size_t kLongestPiece = 900;  // bytes
+constexpr size_t kLongestPiece = 900;  // bytes in a line of a long text
 
 bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
 
-// Line by line a secret and its name would come apart, so tables are masked as a whole.
+// Masks the table as a whole. In separate lines, a secret would be apart from its name, by which it is recognised.
 Json masked(const Json& table) { return Json::parse(Log::masked(table.dump())); }
 
 std::string keyOf(const Json& table, size_t index) {
