@@ -7,7 +7,6 @@ class Json;
 
 namespace FightLog {
 void recordFilePath(const std::string& folder);  // tells the native layer the folder, and whether to write
-// Writes a text as it is. Formats an object or a list over several lines, with its field "tip" first. If it has a field
-// "isArray", only the values are written, in one line.
+// Formats objects and lists over several lines, after their field "tip". With a field "isArray", writes only the values.
 void recordFileLog(const Json& content, int logSpecial = 0);
 }  // namespace FightLog

@@ -10,7 +10,7 @@ constexpr size_t kLongestPiece = 900;  // bytes in a line of a long text
 
 bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
 
-// Masks the table as a whole. In separate lines, a secret would be apart from its name, by which it is recognised.
+// Masks the whole table at once, since a secret is recognised by its name, which may be in another line.
 Json masked(const Json& table) { return Json::parse(Log::masked(table.dump())); }
 
 std::string keyOf(const Json& table, size_t index) {

@@ -7,9 +7,9 @@
 #include "engine/io/Json.h"
 
 namespace AM {
-// `tip` is a title. Objects and lists take a line for each value.
+// `tip` is a title.
 void printLog(const Json& msg, const std::string& tip = {});
-// Prints a name and its value, or any other number of values.
+// Prints a name and its value, or a list of values.
 void pelkLog(const std::vector<Json>& values);
-void printSearch();  // the search paths for files
+void printSearch();  // all search paths
 }  // namespace AM

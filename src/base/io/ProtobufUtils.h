@@ -1,13 +1,13 @@
 #pragma once
-// Converts socket messages between JSON and the protocol-buffer format of proto/cs.proto. Loading the schema takes a
-// while, so that happens after the first screens, or when a message first needs it.
+// Converts socket messages between JSON and the protocol-buffer format of proto/cs.proto. That schema is loaded when it
+// is first needed, since it takes a while.
 
 #include <string>
 
 #include "engine/io/Json.h"
 
 namespace ProtobufUtils {
-// The names in the schema: "cs.LoginIn", "cs.LoginInReq", "cs.LoginInResp". Empty if it doesn't have the message.
+// Return "cs.LoginIn", "cs.LoginInReq", "cs.LoginInResp", or an empty text for an unknown id.
 void importProtocol(const std::string& file = "proto/cs.proto");
 std::string getProtocolById(int msgId);
 std::string getReqProtocol(int msgId);

@@ -42,15 +42,15 @@ struct LoginParameters {
     bool forceNoShowNet = false;       // shows no loading overlays, and reconnects without asking the player
     bool forceNoShowResetNet = false;  // reconnects without asking the player
     bool clearFightMode = true;        // leaving the match resets `fightMode`
-    // The player has left a match while it was loading, so the hall doesn't start one by itself.
+    // The player has left a match that was loading, so the hall starts none by itself.
     bool matchGivenUp = false;
     bool advOpen = false, specialAdvSkip = false, lupingOpen = false, basePackage = false;
     bool redpacketFeedbackStatus = true;
-    std::string phoneType = "com.Quendel.morvane";  // the build's package id, which tells the sales channel
+    std::string phoneType = "com.Quendel.morvane";  // the build's package id
     bool isOpenShopPanel = false, isOpenEdenPartPanel = false, isFinishPanelToHall = false, isFirstToHall = true;
-    bool newAI = false;  // whether this player's matches use the new computer players
-    Json new_AI = "0";   // who gets the new computer players: "0" nobody, "2" everybody, otherwise some of the accounts
-    double divide_ratio = 50;  // percentage of the accounts
+    bool newAI = false;        // whether this player's matches use the new computer players
+    Json new_AI = "0";         // who gets them: "0" nobody, "2" everybody, otherwise some accounts
+    double divide_ratio = 50;  // percentage of these accounts
     int defaultPicFrameId = 41000;
     std::string defaultHeadId = "/portrait/1.png";  // path on SET::host
     bool openChat = true;
@@ -74,8 +74,7 @@ struct RunParameters {
         bool trackingAuthorizedReward = false;
         Json trackingRequestData;
     } tracking;
-    // The server's settings for matches, by field name ("fight_aiData_dj_old"). Empty until the request has been
-    // answered.
+    // The server's match settings, by field name ("fight_aiData_dj_old"). Empty until they have been loaded.
     std::map<std::string, std::string> fight;
     std::string findKey, configId;
     bool openRecord = false;
@@ -93,7 +92,7 @@ struct Parameters : LoginParameters, RunParameters {
 
     static const std::vector<SalesChannel>& channels();
     static const SalesChannel* channel(const std::string& package);  // null for another company's package
-    static const std::string& package(const std::string& key);  // empty for an unknown key; the keys are in `channels`
+    static const std::string& package(const std::string& key);       // empty for an unknown key
     bool isChannel(const std::string& key) const { return phoneType == package(key); }
     int adId(const std::string& appcqid) const;  // the running build's id at the ad networks
 };

@@ -9,9 +9,9 @@ namespace SET {
 inline bool SHOW_LOG = true;          // prints the debug log
 inline bool saveLogToFile = false;    // the native layer writes a log file
 inline int saveLogSpecial = 0;        // 0: writes everything to it; otherwise only records with this number
-inline bool openNetEndless = false;   // for an online endless mode; nothing reads it yet
+inline bool openNetEndless = false;   // nothing reads it yet
 inline bool delelopWithAd = true;     // false: shows no ads, and treats them as watched
-inline bool checkChatVersion = true;  // checks once for each partner whether their game has private chat
+inline bool checkChatVersion = true;  // checks whether a partner's game has private chat
 inline bool newAiByPhp = true;        // the server decides who plays against the new computer players
 inline bool configByPhp = true;       // debug links load the configuration of room matches from the server
 inline constexpr int apptypeid = 100010;
@@ -36,8 +36,8 @@ inline std::vector<std::string> gateway{
 
 // The host of links, pictures, maps and resource packs.
 inline std::string host = "http://127.0.0.1:9705";
-// The path of the computer players' portraits on that host. A number and ".png" follow. The 0 is there because the
-// portraits have changed once: games would have shown the old ones from their cache.
+// The computer players' portraits on that host, without number and ".png". The 0 was added when the portraits changed,
+// so that no game shows old ones from its cache.
 inline std::string computerHeads = "/avatar/head_icon_0";
 
 inline const std::vector<std::string> folders{"logs/", "chat/", "resource/"};  // created in the writable folder
@@ -59,8 +59,7 @@ struct FightSheet {
 extern const std::vector<FightSheet> loadFightImage;
 std::vector<std::string> loadhd_element(int mapId);  // for a black-hole map; all of them if the map is unknown
 
-// Reads the host, the test account and the server's version from a developer's local file. What the file doesn't have
-// stays unchanged.
+// Reads the host, the test account and the server's version from a local file. Missing fields stay unchanged.
 void loadLocal(const std::string& file);
 // Points all addresses to one server. `webUrl` is for links and starts with http://.
 void useServer(const std::string& webUrl, const std::string& ip, int gamePort, int chatPort);

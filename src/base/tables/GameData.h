@@ -17,7 +17,7 @@ class TableBase {
 public:
     explicit TableBase(const char* file);  // the name without .json; empty for a table that only the server fills
     virtual ~TableBase() = default;
-    virtual void fill(const Json& rows) = 0;  // replaces all rows
+    virtual void fill(const Json& rows) = 0;
     const std::string file;
 
     static const std::vector<TableBase*>& all();
@@ -34,7 +34,7 @@ public:
     }
     const std::vector<Row>& rows() const { return rows_; }  // in the file's order
     size_t size() const { return rows_.size(); }
-    // Takes an object with the ids as keys, or a list. If a row in a list has no `id`, its position is its id, from 1.
+    // Replaces the rows. In a list, a row without `id` gets its position as id, from 1.
     void fill(const Json& rows) override {
         rows_.clear();
         indexById_.clear();
@@ -61,7 +61,7 @@ struct Item {
     std::string itemName, icon, pram, itemDes, ver, iosver;
     int itemTpye, quality;
     int64_t skin, theme;
-    Json fields;  // the whole row, for fields that only one feature needs
+    Json fields;  // the whole row
 };
 
 // How the icons of one kind of items are drawn.
@@ -89,7 +89,7 @@ struct SkinClient {
     bool headSwing, bodyStill;      // the head wobbles; the body doesn't sway
     double swingOffset;             // the larger, the less the body sways
     bool isNi;                      // a themed skin (霓裳)
-    Json fields;                    // the whole row, for fields that only one feature needs
+    Json fields;                    // the whole row
 };
 
 // A row that stays JSON, for tables that few features read.

@@ -1,6 +1,5 @@
 #pragma once
-// BD: the bag's data. This header lists the kinds of items. The design tables (`itemTpye` in GD::items) and the servers
-// use the same numbers.
+// BD: the bag's data. Here the kinds of items, as in the design tables (`itemTpye` in GD::items) and on the servers.
 
 #include <string_view>
 
