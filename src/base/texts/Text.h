@@ -49,9 +49,9 @@ std::string removePattern(std::string str, const std::string& pattern);
 // Replaces "%d" and "%s" with the values, in their order, and "%%" with "%". Missing values are empty.
 std::string formatText(const std::string& text, const std::vector<Json>& values);
 
-// Returns the number of characters. With `fitWidth`, ASCII characters count 1 and others 2.
+int getStrCount(const std::string& msg);  // number of characters
+// The number of characters, or with `fitWidth` the width: ASCII characters count 1, others 2.
 int utf8len(const std::string& str, bool fitWidth = false);
-int getStrCount(const std::string& msg);
 // Returns the number of bytes of a character by its first byte. With `fitWidth`, at most 2.
 int chsize(unsigned char first, bool fitWidth = false);
 
