@@ -51,9 +51,9 @@ void walk(Node& node, F&& visit) {
 
 // The classes that layouts are made of; any other is a screen or a part with a name of its own.
 bool isEngineWidget(const Node& node) {
-    static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",    "Button",     "CheckBox",
-                                              "Bar",       "Slider",     "Text",     "BitmapText", "RichText",
-                                              "TextField", "ScrollView", "ListView", "TableView",  "TableCell",
+    static const std::set<std::string> kPlain{"Node",      "Panel",      "Image",     "Button",     "CheckBox",
+                                              "Bar",       "Slider",     "Text",      "BitmapText", "RichText",
+                                              "TextField", "ScrollView", "ListView",  "TableView",  "TableCell",
                                               "PageView",  "Skeleton",   "FlowPanel", "Particles"};
     return kPlain.count(Finder::kind(node)) > 0;
 }

@@ -108,7 +108,8 @@ TEST(Numbers, NothingIsPaidOrTakenWithoutOne) {
         for (const std::string asks : kAsks) {
             for (size_t at = source.find(asks); at != source.npos; at = source.find(asks, at + 1)) {
                 const std::string link = nameAt(source, at + asks.size());
-                const bool numbered = inside(source, at + asks.size() - 2).find(".changesAccount = true") != std::string::npos;
+                const bool numbered =
+                    inside(source, at + asks.size() - 2).find(".changesAccount = true") != std::string::npos;
                 if (paying.contains(link) && !numbered && !kHandsOutWhatIsDue.contains(link)) without += link + " ";
             }
         }

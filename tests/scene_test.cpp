@@ -1,4 +1,4 @@
-// Life, time and order in the scene core.
+// Tests life cycle, actions, timers, events and order of nodes.
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Schedule.h"
@@ -7,171 +7,171 @@
 namespace {
 class Scene : public OnStage {
 protected:
-    std::string heard;
+    std::string log;
 };
 
 struct Probe : Node {
-    Probe(std::string& heard, std::string id) : heard(heard) { setName(std::move(id)); }
-    void onEnter() override { heard += "+" + name(); }
-    void onExit() override { heard += "-" + name() + (isValid() ? "!" : ""); }
-    std::string& heard;
+    Probe(std::string& log, std::string name) : log(log) { setName(std::move(name)); }
+    void onEnter() override { log += "+" + name(); }
+    void onExit() override { log += "-" + name() + (isValid() ? "!" : ""); }
+    std::string& log;
 };
 }  // namespace
 
-TEST_F(Scene, HooksRunInsideTheCallParentsInChildrenOut) {
-    auto a = make<Probe>(heard, "a");
-    a->add<Probe>(heard, "b")->add<Probe>(heard, "c");
-    EXPECT_EQ(heard, "");
+TEST_F(Scene, EnterHooksRunParentsFirstAndExitHooksChildrenFirst) {
+    auto a = make<Probe>(log, "a");
+    a->add<Probe>(log, "b")->add<Probe>(log, "c");
+    EXPECT_EQ(log, "");
     root->addChild(a);
-    EXPECT_EQ(heard, "+a+b+c");
+    EXPECT_EQ(log, "+a+b+c");
     a->remove();
-    EXPECT_EQ(heard, "+a+b+c-c-b-a");
+    EXPECT_EQ(log, "+a+b+c-c-b-a");
     EXPECT_FALSE(a->find("c")->isValid());
     root->addChild(a);
     EXPECT_TRUE(a->find("c")->isValid());
 }
 
-TEST_F(Scene, ANodeMayRemoveItsScreenInsideItsOwnCallbackAndGoOn) {
+TEST_F(Scene, CallbacksMayRemoveTheirOwnScreen) {
     Node* screen = root->add<Node>();
     Weak<Node> button = screen->add<Node>();
     button->run(Act::sequence({Act::call([&] {
                                    screen->remove();
                                    EXPECT_TRUE(button.get() && !button->isValid());
-                                   heard += "on";
+                                   log += "on";
                                }),
-                               Act::call([&] { heard += "never"; })}));
+                               Act::call([&] { log += "never"; })}));
     ticks(2);
-    EXPECT_EQ(heard, "on");
+    EXPECT_EQ(log, "on");
     EXPECT_FALSE(button);
 }
 
-TEST_F(Scene, ATimedActionTakesItsTicksAndEndsOnTarget) {
+TEST_F(Scene, TimedActionsTakeTheirDurationAndEndOnTarget) {
     struct Case {
         double seconds;
         int ticks;
     };
     for (Case c : {Case{0, 1}, {0.01, 1}, {0.1, 6}, {0.25, 15}, {0.26, 16}, {3, 180}}) {
         Node* node = root->add<Node>();
-        int done = -1, now = 0;
-        node->run(Act::sequence({Act::moveTo(c.seconds, {7, 9}), Act::call([&] { done = now; })}));
-        for (now = 1; done < 0 && now < 400; ++now) Loop::tick();
-        EXPECT_EQ(done, c.ticks) << c.seconds;
+        int doneTick = -1, tick = 0;
+        node->run(Act::sequence({Act::moveTo(c.seconds, {7, 9}), Act::call([&] { doneTick = tick; })}));
+        for (tick = 1; doneTick < 0 && tick < 400; ++tick) Loop::tick();
+        EXPECT_EQ(doneTick, c.ticks) << c.seconds;
         EXPECT_EQ(node->position(), (Vec2{7, 9}));
     }
 }
 
-TEST_F(Scene, ARepeatedActionCallsAtMostOnceATick) {
+TEST_F(Scene, RepeatsAnActionAtMostOnceATick) {
     int calls = 0;
     root->run(Act::forever(Act::sequence({Act::wait(0.01), Act::call([&] { ++calls; })})));
     ticks(60);
     EXPECT_EQ(calls, 60);
 }
 
-TEST_F(Scene, SchedulesKeepTheirRemainderAndMayCancelThemselves) {
-    int fast = 0, every = 0, once = 0;
-    Schedule::every(0.01, [&](double) { ++fast; });
+TEST_F(Scene, TimersKeepTheRemainderAndMayCancelThemselves) {
+    int fastCalls = 0, callsPerTick = 0, onceTick = 0;
+    Schedule::every(0.01, [&](double) { ++fastCalls; });
     int handle = 0;
     handle = Schedule::every(0, [&](double) {
-        if (++every == 3) Schedule::cancel(handle);
+        if (++callsPerTick == 3) Schedule::cancel(handle);
     });
-    Schedule::after(3, [&] { once = int(Clock::ticks()); });
-    uint64_t begin = Clock::ticks();
+    Schedule::after(3, [&] { onceTick = int(Clock::ticks()); });
+    uint64_t startTick = Clock::ticks();
     ticks(3);
-    EXPECT_EQ(fast, 5);
+    EXPECT_EQ(fastCalls, 5);
     ticks(200);
-    EXPECT_EQ(every, 3);
-    EXPECT_EQ(once - int(begin), 180);
+    EXPECT_EQ(callsPerTick, 3);
+    EXPECT_EQ(onceTick - int(startTick), 180);
     Schedule::cancel(handle);
 }
 
-TEST_F(Scene, WorkOnADetachedNodeWaitsUntilItEnters) {
+TEST_F(Scene, ActionsTimersAndListenersPauseOutsideTheScene) {
     auto node = make<Node>();
-    int ran = 0, timed = 0, event = 0;
-    node->run(Act::sequence({Act::wait(0.05), Act::call([&] { ++ran; })}));
-    node->after(0.05, [&] { ++timed; });
-    Events::listen(node, "k", [&](const Event&) { ++event; });
+    int actionCalls = 0, timerCalls = 0, eventCalls = 0;
+    node->run(Act::sequence({Act::wait(0.05), Act::call([&] { ++actionCalls; })}));
+    node->after(0.05, [&] { ++timerCalls; });
+    Events::listen(node, "k", [&](const Event&) { ++eventCalls; });
     ticks(10);
     Events::dispatch("k");
-    EXPECT_EQ(ran + timed + event, 0);
+    EXPECT_EQ(actionCalls + timerCalls + eventCalls, 0);
     root->addChild(node);
     ticks(2);
-    EXPECT_EQ(ran + timed, 0);
+    EXPECT_EQ(actionCalls + timerCalls, 0);
     ticks(1);
     Events::dispatch("k");
-    EXPECT_EQ(ran * 100 + timed * 10 + event, 111);
+    EXPECT_EQ(actionCalls * 100 + timerCalls * 10 + eventCalls, 111);
     node->detach();
     Events::dispatch("k");
-    EXPECT_EQ(event, 1);
+    EXPECT_EQ(eventCalls, 1);
     root->addChild(node);
     Events::dispatch("k");
-    EXPECT_EQ(event, 2);
+    EXPECT_EQ(eventCalls, 2);
     node->remove();
     root->addChild(node);
     Events::dispatch("k");
-    EXPECT_EQ(event, 2);
+    EXPECT_EQ(eventCalls, 2);
 }
 
-TEST_F(Scene, EventsReachTheTopmostFirstAndSkipWhoLeaves) {
+TEST_F(Scene, EventsReachTopmostNodesFirstAndSkipRemovedOnes) {
     Node* low = root->add<Node>();
     Node* high = root->add<Node>();
-    Node* form = low->add<Node>();
-    form->setGlobalOrder(90);
-    Events::listen(low, "k", [&](const Event& e) { heard += "low" + e.value.text(); });
+    Node* raised = low->add<Node>();
+    raised->setGlobalOrder(90);
+    Events::listen(low, "k", [&](const Event& e) { log += "low" + e.value.text(); });
     Events::listen(high, "k", [&](const Event&) {
-        heard += "high ";
-        Events::listen(low, "k", [&](const Event&) { heard += "late"; });
+        log += "high ";
+        Events::listen(low, "k", [&](const Event&) { log += "late"; });
     });
-    Events::listen(form, "k", [&](const Event& e) {
-        heard += e.hasValue() ? "form " : "none ";
+    Events::listen(raised, "k", [&](const Event& e) {
+        log += e.hasValue() ? "raised " : "none ";
         if (!e.hasValue()) low->remove();
     });
     Events::dispatch("k", 0);
-    EXPECT_EQ(heard, "form high low0");
-    heard.clear();
+    EXPECT_EQ(log, "raised high low0");
+    log.clear();
     Events::dispatch("k", false);
-    EXPECT_EQ(heard, "none high ");
+    EXPECT_EQ(log, "none high ");
 }
 
-TEST_F(Scene, WhatIsThrownEndsThatCallAlone) {
-    Events::listen(root->add<Node>(), "k", [&](const Event&) { heard += "second"; });
+TEST_F(Scene, ExceptionsEndOnlyTheirOwnCallback) {
+    Events::listen(root->add<Node>(), "k", [&](const Event&) { log += "second"; });
     Events::listen(root->add<Node>(), "k", [](const Event&) { throw std::runtime_error("x"); });
     Events::dispatch("k");
-    EXPECT_EQ(heard, "second");
-    heard.clear();
+    EXPECT_EQ(log, "second");
+    log.clear();
     auto fail = [] { throw std::runtime_error("x"); };
     root->run(Act::sequence(
-        {Act::call(fail), Act::change(0.05, 0, 1, [&](double) { fail(); }), Act::call([&] { heard += "later"; })}));
+        {Act::call(fail), Act::change(0.05, 0, 1, [&](double) { fail(); }), Act::call([&] { log += "later"; })}));
     ticks(5);
-    EXPECT_EQ(heard, "later");
+    EXPECT_EQ(log, "later");
 }
 
-TEST_F(Scene, WhatATickStartsNeverFiresInIt) {
-    std::vector<uint64_t> took;
-    auto note = [&, asked = Clock::ticks() + 1] { took.push_back(Clock::ticks() - asked); };
+TEST_F(Scene, NothingFiresInTheTickThatStartedIt) {
+    std::vector<uint64_t> delays;
+    auto recordDelay = [&, startTick = Clock::ticks() + 1] { delays.push_back(Clock::ticks() - startTick); };
     Loop::postInput([&] {
-        Loop::post(note);
-        Loop::postAfter(0, note);
-        Schedule::after(0, note);
-        root->after(0, note);
-        root->run(Act::call(note));
+        Loop::post(recordDelay);
+        Loop::postAfter(0, recordDelay);
+        Schedule::after(0, recordDelay);
+        root->after(0, recordDelay);
+        root->run(Act::call(recordDelay));
     });
     ticks(3);
-    EXPECT_EQ(took, std::vector<uint64_t>(5, 1));
+    EXPECT_EQ(delays, std::vector<uint64_t>(5, 1));
 }
 
-TEST_F(Scene, AnotherSceneMayBeAskedForInsideACallback) {
+TEST_F(Scene, CallbacksMayReplaceTheScene) {
     Weak<Node> old = root->add<Node>();
     old->after(0, [&] {
         root = nullptr;
-        Stage::run(make<Probe>(heard, "new"));
+        Stage::run(make<Probe>(log, "new"));
         EXPECT_TRUE(old.get() && !old->isValid());
-        EXPECT_EQ(heard, "+new");
+        EXPECT_EQ(log, "+new");
     });
     ticks(2);
     EXPECT_FALSE(old);
 }
 
-TEST_F(Scene, PlacesGoThroughEveryParent) {
+TEST_F(Scene, PositionsDependOnAllParents) {
     Node* parent = root->add<Node>();
     parent->setPosition({100, 100});
     parent->setSize({200, 100});
@@ -182,7 +182,7 @@ TEST_F(Scene, PlacesGoThroughEveryParent) {
     child->setPosition({150, 50});
     Vec2 middle = child->worldPoint({10, 5});
     EXPECT_NEAR(middle.x, 100, 1e-9);
-    EXPECT_NEAR(middle.y, 200, 1e-9);  // mirrored, then turned clockwise
+    EXPECT_NEAR(middle.y, 200, 1e-9);  // mirrored, then rotated clockwise
     EXPECT_TRUE(child->containsPoint(middle));
     EXPECT_FALSE(child->containsPoint({100, 100}));
     parent->setClipping(true);
@@ -192,7 +192,7 @@ TEST_F(Scene, PlacesGoThroughEveryParent) {
     EXPECT_FALSE(child->containsPoint({100, 100}));
 }
 
-TEST_F(Scene, ChildrenStandInOrderWithTiesAsAdded) {
+TEST_F(Scene, SortsChildrenByOrderAndThenAsAdded) {
     for (auto [name, order] : {std::pair{"a", 0}, {"b", 0}, {"c", -1}, {"d", 5}, {"e", 0}}) {
         auto child = make<Node>();
         child->setName(name);
@@ -200,13 +200,13 @@ TEST_F(Scene, ChildrenStandInOrderWithTiesAsAdded) {
     }
     root->child("a")->setOrder(9);
     root->child("a")->setOrder(0);
-    for (const auto& child : root->children()) heard += child->name();
-    EXPECT_EQ(heard, "cabed");
+    for (const auto& child : root->children()) log += child->name();
+    EXPECT_EQ(log, "cabed");
     EXPECT_EQ(root->find("x/y"), nullptr);
     EXPECT_EQ(root->find(""), nullptr);
 }
 
-TEST_F(Scene, PathsGoThroughNodesWithoutAName) {
+TEST_F(Scene, PathsSkipNodesWithoutAName) {
     auto named = [](Node* parent, const char* name) {
         Node* child = parent->add<Node>();
         child->setName(name);
@@ -221,7 +221,7 @@ TEST_F(Scene, PathsGoThroughNodesWithoutAName) {
     EXPECT_EQ(root->find("card/price"), nearer);
 }
 
-TEST_F(Scene, TheBackgroundIsNeverOneLongTick) {
+TEST_F(Scene, TimersDoNotCountTimeInTheBackground) {
     int calls = 0;
     root->every(1, [&](double) { ++calls; });
     Loop::enterBackground();
@@ -234,16 +234,16 @@ TEST_F(Scene, TheBackgroundIsNeverOneLongTick) {
     EXPECT_EQ(Clock::seconds(), 3601);
 }
 
-TEST(Stage, VisibleAreaFollowsTheAspect) {
+TEST(Stage, VisibleAreaFollowsTheAspectRatio) {
     struct Case {
-        int w, h;
+        int width, height;
         Size visible, gap;
     };
     for (const Case& c : {Case{1334, 750, {1334, 750}, {0, 0}},
                           {2340, 1080, {1625, 750}, {145.5, 0}},
                           {2048, 1536, {1334, 1000.5}, {0, 125.25}},
                           {1280, 720, {1334, 750.375}, {0, 0.1875}}}) {
-        Stage::setFrame(c.w, c.h);
+        Stage::setFrame(c.width, c.height);
         EXPECT_NEAR(Stage::size().width, c.visible.width, 1e-9);
         EXPECT_NEAR(Stage::size().height, c.visible.height, 1e-9);
         EXPECT_NEAR(Stage::gap().width, c.gap.width, 1e-9);
@@ -252,10 +252,10 @@ TEST(Stage, VisibleAreaFollowsTheAspect) {
     Stage::setFrame(1334, 750);
 }
 
-TEST(Stage, KeepsItsVisibleAreaWhateverTheWindowBecomes) {
+TEST(Stage, KeepsTheVisibleAreaWhenTheWindowIsResized) {
     struct Case {
-        int w, h;  // the window's first size
-        int newW, newH;
+        int width, height;  // the window's first size
+        int newWidth, newHeight;
         Size frame;
     };
     for (const Case& c : {Case{1334, 750, 1334, 750, {1334, 750}},
@@ -265,12 +265,12 @@ TEST(Stage, KeepsItsVisibleAreaWhateverTheWindowBecomes) {
                           {1080, 1080, 1920, 1000, {1000, 1000}},
                           {2340, 1080, 1170, 900, {1170, 540}},
                           {1334, 750, 0, 0, {1, 1}}}) {
-        Stage::setFrame(c.w, c.h);
+        Stage::setFrame(c.width, c.height);
         const Size visible = Stage::size();
-        Stage::resizeFrame(c.newW, c.newH);
-        EXPECT_EQ(Stage::frame(), c.frame) << c.newW;
+        Stage::resizeFrame(c.newWidth, c.newHeight);
+        EXPECT_EQ(Stage::frame(), c.frame) << c.newWidth;
         EXPECT_EQ(Stage::size(), visible);
-        EXPECT_NEAR(Stage::pixelsPerPoint() * visible.width, c.frame.width, 0.51) << c.newW;
+        EXPECT_NEAR(Stage::pixelsPerPoint() * visible.width, c.frame.width, 0.51) << c.newWidth;
     }
     Stage::setFrame(1334, 750);
 }

@@ -1,4 +1,4 @@
-// What moves when a finger drags, flings and lets go, and what a list, a table and pages make of it.
+// Tests scroll views, lists, pages and tables, moved by finger, mouse wheel and code.
 #include <gmock/gmock.h>
 
 #include "engine/scene/Action.h"
@@ -14,21 +14,21 @@ using Event = ScrollView::Event;
 class Scrolling : public OnStage {
 protected:
     template <class T, class... Args>
-    T* put(Size size, Args&&... args) {
+    T* addView(Size size, Args&&... args) {
         T* view = root->add<T>(std::forward<Args>(args)...);
         view->setAnchor({0, 0});
         view->setSize(size);
-        view->onScroll([this, view](Event event) { heard(*view, event); });
+        view->onScroll([this, view](Event event) { record(*view, event); });
         return view;
     }
-    void heard(ScrollView& view, Event event) {
+    void record(ScrollView& view, Event event) {
         static const char* const names[]{"moved", "drag began", "drag ended", "at rest"};
         if (event == Event::moved) ++moves;
-        if (event != Event::moved || told.empty() || told.back() != "moved") told.push_back(names[int(event)]);
+        if (event != Event::moved || events.empty() || events.back() != "moved") events.push_back(names[int(event)]);
         offsets.push_back(view.offset());
     }
 
-    // One finger, one tick a step.
+    // Moves one finger. Each call takes one tick.
     void down(Vec2 at) { finger(TouchPhase::began, at); }
     void move(Vec2 by) { finger(TouchPhase::moved, point + by); }
     void up() { finger(TouchPhase::ended, point); }
@@ -42,21 +42,21 @@ protected:
         Input::wheel(notches);
         Loop::tick();
     }
-    int untilRest(ScrollView& view) {
-        int n = 0;
-        for (; !view.atRest() && n < 1000; ++n) Loop::tick();
-        return n;
+    int waitForRest(ScrollView& view) {
+        int count = 0;
+        for (; !view.atRest() && count < 1000; ++count) Loop::tick();
+        return count;
     }
 
-    std::vector<std::string> told;  // moves in a row are told as one
+    std::vector<std::string> events;  // several moves in a row are one entry
     std::vector<Vec2> offsets;
     int moves = 0;
     Vec2 point;
 };
 }  // namespace
 
-TEST_F(Scrolling, WhatHasLeftTheListIsNoLongerThere) {
-    ScrollView* list = put<ScrollView>({100, 100}, Axis::vertical);
+TEST_F(Scrolling, RowsOutsideTheViewCannotBeTapped) {
+    ScrollView* list = addView<ScrollView>({100, 100}, Axis::vertical);
     list->setInnerSize({100, 500});
     Node* row = list->add<Node>();
     row->setSize({100, 40});
@@ -75,32 +75,32 @@ TEST_F(Scrolling, OffsetsStayWithinTheContent) {
     struct Case {
         Axis axis;
         Size inner;
-        Vec2 asked, got, percent;
+        Vec2 requested, expected, percent;
     };
     for (const Case& c : {
              Case{Axis::vertical, {100, 500}, {0, -150}, {0, -150}, {0, 62.5}},
              Case{Axis::vertical, {100, 500}, {0, -1000}, {0, -400}, {0, 0}},
              Case{Axis::vertical, {100, 500}, {-50, 30}, {0, 0}, {0, 100}},
-             Case{Axis::vertical, {50, 50}, {0, 30}, {0, 0}, {0, 0}},  // no range: the content is as large as the view
+             Case{Axis::vertical, {50, 50}, {0, 30}, {0, 0}, {0, 0}},  // everything is in view
              Case{Axis::horizontal, {300, 100}, {-50, 0}, {-50, 0}, {25, 0}},
              Case{Axis::horizontal, {300, 100}, {-500, 0}, {-200, 0}, {100, 0}},
              Case{Axis::both, {300, 200}, {-1, -1}, {-1, -1}, {0.5, 99}},
              Case{Axis::vertical, {100, 500}, {0, std::nan("")}, {0, -400}, {0, 0}},
          }) {
-        auto* view = put<ScrollView>({100, 100}, c.axis);
+        auto* view = addView<ScrollView>({100, 100}, c.axis);
         view->setInnerSize(c.inner);
-        view->setOffset(c.asked);
-        EXPECT_EQ(view->offset(), c.got) << c.asked.x << " " << c.asked.y;
-        EXPECT_EQ(view->percent(), c.percent) << c.asked.x << " " << c.asked.y;
+        view->setOffset(c.requested);
+        EXPECT_EQ(view->offset(), c.expected) << c.requested.x << " " << c.requested.y;
+        EXPECT_EQ(view->percent(), c.percent) << c.requested.x << " " << c.requested.y;
         view->setPercent(c.percent);
-        EXPECT_EQ(view->offset(), c.got);
+        EXPECT_EQ(view->offset(), c.expected);
     }
 }
 
-TEST_F(Scrolling, ANewInnerSizeKeepsTheTopOrElseTheOffset) {
-    auto* view = put<ScrollView>({100, 100});
+TEST_F(Scrolling, ANewInnerSizeKeepsTheTopOrTheOffset) {
+    auto* view = addView<ScrollView>({100, 100});
     view->setInnerSize({100, 300});
-    EXPECT_EQ(view->offset().y, -200);  // a new content is read from its top
+    EXPECT_EQ(view->offset().y, -200);  // new content starts at its top
     view->setInnerSize({100, 500});
     EXPECT_EQ(view->offset().y, -400);
     view->setOffset({0, -50});
@@ -108,15 +108,17 @@ TEST_F(Scrolling, ANewInnerSizeKeepsTheTopOrElseTheOffset) {
     EXPECT_EQ(view->offset().y, -50);
     view->setInnerSize({100, 120});
     EXPECT_EQ(view->offset().y, -20);
-    view->setSize({100, 110});  // a larger view: what is on top stays there
+    view->setSize({100, 110});  // a higher view keeps its top edge
     EXPECT_EQ(view->offset().y, -10);
 }
 
-TEST_F(Scrolling, TheContentKeepsToTheFinger) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, ContentFollowsTheFinger) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 2000});
     view->setOffset({0, -800});
-    moves = 0, told.clear(), offsets.clear();
+    moves = 0;
+    events.clear();
+    offsets.clear();
     down({50, 100});
     move({3, 6});
     EXPECT_EQ(moves, 0);
@@ -127,15 +129,15 @@ TEST_F(Scrolling, TheContentKeepsToTheFinger) {
     move({0, -61});
     EXPECT_EQ(view->offset(), (Vec2{0, -750}));
     ticks(10);
-    up();  // after a rest: no fling
-    EXPECT_THAT(told, ElementsAre("drag began", "moved", "drag ended", "at rest"));
-    EXPECT_EQ(offsets.front().y, -800);  // told before it follows
+    up();  // after a rest, there is no fling
+    EXPECT_THAT(events, ElementsAre("drag began", "moved", "drag ended", "at rest"));
+    EXPECT_EQ(offsets.front().y, -800);  // reported before the content follows
     EXPECT_EQ(view->offset(), (Vec2{0, -750}));
     EXPECT_TRUE(view->atRest());
 }
 
-TEST_F(Scrolling, AScaledViewKeepsToTheFingerToo) {
-    auto* view = put<ScrollView>({100, 400}, Axis::both);
+TEST_F(Scrolling, ContentOfAScaledViewFollowsTheFinger) {
+    auto* view = addView<ScrollView>({100, 400}, Axis::both);
     view->setInnerSize({1000, 2000});
     view->setOffset({-300, -800});
     view->setScale(0.5);
@@ -144,35 +146,36 @@ TEST_F(Scrolling, AScaledViewKeepsToTheFingerToo) {
     EXPECT_EQ(view->offset(), (Vec2{-260, -740}));
 }
 
-TEST_F(Scrolling, AFlingGlidesOnAndEndsTheSameEachTime) {
-    double end[2];
-    for (double& y : end) {
-        auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, FlingsSlowDownAndAlwaysEndAtTheSameOffset) {
+    double endOffsets[2];
+    for (double& endOffset : endOffsets) {
+        auto* view = addView<ScrollView>({100, 400});
         view->setInnerSize({100, 9000});
-        told.clear();
+        events.clear();
         down({50, 100});
         for (int i = 0; i < 6; ++i) move({0, 20});
         up();
-        double before = view->offset().y, step = 1e9;
+        double before = view->offset().y, lastStep = 1e9;
         while (!view->atRest()) {
             Loop::tick();
             double now = view->offset().y;
-            EXPECT_LE(now - before, step + 0.5);  // ever slower, but for the last, which ends on a whole point
+            // Slower and slower, except for the last step, which ends at a whole point.
+            EXPECT_LE(now - before, lastStep + 0.5);
             EXPECT_GE(now, before - 0.5);
-            step = now - before;
+            lastStep = now - before;
             before = now;
         }
-        y = before;
-        EXPECT_THAT(told, ElementsAre("drag began", "moved", "drag ended", "moved", "at rest"));
+        endOffset = before;
+        EXPECT_THAT(events, ElementsAre("drag began", "moved", "drag ended", "moved", "at rest"));
         view->remove();
     }
-    EXPECT_EQ(end[0], end[1]);
-    EXPECT_GT(end[0], -8600 + 120 + 300);
-    EXPECT_EQ(end[0], std::round(end[0]));
+    EXPECT_EQ(endOffsets[0], endOffsets[1]);
+    EXPECT_GT(endOffsets[0], -8600 + 120 + 300);
+    EXPECT_EQ(endOffsets[0], std::round(endOffsets[0]));
 }
 
-TEST_F(Scrolling, PulledPastAnEndItResistsAndComesBack) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, ContentPulledPastAnEndResistsAndSpringsBack) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 1000});
     view->setOffset({0, 0});
     down({50, 100});
@@ -183,24 +186,24 @@ TEST_F(Scrolling, PulledPastAnEndItResistsAndComesBack) {
     EXPECT_GT(first, 30);
     EXPECT_LT(first, 60);
     EXPECT_LT(second - first, first);
-    move({0, -250});  // back past the end: the finger has hold of the same place again
+    move({0, -250});  // the finger holds the same point of the content as before
     EXPECT_NEAR(view->offset().y, -50, 1e-9);
     move({0, 250});
     ticks(6);
     up();
-    EXPECT_LT(untilRest(*view), 60);
+    EXPECT_LT(waitForRest(*view), 60);
     EXPECT_EQ(view->offset().y, 0);
 
     view->setBounce(false);
     down({50, 100});
     move({0, 100});
     EXPECT_EQ(view->offset().y, 0);
-    move({0, -10});  // turning back moves it at once
+    move({0, -10});  // turning back moves the content at once
     EXPECT_EQ(view->offset().y, -10);
 }
 
-TEST_F(Scrolling, ATouchStopsAGlide) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, TouchesStopAGlide) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 9000});
     down({50, 100});
     for (int i = 0; i < 6; ++i) move({0, 20});
@@ -211,16 +214,16 @@ TEST_F(Scrolling, ATouchStopsAGlide) {
     ticks(20);
     EXPECT_EQ(view->offset().y, stopped);
     EXPECT_FALSE(view->atRest());
-    EXPECT_EQ(told.back(), "moved");
+    EXPECT_EQ(events.back(), "moved");
     up();
-    EXPECT_EQ(told.back(), "at rest");
+    EXPECT_EQ(events.back(), "at rest");
 }
 
-TEST_F(Scrolling, TheWheelScrollsAQuarterOfTheViewANotch) {
+TEST_F(Scrolling, MouseWheelScrollsAQuarterOfTheViewPerNotch) {
     Input::hover(Vec2{50, 50});
     struct Case {
-        const char* what;
-        std::vector<double> notches;  // 0: a tick passes
+        const char* name;
+        std::vector<double> notches;  // 0: waits for one tick
         double from, to;
     };
     for (const Case& c : std::initializer_list<Case>{
@@ -233,40 +236,43 @@ TEST_F(Scrolling, TheWheelScrollsAQuarterOfTheViewANotch) {
              {"to the end", {2}, -50, 0},
              {"to the start", {-2}, -1550, -1600},
          }) {
-        auto* view = put<ScrollView>({100, 400});
+        auto* view = addView<ScrollView>({100, 400});
         view->setInnerSize({100, 2000});
         view->setOffset({0, c.from});
-        for (double notches : c.notches) notches == 0 ? Loop::tick() : Input::wheel({0, notches});
+        for (double notches : c.notches) {
+            if (notches == 0) Loop::tick();
+            else Input::wheel({0, notches});
+        }
         ticks(16);
-        EXPECT_FALSE(view->dragging()) << c.what;
-        untilRest(*view);
-        EXPECT_NEAR(view->offset().y, c.to, 1) << c.what;
+        EXPECT_FALSE(view->dragging()) << c.name;
+        waitForRest(*view);
+        EXPECT_NEAR(view->offset().y, c.to, 1) << c.name;
     }
 }
 
-TEST_F(Scrolling, TheWheelPullsALittlePastAnEnd) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, MouseWheelPullsALittlePastAnEnd) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 2000});
     view->setOffset({0, 0});
-    double most = 0;
+    double maxOffset = 0;
     for (int i = 0; i < 30; ++i) {
         wheel({0, 1});
-        most = std::max(most, view->offset().y);
+        maxOffset = std::max(maxOffset, view->offset().y);
     }
-    EXPECT_GT(most, 10);
-    EXPECT_LT(most, 25);
-    untilRest(*view);
+    EXPECT_GT(maxOffset, 10);
+    EXPECT_LT(maxOffset, 25);
+    waitForRest(*view);
     EXPECT_EQ(view->offset().y, 0);
 
     view->setInnerSize({100, 400});
-    told.clear();
+    events.clear();
     wheel({0, 1});
     ticks(20);
-    EXPECT_THAT(told, ElementsAre());  // all of it is in view
+    EXPECT_THAT(events, ElementsAre());  // everything is in view
 }
 
-TEST_F(Scrolling, ALongWayByWheelIsMoreThanOneDrag) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, MouseWheelSplitsLongDistancesIntoSeveralDrags) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 9000});
     for (int i = 0; i < 20; ++i) {
         wheel({0, 1});
@@ -274,31 +280,31 @@ TEST_F(Scrolling, ALongWayByWheelIsMoreThanOneDrag) {
     }
     ticks(15);
     EXPECT_NEAR(view->offset().y, -8600 + 2000, 1);
-    EXPECT_EQ(std::ranges::count(told, "drag ended"), 3);
+    EXPECT_EQ(std::ranges::count(events, "drag ended"), 3);
 }
 
-TEST_F(Scrolling, TheWheelGoesSidewaysWhereNothingGoesUpAndDown) {
-    auto* list = put<ListView>({400, 400});
+TEST_F(Scrolling, MouseWheelScrollsSidewaysIfNothingScrollsVertically) {
+    auto* list = addView<ListView>({400, 400});
     for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::horizontal));
     for (int i = 0; i < 10; ++i) list->row(i)->setSize({400, 100});
     list->arrange();
     auto* strip = static_cast<ScrollView*>(list->row(7));
     strip->setInnerSize({2000, 100});
-    auto turned = [&](Vec2 notches) {
+    auto scrolledBy = [&](Vec2 notches) {
         list->setOffset({0, -200});
         strip->setOffset({-800, 0});
         wheel(notches);
         ticks(20);
         return Vec2{std::round(strip->offset().x + 800), std::round(list->offset().y + 200)};
     };
-    EXPECT_EQ(turned({0, 1}), (Vec2{0, 100}));
-    EXPECT_EQ(turned({1, 0}), (Vec2{-100, 0}));
+    EXPECT_EQ(scrolledBy({0, 1}), (Vec2{0, 100}));
+    EXPECT_EQ(scrolledBy({1, 0}), (Vec2{-100, 0}));
     list->setDraggable(false);
-    EXPECT_EQ(turned({0, 1}), (Vec2{-100, 0}));
+    EXPECT_EQ(scrolledBy({0, 1}), (Vec2{-100, 0}));
 }
 
-TEST_F(Scrolling, ATimedScrollTakesItsTimeAndSaysSoEvenWithNoWayToGo) {
-    auto* view = put<ScrollView>({100, 100}, Axis::horizontal);
+TEST_F(Scrolling, TimedScrollsTakeTheirTimeAndReportRestEvenWithoutMoving) {
+    auto* view = addView<ScrollView>({100, 100}, Axis::horizontal);
     view->setInnerSize({500, 100});
     for (int round = 0; round < 2; ++round) {
         view->scrollToPercent({50, 0}, 0.2, round == 1);
@@ -308,12 +314,12 @@ TEST_F(Scrolling, ATimedScrollTakesItsTimeAndSaysSoEvenWithNoWayToGo) {
         EXPECT_TRUE(view->atRest());
         EXPECT_EQ(view->offset().x, -200);
     }
-    EXPECT_THAT(told, ElementsAre("moved", "at rest", "at rest"));
+    EXPECT_THAT(events, ElementsAre("moved", "at rest", "at rest"));
     EXPECT_EQ(view->percent().x, 50);
 }
 
-TEST_F(Scrolling, AnOffsetSetUnderAFingerLetsTheDragGoOnFromThere) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, DragsContinueFromAnOffsetSetByCode) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 2000});
     down({50, 100});
     move({0, 50});
@@ -323,44 +329,44 @@ TEST_F(Scrolling, AnOffsetSetUnderAFingerLetsTheDragGoOnFromThere) {
     EXPECT_EQ(view->offset().y, -670);
 }
 
-TEST_F(Scrolling, AHandlerThatScrollsAtTheEndOfADragReplacesTheFling) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, ScrollingInTheDragEndedHandlerReplacesTheFling) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 9000});
     view->onScroll([&](Event event) {
         if (event == Event::dragEnded) view->scrollTo({0, -8000}, 0.2);
-        heard(*view, event);
+        record(*view, event);
     });
     down({50, 100});
     for (int i = 0; i < 6; ++i) move({0, 20});
     up();
-    untilRest(*view);
+    waitForRest(*view);
     EXPECT_EQ(view->offset().y, -8000);
-    EXPECT_THAT(told, ElementsAre("moved", "drag began", "moved", "drag ended", "moved", "at rest"));
+    EXPECT_THAT(events, ElementsAre("moved", "drag began", "moved", "drag ended", "moved", "at rest"));
 }
 
-TEST_F(Scrolling, AViewTakenOutInTheMiddleComesBackInOrder) {
-    auto* view = put<ScrollView>({100, 400});
+TEST_F(Scrolling, ViewsDetachedWhileMovingFinishWhenAddedAgain) {
+    auto* view = addView<ScrollView>({100, 400});
     view->setInnerSize({100, 1000});
     view->setOffset({0, 0});
     down({50, 100});
     move({0, 200});
-    Ref<Node> hold = view->detach();
+    Ref<Node> detached = view->detach();
     move({0, 10});
     ticks(3);
-    root->addChild(hold);
+    root->addChild(detached);
     EXPECT_FALSE(view->dragging());
-    untilRest(*view);
+    waitForRest(*view);
     EXPECT_EQ(view->offset().y, 0);
     view->scrollTo({0, -300}, 0.5);
     ticks(3);
     view->remove();
-    root->addChild(hold);
-    untilRest(*view);
+    root->addChild(detached);
+    waitForRest(*view);
     EXPECT_EQ(view->offset().y, -300);
 }
 
-TEST_F(Scrolling, HandlersMaySetOffsetsForEver) {
-    auto* view = put<ScrollView>({100, 100});
+TEST_F(Scrolling, HandlersThatAlwaysScrollDoNotRecurseForEver) {
+    auto* view = addView<ScrollView>({100, 100});
     view->setInnerSize({100, 1000});
     int calls = 0;
     view->onScroll([&](Event) {
@@ -371,8 +377,8 @@ TEST_F(Scrolling, HandlersMaySetOffsetsForEver) {
     EXPECT_LT(calls, 20);
 }
 
-TEST_F(Scrolling, WidgetsOfTheGameStandInTheContent) {
-    auto* view = put<ScrollView>({100, 100});
+TEST_F(Scrolling, AddedChildrenBelongToTheContent) {
+    auto* view = addView<ScrollView>({100, 100});
     Node* card = view->add<Node>();
     card->setName("card");
     EXPECT_EQ(card->parent(), view->content());
@@ -395,39 +401,41 @@ TEST_F(Scrolling, WidgetsOfTheGameStandInTheContent) {
 // --- Lists
 
 namespace {
-Ref<Node> box(double width, double height) {
+Ref<Node> makeRow(double width, double height) {
     auto node = make<Node>();
     node->setSize({width, height});
     return node;
 }
-double topOf(const ScrollView& view, const Node& row) { return view.height() - view.offset().y - row.box().top(); }
+double distanceFromTop(const ScrollView& view, const Node& row) {
+    return view.height() - view.offset().y - row.box().top();
+}
 }  // namespace
 
-TEST_F(Scrolling, RowsStandOneBelowTheOther) {
-    auto* list = put<ListView>({100, 200});
+TEST_F(Scrolling, ListsPlaceRowsBelowEachOther) {
+    auto* list = addView<ListView>({100, 200});
     list->setGap(5);
     list->setMargins(10, 20);
-    for (int i = 0; i < 5; ++i) list->push(box(60, 50));
+    for (int i = 0; i < 5; ++i) list->push(makeRow(60, 50));
     EXPECT_EQ(list->innerSize(), (Size{100, 10 + 5 * 50 + 4 * 5 + 20}));
-    EXPECT_EQ(topOf(*list, *list->row(0)), 10);
-    EXPECT_EQ(topOf(*list, *list->row(3)), 10 + 3 * 55);
+    EXPECT_EQ(distanceFromTop(*list, *list->row(0)), 10);
+    EXPECT_EQ(distanceFromTop(*list, *list->row(3)), 10 + 3 * 55);
     EXPECT_EQ(list->row(0)->box().x, 20);
 
     list->setOffset({0, -60});
-    double place = topOf(*list, *list->row(2));
-    list->push(box(60, 50));  // rows appended do not move the view
-    EXPECT_EQ(topOf(*list, *list->row(2)), place);
+    double distance = distanceFromTop(*list, *list->row(2));
+    list->push(makeRow(60, 50));  // appending a row doesn't move the view
+    EXPECT_EQ(distanceFromTop(*list, *list->row(2)), distance);
 
     list->row(1)->setVisible(false);
     Loop::tick();
-    EXPECT_EQ(topOf(*list, *list->row(2)), place - 55);
+    EXPECT_EQ(distanceFromTop(*list, *list->row(2)), distance - 55);
     list->row(1)->setVisible(true);
     list->row(1)->setSize({60, 30});
     Loop::tick();
-    EXPECT_EQ(topOf(*list, *list->row(2)), place - 20);
+    EXPECT_EQ(distanceFromTop(*list, *list->row(2)), distance - 20);
 
     Node* last = list->row(5);
-    list->insert(box(60, 50), 0);
+    list->insert(makeRow(60, 50), 0);
     EXPECT_EQ(list->row(6), last);
     list->row(0)->remove();
     list->row(0)->remove();
@@ -439,9 +447,9 @@ TEST_F(Scrolling, RowsStandOneBelowTheOther) {
     EXPECT_EQ(list->offset(), (Vec2{0, 0}));
 }
 
-TEST_F(Scrolling, RowsFollowWhatIsShownAfterAPageOfThePhoneToo) {
-    auto* list = put<ListView>({100, 300});
-    for (int i = 0; i < 3; ++i) list->push(box(100, 50));
+TEST_F(Scrolling, ListsStillUpdateAfterAPageOfThePhone) {
+    auto* list = addView<ListView>({100, 300});
+    for (int i = 0; i < 3; ++i) list->push(makeRow(100, 50));
     Loop::openPage([](double) {});
     ticks(2);
     Loop::closePage();
@@ -450,10 +458,10 @@ TEST_F(Scrolling, RowsFollowWhatIsShownAfterAPageOfThePhoneToo) {
     EXPECT_EQ(list->row(1)->box().top(), 300);
 }
 
-TEST_F(Scrolling, ASidewaysListCountsFromTheLeft) {
-    auto* list = put<ListView>({200, 100}, Axis::horizontal);
+TEST_F(Scrolling, HorizontalListsStartAtTheLeft) {
+    auto* list = addView<ListView>({200, 100}, Axis::horizontal);
     list->setGap(10);
-    for (int i = 0; i < 5; ++i) list->addChild(box(50, 50));  // as a layout does it
+    for (int i = 0; i < 5; ++i) list->addChild(makeRow(50, 50));  // as layouts do
     Loop::tick();
     EXPECT_EQ(list->innerSize(), (Size{290, 100}));
     EXPECT_EQ(list->row(4)->box(), (Rect{240, 25, 50, 50}));
@@ -464,9 +472,9 @@ TEST_F(Scrolling, ASidewaysListCountsFromTheLeft) {
 
 // --- Pages
 
-TEST_F(Scrolling, ACopyOfPagesShowsTheSameOne) {
-    auto* pages = put<PageView>({400, 300});
-    for (int i = 0; i < 3; ++i) pages->addPage(box(300, 200));
+TEST_F(Scrolling, ClonedPageViewsShowTheSamePage) {
+    auto* pages = addView<PageView>({400, 300});
+    for (int i = 0; i < 3; ++i) pages->addPage(makeRow(300, 200));
     pages->showPage(2);
     Ref<PageView> copy(static_cast<PageView*>(pages->clone().get()));
     EXPECT_EQ(copy->page(), 2);
@@ -474,10 +482,10 @@ TEST_F(Scrolling, ACopyOfPagesShowsTheSameOne) {
 }
 
 TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
-    auto* pages = put<PageView>({400, 300});
-    std::vector<int> turned;
-    pages->onPage([&](int page) { turned.push_back(page); });
-    for (int i = 0; i < 3; ++i) pages->addPage(box(300, 200));
+    auto* pages = addView<PageView>({400, 300});
+    std::vector<int> shownPages;
+    pages->onPage([&](int page) { shownPages.push_back(page); });
+    for (int i = 0; i < 3; ++i) pages->addPage(makeRow(300, 200));
     EXPECT_EQ(pages->row(1)->box(), (Rect{450, 50, 300, 200}));
     auto swipe = [&](double by, int steps, int wait = 0) {
         down({200, 100});
@@ -491,24 +499,24 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
     };
     for (Case c : {Case{-150, 10, 10, 0}, {-250, 10, 10, 1}, {-60, 3, 0, 2}, {-100, 3, 0, 2}, {60, 3, 0, 1}}) {
         swipe(c.by, c.steps, c.wait);
-        EXPECT_EQ(pages->page(), c.page) << c.by;  // at once, while it still turns
+        EXPECT_EQ(pages->page(), c.page) << c.by;
         EXPECT_FALSE(pages->atRest());
-        untilRest(*pages);
+        waitForRest(*pages);
         EXPECT_EQ(pages->offset().x, -400 * c.page);
     }
-    EXPECT_THAT(turned, ElementsAre(1, 2, 1));
+    EXPECT_THAT(shownPages, ElementsAre(1, 2, 1));
     for (int notch : {1, -1}) {
         wheel({0, double(notch)});
         ticks(15);
-        untilRest(*pages);
+        waitForRest(*pages);
     }
-    EXPECT_THAT(turned, ElementsAre(1, 2, 1, 2, 1));
-    turned = {1, 2, 1};
+    EXPECT_THAT(shownPages, ElementsAre(1, 2, 1, 2, 1));
+    shownPages = {1, 2, 1};
     pages->turnTo(7);
     EXPECT_EQ(pages->page(), 2);
     pages->showPage(0);
     EXPECT_EQ(pages->offset().x, 0);
-    EXPECT_THAT(turned, ElementsAre(1, 2, 1, 2, 0));
+    EXPECT_THAT(shownPages, ElementsAre(1, 2, 1, 2, 0));
     pages->showPage(2);
     pages->setSize({500, 300});
     EXPECT_EQ(pages->offset().x, -1000);
@@ -517,64 +525,66 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
 // --- Tables
 
 namespace {
-struct Row : TableCell {
+struct CountingCell : TableCell {
     int filled = 0;
 };
 
-struct Rows : TableView::Owner {
-    explicit Rows(TableView* table, int count, Size cell = {100, 50}) : table(table), rows(count) {
+// Counts the cells that it creates and fills.
+struct TestRows : TableView::Owner {
+    explicit TestRows(TableView* table, int count, Size cell = {100, 50}) : table(table), rows(count) {
         cellSize = cell;
         TableView::Owner::count = [this] { return rows; };
         TableView::Owner::cell = [this](int index) {
             Ref<TableCell> cell = this->table->dequeueCell();
             if (!cell) {
-                cell = make<Row>();
+                cell = make<CountingCell>();
                 cell->add<Node>()->setName("label");
-                ++made;
+                ++created;
             }
-            ++static_cast<Row&>(*cell).filled;
+            ++static_cast<CountingCell&>(*cell).filled;
             ++filled;
             cell->setTag(index);
             return cell;
         };
     }
     TableView* table;
-    int rows, made = 0, filled = 0;
+    int rows, created = 0, filled = 0;
 };
 
-std::vector<int> inView(const TableView& table) {
-    std::vector<int> all;
+// Returns the indexes of the rows in view.
+std::vector<int> rowsInView(const TableView& table) {
+    std::vector<int> indexes;
     for (const auto& cell : table.cells()) {
         EXPECT_EQ(cell->index(), cell->tag());
         EXPECT_EQ(cell->parent(), table.content());
-        all.push_back(cell->index());
+        indexes.push_back(cell->index());
     }
-    return all;
+    return indexes;
 }
 }  // namespace
 
-TEST_F(Scrolling, ATableBuildsTheCellsInViewAndUsesThemAgain) {
-    auto* table = put<TableView>({100, 200});
-    Rows rows(table, 10000);
+TEST_F(Scrolling, TablesCreateOnlyTheCellsInViewAndReuseThem) {
+    auto* table = addView<TableView>({100, 200});
+    TestRows rows(table, 10000);
     table->setOwner(rows);
     EXPECT_EQ(rows.filled, 0);
     table->reload();
-    EXPECT_THAT(inView(*table), ElementsAre(0, 1, 2, 3));
+    EXPECT_THAT(rowsInView(*table), ElementsAre(0, 1, 2, 3));
     EXPECT_EQ(moves, 1);
     EXPECT_EQ(table->offset().y, 200 - 500000);
     Ref<TableCell> first = table->cellAt(0);
     EXPECT_EQ(first->box(), (Rect{0, 500000 - 50, 100, 50}));
 
     table->setOffset({0, table->offset().y + 120});
-    EXPECT_THAT(inView(*table), ElementsAre(2, 3, 4, 5, 6));
+    EXPECT_THAT(rowsInView(*table), ElementsAre(2, 3, 4, 5, 6));
     EXPECT_EQ(table->cellAt(0), nullptr);
     for (int i = 0; i < 500; ++i) table->setOffset({0, table->offset().y + 77});
-    EXPECT_LE(rows.made, 6);
+    EXPECT_LE(rows.created, 6);
     EXPECT_LT(rows.filled, 900);
     EXPECT_TRUE(first->child("label"));
 
     table->setOffset({0, 0});
-    EXPECT_THAT(inView(*table), ElementsAre(9996, 9997, 9998, 9999));
+    EXPECT_THAT(rowsInView(*table), ElementsAre(9996, 9997, 9998, 9999));
     Ref<TableCell> spare = table->dequeueCell();
     ASSERT_TRUE(spare);
     EXPECT_EQ(spare->parent(), nullptr);
@@ -586,10 +596,10 @@ TEST_F(Scrolling, ATableBuildsTheCellsInViewAndUsesThemAgain) {
     EXPECT_EQ(moves, 1);
 }
 
-TEST_F(Scrolling, CellsMayDifferInSize) {
+TEST_F(Scrolling, TableCellsMayDifferInSize) {
     for (Axis axis : {Axis::vertical, Axis::horizontal}) {
-        auto* table = put<TableView>({200, 200}, axis);
-        Rows rows(table, 100);
+        auto* table = addView<TableView>({200, 200}, axis);
+        TestRows rows(table, 100);
         rows.size = [](int index) { return Size{10.0 + index, 10.0 + index}; };
         table->setOwner(rows);
         table->reload();
@@ -597,16 +607,16 @@ TEST_F(Scrolling, CellsMayDifferInSize) {
         double length = 100 * 10 + 99 * 50;
         EXPECT_EQ(upright ? table->innerSize().height : table->innerSize().width, length);
         table->setOffset(upright ? Vec2{0, 0} : Vec2{200 - length, 0});
-        EXPECT_THAT(inView(*table), ElementsAre(98, 99));
+        EXPECT_THAT(rowsInView(*table), ElementsAre(98, 99));
         EXPECT_EQ(table->cellAt(98)->size(), (Size{108, 108}));
         Vec2 corner = table->localPoint(table->cellAt(98)->worldPoint({}));
         EXPECT_EQ(corner, upright ? (Vec2{0, 109}) : (Vec2{200 - 109 - 108, 0}));
     }
 }
 
-TEST_F(Scrolling, AShortTableStandsAtTheTopAndCanBePulled) {
-    auto* table = put<TableView>({100, 200});
-    Rows rows(table, 2);
+TEST_F(Scrolling, ShortTablesStayAtTheTopAndCanBePulled) {
+    auto* table = addView<TableView>({100, 200});
+    TestRows rows(table, 2);
     table->setOwner(rows);
     table->reload();
     EXPECT_EQ(table->offset().y, 100);
@@ -617,38 +627,38 @@ TEST_F(Scrolling, AShortTableStandsAtTheTopAndCanBePulled) {
     move({0, 30});
     EXPECT_GT(table->offset().y, 110);
     up();
-    untilRest(*table);
+    waitForRest(*table);
     EXPECT_EQ(table->offset().y, 100);
 
     table->setSize({100, 90});
     EXPECT_EQ(table->offset().y, -10);
-    EXPECT_THAT(inView(*table), ElementsAre(0, 1));
+    EXPECT_THAT(rowsInView(*table), ElementsAre(0, 1));
 
-    auto* strip = put<TableView>({500, 100}, Axis::horizontal);
-    Rows few(strip, 2);
+    auto* strip = addView<TableView>({500, 100}, Axis::horizontal);
+    TestRows few(strip, 2);
     strip->setOwner(few);
     strip->reload();
     strip->setOffset({300, 0});
     EXPECT_EQ(strip->offset().x, 0);
 }
 
-TEST_F(Scrolling, AnEmptyTableTellsOfTheFingerAlone) {
-    auto* table = put<TableView>({100, 200});
-    Rows rows(table, 0);
+TEST_F(Scrolling, EmptyTablesReportDragsButNoMoves) {
+    auto* table = addView<TableView>({100, 200});
+    TestRows rows(table, 0);
     table->setOwner(rows);
     table->reload();
     down({50, 50});
     move({0, 60});
     ticks(6);
     up();
-    untilRest(*table);
-    EXPECT_THAT(told, ElementsAre("drag began", "drag ended", "at rest"));
-    EXPECT_GT(offsets[1].y, 210);  // the offset of that moment, not of the way back
+    waitForRest(*table);
+    EXPECT_THAT(events, ElementsAre("drag began", "drag ended", "at rest"));
+    EXPECT_GT(offsets[1].y, 210);  // at the end of the drag, before it springs back
 }
 
-TEST_F(Scrolling, ATableReloadedUnderAFingerGoesOnFromTheTop) {
-    auto* table = put<TableView>({100, 200});
-    Rows rows(table, 50);
+TEST_F(Scrolling, TablesReloadedDuringADragContinueFromTheTop) {
+    auto* table = addView<TableView>({100, 200});
+    TestRows rows(table, 50);
     table->setOwner(rows);
     table->reload();
     table->setOffset({0, -1000});
@@ -658,15 +668,15 @@ TEST_F(Scrolling, ATableReloadedUnderAFingerGoesOnFromTheTop) {
     rows.rows = 60;
     table->reload();
     EXPECT_EQ(table->offset().y, 200 - 3000);
-    table->setOffset(before - Vec2{0, 500});  // ten more rows below
+    table->setOffset(before - Vec2{0, 500});  // the ten new rows follow below
     move({0, 25});
     EXPECT_EQ(table->offset().y, before.y - 475);
 }
 
-TEST_F(Scrolling, ATapOnACellIsToldButNoDragAndNoButtonInside) {
-    auto* table = put<TableView>({100, 200});
+TEST_F(Scrolling, TablesReportTapsOnCellsButNoDragsOrButtons) {
+    auto* table = addView<TableView>({100, 200});
     std::vector<int> tapped;
-    Rows rows(table, 500);
+    TestRows rows(table, 500);
     rows.tapped = [&](TableCell* cell) { tapped.push_back(cell->index()); };
     table->setOwner(rows);
     table->reload();
@@ -675,7 +685,7 @@ TEST_F(Scrolling, ATapOnACellIsToldButNoDragAndNoButtonInside) {
         up();
     };
     tap({50, 120});
-    tap({50, 250});  // outside
+    tap({50, 250});  // outside the table
     EXPECT_THAT(tapped, ElementsAre(1));
     int clicks = 0;
     Node* button = table->cellAt(2)->add<Node>();
@@ -691,14 +701,14 @@ TEST_F(Scrolling, ATapOnACellIsToldButNoDragAndNoButtonInside) {
     EXPECT_THAT(tapped, ElementsAre(1));
 }
 
-TEST_F(Scrolling, ASidewaysStripInAnUprightListTakesTheSidewaysDrags) {
-    auto* list = put<ListView>({400, 300});
+TEST_F(Scrolling, HorizontalViewsInVerticalListsTakeTheHorizontalDrags) {
+    auto* list = addView<ListView>({400, 300});
     for (int i = 0; i < 10; ++i) list->push(make<ScrollView>(Axis::horizontal));
     for (int i = 0; i < 10; ++i) list->row(i)->setSize({400, 100});
     auto* strip = static_cast<ScrollView*>(list->row(3));
     strip->setInnerSize({1000, 100});
     list->arrange();
-    auto dragged = [&](Vec2 by) {
+    auto scrolledBy = [&](Vec2 by) {
         list->setOffset({0, -500});
         strip->setOffset({-100, 0});
         down({200, 150});
@@ -707,16 +717,16 @@ TEST_F(Scrolling, ASidewaysStripInAnUprightListTakesTheSidewaysDrags) {
         up();
         return Vec2{strip->offset().x + 100, list->offset().y + 500};
     };
-    EXPECT_EQ(dragged({-50, 20}), (Vec2{-50, 0}));
-    EXPECT_EQ(dragged({-20, 50}), (Vec2{0, 50}));
+    EXPECT_EQ(scrolledBy({-50, 20}), (Vec2{-50, 0}));
+    EXPECT_EQ(scrolledBy({-20, 50}), (Vec2{0, 50}));
     strip->setDraggable(false);
-    EXPECT_EQ(dragged({-50, 20}), (Vec2{0, 20}));
+    EXPECT_EQ(scrolledBy({-50, 20}), (Vec2{0, 20}));
 }
 
-TEST_F(Scrolling, TheOwnerMayDoAnythingWhileItIsAsked) {
+TEST_F(Scrolling, TableOwnersMayChangeTheTableWhileTheyFillACell) {
     struct Case {
         const char* name;
-        std::function<void(TableView&, Rows&)> act;
+        std::function<void(TableView&, TestRows&)> change;
         std::function<void(TableView&)> check;
     };
     for (const Case& c : {
@@ -731,7 +741,7 @@ TEST_F(Scrolling, TheOwnerMayDoAnythingWhileItIsAsked) {
                   [](auto&table, auto&rows) {
                       if (std::exchange(rows.rows, 1) != 1) table.reload();
                   },
-                  [](auto&table) { EXPECT_THAT(inView(table), ElementsAre(0)); }},
+                  [](auto&table) { EXPECT_THAT(rowsInView(table), ElementsAre(0)); }},
              Case{"throws", [](auto&, auto&) { throw std::runtime_error("no picture"); },
                   [](auto&table) { EXPECT_EQ(table.cells().size(), 4); }},
              Case{"changes the owner", [](auto&table, auto&) { table.setOwner({}); },
@@ -740,12 +750,12 @@ TEST_F(Scrolling, TheOwnerMayDoAnythingWhileItIsAsked) {
                   [](auto&table) { EXPECT_FALSE(table.isValid()); }},
          }) {
         SCOPED_TRACE(c.name);
-        Ref<TableView> table = put<TableView>({100, 200});
-        Rows rows(table, 50);
+        Ref<TableView> table = addView<TableView>({100, 200});
+        TestRows rows(table, 50);
         table->setOwner(rows);
         table->reload();
         rows.cell = [&, cell = rows.cell](int index) {
-            c.act(*table, rows);
+            c.change(*table, rows);
             return cell(index);
         };
         table->setOwner(rows);
@@ -755,9 +765,9 @@ TEST_F(Scrolling, TheOwnerMayDoAnythingWhileItIsAsked) {
     }
 }
 
-TEST_F(Scrolling, AHandlerThatReloadsAtEachReportComesToAnEnd) {
-    auto* table = put<TableView>({100, 200});
-    Rows rows(table, 50);
+TEST_F(Scrolling, HandlersThatAlwaysReloadDoNotRecurseForEver) {
+    auto* table = addView<TableView>({100, 200});
+    TestRows rows(table, 50);
     table->setOwner(rows);
     int reports = 0;
     table->onScroll([&](Event) {
@@ -767,5 +777,5 @@ TEST_F(Scrolling, AHandlerThatReloadsAtEachReportComesToAnEnd) {
     });
     table->reload();
     EXPECT_LT(reports, 300);
-    EXPECT_THAT(inView(*table), ElementsAre(40, 41, 42, 43));
+    EXPECT_THAT(rowsInView(*table), ElementsAre(40, 41, 42, 43));
 }

@@ -1,4 +1,4 @@
-// How buttons, check boxes, bars and sliders answer a finger and the clock, and that one sees every kind of widget.
+// Tests the simple widgets, and that each kind of widget can be seen.
 
 #include "engine/widgets/Widgets.h"
 #include "engine/draw/Canvas.h"
@@ -18,14 +18,14 @@ protected:
     Widgets() { Files::setSearchPaths({"res"}); }
 
     template <class T>
-    T* put(Size size, Node* parent = nullptr) {
+    T* addWidget(Size size, Node* parent = nullptr) {
         T* widget = (parent ? parent : root.get())->add<T>();
         widget->setAnchor({0, 0});
         widget->setSize(size);
         return widget;
     }
-    // The screen; it is black but for the widgets.
-    static Pixels shown() {
+    // Draws the screen, which is black except for the widgets.
+    static Pixels drawScreen() {
         Canvas canvas;
         Atlas::waitUntilDrawn();
         Stage::draw(canvas);
@@ -33,9 +33,9 @@ protected:
         canvas.paint(screen);
         return screen;
     }
-    // Which points of it are lit.
+    // Marks points with "#" where something is drawn, others with ".".
     static std::string lit(std::initializer_list<Vec2> points) {
-        const Pixels screen = shown();
+        const Pixels screen = drawScreen();
         std::string marks;
         for (Vec2 p : points) marks += screen.row(screen.height - 1 - int(p.y))[int(p.x)] & 0xFFFFFF ? '#' : '.';
         return marks;
@@ -43,7 +43,7 @@ protected:
 };
 }  // namespace
 
-TEST_F(Widgets, EachKindLeavesAMarkOnTheScreen) {
+TEST_F(Widgets, EachKindOfWidgetIsVisible) {
     const OwnFolder folder;
     Files::setSearchPaths({folder.path});
     Files::makeFolder(folder.path + "animations");
@@ -53,127 +53,128 @@ TEST_F(Widgets, EachKindLeavesAMarkOnTheScreen) {
     Files::write(folder.path + "animations/many.json", R"({"particles": {"picture": "white", "speed": 0}})");
     constexpr Size kSize{80, 40};
     const std::pair<const char*, std::function<void()>> kinds[] = {
-        {"panel", [&] { put<Panel>(kSize)->setFill({}); }},
-        {"picture", [&] { put<Image>(kSize)->setPicture("white"); }},
-        {"button", [&] { put<Button>(kSize)->setPicture("white"); }},
-        {"check box", [&] { put<CheckBox>(kSize)->setPictures("white", ""); }},
+        {"panel", [&] { addWidget<Panel>(kSize)->setFill({}); }},
+        {"picture", [&] { addWidget<Image>(kSize)->setPicture("white"); }},
+        {"button", [&] { addWidget<Button>(kSize)->setPicture("white"); }},
+        {"check box", [&] { addWidget<CheckBox>(kSize)->setPictures("white", ""); }},
         {"tick",
          [&] {
-             auto* box = put<CheckBox>(kSize);
+             auto* box = addWidget<CheckBox>(kSize);
              box->setPictures("", "white");
              box->setTicked(true);
          }},
-        {"bar", [&] { put<Bar>(kSize)->setPicture("white"); }},
-        {"slider", [&] { put<Slider>(kSize)->setPictures("white", ""); }},
-        {"text", [&] { put<Text>(kSize)->setText("8"); }},
-        {"rich text", [&] { put<RichText>(kSize)->setMarkup("8"); }},
-        {"letters", [&] { put<BitmapText>(kSize)->setText("8"); }},
-        {"field", [&] { put<TextField>(kSize)->setText("8"); }},
+        {"bar", [&] { addWidget<Bar>(kSize)->setPicture("white"); }},
+        {"slider", [&] { addWidget<Slider>(kSize)->setPictures("white", ""); }},
+        {"text", [&] { addWidget<Text>(kSize)->setText("8"); }},
+        {"rich text", [&] { addWidget<RichText>(kSize)->setMarkup("8"); }},
+        {"letters", [&] { addWidget<BitmapText>(kSize)->setText("8"); }},
+        {"field", [&] { addWidget<TextField>(kSize)->setText("8"); }},
         {"skeleton", [&] { root->addChild(Skeleton::create("one")); }},
         {"particles", [&] { root->addChild(Particles::create("many")); }},
         {"line of a scroll view",
          [&] {
-             put<ScrollView>(kSize)->setInnerSize({80, 400});
+             addWidget<ScrollView>(kSize)->setInnerSize({80, 400});
          }},
     };
-    for (const auto& [kind, show] : kinds) {
-        show();
-        EXPECT_TRUE(std::ranges::any_of(shown().data, [](uint32_t pixel) { return pixel & 0xFFFFFF; })) << kind;
+    for (const auto& [kind, create] : kinds) {
+        create();
+        EXPECT_TRUE(std::ranges::any_of(drawScreen().data, [](uint32_t pixel) { return pixel & 0xFFFFFF; })) << kind;
         root->removeChildren();
     }
 }
 
-TEST_F(Widgets, AButtonGrowsUnderTheFingerOnly) {
-    auto* button = put<Button>({100, 50});
+TEST_F(Widgets, ButtonsGrowOnlyWhilePressed) {
+    auto* button = addWidget<Button>({100, 50});
     button->setPressZoom(0.1);
     button->setTitle("领取");
     auto* picture = button->add<Panel>(Size{10, 10}, Color{});
-    picture->setPosition({105, 25});  // beside the button, its right edge at 110
+    picture->setPosition({105, 25});  // beside the button; its right edge is at 110
     down({50, 25});
     ticks(5);
-    EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
-    EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // 105.5 to 116.5
+    EXPECT_DOUBLE_EQ(button->currentZoom(), 1.1);
+    EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // the picture reaches from 105.5 to 116.5
     move({150, 25});
     ticks(1);
-    EXPECT_LT(button->zoomNow(), 1.1);
-    Ref<Node> copy = button->clone();  // a copy is at rest, whatever the finger does
+    EXPECT_LT(button->currentZoom(), 1.1);
+    Ref<Node> copy = button->clone();  // a clone isn't pressed, even if the original is
     ticks(5);
-    EXPECT_EQ(button->zoomNow(), 1);
+    EXPECT_EQ(button->currentZoom(), 1);
     move({50, 25});
     ticks(5);
-    EXPECT_DOUBLE_EQ(button->zoomNow(), 1.1);
+    EXPECT_DOUBLE_EQ(button->currentZoom(), 1.1);
     button->remove();
     ticks(5);
     ASSERT_EQ(copy->children().size(), 2u);
     EXPECT_EQ(dynamic_cast<Button*>(copy.get())->title(), copy->children()[0]);
 }
 
-TEST_F(Widgets, AButtonTakesClicksOnlyAfterItsGap) {
-    auto* button = put<Button>({100, 50});
+TEST_F(Widgets, ButtonsDropClicksWithinTheirClickGap) {
+    auto* button = addWidget<Button>({100, 50});
     int clicks = 0;
     button->onClick([&] { ++clicks; });
     button->setClickGap(300);
-    auto tapAfter = [&](int wait) {
-        ticks(wait - 2);
+    auto tapAfter = [&](int waitTicks) {
+        ticks(waitTicks - 2);
         tap({50, 25});
         return std::exchange(clicks, 0);
     };
     EXPECT_EQ(tapAfter(2), 1);
     EXPECT_EQ(tapAfter(12), 0);
-    EXPECT_EQ(tapAfter(6), 1);  // 300 ms after the last accepted one
+    EXPECT_EQ(tapAfter(6), 1);  // 300 ms after the last accepted click
     EXPECT_EQ(tapAfter(12), 0);
-    ASSERT_TRUE(Clock::set("1969-12-31 00:00:00"));  // the date has no say
+    ASSERT_TRUE(Clock::set("1969-12-31 00:00:00"));  // the date doesn't matter
     EXPECT_EQ(tapAfter(6), 1);
-    button->setBright(false);  // looks disabled, and is not
+    button->setBright(false);  // looks disabled, but isn't
     EXPECT_EQ(tapAfter(18), 1);
     button->setEnabled(false);
     EXPECT_EQ(tapAfter(60), 0);
 }
 
-TEST_F(Widgets, OnlyATapTellsOfACheckBox) {
-    auto* box = put<CheckBox>({40, 40});
-    std::string told;
+TEST_F(Widgets, CheckBoxesReportOnlyTaps) {
+    auto* box = addWidget<CheckBox>({40, 40});
+    std::string changes;
     box->onChange([&](bool ticked) {
-        told += ticked ? "on " : "off ";
-        if (told.size() > 8) box->setTicked(false);  // not allowed
+        changes += ticked ? "on " : "off ";
+        if (changes.size() > 8) box->setTicked(false);  // the handler doesn't allow this tick
     });
     box->setTicked(true);
     tap({20, 20});
     tap({20, 20});
-    EXPECT_EQ(told, "off on ");
+    EXPECT_EQ(changes, "off on ");
     tap({20, 20});
     tap({20, 20});
-    EXPECT_EQ(told, "off on off on ");
+    EXPECT_EQ(changes, "off on off on ");
     EXPECT_FALSE(box->ticked());
 }
 
-TEST_F(Widgets, ABarRunsToItsValueInTheTimeGiven) {
-    auto* bar = put<Bar>({100, 20});
-    int ends = 0;
-    bar->animateTo(0, 3, [&] { ++ends; });
+TEST_F(Widgets, BarsAnimateToTheirValueInTheGivenTime) {
+    auto* bar = addWidget<Bar>({100, 20});
+    int finished = 0;
+    bar->animateTo(0, 3, [&] { ++finished; });
     ticks(90);
     EXPECT_NEAR(bar->percent(), 50, 1);
-    bar->animateTo(130, 1, [&] { ends += 10; });  // the first run never ends
+    bar->animateTo(130, 1, [&] { finished += 10; });  // the first animation never finishes
     ticks(59);
-    EXPECT_EQ(ends, 0);
+    EXPECT_EQ(finished, 0);
     ticks(2);
     EXPECT_EQ(bar->percent(), 100);
-    EXPECT_EQ(ends, 10);
-    bar->animateTo(0, 1, [&] { ++ends; });
+    EXPECT_EQ(finished, 10);
+    bar->animateTo(0, 1, [&] { ++finished; });
     ticks(5);
     bar->setPercent(-3);
     ticks(90);
     EXPECT_EQ(bar->percent(), 0);
-    EXPECT_EQ(ends, 10);
+    EXPECT_EQ(finished, 10);
 }
 
-TEST_F(Widgets, ABarFillsFromItsSideOrClockwise) {
-    auto* bar = put<Bar>({100, 100});
+TEST_F(Widgets, BarsFillFromOneSideOrClockwise) {
+    auto* bar = addWidget<Bar>({100, 100});
     bar->setPicture("kit/panel-white");
     struct Case {
         Bar::Shape shape;
         double percent;
-        const char* lit;  // half past one, half past four, half past seven, half past ten
+        // Whether the bar is drawn at half past one, half past four, half past seven and half past ten of a clock face.
+        const char* lit;
     };
     for (const Case& c :
          {Case{Bar::Shape::leftToRight, 0, "...."}, Case{Bar::Shape::leftToRight, 60, "..##"},
@@ -186,19 +187,19 @@ TEST_F(Widgets, ABarFillsFromItsSideOrClockwise) {
     }
 }
 
-TEST_F(Widgets, ASliderFollowsTheFingerAlongItsLength) {
-    auto* slider = put<Slider>({200, 10});
+TEST_F(Widgets, SlidersFollowTheFingerAlongTheirLength) {
+    auto* slider = addWidget<Slider>({200, 10});
     slider->setPosition({300, 300});
     slider->setThumbSize({40, 40});
-    std::vector<int> told;
-    slider->onChange([&](int percent) { told.push_back(percent); });
+    std::vector<int> percents;
+    slider->onChange([&](int percent) { percents.push_back(percent); });
     slider->setPercent(50);
-    down({400, 315});  // the thumb stands out of the track
+    down({400, 315});  // on the thumb, which is higher than the track
     move({449, 500});
     up({900, 500});
-    EXPECT_EQ(told, (std::vector<int>{75, 100}));  // rounded, and limited
+    EXPECT_EQ(percents, (std::vector<int>{75, 100}));  // rounded and limited to 100
 
-    slider->setRotation(90);  // clockwise: the start is on top
+    slider->setRotation(90);  // clockwise, so that 0 percent is at the top
     slider->setMinimum(10);
     EXPECT_EQ(slider->percent(), 90);
     tap({305, 300 - 40});
@@ -210,10 +211,10 @@ TEST_F(Widgets, ASliderFollowsTheFingerAlongItsLength) {
     EXPECT_EQ(slider->percent(), 10);
 }
 
-TEST_F(Widgets, ASliderInAListKeepsTheDragsAlongIt) {
+TEST_F(Widgets, SlidersInListsKeepTheDragsAlongTheirLength) {
     struct Case {
         Axis axis;
-        Vec2 way;
+        Vec2 drag;
         int percent;
         bool scrolls;
     };
@@ -224,34 +225,34 @@ TEST_F(Widgets, ASliderInAListKeepsTheDragsAlongIt) {
         list->setAnchor({0, 0});
         list->setSize({400, 400});
         list->setInnerSize({800, 800});
-        auto* slider = put<Slider>({200, 20}, list);
+        auto* slider = addWidget<Slider>({200, 20}, list);
         slider->setPosition({0, 700});
         down(slider->worldPoint({20, 10}));
-        move(slider->worldPoint({20, 10}) + c.way);
+        move(slider->worldPoint({20, 10}) + c.drag);
         EXPECT_EQ(slider->percent(), c.percent);
         EXPECT_EQ(list->dragging(), c.scrolls);
         up({});
     }
 }
 
-TEST_F(Widgets, CopiesLookAlikeAndHaveHandlersWhereAsked) {
+TEST_F(Widgets, ClonesLookAlikeAndCopyHandlersOnRequest) {
     int clicks = 0, changes = 0;
-    auto* panel = put<Panel>({300, 300});
-    auto* button = put<Button>({100, 100}, panel);
+    auto* panel = addWidget<Panel>({300, 300});
+    auto* button = addWidget<Button>({100, 100}, panel);
     button->setTitle("前往");
     button->onClick([&] { ++clicks; });
-    auto* slider = put<Slider>({100, 100}, panel);
+    auto* slider = addWidget<Slider>({100, 100}, panel);
     slider->setPosition({100, 0});
     slider->setPercent(40);
     slider->onChange([&](int) { ++changes; });
-    auto* box = put<CheckBox>({100, 100}, panel);
+    auto* box = addWidget<CheckBox>({100, 100}, panel);
     box->setPosition({200, 0});
     box->setTicked(true);
     box->onChange([&](bool) { ++changes; });
     auto* picture = panel->add<Image>("kit/close");
     for (bool handlers : {false, true}) {
         Ref<Node> copy = panel->clone(handlers);
-        root->addChild(copy);  // over the original
+        root->addChild(copy);  // covers the original
         ASSERT_EQ(copy->children().size(), 4u);
         auto* copiedSlider = dynamic_cast<Slider*>(copy->children()[1].get());
         EXPECT_EQ(copiedSlider->children().size(), 1u);
@@ -270,13 +271,13 @@ TEST_F(Widgets, CopiesLookAlikeAndHaveHandlersWhereAsked) {
     EXPECT_TRUE(box->ticked());
 }
 
-TEST_F(Widgets, AKeySinksUnderTheFingerWithAllThatStandsOnIt) {
-    auto* button = put<Button>({100, 50});
+TEST_F(Widgets, ButtonsWithDepthSinkWithTheirChildren) {
+    auto* button = addWidget<Button>({100, 50});
     button->setPressZoom(0);
     button->setDepth(6);
     button->setTitle("领取");
-    EXPECT_EQ(button->title()->y(), 28);                               // in the middle of the upper face
-    button->add<Panel>(Size{20, 10}, Color{})->setPosition({10, 30});  // beside the title, 25 to 35 high
+    EXPECT_EQ(button->title()->y(), 28);                               // centred on the upper face
+    button->add<Panel>(Size{20, 10}, Color{})->setPosition({10, 30});  // beside the title, from y = 25 to 35
     EXPECT_EQ(lit({{10, 33}, {10, 21}}), "#.");
     down({50, 25});
     ticks(5);
@@ -286,7 +287,7 @@ TEST_F(Widgets, AKeySinksUnderTheFingerWithAllThatStandsOnIt) {
     EXPECT_EQ(lit({{10, 33}, {10, 21}}), "#.");
 }
 
-TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
+TEST_F(Widgets, ImagesKeepTheSizeThatWasSet) {
     Image picture("kit/close");
     Size natural = picture.size();
     EXPECT_NE(natural, Size{});
@@ -298,7 +299,7 @@ TEST_F(Widgets, APictureKeepsTheSizeThatWasSet) {
     picture.setProportionalSize({0, 2 * natural.height});
     EXPECT_EQ(picture.size(), (Size{2 * natural.width, 2 * natural.height}));
     picture.setProportionalSize({0, 124});
-    picture.setPicture("kit/add");  // a square
+    picture.setPicture("kit/add");  // a square picture
     EXPECT_EQ(picture.size(), (Size{124, 124}));
     picture.useNaturalSize();
     EXPECT_EQ(picture.size(), (Size{34, 34}));

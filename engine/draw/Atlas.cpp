@@ -1,5 +1,5 @@
 // Draws pictures on other threads, and places small ones on shared pages.
-// A page consists of shelves, which are rows of pictures of similar height. Each shelf knows its free gaps.
+// A page consists of shelves, which are rows of pictures of similar height with free gaps.
 
 #include <chrono>
 #include <deque>
@@ -12,7 +12,7 @@
 namespace {
 constexpr int kPageSide = 2048;
 constexpr int kMaxSharedSide = 512;  // a picture with a longer side has a texture of its own
-constexpr int kGap = 2;              // clear pixels between pictures, so that none shines into its neighbour
+constexpr int kGap = 2;              // clear pixels between pictures
 constexpr int kWhiteSide = 4;
 constexpr size_t kMinPendingLimit = 100;
 
@@ -34,7 +34,7 @@ public:
         write(0, 0, white);
     }
 
-    // Returns the top left corner of a free place, or x = -1 if there is none.
+    // Returns the corner of a free place, or x = -1.
     std::pair<int, int> allocate(int width, int height) {
         Shelf* best = nullptr;
         size_t bestGap = 0;
@@ -90,7 +90,7 @@ private:
     int used_ = kWhiteSide + kGap;
 };
 
-// A picture's place on its page. The place is free again when this object is destroyed.
+// A place on a page. It is free again when this object is destroyed.
 struct Place {
     std::shared_ptr<Page> page;
     int x, y, width;
@@ -113,9 +113,9 @@ std::shared_ptr<Place> findPlace(int width, int height) {
     return std::shared_ptr<Place>(new Place{page, x, y, width});
 }
 
-// Some rows of a picture, drawn by another thread.
+// Some rows of a picture.
 struct Band {
-    Pixels pixels;  // empty if they have been copied into the texture already
+    Pixels pixels;  // empty if they are in the texture already
     std::vector<std::string> problems;
 };
 Band drawBand(const auto& draw, int width, int top, int rows) {
@@ -129,7 +129,7 @@ Band drawBand(const auto& draw, int width, int top, int rows) {
     return band;
 }
 
-// A picture that was drawn before in this process: a texture of its own, or the pixels of a place on a page.
+// The texture of a large picture, or the pixels of a small one.
 struct CachedDrawing {
     std::shared_ptr<Texture> texture;
     Pixels pixels;
@@ -138,7 +138,7 @@ struct CachedDrawing {
         return (own + pixels.data.size()) * sizeof(uint32_t);
     }
 };
-// Caches drawn pictures for the headless mode. The oldest ones are dropped first.
+// For the headless mode. The oldest drawings are dropped first.
 class DrawingCache {
 public:
     const CachedDrawing* find(const std::string& key) const {
@@ -170,18 +170,17 @@ DrawingCache& drawingCache() {
 
 constexpr auto kForever = std::chrono::steady_clock::time_point::max();
 
-// A picture that is being drawn or will be. If it has its own texture, the other threads write into it. Otherwise, the
-// main thread copies the pixels to the shared page.
+// Other threads write into the own texture of a large picture. The main thread copies small ones to their page.
 struct Pending {
     std::shared_ptr<Texture> texture;
-    // The picture's area in the texture, including a clear rim on a shared page.
+    // In the texture, with the clear rim.
     int x = 0, y = 0, width = 0, height = 0;
     std::vector<std::shared_future<Band>> bands;
-    Atlas::Work work;  // kept here so that all it has captured is released on the main thread
+    Atlas::Work work;  // kept so that its captures are destroyed on the main thread
 
     void begin() {
         if (!bands.empty()) return;
-        if (width == work.width) {  // it has its own texture
+        if (width == work.width) {  // has its own texture
             for (int top = 0; top < height; top += work.rowsAtOnce) {
                 int rows = std::min(work.rowsAtOnce, height - top);
                 bands.push_back(Workers::runAsync([draw = work.draw, wide = width, top, rows, to = texture] {
@@ -202,8 +201,7 @@ struct Pending {
         return texture.get() == &other && x < area.right() && area.x < x + width && y < area.top() &&
                area.y < y + height;
     }
-    // Returns false if the time is over before the picture is drawn. `help`: the caller works on queued jobs while it
-    // waits.
+    // Returns false if the time is over first. `help`: works on queued jobs while it waits.
     bool waitUntil(std::chrono::steady_clock::time_point end, bool help) const {
         constexpr std::chrono::microseconds kPollInterval{200};
         for (const auto& band : bands) {
@@ -240,9 +238,8 @@ std::vector<Pending>& pending() {
     return pictures;
 }
 
-size_t pendingLimit = 0;  // if more pictures are pending, `dropUnused` is worth its time
-// Drops pictures whose frame is gone, so that their places are free again. In the headless mode, most pictures are
-// never needed.
+size_t pendingLimit = 0;  // of pictures, before `dropUnused` is called
+// In the headless mode, most pictures are never needed. Frees the places of those without a frame.
 void dropUnused() {
     std::erase_if(pending(), [](const Pending& picture) { return picture.texture.use_count() == 1; });
     pendingLimit = 2 * pending().size() + kMinPendingLimit;
@@ -264,7 +261,7 @@ FrameRef Atlas::putAsync(Frame frame, const Work& work) {
         picture.width = width;
         picture.height = height;
     } else {
-        // The place may have been used before, so the clear rim is written, too.
+        // The clear rim is written, too, as the place may have been used before.
         picture.width = width + kGap;
         picture.height = height + kGap;
         auto place = findPlace(picture.width, picture.height);
@@ -301,7 +298,7 @@ std::function<Pixels()> Atlas::pixelsOf(const FrameRef& frame) {
         picture.begin();
         bands = picture.bands;
     }
-    // Doesn't capture the frame, as it can get another texture and area meanwhile.
+    // The frame itself may get other pixels meanwhile.
     return [texture = frame->texture, area = frame->area, bands] {
         int wide = int(area.width), high = int(area.height);
         for (const auto& band : bands) {
@@ -356,7 +353,7 @@ FrameRef Atlas::put(const Pixels& pixels, Size size, std::string name, Rect cent
         frame->texture = std::make_shared<Texture>(pixels.width, pixels.height);
         frame->texture->write(0, 0, pixels);
     } else {
-        // The place may have been used before, so the clear rim is written, too.
+        // The clear rim is written, too, as the place may have been used before.
         auto place = findPlace(pixels.width + kGap, pixels.height + kGap);
         place->page->write(place->x, place->y, pixels.part(-1, -1, pixels.width + kGap, pixels.height + kGap));
         frame->area.x = place->x + 1;

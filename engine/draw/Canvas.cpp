@@ -1,5 +1,3 @@
-// Records textured triangles, and draws them with a graphics card or in software.
-
 #include "engine/draw/Canvas.h"
 
 #include <SDL.h>
@@ -12,14 +10,13 @@
 #include "engine/draw/Display.h"
 #include "engine/draw/Painter.h"
 
-// Positions are in pixels of the screen (y down) and of the texture. `present` converts the latter for the graphics
-// card.
+// In pixels of the screen (y down) and of the texture. `present` converts the latter.
 struct Canvas::Vertex : Painter::Vertex {};
 
-// Triangles that follow each other and share a texture and a global order. They are drawn with one call.
+// Successive triangles with the same texture and global order. They are drawn with one call.
 struct Canvas::Run {
     int order = 0;
-    // Held until the next picture of the screen, as the node may be removed before.
+    // Held until the next picture of the screen, even if the node is removed.
     std::shared_ptr<const Texture> texture;
     size_t firstVertex = 0, firstIndex = 0, indexCount = 0;
 };
@@ -37,7 +34,7 @@ struct Canvas::Snapshot {
     std::vector<Run> runs;  // and one more that marks the end
 
     size_t cornersOf(size_t run) const { return runs[run + 1].firstVertex - runs[run].firstVertex; }
-    // Adds the triangles of a run of which a corner has changed.
+    // Adds the triangles that have a changed corner.
     void addShapes(Region& to, size_t run, const auto& changed) const {
         const Vertex* corners = &vertices[runs[run].firstVertex];
         for (size_t at = runs[run].firstIndex; at + 2 < runs[run + 1].firstIndex; at += 3) {
@@ -60,17 +57,17 @@ struct Canvas::Batches {
     int order = 0;
     double scale = 1;                                 // pixels a point
     double height = Display::kDesignSize.height;      // of the screen, in pixels
-    Transform toScreen;                               // converts the node's own points to pixels of the screen
+    Transform toScreen;                               // from the node's own points
     double left = 0, top = 0, right = 0, bottom = 0;  // the clip rectangle, in whole pixels of the screen
-    bool pixelAligned = true;  // the node is neither turned nor scaled, so its edges are put on whole pixels
+    bool pixelAligned = true;                         // neither turned nor scaled, so the edges are put on whole pixels
 
     Run& runFor(const Texture* texture) {
         if (!runs.empty() && runs.back().texture.get() == texture && runs.back().order == order) return runs.back();
         runs.push_back({order, texture->shared_from_this(), vertices.size(), indices.size(), 0});
         return runs.back();
     }
-    // Returns a texture with a white spot, for plain colour. If the last run's texture has one, it is used, so that no
-    // new run begins.
+    // Returns a texture with a white spot, for plain colour: that of the last run if possible, so that no new run
+    // begins.
     const Texture* whiteTexture() {
         if (!runs.empty() && runs.back().texture->hasWhite()) return runs.back().texture.get();
         if (!white) white = Atlas::page();
@@ -134,8 +131,7 @@ Color Canvas::shade(Color c) const {
     return {times(c.r, alpha), times(c.g, alpha), times(c.b, alpha), additive_ ? uint8_t(0) : alpha};
 }
 
-// `area` is in pixels of the texture. Most rectangles aren't turned on the screen. They are clipped here, without
-// `polygon`.
+// `area` is in pixels of the texture. Rectangles that aren't turned on the screen are clipped here, without `polygon`.
 void Canvas::rectangle(const Texture* texture, const Rect& where, const Rect& area, Color color, bool flipX, bool flipY,
                        bool isSlice) {
     Batches& b = *batches_;
@@ -211,7 +207,7 @@ void Canvas::polygon(const Texture* texture, const Vertex* corners, int count) {
             const Vertex &from = now[i], &to = now[(i + 1) % count];
             float a = distanceInside(from), z = distanceInside(to);
             if (a >= 0) next[kept++] = from;
-            // Calculated from the corner that is inside, so that neighbours that share this side get the same point.
+            // Calculated from the corner inside, so that neighbours that share this side get the same point.
             if (a > 0 && z < 0) next[kept++] = {Painter::between(from, to, a / (a - z))};
             if (a < 0 && z > 0) next[kept++] = {Painter::between(to, from, z / (z - a))};
         }
@@ -230,8 +226,8 @@ const Texture* Canvas::texture(const Frame& frame) const {
     return state_.grey ? frame.texture->grey() : frame.texture.get();
 }
 
-// Returns the width of the clear rim that is drawn around turned pictures, so that their edges are smooth. It is in
-// pixels of the texture. A wider rim would show the picture's neighbours on its page.
+// Returns how much of the clear rim is drawn around turned pictures, for smooth edges, in pixels of the texture. More
+// would show the neighbours on the page.
 double Canvas::softRim(const Frame& frame) const {
     return !batches_->toScreen.axisAligned() && frame.texture->hasWhite() ? 0.5 : 0;
 }
@@ -315,8 +311,7 @@ bool Canvas::present(SDL_Renderer* to) {
         const Texture& texture = *run->texture;
         SDL_Texture* copy = texture.copyFor(to);
         if (!copy) return false;
-        // Converts u and v from pixels to shares of the texture. So this function can run only once for each picture of
-        // the screen.
+        // Converts u and v from pixels to shares of the texture, so this may happen only once.
         const Run* last = &b.runs.back();
         size_t end = run == last ? b.vertices.size() : (run + 1)->firstVertex;
         float across = 1 / float(texture.width()), down = 1 / float(texture.height());
@@ -337,9 +332,8 @@ bool Canvas::present(SDL_Renderer* to) {
 void Canvas::paint(Pixels& screen) { paint(screen, {0, 0, double(screen.width), double(screen.height)}); }
 
 namespace {
-// Paints a part of the screen in bands, on all free threads. The pixels don't depend on how it is divided. A helper
-// that starts when no band is left touches nothing, and nobody waits for it. `paint` must not throw, as the other
-// threads would go on painting.
+// Paints a part of the screen in bands, on all free threads. A helper that starts when no band is left touches nothing,
+// and nobody waits for it. `paint` must not throw, as the other threads would go on painting.
 void paintInBands(const Painter::Part& part, const auto& paint) noexcept {
     constexpr int kBand = 48, kMostHelpers = 7;
     constexpr int64_t kPixelsPerHelper = 60'000;  // a smaller part isn't worth another thread

@@ -1,5 +1,3 @@
-// Calculates the visible area and its scale from the size of the window.
-
 #include "engine/draw/Display.h"
 
 namespace {

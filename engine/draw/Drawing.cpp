@@ -1,5 +1,3 @@
-// Reads SVG drawings and rewrites their parts as declarations of pictures.
-
 #include "engine/draw/Drawing.h"
 
 #include <algorithm>
@@ -32,7 +30,7 @@ constexpr std::array<std::string_view, 6> kNotShown{"text", "title", "desc", "de
 constexpr std::array<std::string_view, 9> kInheritedAttributes{
     "transform",       "fill-opacity",   "fill-rule",         "stroke-width",    "stroke-opacity",
     "stroke-linejoin", "stroke-linecap", "stroke-miterlimit", "stroke-dasharray"};
-// Attributes of a shape that aren't copied, because SvgSimplifier handles them or doesn't need them.
+// Attributes that SvgSimplifier handles or drops.
 constexpr std::array<std::string_view, 8> kHandledAttributes{"id",      "class",       "fill",    "stroke",
                                                              "opacity", "paint-order", "display", "data-box"};
 
@@ -55,8 +53,7 @@ struct InheritedStyle {
     }
 };
 
-// Calculates the bounding box of an SVG path. Curves are approximated, which is good enough for a gradient in the
-// shape.
+// Calculates the box of an SVG path. Curves are approximated, which will do for gradients.
 class PathBox {
 public:
     explicit PathBox(const char* steps) : at_(steps) {
@@ -170,9 +167,8 @@ Rect boxOf(Element shape) {
     return {number("cx") - across, number("cy") - up, 2 * across, 2 * up};
 }
 
-// Rewrites a part of a drawing so that the SVG library can draw it. The library doesn't know <use> and `paint-order`,
-// draws all radial gradients as circles, and applies only the opacity of the innermost element. So a group with an
-// opacity becomes a piece of its own.
+// Rewrites a part for the SVG library, which doesn't know <use> and `paint-order`, draws radial gradients as circles,
+// and applies only the innermost opacity. A group with an opacity becomes a piece of its own.
 class SvgSimplifier {
 public:
     explicit SvgSimplifier(Element root) {
@@ -302,8 +298,7 @@ private:
         if (value.find('"') == value.npos) text.append(" ").append(name).append("=\"").append(value).append("\"");
     }
 
-    // Writes a copy of the gradient for this shape alone, in the drawing's points, so that it can be elliptical.
-    // Returns its URL.
+    // Copies a gradient for this shape alone, in the drawing's points, so that it can be elliptical. Returns its URL.
     std::string paint(std::string_view url, Element shape) {
         auto found = byId_.find(std::string(url.substr(5, url.find(')') - 5)));
         if (found == byId_.end()) return "none";

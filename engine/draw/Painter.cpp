@@ -1,5 +1,3 @@
-// Paints triangles and rectangles in software, several pixels at a time.
-
 #include "engine/draw/Painter.h"
 
 namespace {
@@ -9,7 +7,7 @@ constexpr int kFixedOne = 1 << 16;  // positions in a texture are in 1/65536 pix
 
 uint32_t packed(Color c) { return uint32_t(c.a) << 24 | uint32_t(c.r) << 16 | uint32_t(c.g) << 8 | c.b; }
 
-[[gnu::always_inline]] inline uint32_t timesAll(uint32_t pixel, uint32_t factor) {  // by: 0..256
+[[gnu::always_inline]] inline uint32_t timesAll(uint32_t pixel, uint32_t factor) {  // `factor`: 0..256
     return ((pixel & kPair) * factor >> 8 & kPair) | ((pixel >> 8 & kPair) * factor & ~kPair);
 }
 
@@ -92,7 +90,7 @@ struct Ink {
     for (int i = 0; i < count; ++i) to[i] = mixed(from[places[i]], from[places[i] + 1], shares[i]);
 }
 
-// Does the same as `sample` for a row of positions at equal distances.
+// Does the same as `sample` for a row of positions.
 struct Places {
     const uint32_t* pixels;
     int width, lastX, lastY;  // of the texture
@@ -113,7 +111,7 @@ struct Places {
     }
 }
 
-// Each loop is compiled twice: for any processor, and for those with AVX2, which process eight pixels at a time.
+// Each loop is compiled a second time for processors that take eight pixels at once.
 template <auto loop, class... Args>
 [[gnu::optimize("O3")]] void runPlain(Args... args) {
     loop(args...);
@@ -142,8 +140,8 @@ void copyRow(uint32_t* to, const uint32_t* from, int count, const Ink& ink) {
     else runFastest<blendTintedRow>(to, from, count, ink.color);
 }
 
-// Scales a picture row by row. It mixes two rows of the picture, and then neighbouring pixels of the mixed row. This
-// gives the same result as `sample` for each pixel.
+// Scales a picture row by row: mixes two of its rows, then neighbouring pixels. The result is the same as that of
+// `sample`.
 class ScaledRows {
 public:
     // Positions and steps are in 1/65536 pixel.
@@ -269,17 +267,18 @@ void paintTriangle(Pixels& screen, const Painter::Part& part, const Texture& tex
     }
 }
 
-// Whether all corners lie beyond the same edge of the part, so that nothing between them is painted.
-bool isOutside(const Painter::Part& part, const Painter::Vertex* vertices, const int* corners, size_t count) {
-    bool above = true, below = true, left = true, right = true;
-    for (size_t i = 0; i < count; ++i) {
-        const Painter::Vertex& corner = vertices[corners[i]];
-        above &= corner.y <= float(part.top);
-        below &= corner.y >= float(part.bottom);
-        left &= corner.x <= float(part.left);
-        right &= corner.x >= float(part.right);
-    }
-    return above || below || left || right;
+bool allCorners(const Painter::Vertex* vertices, const int* corners, size_t count, const auto& condition) {
+    return std::all_of(corners, corners + count, [&](int corner) { return condition(vertices[corner]); });
+}
+
+// Whether all corners lie beyond the same edge, so that nothing is painted.
+bool isOutside(const Painter::Part& part, const Painter::Vertex* v, const int* corners, size_t count) {
+    using Vertex = Painter::Vertex;
+    const float left = float(part.left), right = float(part.right), top = float(part.top), bottom = float(part.bottom);
+    return allCorners(v, corners, count, [top](const Vertex& c) { return c.y <= top; }) ||
+           allCorners(v, corners, count, [bottom](const Vertex& c) { return c.y >= bottom; }) ||
+           allCorners(v, corners, count, [left](const Vertex& c) { return c.x <= left; }) ||
+           allCorners(v, corners, count, [right](const Vertex& c) { return c.x >= right; });
 }
 }  // namespace
 

@@ -1,6 +1,6 @@
 #pragma once
-// A software renderer: paints textured triangles into memory, as a graphics card would. It is used on machines without
-// one and in the headless mode.
+// A software renderer: paints textured triangles into memory. It is used without a graphics card and in the headless
+// mode.
 
 #include "engine/draw/Texture.h"
 
@@ -16,8 +16,8 @@ struct Part {
     int left, top, right, bottom;
 };
 
-// Paints triangles, each given by three indices of vertices. Two triangles that make an upright rectangle are painted
-// as one, which is much faster.
+// Paints triangles, each given by three indices. Two that make an upright rectangle are painted as one, which is much
+// faster.
 void paint(Pixels& screen, const Part& part, const Texture& texture, const Vertex* vertices, const int* indices,
            size_t indexCount);
 

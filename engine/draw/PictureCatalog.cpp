@@ -1,5 +1,3 @@
-// Reads the declarations of pictures and finds them by name.
-
 #include "engine/draw/PictureCatalog.h"
 
 #include <algorithm>
@@ -29,9 +27,8 @@ public:
         if (at_ >= text_.size() || text_[at_] != '"' || !skipString()) return {};
         return Json::parse(text_.substr(from, at_ - from)).text();
     }
-    // Returns the text of the next value, or nothing if its brackets don't match. `member` is the position of its name.
-    // A line that is indented like the name begins another member, so a missing bracket doesn't swallow the members
-    // that follow.
+    // Returns the text of the next value, or nothing if its brackets don't match. A line that is indented like the name
+    // at `member` begins another member.
     std::optional<std::string_view> value(size_t member) {
         skipBlanks();
         size_t from = at_;
@@ -232,8 +229,7 @@ void PictureCatalog::declare(const std::string& name, std::string_view value, So
     entries_.emplace(std::move(key), std::move(entry));
 }
 
-// Compares `rest` with the range `rangeIndex` and all that follows it in the declaration's name. Adds the index of each
-// range.
+// Compares `rest` with the name from a range on, and adds the index in each range.
 bool PictureCatalog::matches(const Entry& entry, std::string_view rest, size_t rangeIndex,
                              std::vector<size_t>& indexes) {
     if (rangeIndex == entry.ranges.size()) return rest.empty();
@@ -249,7 +245,7 @@ bool PictureCatalog::matches(const Entry& entry, std::string_view rest, size_t r
     return false;
 }
 
-// Longer texts before the first range are tried first, so a full name takes precedence over a range.
+// Prefers a full name to a range.
 PictureCatalog::Found PictureCatalog::find(std::string_view name) const {
     for (size_t length = name.size() + 1; length-- > 0;) {
         auto [from, to] = entries_.equal_range(name.substr(0, length));

@@ -1,8 +1,6 @@
 #pragma once
-// Knows all pictures that res/pictures.json and the files in res/pictures/ declare: how to draw each one, and which
-// sheets contain it.
-// A picture's JSON is parsed only when it is needed. So thousands of pictures cost little at the start, and an error in
-// one doesn't affect the others.
+// Knows all pictures and sheets that res/pictures.json and the files in res/pictures/ declare.
+// A picture is parsed only when it is needed. So thousands cost little, and an error in one doesn't affect the others.
 
 #include <map>
 #include <optional>
@@ -22,44 +20,42 @@ public:
         std::string where() const { return file + ":" + std::to_string(line); }
     };
 
-    // Adds the declarations of a JSON file and warns about errors in it. Returns false if it can't be read at all.
+    // Adds the declarations of a file and logs errors. Returns false if nothing can be read.
     bool read(const std::string& file, std::string_view text);
-    // Adds an SVG drawing, whose parts are pictures named "name/id". A second drawing with the same name is ignored.
+    // The parts of the drawing are pictures named "name/id".
     void addDrawing(const std::string& name, const std::string& file);
 
     bool declares(std::string_view name) const { return isInDrawing(name) || find(name).entry; }
-    // Whether the picture is part of a drawing, not declared in JSON.
     bool isInDrawing(std::string_view name) const { return bool(part(name)); }
-    // Returns the picture's declaration with its placeholders ({n}, {color}) filled in. Returns an absent value if
-    // there is none, or if it is malformed; the latter is logged.
+    // Returns the declaration with its placeholders ({n}, {color}) filled in. It is absent if it is missing or
+    // malformed.
     Json picture(std::string_view name) const;
     Source source(std::string_view name) const;
-    std::vector<std::string> names() const;  // one for each declaration; for a range, its first name
+    std::vector<std::string> names() const;  // only the first one of a range
 
     bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
     const std::vector<std::string>& sheetsOf(std::string_view frame) const;
-    Json section(std::string_view name) const;  // another object of the JSON files, such as "letters"
+    Json section(std::string_view name) const;  // another object, such as "letters"
 
 private:
-    // One range in the name of a declaration: "{1-40}" or "{red,blue}".
+    // "{1-40}" or "{red,blue}" in a name.
     struct Range {
-        std::vector<std::string> words;  // empty for a range of numbers
+        std::vector<std::string> words;  // empty: numbers
         long first = 0, last = -1;
-        // Returns the text that stands for this index in a name.
         std::string at(size_t index) const;
         std::optional<size_t> indexOf(std::string_view text) const;
         bool operator==(const Range&) const = default;
     };
-    // A declaration. "skin_{1-40}_{red,blue}" has two ranges, and the texts "skin_", "_" and "" around them.
+    // "skin_{1-40}_{red,blue}" has two ranges, and the texts "skin_", "_" and "".
     struct Entry {
-        std::string value;  // its JSON, not parsed yet
+        std::string value;  // JSON
         Source source;
         std::vector<std::string> texts;
         std::vector<Range> ranges;
     };
     struct Found {
         const Entry* entry = nullptr;
-        std::vector<size_t> indexes;  // for each range, the index of the value in the name
+        std::vector<size_t> indexes;  // of the name in each range
     };
     struct Part {
         const Drawing* drawing = nullptr;
@@ -69,15 +65,15 @@ private:
     };
     class Scanner;
 
-    bool readPictures(Scanner& scanner);  // false if an error spoils the rest of the file
+    bool readPictures(Scanner& scanner);  // false if the rest of the file can't be read
     void declare(const std::string& name, std::string_view value, Source source);
     Found find(std::string_view name) const;
-    Part part(std::string_view name) const;  // empty if the picture isn't part of a drawing
+    Part part(std::string_view name) const;
     static bool matches(const Entry& entry, std::string_view rest, size_t rangeIndex, std::vector<size_t>& indexes);
 
     std::multimap<std::string, Entry, std::less<>> entries_;  // by the text before the first range
     std::map<std::string, Drawing, std::less<>> drawings_;
-    // Patterns of frame names, by sheet. "*" stands for any text.
+    // Patterns of frame names, in which "*" is any text, by sheet.
     std::map<std::string, std::vector<std::string>> sheets_;
     mutable std::unordered_map<std::string, std::vector<std::string>> sheetsOf_;  // cache of sheetsOf()
     Json sections_ = Json::object();

@@ -1,5 +1,3 @@
-// Loads image files, draws declared pictures, and caches both.
-
 #include "engine/draw/Pictures.h"
 
 #include <SDL_image.h>
@@ -31,27 +29,27 @@ constexpr Size kUsualSize{80, 80};                      // points, if the declar
 constexpr int kLargestRaster = 4096;                    // pixels
 constexpr int kLargestMasked = 512;                     // pixels
 constexpr int kRowsAtOnce = 96;                         // rows of a large picture that are drawn in one call
-constexpr size_t kMaxCacheBytes = 96 << 20;  // beyond it, unused pictures are freed, the least recently used ones first
-constexpr size_t kCheckBytes = 4 << 20;      // bytes of new pictures after which the size of the cache is checked
+constexpr size_t kMaxCacheBytes = 96 << 20;  // then the least recently used ones are freed, unless a node shows them
+constexpr size_t kCheckBytes = 4 << 20;      // bytes of new pictures between two checks of the cache
 constexpr int kMaxNesting = 8;               // pictures inside pictures
 constexpr double kMaxResolution = 4;         // times the usual pixels a point
 
 struct CachedFrame {
     FrameRef frame;
-    uint64_t lastUse = 0;  // value of `Store::lookups` when it was last looked up or seen in use
+    uint64_t lastUse = 0;  // `Store::lookups` at its last use
 };
 
 struct Masked {
     std::weak_ptr<const Frame> picture, mask, result;
 };
 
-// A frame that was drawn for the current scale, and how to draw it again for another.
+// A frame for the current scale, and how to draw it for another.
 struct Scaled {
     std::weak_ptr<const Frame> frame;
     std::function<FrameRef()> drawAgain;
 };
 
-// A frame in use, and the new frame whose texture and area it will get.
+// A frame in use, and the frame whose pixels it will get.
 struct RedrawnFrame {
     std::shared_ptr<Frame> old;
     FrameRef fresh;
@@ -59,7 +57,7 @@ struct RedrawnFrame {
 
 struct Store {
     PictureCatalog catalogue;
-    bool catalogueRead = false;                           // whether the catalogue is complete
+    bool catalogueRead = false;
     int searchPathVersion = 0;                            // `Files::searchPathChanges()` when the frames were found
     std::unordered_map<std::string, CachedFrame> frames;  // by the name that was asked for
     uint64_t lookups = 0;
@@ -75,7 +73,7 @@ Store& rawStore() {
     return store;
 }
 
-// Returns the store with its catalogue, which is read again when the search paths have changed.
+// Reads the picture files first, and again when the search paths have changed.
 Store& store() {
     Store& s = rawStore();
     if (s.searchPathVersion != Files::searchPathChanges()) {
@@ -91,7 +89,7 @@ Store& store() {
         for (const std::string& name : Files::list(folder + "pictures")) names.insert("pictures/" + name);
     }
     for (const std::string& name : names) {
-        // A resource pack's file replaces the file of the same name in res/, unless it can't be read.
+        // A resource pack's file replaces that of the same name in res/.
         if (name.ends_with(kSvgEnding)) s.catalogue.addDrawing(fs::path(name).stem(), Files::fullPath(name));
         if (!name.ends_with(".json")) continue;
         for (std::string path = Files::fullPath(name); !path.empty(); path = Files::fallbackFor(path)) {
@@ -123,7 +121,7 @@ std::string rasterFile(std::string_view name) {
 
 Rect rectFrom(const Json& list) { return {list[0].number(), list[1].number(), list[2].number(), list[3].number()}; }
 
-// Returns a frame with all that a declaration says about a picture, except its pixels.
+// Returns all that a declaration says about a picture, except its pixels.
 Frame described(const std::string& name, const Json& declaration, Size size) {
     Frame frame{.name = name, .size = size, .centreSlice = rectFrom(declaration["middle"])};
     if (const Json& home = declaration["home"]; home.exists())
@@ -131,8 +129,7 @@ Frame described(const std::string& name, const Json& declaration, Size size) {
     return frame;
 }
 
-// How far a picture reaches beyond the edges of the design size, in points. Without a declared centre, it is in the
-// middle.
+// How far a picture reaches beyond the design size. Without a declared centre, it is in the middle.
 struct Overhang {
     explicit Overhang(const Frame& frame) {
         const Vec2 middle = frame.drawingCentre == Vec2{}
@@ -146,8 +143,8 @@ struct Overhang {
     double left, right, bottom, top;
 };
 
-// Backgrounds are drawn up to this many points beyond each edge of the design size. On screens that show more, a
-// picture that ends there is extended to the screen's edge. Its opposite edge stays in place.
+// Backgrounds are drawn up to this many points beyond the design size. On larger screens, a picture that ends there is
+// extended to the screen's edge.
 constexpr double kBleed = 150, kBleedTolerance = 5;
 Frame extendToScreen(Frame frame) {
     if (frame.centreSlice.width > 0) return frame;
@@ -168,8 +165,8 @@ Frame extendToScreen(Frame frame) {
     return frame;
 }
 
-// Stretches the pixels of a picture that was extended upwards or downwards. Only the rows beyond the design size are
-// stretched, so that pictures that were drawn to fit together still do.
+// Stretches a picture that was extended upwards or downwards, but only its rows beyond the design size. So pictures
+// that fit together still do.
 class Stretch {
 public:
     Stretch(const Frame& drawn, const Frame& shown, int drawnRows)
@@ -181,7 +178,7 @@ public:
 
     int rows() const { return rows_; }
 
-    // Returns rows of the stretched picture. `draw` draws rows of the original one.
+    // `draw` draws rows of the original picture.
     Pixels apply(const auto& draw, int top, int rows, std::vector<std::string>& problems) const {
         const int first = int(drawnRow(top)), last = std::min(drawnRows_ - 1, int(drawnRow(top + rows - 1)) + 1);
         const Pixels drawn = draw(first, last - first + 1, problems);
@@ -198,11 +195,11 @@ public:
     }
 
 private:
-    // Returns the place in the original picture from which a row is taken. It may lie between two rows.
+    // Returns the row of the original picture from which a row is taken.
     double drawnRow(int row) const { return std::clamp(drawnPlace(row + 0.5) - 0.5, 0.0, drawnRows_ - 1.0); }
     double drawnPlace(double y) const {
         const double above = after_.top * scale_ - y;             // pixels beyond the design's upper edge
-        const double below = y - rows_ + after_.bottom * scale_;  // and beyond the lower one
+        const double below = y - rows_ + after_.bottom * scale_;  // pixels beyond its lower edge
         if (above > 0 && after_.top > before_.top) return before_.top * scale_ - above * before_.top / after_.top;
         if (below > 0 && after_.bottom > before_.bottom)
             return drawnRows_ - before_.bottom * scale_ + below * before_.bottom / after_.bottom;
@@ -225,8 +222,8 @@ Atlas::Work extendToScreen(Atlas::Work work, const Frame& drawn, const Frame& sh
     return work;
 }
 
-// Checks a PNG file before the library reads it. The library would look for the rest of a truncated file for ever. It
-// also unpacks all texts in a file, of which a few bytes can fill megabytes, and logs each faulty chunk.
+// The library never stops reading a truncated PNG file. It also unpacks all texts, of which a few bytes can fill
+// megabytes, and logs each faulty chunk.
 bool isIntactPng(const std::string& path) {
     constexpr int kSignature = 8, kChunkHeader = 8, kChecksum = 4, kMaxTexts = 16, kMaxChunks = 10'000;
     int texts = 0, chunks = 0;
@@ -244,8 +241,8 @@ bool isIntactPng(const std::string& path) {
     return false;
 }
 
-// Checks a JPEG file before the library decodes it. A small file can have thousands of scans, which would take hours.
-// Normal files have up to 18, and a few more in the small pictures that cameras add.
+// A small JPEG file can have thousands of scans, which take hours to decode. Normal files have up to 18, and a few more
+// in their thumbnails.
 bool hasFewScans(std::string_view jpeg) {
     constexpr std::string_view kStartOfScan("\xFF\xDA\0", 3);  // the marker, and a length below 256
     constexpr int kMaxScans = 40;
@@ -254,9 +251,9 @@ bool hasFewScans(std::string_view jpeg) {
     return scans <= kMaxScans;
 }
 
-// Decodes a file as the kind whose size was checked, even if the library would take it for another.
+// Decodes a file only as the kind whose size was checked.
 Pixels decodeFile(const std::string& path, PictureHeader::Kind kind) {
-    static std::mutex mutex;  // one at a time, as several large pictures together would take gigabytes
+    static std::mutex mutex;  // one at a time, as several large pictures take gigabytes
     const std::lock_guard lock(mutex);
     const std::string bytes = Files::read(path).value_or("");
     SDL_RWops* file = SDL_RWFromConstMem(bytes.data(), int(bytes.size()));
@@ -269,8 +266,7 @@ Pixels decodeFile(const std::string& path, PictureHeader::Kind kind) {
     return Pixels::from(surface);
 }
 
-// Loads an image file. It may be larger than the drawn picture that it replaces, so the declared nine-slice grows with
-// it.
+// The file may be larger than the drawn picture that it replaces. The nine-slice grows with it.
 FrameRef loadRaster(const std::string& path, const std::string& name, double maxSide = kLargestRaster) {
     PictureHeader header = PictureHeader::of(path);
     if (header.hasUsableSize() && header.kind == PictureHeader::Kind::png && !isIntactPng(path)) header = {};
@@ -301,8 +297,8 @@ FrameRef loadRaster(const std::string& path, const std::string& name, double max
     return Atlas::putAsync(std::move(frame), {wide, high, draw, high, [](const std::string& why) { Log::warn(why); }});
 }
 
-// Returns a cache key that contains all that a drawn picture depends on: its declaration, and those of the pictures and
-// emoji in it. Returns "" if an image file is among them.
+// Returns all that a drawn picture depends on: its declaration, and those of the pictures and emoji in it. Returns ""
+// if an image file is among them.
 std::string keyOf(const std::string& name, int depth = 0) {
     const Json declaration = store().catalogue.picture(name);
     std::string key = declaration.dump();
@@ -344,7 +340,7 @@ FrameRef drawPicture(const std::string& name, double resolution) {
     }
     const double scale =
         Display::pixelsPerPoint() * std::clamp(declaration["finer"].number(1), resolution, kMaxResolution);
-    // The declaration of a single piece needs no list.
+    // A single piece needs no list.
     std::vector<std::string> problems;
     VectorPicture vectorPicture(declaration.has("draw") ? declaration["draw"] : Json::list({declaration}), size, scale,
                                 problems);
@@ -367,7 +363,7 @@ FrameRef loadPicture(std::string_view requestedName, double resolution = 1) {
         if (FrameRef frame = loadRaster(path, name)) return frame;
     }
     if (store().catalogue.declares(name)) return drawPicture(name, resolution);
-    // Screens can also ask for a whole sheet. They get an empty picture.
+    // Screens can also ask for a whole sheet, and get an empty picture.
     if (store().catalogue.isSheet(name)) return Atlas::put({}, {}, name);
     Log::warnOnce("picture " + name, "there is no picture \"" + std::string(requestedName) + "\"");
     return nullptr;
@@ -377,8 +373,7 @@ size_t bytesOf(const FrameRef& frame) {
     return frame ? size_t(frame->area.width) * size_t(frame->area.height) * sizeof(uint32_t) : 0;
 }
 
-// Frees pictures that no node shows if the cache is too large, the least recently used ones first. The others stay, so
-// that closed screens open again quickly.
+// Keeps unused pictures while there is room, so that closed screens open again quickly.
 void trimCache() {
     Store& s = store();
     std::vector<std::pair<uint64_t, std::string>> unused;
@@ -410,8 +405,7 @@ FrameRef cacheFrame(const std::string& name, FrameRef frame) {
     return frame;
 }
 
-// Returns the frame whose pixels this one is about to get, or the frame itself. Other pictures are made from the new
-// pixels.
+// Returns the frame whose pixels this one is about to get, if any. New pictures are made from these.
 FrameRef newest(const FrameRef& frame) {
     const auto& redrawn = rawStore().redrawnFrames;
     const auto found = std::find_if(redrawn.begin(), redrawn.end(),
@@ -419,7 +413,7 @@ FrameRef newest(const FrameRef& frame) {
     return found == redrawn.end() ? frame : found->fresh;
 }
 
-// Returns null if the name hasn't been looked up yet. The frame is null if there is no such picture.
+// Returns null if the name hasn't been looked up yet.
 const FrameRef* findCached(const std::string& name) {
     Store& s = store();
     auto found = s.frames.find(name);
@@ -481,10 +475,10 @@ void unloadUnused() {
 
 void redraw() {
     Store& s = store();
-    s.redrawnFrames.clear();  // those of an earlier change that weren't ready in time
+    s.redrawnFrames.clear();  // not ready in time for an earlier change
     std::unordered_set<const Frame*> old;
     for (const Scaled& one : s.scaled) old.insert(one.frame.lock().get());
-    // Frames in use leave the cache for a moment, so that other pictures aren't made from their old pixels.
+    // These leave the cache meanwhile, so that no picture is made from their old pixels.
     std::unordered_map<std::string, CachedFrame> inUse;
     for (auto at = s.frames.begin(); at != s.frames.end();) {
         const auto entry = at++;
@@ -578,8 +572,8 @@ void reset() {
 }
 }  // namespace Pictures
 
-// Returns how to draw an emoji from the game's own art: an image file, or a part of an SVG drawing. A declaration in
-// JSON doesn't count: it could contain the same emoji and never end.
+// The game's own emoji are image files or parts of SVG drawings. A JSON declaration doesn't count, as it could contain
+// the same emoji.
 Fonts::PaintJob Fonts::ownEmoji(std::string_view emoji, int pixelsHigh) {
     if (pixelsHigh <= 0) return {};
     std::string name = "signs/" + std::string(emoji);
@@ -598,7 +592,7 @@ Fonts::PaintJob Fonts::ownEmoji(std::string_view emoji, int pixelsHigh) {
     VectorPicture vectorPicture(part["draw"], size, pixelsHigh / size.height, problems);
     const int wide = vectorPicture.width(), high = vectorPicture.height();
     auto draw = [vectorPicture = std::move(vectorPicture), high] {
-        std::vector<std::string> ignoredProblems;  // ignored, as they are reported when the part is shown as a picture
+        std::vector<std::string> ignoredProblems;  // reported when the part is shown as a picture
         return vectorPicture.draw(0, high, ignoredProblems);
     };
     return {wide, high, draw, Atlas::isCaching() ? part.dump() + " " + std::to_string(high) : ""};

@@ -1,5 +1,3 @@
-// Pixels in memory, and textures with their copies on a graphics card.
-
 #include "engine/draw/Texture.h"
 
 #include <SDL.h>

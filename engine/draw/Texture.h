@@ -1,8 +1,7 @@
 #pragma once
 // Pixels in memory, and the textures and shared pages that hold them.
-// All pixels are 0xAARRGGBB, with the colour premultiplied by alpha. So pictures scale without dark edges, and light is
-// added with the same blending and an alpha of 0. Small pictures and letters share large pages, so that a screen is
-// drawn in few batches.
+// All pixels are 0xAARRGGBB, premultiplied by alpha. So pictures scale without dark edges, and an alpha of 0 adds
+// light. Small pictures and letters share large pages, so that a screen is drawn in few batches.
 
 #include <cstdint>
 #include <functional>
@@ -26,9 +25,9 @@ struct Pixels {
     const uint32_t* row(int y) const { return data.data() + size_t(y) * width; }
     bool empty() const { return data.empty(); }
 
-    // Converts a surface of any format, without premultiplied alpha, and frees it. Returns no pixels for null.
+    // Converts a surface with plain alpha, and frees it. Null gives no pixels.
     static Pixels from(SDL_Surface* surface);
-    // Draws `over` on these pixels, with its top left corner at this place.
+    // Draws `over` on top, at this place.
     void blend(const Pixels& over, int x, int y);
     Pixels scaled(int newWidth, int newHeight) const;                // averages pixels when it shrinks
     Pixels part(int x, int y, int partWidth, int partHeight) const;  // clear beyond the edges
@@ -52,24 +51,22 @@ public:
     Texture(const Texture&) = delete;
     Texture& operator=(const Texture&) = delete;
 
-    int64_t lastWrite() const { return lastWrite_; }  // a number that grows with each write to any texture
+    int64_t lastWrite() const { return lastWrite_; }  // grows with each write to any texture
     int width() const { return width_; }
     int height() const { return height_; }
     const uint32_t* row(int y) const { return pixels_.get() + size_t(y) * width_; }
     void write(int x, int y, const Pixels& from);
-    // `write` in two steps. Any thread may copy pixels into an area that nobody reads yet. Then the main thread marks
-    // it as changed.
+    // `write` in two steps: any thread copies pixels into an unused area, then the main thread marks it as changed.
     void copyIn(int x, int y, const Pixels& from);
     void markChanged(int x, int y, int width, int height);
     Pixels read(const Rect& area) const;                       // waits until the area is drawn
     Pixels copyOf(int x, int y, int width, int height) const;  // doesn't wait; for any thread, once the area is drawn
 
-    // Pages of small pictures have a white spot in their top left corner, so that plain colour needs no texture of its
-    // own.
+    // Pages of small pictures have a white spot in their top left corner, for plain colour.
     bool hasWhite() const { return hasWhite_; }
     static constexpr double kWhiteAt = 1.5;  // x and y of a place in the spot, in pixels
 
-    const Texture* grey() const;  // a copy in slightly blue grey, for what can't be used now; made on the first call
+    const Texture* grey() const;                         // a bluish grey copy, for what can't be used now
     SDL_Texture* copyFor(SDL_Renderer* renderer) const;  // the renderer's texture with the current pixels
     static void dropCopies(SDL_Renderer* renderer);      // call it when the renderer ends or has lost its textures
 
@@ -96,8 +93,7 @@ private:
 };
 
 namespace Atlas {
-// Returns a frame with these pixels, on a shared page if it is small. Its place there is free again when the frame's
-// texture is released.
+// Returns a frame, on a shared page if it is small. Its place there is free when the texture is released.
 FrameRef put(const Pixels& pixels, Size size, std::string name = {}, Rect centreSlice = {});
 // Describes how to draw the pixels of a frame on other threads.
 struct Work {
@@ -105,18 +101,18 @@ struct Work {
     std::function<Pixels(int top, int rows, std::vector<std::string>& problems)> draw;  // called on any thread
     int rowsAtOnce;  // a large picture is drawn in bands of this many rows, in parallel
     std::function<void(const std::string& problem)> report;  // called on the main thread
-    std::string key;  // for the cache: describes all that the pixels depend on; empty: don't cache them
+    std::string key;                                         // identifies the pixels in the cache; empty: not cached
 };
-// Returns a frame at once, while other threads draw its pixels. `frame` has its name and sizes already. It counts as
-// drawn when a `waitUntilDrawn` has collected the pixels, which also reports problems.
+// Returns a frame at once, while other threads draw its pixels. `frame` has all the rest. `waitUntilDrawn` collects the
+// pixels and reports problems.
 FrameRef putAsync(Frame frame, const Work& work);
 // The same for a picture that `draw` draws in one call.
 FrameRef putAsync(Frame frame, int width, int height, const std::function<Pixels()>& draw, std::string key = {});
-// Used by the headless mode. With the cache, a picture is drawn only when its pixels are needed, and one with a key is
-// seldom drawn twice in a process. So tests don't draw the same screens again and again.
+// For the headless mode: draws pictures only when their pixels are needed, and caches those with a key, as tests show
+// the same screens again and again.
 void setCaching(bool on);
 bool isCaching();
-// Returns a function that gives other work the pixels of a frame, on any thread. It waits until they are drawn.
+// Returns a function that waits for the frame's pixels and returns them, on any thread.
 std::function<Pixels()> pixelsOf(const FrameRef& frame);
 void waitUntilDrawn();
 void waitUntilDrawn(double seconds);                            // waits at most this long

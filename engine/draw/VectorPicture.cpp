@@ -1,5 +1,3 @@
-// Draws pictures from their declarations, with the SVG library for all shapes that aren't round.
-
 #include "engine/draw/VectorPicture.h"
 
 #include <SDL_image.h>
@@ -69,7 +67,7 @@ struct Paint {
 };
 
 // Draws rectangles with round corners, up to circles. Most pictures consist of them, so they don't go through the SVG
-// library. The edges are smooth.
+// library.
 class Round {
 public:
     // In pixels, y down. `border` > 0: only a ring of that width, inside the edge.
@@ -125,8 +123,7 @@ private:
 
 }  // namespace
 
-// Draws some rows of a picture. Shapes that aren't round go to the SVG library: all that follow each other at once, and
-// only the area that they touch.
+// Draws some rows of a picture. Shapes that aren't round go to the SVG library, successive ones together.
 class VectorPicture::Renderer {
 public:
     Renderer(const VectorPicture& picture, int top, int rows, std::vector<std::string>& problems)
@@ -157,7 +154,7 @@ private:
     static Rect rect(const Json& list) { return {at(list, 0), at(list, 1), at(list, 2), at(list, 3)}; }
     Color color(const Json& value) const { return colorOf(value, problems_); }
 
-    // Reads the fill or the border of a piece. "#RRGGBB 0.6" also sets the position of a colour in a gradient.
+    // Reads the fill or the border. "#RRGGBB 0.6" also sets the position of a colour in a gradient.
     Paint paint(const Json& piece, const char* key = "fill") {
         const Json& value = piece[key];
         Paint result;
@@ -303,7 +300,7 @@ private:
         blendSurface(drawn, left, top, uint32_t(std::clamp(opacity, 0.0, 1.0) * 255 + 0.5));
     }
 
-    // Blends a surface from the SVG library into the result. Its colours aren't premultiplied, and red comes first.
+    // The SVG library's colours aren't premultiplied, and red comes first.
     void blendSurface(SDL_Surface* drawn, int left, int top, uint32_t opacity) {
         for (int y = 0; y < drawn->h; ++y) {
             auto* from = reinterpret_cast<const uint32_t*>(static_cast<const char*>(drawn->pixels) + y * drawn->pitch);

@@ -1,6 +1,6 @@
 #pragma once
-// Draws a picture from its declaration, a list of pieces: shapes, emoji, texts and other pictures. docs/content.md
-// describes them.
+// Draws a picture from its declaration: shapes, emoji, texts and other pictures. docs/content.md describes these
+// pieces.
 
 #include <functional>
 #include <string>
@@ -11,8 +11,7 @@
 
 class VectorPicture {
 public:
-    // Coordinates of the pieces are in points, y up, and the picture is `size` points large. Pieces that can't be drawn
-    // are left out and described in `problems`.
+    // Coordinates are in points, y up. Pieces that can't be drawn are left out and described in `problems`.
     VectorPicture(Json pieces, Size size, double pixelsPerPoint, std::vector<std::string>& problems);
 
     int width() const { return width_; }  // in pixels
@@ -22,7 +21,7 @@ public:
 
 private:
     class Renderer;
-    // The pixels of a piece that is a picture, an emoji or a text. Only the main thread can look them up.
+    // The pixels of a picture, an emoji or a text. Only the main thread can look them up.
     struct PixelSource {
         bool known = false;  // whether the piece is one of these
         Size points;

@@ -18,7 +18,7 @@ public:
     Json value;  // a text, a number or JSON; absent if the event has no value, or the value is false
 
     bool hasValue() const { return value.exists() || customValue.has_value(); }
-    // The value if it is one of the game's own types, T; otherwise null.
+    // Returns the value if it has the type T, which isn't one of those above; null otherwise.
     template <class T>
     const T* as() const {
         return std::any_cast<T>(&customValue);

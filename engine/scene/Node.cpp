@@ -235,10 +235,16 @@ void Node::copyLook(const Node& from, bool handlers) {
     tag_ = from.tag_;
     setOrder(from.order_);
     setSize(from.size_);
-    position_ = from.position_, anchor_ = from.anchor_, scale_ = from.scale_, rotation_ = from.rotation_;
+    position_ = from.position_;
+    anchor_ = from.anchor_;
+    scale_ = from.scale_;
+    rotation_ = from.rotation_;
     transformDirty_ = true;
-    visible_ = from.visible_, grey_ = from.grey_, clipping_ = from.clipping_;
-    opacity_ = from.opacity_, tint_ = from.tint_;
+    visible_ = from.visible_;
+    grey_ = from.grey_;
+    clipping_ = from.clipping_;
+    opacity_ = from.opacity_;
+    tint_ = from.tint_;
     layoutData_ = from.layoutData_;
     setGlobalOrder(from.globalOrder_);
     if (from.touch_) needTouch().copyFrom(*from.touch_, handlers);
@@ -283,8 +289,10 @@ Transform Node::toParent() const {
         sine = std::sin(-rotation_ * kPi / 180);
     }
     Transform& t = toParent_;
-    t.a = cosine * scale_.x, t.b = sine * scale_.x;
-    t.c = -sine * scale_.y, t.d = cosine * scale_.y;
+    t.a = cosine * scale_.x;
+    t.b = sine * scale_.x;
+    t.c = -sine * scale_.y;
+    t.d = cosine * scale_.y;
     double ax = anchor_.x * size_.width, ay = anchor_.y * size_.height;
     t.tx = position_.x - t.a * ax - t.c * ay;
     t.ty = position_.y - t.b * ax - t.d * ay;
@@ -406,7 +414,7 @@ int Node::after(double seconds, std::function<void()> fn) {
     needRuntime();
     return Timers::add(this, seconds, true, [fn = std::move(fn)](double) { fn(); });
 }
-void Node::cancel(int schedule) { Timers::cancel(schedule); }
+void Node::cancel(int timer) { Timers::cancel(timer); }
 void Node::onTick(std::function<void(double)> fn) {
     Timers::cancel(needRuntime().tickTimer);
     runtime_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;

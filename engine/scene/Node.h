@@ -203,7 +203,10 @@ protected:
 
     // Draws the node and its children `zoom` times as large around its centre, and `sink` points lower, as a pressed
     // widget looks. Positions, sizes and touch boxes don't change.
-    void setPress(double zoom, double sink) { zoom_ = zoom, sink_ = sink; }
+    void setPress(double zoom, double sink) {
+        zoom_ = zoom;
+        sink_ = sink;
+    }
     double zoom() const { return zoom_; }
 
 private:

@@ -26,8 +26,9 @@ void Stage::run(Ref<Node> scene) {
 }
 
 void Stage::enterFirstScene() {
-    if (!std::exchange(firstScenePending, false) || !current) return;
-    current->enterTree();
+    if (!firstScenePending) return;
+    firstScenePending = false;
+    if (current) current->enterTree();
 }
 
 void Stage::draw(Canvas& canvas) {

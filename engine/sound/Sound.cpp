@@ -1,5 +1,3 @@
-// Plays music and effects with the sound library.
-
 #include "engine/sound/Sound.h"
 
 #include <SDL.h>
@@ -22,7 +20,7 @@ constexpr int kRate = 44100, kChannels = 24, kBuffer = 1024;
 constexpr int kMusicChannels = 2;
 constexpr double kFade = 0.3;  // seconds in which a piece fades out
 
-// Returns the file with the notes of a sound: sounds/hc/getGold.json for "sound/hc/getGold.mp3".
+// Returns sounds/hc/getGold.json for "sound/hc/getGold.mp3".
 std::string notesFile(const std::string& name) {
     const std::string folder = "sound/";
     const std::string inside = name.compare(0, folder.size(), folder) == 0 ? name.substr(folder.size()) : name;
@@ -52,8 +50,7 @@ private:
     Mix_Chunk* chunk_ = nullptr;
 };
 
-// A piece of music. An audio file is read while it plays. Notes are first synthesised in a thread of their own, as that
-// takes a moment.
+// A piece of music. An audio file is read while it plays. Notes are first synthesised in a thread of their own.
 class Piece : public std::enable_shared_from_this<Piece> {
 public:
     Piece(std::string name, bool loop, int channel)
@@ -91,7 +88,7 @@ public:
         if (delayed_) return true;
         return audioFile_ ? Mix_PlayingMusic() : synthesis_.valid() && (!clip_ || Mix_Playing(channel_));
     }
-    // Whether the piece is still being synthesised. To destroy it would then block the game.
+    // To destroy a piece while it is being synthesised would block the game.
     bool isBeingSynthesised() const {
         return synthesis_.valid() && synthesis_.wait_for(std::chrono::seconds(0)) != std::future_status::ready;
     }
@@ -125,8 +122,8 @@ private:
         Mix_PlayChannel(channel_, clip_->chunk(), repeats_);
     }
 
-    // How often each looping piece has been played. The tunes of a list are played in turn. In every second round they
-    // begin in the middle. So players hear the second half, too, even if they never stay for long.
+    // How often each looping piece has been played. The tunes of a list are played in turn, and in every second round
+    // from their middle. So players who never stay for long hear both halves.
     static inline std::map<std::string, int> playCounts_;
 
     std::string name_;

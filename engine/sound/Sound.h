@@ -1,6 +1,6 @@
 #pragma once
-// Plays one piece of music at a time, and sound effects. A sound is an audio file, or is synthesised from its notes in
-// res/sounds/. One without either is silent.
+// Plays one piece of music at a time, and sound effects. A sound is an audio file, or is synthesised from notes in
+// res/sounds/.
 
 #include <string>
 
@@ -20,6 +20,6 @@ void setMusicOn(bool on);
 void setEffectsOn(bool on);
 void pause(bool paused);     // all sounds, while the app is in the background
 std::string currentMusic();  // the music that is playing, or ""
-void open(bool silent);      // `silent`: keeps track of the music and effects, but plays nothing
+void open(bool silent);      // `silent`: keeps track of all sounds, but plays none
 void close();
 }  // namespace Sound

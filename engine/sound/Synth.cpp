@@ -1,5 +1,3 @@
-// Reads notes, and mixes their tones into samples.
-
 #include "engine/sound/Synth.h"
 
 #include "engine/base/Geometry.h"

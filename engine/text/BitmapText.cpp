@@ -1,5 +1,3 @@
-// Places and draws the letters and pictures of a decorated text.
-
 #include "engine/text/BitmapText.h"
 
 #include "engine/base/Parsing.h"
@@ -25,8 +23,7 @@ TextStyle styleOf(const Json& font) {
     return style;
 }
 
-// Returns the longest text at the start of `text` that the font replaces, together with its replacement. Returns null
-// if there is none.
+// Returns the longest replacement for the start of `text`, or null.
 const Json::Member* replacementAt(const Json& signs, std::string_view text) {
     const Json::Member* best = nullptr;
     for (const Json::Member& sign : signs.members()) {

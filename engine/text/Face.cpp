@@ -1,5 +1,3 @@
-// Opens font files, and measures and renders their letters.
-
 #include "engine/text/Face.h"
 
 #include <fcntl.h>
@@ -40,8 +38,8 @@ std::mutex& openMutex() {
     return mutex;
 }
 
-// Makes a letter bolder, in width and height separately. Letters with long outlines get less, since their strokes are
-// close together and must keep their gaps.
+// Makes a letter bolder, in width and height separately. Letters with long outlines get less, so that the gaps between
+// their strokes stay open.
 void embolden(FT_Outline& outline, double amount, double em) {
     double across = 0, up = 0;  // length of the outline in each direction
     for (int contour = 0, first = 0; contour < outline.n_contours; first = outline.contours[contour++] + 1) {
@@ -89,12 +87,11 @@ private:
     }
 };
 
-// Makes corners round. The curve of a corner takes up at most half of each side, so the end of a stroke becomes a
-// semicircle.
+// Makes corners round. A corner takes up at most half of each side, so the end of a stroke becomes a semicircle.
 class Rounding {
 public:
-    // Returns the rounded outline, which is valid until the next call. An outline stays as it is if it has other curves
-    // than those of the game's own font, or if it would get too many points.
+    // Returns the rounded outline, which is valid until the next call. It stays as it is if it has other curves than
+    // the game's own font, or would get too many points.
     FT_Outline of(FT_Outline outline, double em) {
         reach_ = em * kRound;
         outwards_ = FT_Outline_Get_Orientation(&outline) == FT_ORIENTATION_FILL_LEFT ? 1 : -1;
@@ -178,15 +175,14 @@ private:
 };
 }  // namespace
 
-// The font file, mapped into memory. It isn't read as a whole, as a run needs only a few hundred letters of some twenty
-// megabytes.
+// Mapped, not read, as a run needs only a few hundred letters of some twenty megabytes.
 struct Face::File {
     std::string path;
     void* bytes = MAP_FAILED;
     size_t size = 0;
     TTF_Font* font = nullptr;
     int index = 0;  // of the font in its collection
-    // The same font, opened again for its outlines, which the measuring library doesn't provide.
+    // The same font for its outlines, which the measuring library doesn't provide.
     FT_Library library = nullptr;
     FT_Face outlines = nullptr;
     Rounding rounding;

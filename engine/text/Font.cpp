@@ -1,5 +1,3 @@
-// Finds the fonts of each text, renders their letters, and caches them.
-
 #include "engine/text/Font.h"
 
 #include <array>
@@ -16,37 +14,36 @@
 namespace {
 // Shares of the font size.
 constexpr double kLineHeight = 1.25;
-constexpr double kMiddle = 0.375;  // height of the middle of Chinese characters and digits above the baseline
+constexpr double kMiddle = 0.375;  // middle of Chinese characters and digits, above the baseline
 constexpr double kEmojiHeight = 1.1, kEmojiAdvance = 1.25;
-constexpr double kBoldStroke = 0.04;  // added to the strokes of bold text; the game's own font is bold without it
-// Added to the strokes of large text: all of it from size 40 on, nothing up to size 20.
+constexpr double kBoldStroke = 0.04;  // for bold text; the game's own font is bold without it
+// For large text: all of it from size 40 on, nothing up to size 20.
 constexpr double kTitleStroke = 0.03;
 constexpr double kLineWidth = 0.06, kUnderline = -0.17, kStrike = 0.33;
 
 constexpr int kSizeSteps = 4;                               // sizes are rounded to quarters of a pixel
-constexpr size_t kMaxPixels = 24'000'000;                   // rendered letters are dropped beyond this
-constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // text in scaled nodes is rendered at one of these scales
-constexpr double kMaxStretch = 1.2;  // letters are enlarged by up to this factor before larger ones are rendered
+constexpr size_t kMaxPixels = 24'000'000;                   // then all rendered letters are dropped
+constexpr std::array kZooms{0.5, 1.0, 1.5, 2.0, 3.0, 4.0};  // scales at which text is rendered
+constexpr double kMaxStretch = 1.2;                         // letters are enlarged by up to this factor
 
 constexpr std::string_view kEmojiVariation = "\uFE0F";  // asks for the coloured form of a symbol
-constexpr uint32_t kUnknown = 0x10FFFF;  // no font has it, so the font shows its sign for missing characters
+constexpr uint32_t kUnknown = 0x10FFFF;                 // shown as the font's sign for missing characters
 constexpr int kBlockLetters = 256, kBlocks = 0x110000 / kBlockLetters;
 }  // namespace
 
-// How a letter is rendered, in pixels. `bolder` is added to the width of each stroke.
+// In pixels. `bolder` is added to each stroke.
 struct GlyphStyle {
     double size = 0, bolder = 0, outline = 0;
     bool slanted = false;
     bool operator==(const GlyphStyle&) const = default;
 };
 
-// A rendered letter. `left` and `top` lead from the pen to its top left corner, in pixels.
+// `left` and `top` lead from the pen to the top left corner, in pixels.
 struct GlyphBitmap {
     Pixels pixels;
     int left, top;
 };
 
-// A letter or an emoji that was rendered in one style.
 struct CachedGlyph {
     GlyphStyle glyphStyle;
     int left = 0, top = 0;
@@ -56,7 +53,7 @@ struct CachedGlyph {
 struct Fonts::Sign {
     Face* face = nullptr;
     uint32_t letter = 0;
-    std::string emoji;   // the emoji, if it is a colour picture
+    std::string emoji;   // if it is a colour picture
     double advance = 0;  // in ems
     bool blank = false;
     std::vector<CachedGlyph> cached;
@@ -65,13 +62,13 @@ struct Fonts::Sign {
 namespace {
 using Fonts::Sign;
 
-// A font with the signs that have been used so far.
+// A font with the signs used so far.
 struct Alphabet {
     std::unique_ptr<Face> face;
     std::array<std::unique_ptr<std::array<Sign*, kBlockLetters>>, kBlocks> blocks;  // by character
 };
 
-// The font for a style, and how much bolder its strokes get, in ems.
+// `bolder`: added to each stroke, in ems.
 struct FontChoice {
     Alphabet* alphabet = nullptr;
     double bolder = 0;
@@ -83,7 +80,7 @@ struct Store {
     std::map<std::string, std::unique_ptr<Sign>, std::less<>> emoji;
     std::vector<std::unique_ptr<Sign>> signs;
     size_t pixels = 0;  // in all rendered letters
-    // `Files::searchPathChanges()` when they were rendered. A resource pack may bring other emoji.
+    // `Files::searchPathChanges()` when they were rendered.
     int searchPathVersion = 0;
 };
 
@@ -101,7 +98,7 @@ Alphabet* openFont(const std::string& file, std::string_view family) {
     return alphabet->face ? alphabet.get() : nullptr;
 }
 
-// Opens one of the game's own fonts, from a resource pack or from the system's folders.
+// One of the game's own fonts, from a resource pack or from the system.
 Alphabet* openFirst(const std::string& file, std::string_view family, const char* package) {
     for (const char* folder : {"font/", "/usr/share/fonts/opentype/noto/", "/usr/share/fonts/truetype/noto/",
                                "/usr/share/fonts/noto-cjk/", "/usr/share/fonts/noto/", "/usr/local/share/fonts/"}) {
@@ -125,7 +122,7 @@ Alphabet* fontNamed(const std::string& name) {
         found = openFirst("NotoSansCJK-Bold.ttc", "Noto Sans CJK SC", "fonts-noto-cjk");
         if (found) found->face->roundCorners();
     } else {
-        // A font file in a resource pack. Family names, missing files and bitmap fonts stand for the game's own font.
+        // A font file. Family names, missing files and bitmap fonts stand for the game's own font.
         std::string path = name.find('.') == std::string::npos ? std::string() : Files::fullPath(name);
         found = path.empty() ? nullptr : openFont(path, {});
         if (!found || !found->face->hasOutlines()) found = fontNamed({});
@@ -149,7 +146,7 @@ Sign* addSign(Face* face, uint32_t letter, double advance, bool blank) {
     return store().signs.back().get();
 }
 
-// Characters that this font doesn't have are taken from the game's own font.
+// Takes missing characters from the game's own font.
 Sign* makeSign(Alphabet& alphabet, uint32_t letter);
 
 Sign* signOf(Alphabet& alphabet, uint32_t letter) {
@@ -177,9 +174,8 @@ Sign* makeSign(Alphabet& alphabet, uint32_t letter) {
 
 bool hasOwnPicture(std::string_view emoji) { return bool(Fonts::ownEmoji(emoji, 1).draw); }
 
-// Returns the emoji that is shown for this one, or "" if there is none. The game's own pictures take precedence. The
-// emoji font is opened only for emoji that players write. A combination that neither of them has is shown as its first
-// part.
+// Returns the emoji to show, or "". The game's own pictures take precedence, so the emoji font is opened only for emoji
+// that players write. An unknown combination is shown as its first part.
 std::string shownEmoji(std::string_view emoji) {
     if (hasOwnPicture(emoji)) return std::string(emoji);
     size_t at = 0;
@@ -226,7 +222,7 @@ Mask maskOf(const Sign& sign, const GlyphStyle& glyphStyle) {
 
 GlyphBitmap bitmapOf(const Mask& mask, Color color) { return {mask.toPixels(color), mask.left, mask.top}; }
 
-// An emoji in a line of text, centred in its advance.
+// An emoji in a line, centred in its advance.
 struct EmojiBitmap : Fonts::PaintJob {
     int left, top;
     EmojiBitmap(const Sign& sign, double size)
@@ -256,7 +252,7 @@ const CachedGlyph& cacheGlyph(Sign& sign, const GlyphStyle& glyphStyle, const Gl
     return sign.cached.emplace_back(CachedGlyph{glyphStyle, bitmap.left, bitmap.top, Atlas::put(bitmap.pixels, size)});
 }
 
-// Does the same with pixels that other threads render.
+// Other threads render the pixels.
 const CachedGlyph& cacheAsync(Sign& sign, const GlyphStyle& glyphStyle, int left, int top, const Fonts::PaintJob& job) {
     Frame frame{.size = {double(job.width), double(job.height)}};
     store().pixels += size_t(job.width) * size_t(job.height);
@@ -264,7 +260,6 @@ const CachedGlyph& cacheAsync(Sign& sign, const GlyphStyle& glyphStyle, int left
     return sign.cached.emplace_back(CachedGlyph{glyphStyle, left, top, std::move(drawn)});
 }
 
-// Returns a letter or an emoji from the cache, or renders it.
 const CachedGlyph& cachedGlyph(Sign& sign, GlyphStyle glyphStyle) {
     if (const CachedGlyph* found = findCached(sign, glyphStyle)) return *found;
     if (isPicture(sign)) {
@@ -291,7 +286,7 @@ void dropCache() {
     store().pixels = 0;
 }
 
-// The style of a text in pixels, at the current scale.
+// A text's style in pixels, at the current scale.
 struct Brush {
     GlyphStyle letter, outline;
     double pointsPerPixel;  // in the node's own points
@@ -304,7 +299,7 @@ struct Brush {
         letter.bolder = roundToStep(letter.size * chooseFont(style).bolder);
         letter.slanted = style.italics;
         outlined = style.outlineWidth > 0 && style.outline.a > 0;
-        // An outline in the text's own colour is meant to make it bolder. A real one would fill dense characters.
+        // An outline in the text's own colour means bolder text. A real one would fill dense characters.
         if (outlined && style.outline == style.color) {
             outlined = false;
             letter.bolder = std::max(letter.bolder, roundToStep(letter.size * kBoldStroke));
@@ -314,14 +309,14 @@ struct Brush {
     }
 };
 
-// Returns the scale in `kZooms` at which to render the letters of a node.
+// Returns one of `kZooms`.
 double zoomFor(const Transform& toWorld) {
     double scale = std::sqrt(std::abs(toWorld.determinant())) / kMaxStretch;
     auto zoom = std::lower_bound(kZooms.begin(), kZooms.end(), scale);
     return zoom == kZooms.end() ? kZooms.back() : *zoom;
 }
 
-// Draws one layer of a line: all its letters in one colour.
+// Draws all letters of a line in one colour.
 void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const GlyphStyle& glyphStyle,
                double pointsPerPixel, Color color, bool withPictures) {
     for (const Fonts::Glyph& glyph : line) {
@@ -337,8 +332,7 @@ void drawLayer(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, con
     }
 }
 
-// Whether a line is above or below the visible area. So only the visible lines of long texts in a scroll view are
-// drawn.
+// Whether a line is out of view, as most lines of a long text in a scroll view are.
 bool isHidden(const DrawState& state, Vec2 baseline, const TextStyle& style) {
     if (!state.toWorld.axisAligned()) return false;
     double reach = (style.size + style.outlineWidth + std::abs(style.shadowOffset.y)) * 1.5 * std::abs(state.toWorld.d);
@@ -356,7 +350,7 @@ void drawBar(Canvas& canvas, std::span<const Fonts::Glyph> line, Vec2 pen, const
 }  // namespace
 
 Fonts::Line Fonts::glyphs(std::string_view text, const TextStyle& style) {
-    // The cache is checked here because this function isn't called while the screen is drawn.
+    // This function isn't called while the screen is drawn, so no cached letter is in use.
     const int searchPathVersion = Files::searchPathChanges();
     if (store().searchPathVersion != searchPathVersion || store().pixels > kMaxPixels) dropCache();
     store().searchPathVersion = searchPathVersion;

@@ -1,5 +1,3 @@
-// Finds the end of each grapheme, above all that of emoji.
-
 #include "engine/text/Graphemes.h"
 
 #include <algorithm>

@@ -1,5 +1,3 @@
-// Passes the place of the edited line to the system's text input.
-
 #include "engine/text/Keyboard.h"
 
 #include <SDL.h>

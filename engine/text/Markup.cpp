@@ -1,5 +1,3 @@
-// Reads tags and entities of markup.
-
 #include "engine/text/Markup.h"
 
 #include <algorithm>

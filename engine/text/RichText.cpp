@@ -1,5 +1,3 @@
-// Places the letters, pictures and nodes of a text in mixed styles, and draws them.
-
 #include "engine/text/RichText.h"
 
 #include "engine/base/Guard.h"
@@ -67,7 +65,7 @@ struct Part {
         if (flags & RichText::shadow) style.shadowOffset = element.shadowOffset;
     }
 
-    // How far it reaches above and below the baseline, in points.
+    // Reach from the baseline, in points.
     double above() const {
         double middle = Fonts::ascent(style) - Fonts::lineHeight(style) / 2;
         return element.kind == Kind::text || element.kind == Kind::lineBreak ? Fonts::ascent(style)
@@ -88,7 +86,7 @@ struct Run {
     double width;
 };
 
-// These functions change the value only if the attribute exists and can be read.
+// Missing or malformed attributes change nothing.
 void readIfGiven(const std::string* text, Color& color) {
     if (text) readColor(*text, color);
 }
@@ -191,8 +189,7 @@ Size RichText::Body::placeRuns() {
     return {width, top - lineGap};
 }
 
-// Places the runs of a line. `part` is the index of the current part, and `partEnd` the end of its letters among all
-// letters. Both move on with the line. Returns the line's height.
+// `part` is the current part, and `partEnd` the end of its letters among all letters. Returns the line's height.
 double RichText::Body::placeLine(const TextLine& line, size_t& part, size_t& partEnd, double top) {
     auto nextPart = [&](size_t at) {
         while (at >= partEnd && part + 1 < parts.size()) partEnd += parts[++part]->letters.size();

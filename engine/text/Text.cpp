@@ -1,5 +1,3 @@
-// Places the letters of a text in its box and draws them.
-
 #include "engine/text/Text.h"
 
 #if __has_include(<execinfo.h>)

@@ -1,5 +1,3 @@
-// Edits the text of the field, and tells the game about it.
-
 #include "engine/text/TextField.h"
 
 #include "engine/base/Clock.h"
@@ -91,8 +89,7 @@ void TextField::onEvent(std::function<void(Event)> fn) { body_->handler = std::m
 
 void TextField::setText(std::string text) {
     if (text == body_->text) return;
-    // If the text behind the caret hasn't changed, the caret stays in front of it, for example when a handler removes
-    // what was just typed.
+    // The caret stays in front of the same text, for example when a handler removes what was just typed.
     std::string after = body_->text.substr(body_->caret);
     body_->caret = text.ends_with(after) ? text.size() - after.size() : text.size();
     body_->text = std::move(text);

@@ -1,8 +1,8 @@
 #pragma once
 // An edit box.
 // Its events are `began`, `changed` (only for committed text, not while an input method composes), `ended` and
-// `returned`. Every end of editing raises `ended`. If the return key ended it, `returned` follows. A handler may change
-// the text, which raises no event. Removing the field raises none either.
+// `returned`, which follows `ended` if the return key was pressed. Changing the text in a handler or removing the field
+// raises no event.
 
 #include <functional>
 
@@ -11,7 +11,7 @@
 class TextField : public Node {
 public:
     enum class Event : uint8_t { began, changed, ended, returned };
-    // The keyboard that a phone offers. It doesn't restrict the text.
+    // The keyboard that a phone should offer. It doesn't restrict the text.
     enum class KeyboardKind : uint8_t { any, number, decimal, phone, web };
 
     TextField();

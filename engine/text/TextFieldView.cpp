@@ -1,5 +1,3 @@
-// Lays out the text of an edit box and draws it with its caret.
-
 #include "engine/text/TextFieldView.h"
 
 #include "engine/draw/Canvas.h"
@@ -9,7 +7,7 @@ constexpr double kCaretWidth = 2, kCaretHeight = 1.15;  // width in points; heig
 constexpr double kRim = 4;                              // points by which outlines may reach beyond the edge
 
 // Returns the scroll position nearest to `current` that shows all from `from` to `to`. `room` is the length of the
-// view, and `total` that of the text.
+// view.
 double scrolledTo(double current, double from, double to, double room, double total) {
     current = std::max(std::min(current, from), to - room);
     return std::clamp(current, 0.0, std::max(0.0, total - room));

@@ -1,5 +1,3 @@
-// Decodes and encodes UTF-8.
-
 #include "engine/text/Utf8.h"
 
 #include <algorithm>

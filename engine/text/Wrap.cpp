@@ -1,5 +1,3 @@
-// Finds the places where a text may break, and the best ones among them.
-
 #include "engine/text/Wrap.h"
 
 #include <algorithm>
@@ -15,7 +13,7 @@ constexpr std::u32string_view kOpening = U"（【《〈「『“‘￥([{¥$";
 bool contains(std::u32string_view marks, uint32_t letter) { return marks.find(char32_t(letter)) != marks.npos; }
 bool isBlank(uint32_t letter) { return letter == ' ' || letter == '\t' || letter == 0x3000; }
 
-// Chinese, Japanese, Korean, emoji, symbols: each character is a word, so lines may break around it.
+// Chinese, Japanese, Korean, emoji, symbols: lines may break around each character.
 bool isWordByItself(uint32_t letter) { return letter >= 0x2E80 || (letter >= 0x2190 && letter < 0x2C00); }
 
 bool isDigit(uint32_t letter) { return letter >= '0' && letter <= '9'; }
@@ -27,7 +25,7 @@ bool canBreakBetween(uint32_t left, uint32_t right) {
     return isWordByItself(left) || isWordByItself(right) || (left == '-' && !isDigit(right));
 }
 
-// Breaks a text into two lines at a pause in the sentence, if neither becomes much shorter than the other.
+// Breaks a text at a pause, if neither line becomes much shorter than the other.
 void breakAtPause(std::vector<TextLine>& lines, std::span<const Fonts::Glyph> letters, double width) {
     double total = 0, first = 0;
     double best = 0.35;  // width of the shorter line, as a share of the longer one

@@ -16,8 +16,8 @@ double lineStart(Align align, double room);
 
 // `width` 0: a line ends only at "\n". `byLetter`: it may end between any two letters.
 std::vector<TextLine> wrap(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
-// For centred text: makes no more lines than `wrap`, but of similar length, so that the last one isn't a single letter.
-// The first of two lines ends at a pause in the sentence, if possible.
+// For centred text: as many lines as `wrap`, but of similar length. The first of two lines ends at a pause in the
+// sentence, if possible.
 std::vector<TextLine> wrapEvenly(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);
-// For short text that isn't centred: like `wrap`, but the first of two lines ends at a pause, if possible.
+// For other short text: like `wrap`, but the first of two lines ends at a pause, if possible.
 std::vector<TextLine> wrapShort(std::span<const Fonts::Glyph> letters, double width, bool byLetter = false);

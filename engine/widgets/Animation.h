@@ -1,6 +1,5 @@
 #pragma once
-// An animation, as a file in res/animations/ describes it: its pictures, and its clips, each with a length and simple
-// motions. Skeleton plays it.
+// The pictures and clips of a file in res/animations/. Skeleton plays them.
 
 #include <map>
 #include <memory>
@@ -18,7 +17,7 @@ struct Pose {
     double turn = 0;  // degrees, clockwise
     double opacity = 1;
     Vec2 spread{1, 1};  // factors for the part's distance from the animation's centre
-    // the height that stays in place when the part stretches and turns: -0.5 its bottom, 0 its centre, 0.5 its top
+    // The height that stays in place when the part stretches and turns: -0.5 is its bottom, 0 its centre, 0.5 its top.
     double pivot = 0;
     Pose& operator+=(const Pose& other);
 };

@@ -97,9 +97,9 @@ bool Button::acceptClick() {
 
 void Button::draw(Canvas& canvas) {
     bool looksDisabled = !(bright_ && enabled());
-    const FrameRef& frame = looksDisabled && disabledFrame_            ? disabledFrame_
-                            : down_ && !looksDisabled && pressedFrame_ ? pressedFrame_
-                                                                       : normalFrame_;
+    const Frame* frame = normalFrame_.get();
+    if (looksDisabled && disabledFrame_) frame = disabledFrame_.get();
+    if (!looksDisabled && down_ && pressedFrame_) frame = pressedFrame_.get();
     if (!frame) return;
     if (looksDisabled && !disabledFrame_) WidgetParts::setGrey(canvas);
     canvas.sliced(*frame, {0, 0, width(), height()}, frame->centreSlice);
@@ -108,8 +108,11 @@ void Button::draw(Canvas& canvas) {
 void Button::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& button = static_cast<const Button&>(from);
-    normalFrame_ = button.normalFrame_, pressedFrame_ = button.pressedFrame_, disabledFrame_ = button.disabledFrame_;
-    pressZoom_ = button.pressZoom_, depth_ = button.depth_;
+    normalFrame_ = button.normalFrame_;
+    pressedFrame_ = button.pressedFrame_;
+    disabledFrame_ = button.disabledFrame_;
+    pressZoom_ = button.pressZoom_;
+    depth_ = button.depth_;
     clickGap_ = button.clickGap_;
     bright_ = button.bright_;
 }

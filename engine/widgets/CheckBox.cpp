@@ -32,7 +32,8 @@ void CheckBox::draw(Canvas& canvas) {
 void CheckBox::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& other = static_cast<const CheckBox&>(from);
-    box_ = other.box_, tick_ = other.tick_;
+    box_ = other.box_;
+    tick_ = other.tick_;
     ticked_ = other.ticked_;
     if (handlers) changeHandler_.copy(other.changeHandler_);
 }

@@ -88,9 +88,14 @@ void Image::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& image = static_cast<const Image&>(from);
     picture_ = image.picture_;
-    frame_ = image.frame_, mask_ = image.mask_, drawnFrame_ = image.drawnFrame_;
+    frame_ = image.frame_;
+    mask_ = image.mask_;
+    drawnFrame_ = image.drawnFrame_;
     centreSlice_ = image.centreSlice_;
-    sliced_ = image.sliced_, hasFixedSize_ = image.hasFixedSize_, proportionalSize_ = image.proportionalSize_,
-    flipX_ = image.flipX_, flipY_ = image.flipY_;
+    sliced_ = image.sliced_;
+    hasFixedSize_ = image.hasFixedSize_;
+    proportionalSize_ = image.proportionalSize_;
+    flipX_ = image.flipX_;
+    flipY_ = image.flipY_;
     additive_ = image.additive_;
 }

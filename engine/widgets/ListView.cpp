@@ -20,7 +20,9 @@ Ref<Node> ListView::newInstance() const { return make<ListView>(axis()); }
 
 void ListView::copyLook(const Node& from, bool handlers) {
     auto& other = static_cast<const ListView&>(from);
-    gap_ = other.gap_, firstMargin_ = other.firstMargin_, lastMargin_ = other.lastMargin_;
+    gap_ = other.gap_;
+    firstMargin_ = other.firstMargin_;
+    lastMargin_ = other.lastMargin_;
     ScrollView::copyLook(from, handlers);
 }
 
@@ -68,7 +70,8 @@ void ListView::setGap(double points) {
 }
 
 void ListView::setMargins(double firstMargin, double lastMargin) {
-    firstMargin_ = firstMargin, lastMargin_ = lastMargin;
+    firstMargin_ = firstMargin;
+    lastMargin_ = lastMargin;
     arrange();
 }
 

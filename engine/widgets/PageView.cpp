@@ -21,7 +21,8 @@ void PageView::copyLook(const Node& from, bool handlers) {
 
 void PageView::arrange() {
     ListView::arrange();
-    bool sameWidth = std::exchange(arrangedWidth_, width()) == width();
+    const bool sameWidth = arrangedWidth_ == width();
+    arrangedWidth_ = width();
     if (!sameWidth || page_ >= count()) showPage(page_);
 }
 
@@ -40,7 +41,9 @@ void PageView::onPage(std::function<void(int page)> fn) { pageHandler_ = std::mo
 
 void PageView::finishDrag(Vec2 speed) {
     if (width() <= 0) return ScrollView::finishDrag({});
-    double position = -offset().x / width();
-    bool flicked = std::abs(speed.x) > kFlickSpeed;
-    turnTo(int(!flicked ? std::round(position) : speed.x < 0 ? std::ceil(position) : std::floor(position)));
+    const double position = -offset().x / width();
+    double page = std::round(position);
+    if (speed.x < -kFlickSpeed) page = std::ceil(position);
+    if (speed.x > kFlickSpeed) page = std::floor(position);
+    turnTo(int(page));
 }

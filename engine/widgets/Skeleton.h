@@ -16,7 +16,8 @@ public:
     static Ref<Skeleton> create(const std::string& name);  // null if missing, which is logged once
 
     void play(const std::string& clip, bool loop);
-    void queue(const std::string& clip, bool loop);  // starts after the current clip, or its current repetition
+    // starts after the current clip, or after the current repetition of a looping one
+    void queue(const std::string& clip, bool loop);
     // Called when a clip ends, and after each repetition of a looping one. For an unknown clip, it is called in the
     // next tick. The handler may replace or remove itself.
     void onEnd(std::function<void(const std::string& clip)> fn);

@@ -64,8 +64,10 @@ void Slider::draw(Canvas& canvas) {
 void Slider::copyLook(const Node& from, bool handlers) {
     Node::copyLook(from, handlers);
     const auto& slider = static_cast<const Slider&>(from);
-    track_ = slider.track_, filled_ = slider.filled_;
-    minimum_ = slider.minimum_, percent_ = slider.percent_;
+    track_ = slider.track_;
+    filled_ = slider.filled_;
+    minimum_ = slider.minimum_;
+    percent_ = slider.percent_;
     if (handlers) changeHandler_.copy(slider.changeHandler_);
 }
 

@@ -46,7 +46,10 @@ public:
     // Sets the part of the picture that stretches. Empty: the part that the picture itself declares, as by default.
     void setSliced(Rect middle);
     void setStretched() { sliced_ = false; }
-    void setFlip(bool x, bool y) { flipX_ = x, flipY_ = y; }  // doesn't flip the children
+    void setFlip(bool x, bool y) {  // doesn't flip the children
+        flipX_ = x;
+        flipY_ = y;
+    }
     void setMask(const std::string& picture);  // cuts the picture to the shape of another one; "": whole again
     void setAdditive(bool on) { additive_ = on; }
     void draw(Canvas&) override;
@@ -77,7 +80,7 @@ public:
     void setBright(bool on);  // only changes the look, to disabled or back; the button still takes touches
     bool bright() const { return bright_; }
     void setPressZoom(double share) { pressZoom_ = share; }  // 0.1: a tenth larger while pressed, with all children
-    double zoomNow() const { return zoom(); }
+    double currentZoom() const { return zoom(); }
     // For a picture of a key with a visible front side, `points` high. The title is centred on the key's upper face,
     // and the key sinks by `points` when pressed.
     void setDepth(double points);

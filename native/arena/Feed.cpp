@@ -55,7 +55,8 @@ void Feed::receiveTicks(const Json& ticks) {
     if (silentMatchTicks() > kTicksPerSecond) send_(Messages::HeartBeat2, "");
     silentTicks_ = 0;
     if (ticks["from"].integer() > serverTick_) return;  // a gap: the requested ticks are still on their way
-    if (ticksSinceJoin_ >= 0) {  // An order will need as long as this answer, so the picture starts that far ahead.
+    // An order will need as long as the answer to `join`, so the picture starts that far ahead.
+    if (ticksSinceJoin_ >= 0) {
         upcomingSteering_.clear();
         correctionTicks_ = std::min(ticksSinceJoin_, kMaxFirstLookAhead) + kSendTicks;
         ticksSinceJoin_ = -1;

@@ -34,12 +34,12 @@ void Guide::startStep(int step) {
 
 // Handles the game's commands. An empty one continues. It may come twice or too early, so it counts only once the task
 // is done. "-1" and "-2" tell that the dialog about skipping the guide has opened and closed, and "5" skips it.
-void Guide::handleCommand(const std::string& word) {
-    if (word == "-1") skipAsked_ = true;
-    if (word == "-2") skipAsked_ = false;
-    if (word == "5" && step_ != theEnd) startStep(theEnd);
-    if (word.empty() && step_ == intro) startStep(direction);
-    else if (word.empty()) nextStepAsked_ = taskDone_;
+void Guide::handleCommand(const std::string& command) {
+    if (command == "-1") skipAsked_ = true;
+    if (command == "-2") skipAsked_ = false;
+    if (command == "5" && step_ != theEnd) startStep(theEnd);
+    if (command.empty() && step_ == intro) startStep(direction);
+    else if (command.empty()) nextStepAsked_ = taskDone_;
 }
 
 void Guide::completeTask() {
@@ -114,10 +114,10 @@ void Guide::sendActor(double length, double distance) {
 // The first victim is the snake that has killed the player.
 void Guide::runInto(Snake& victim) {
     const Snake& player = match_.player();
-    const Vec2 way = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
+    const Vec2 toBody = player.bodyPoint(player.bodyLength() * 0.6) - victim.head;
     victim.deathless = false;
-    victim.targetHeading = headingOf(way);
-    victim.wantsBoost = way.length() > kVictimDistance;
+    victim.targetHeading = headingOf(toBody);
+    victim.wantsBoost = toBody.length() > kVictimDistance;
 }
 
 // The hunter circles around the player, closer and closer, until there is no way out.

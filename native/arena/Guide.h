@@ -11,7 +11,7 @@ public:
 
     void begin();
     void tick();  // between `Field::think` and `Field::move`
-    void handleCommand(const std::string& word);
+    void handleCommand(const std::string& command);
     void completeTask();
     void playerDied(const Death& death);
     void revive();

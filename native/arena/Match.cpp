@@ -197,7 +197,8 @@ void Match::steer(std::optional<double> heading, bool boost) {
     if (autopilot_ && player().alive) {  // steers as a player would
         Snake me = player();
         autopilot_->steer(world(), me);
-        heading = me.targetHeading, boost = me.wantsBoost;
+        heading = me.targetHeading;
+        boost = me.wantsBoost;
     }
     feed_->steer(heading, boost);
 }
@@ -321,12 +322,12 @@ void Match::finish() {
     if (phase_ != Phase::finished && !feed_ && !guide_ && !devourGuide_) report();
 }
 
-void Match::guideStep(const std::string& word) {
-    if (guide_) guide_->handleCommand(word);
+void Match::guideStep(const std::string& command) {
+    if (guide_) guide_->handleCommand(command);
 }
 
-// Fixes the result and sends it. With `showEnding`, the player first sees the ending, unless a dialog covers the match
-// or the mode has shown an ending of its own.
+// Fixes the result and sends it. With `showEnding`, the player first sees the ending, unless a dialog covers it or the
+// mode has shown its own.
 void Match::report(bool showEnding) {
     endStreak();
     if (filming_) toggleFilming();
@@ -387,18 +388,18 @@ void Match::leave() {
 }
 
 // If the player has gained anything, leaving leads to the results, except in the black hole.
-void Match::onLeaveDialog(const std::string& word) {
+void Match::onLeaveDialog(const std::string& event) {
     if (skipEnding() || !canLeave() || phase_ == Phase::finished) return;
-    pausedUntilSteered_ = localField_ && leaveAsked_ && word == "stay" && phase_ == Phase::playing;
-    leaveAsked_ = word == "ask";
-    if (word != "go" && word != "close") return;
+    pausedUntilSteered_ = localField_ && leaveAsked_ && event == "stay" && phase_ == Phase::playing;
+    leaveAsked_ = event == "ask";
+    if (event != "go" && event != "close") return;
     if (mode_.id == devour) {
         phase_ = Phase::finished;
         game_.notify(gameLog, logRecord("2"));
         return game_.notify(devour_exitRoot, {{"isTimeOver", 0}});
     }
     if (bestPastLength_ > 0 || player().length > firstLength_ || player().kills > 0) return report();
-    if (word == "close") return;
+    if (event == "close") return;
     if (filming_) toggleFilming();
     phase_ = Phase::finished;
     game_.notify(gameLog, logRecord("2"));

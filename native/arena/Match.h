@@ -75,9 +75,9 @@ public:
     void addRevivals();  // the extra ones of a VIP
     void revive();
     void finish();
-    void guideStep(const std::string& word);
+    void guideStep(const std::string& command);
     // "ask": the dialog has opened. "stay" and "go": the player's answer. "close": the game is being closed.
-    void onLeaveDialog(const std::string& word);
+    void onLeaveDialog(const std::string& event);
     void onFilmingStarted();
     double backgroundSeconds = 0;  // of the app
 

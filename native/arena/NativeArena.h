@@ -19,10 +19,11 @@ public:
     void onRoomCreated(const std::string& room) override;
     bool handleMessage(int id, const std::string& body) override;
 
-    // Executes a command of a play script or a test in the running match. Returns false if there is no match or no such
-    // command.
-    //   die [{"killer": "name"}] finish [fields of the result]
-    //   done (completes the guide's task) auto [false] (the computer steers)
+    // Executes a command of a play script or a test. Returns false if there is no match or no such command.
+    //   die [{"killer": "name"}]
+    //   finish [fields of the result]
+    //   done              completes the guide's task
+    //   auto [false]      lets the computer steer, or the player again
     bool runTestCommand(const std::string& command, const Json& args = {});
     // Has the server execute a command in a match that it leads.
     std::function<bool(const std::string& command)> runRoomTestCommand;

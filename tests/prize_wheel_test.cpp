@@ -1,4 +1,4 @@
-// Wheels and running lights stop on the prize that they were told.
+// Tests that prize wheels and running lights stop at the given prize.
 #include <gmock/gmock.h>
 
 #include <numbers>
@@ -11,14 +11,14 @@
 #include "tests/on_stage.h"
 
 namespace {
-class Wheels : public OnStage {
+class PrizeWheel : public OnStage {
 protected:
-    Wheels() { Files::setSearchPaths({"res"}); }
+    PrizeWheel() { Files::setSearchPaths({"res"}); }
 
-    // White prizes, a dark line on each, on a grey wheel; the first at the top.
     static constexpr Vec2 kMiddle{100, 100};
     static constexpr double kRadius = 75;
-    Node* wheelOf(int prizes) {
+    // Adds a grey wheel of white prizes, each with a dark line.
+    Node* addWheel(int prizes) {
         root->removeChildren();
         Pixels grey(200, 200);
         std::ranges::fill(grey.data, 0xFF808080);
@@ -33,8 +33,8 @@ protected:
         }
         return wheel;
     }
-    // How bright it is where the first prize stood: 0 to 1.
-    double light() {
+    // Returns how bright the screen is at the first prize's place, from 0 to 1.
+    double brightness() {
         Stage::draw(canvas_);
         const int x = int(kMiddle.x), y = screen_.height - int(kMiddle.y + kRadius);
         canvas_.paint(screen_, {double(x), double(y), 1, 1});
@@ -47,7 +47,7 @@ private:
 };
 }  // namespace
 
-TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
+TEST_F(PrizeWheel, StopsAtTheRightPrizeFromAnyPosition) {
     Node* wheel = root->add<Node>();
     Node* prize = wheel->add<Node>();
     for (int prizes : {6, 8, 10}) {
@@ -65,40 +65,43 @@ TEST_F(Wheels, AWheelStopsOnEachPrizeFromWhereverItStands) {
     }
 }
 
-TEST_F(Wheels, AWheelFlashesNoMoreThanThreeTimesASecond) {
-    constexpr double kSeen = 0.1;
-    for (const WheelTurn& way : {WheelTurn{}, WheelTurn{.turns = 10, .seconds = 5, .ease = Ease::inOutExponential}}) {
+TEST_F(PrizeWheel, FlashesAtMostThreeTimesASecond) {
+    constexpr double kMinChange = 0.1;
+    for (const WheelTurn& settings :
+         {WheelTurn{}, WheelTurn{.turns = 10, .seconds = 5, .ease = Ease::inOutExponential}}) {
         for (int prizes : {6, 8, 10}) {
-            WheelTurn turn = way;
-            turn.prize = 1, turn.prizes = prizes, turn.upright = true;
-            turnWheel(wheelOf(prizes), turn);
-            std::vector<int> passed;  // the ticks in which it became bright again
-            double edge = 0;
+            WheelTurn turn = settings;
+            turn.prize = 1;
+            turn.prizes = prizes;
+            turn.upright = true;
+            turnWheel(addWheel(prizes), turn);
+            std::vector<int> flashes;  // the ticks in which the place became bright again
+            double extreme = 0;        // of the brightness since the last change
             bool bright = false;
             for (int tick = 0; tick < turn.seconds * 60 + 2; ++tick) {
                 ticks(1);
-                const double now = light();
-                if (bright ? now > edge : now < edge) edge = now;
-                if (std::abs(now - edge) < kSeen) continue;
-                edge = now;
+                const double now = brightness();
+                if (bright ? now > extreme : now < extreme) extreme = now;
+                if (std::abs(now - extreme) < kMinChange) continue;
+                extreme = now;
                 bright = !bright;
-                if (bright) passed.push_back(tick);
+                if (bright) flashes.push_back(tick);
             }
-            EXPECT_GE(passed.size(), 1u);  // the last
-            for (size_t i = 3; i < passed.size(); ++i) ASSERT_GE(passed[i] - passed[i - 3], 60) << prizes;
+            EXPECT_GE(flashes.size(), 1u);  // the prize that it stops at
+            for (size_t i = 3; i < flashes.size(); ++i) ASSERT_GE(flashes[i] - flashes[i - 3], 60) << prizes;
         }
     }
 }
 
-TEST_F(Wheels, AWheelStoppedHalfwayIsSharpAtOnce) {
-    Node* wheel = wheelOf(8);
+TEST_F(PrizeWheel, LooksNormalAgainWhenStoppedHalfway) {
+    Node* wheel = addWheel(8);
     Node* prize = wheel->children()[2];
     prize->setOpacity(100);
-    for (int again = 0; again < 2; ++again) {
+    for (int round = 0; round < 2; ++round) {
         turnWheel(wheel, {.upright = true});
         ticks(90);
         EXPECT_LT(wheel->opacity(), 50);
-        EXPECT_GT(light(), 0.2);  // there is its slow picture
+        EXPECT_GT(brightness(), 0.2);  // the blurred wheel
         wheel->stopActions();
         ticks(1);
         EXPECT_EQ(wheel->opacity(), 255);
@@ -107,33 +110,34 @@ TEST_F(Wheels, AWheelStoppedHalfwayIsSharpAtOnce) {
     }
     turnWheel(wheel, {.upright = true});
     ticks(90);
-    root->removeChildren();  // its screen is closed
+    root->removeChildren();  // as when its screen closes
     ticks(2);
 }
 
-TEST_F(Wheels, TheLightEndsOnItsLastPlace) {
-    std::vector<int> round, row;
+TEST_F(PrizeWheel, RunningLightEndsAtItsLastPlace) {
+    std::vector<int> loopPlaces, bouncePlaces;
     int stops = 0;
     runLight(root, {.first = 6,
                     .last = 61,
                     .paces = {{10, 0.1}, {40, 0.02}, {61, 0.4}},
                     .light =
                         [&](int count) {
-                            round.push_back(loopPlace(count, 5)), row.push_back(bouncePlace(count, 6));
+                            loopPlaces.push_back(loopPlace(count, 5));
+                            bouncePlaces.push_back(bouncePlace(count, 6));
                             return true;
                         },
                     .stopped = [&] { ++stops; }});
     ticks(60 * 12);
     EXPECT_EQ(stops, 1);
-    EXPECT_EQ(row.size(), 56u);
-    EXPECT_THAT(std::vector(row.begin(), row.begin() + 7), testing::ElementsAre(6, 5, 4, 3, 2, 1, 2));
-    EXPECT_EQ(row.back(), 1);
-    EXPECT_EQ(round.back(), 1);
+    EXPECT_EQ(bouncePlaces.size(), 56u);
+    EXPECT_THAT(std::vector(bouncePlaces.begin(), bouncePlaces.begin() + 7), testing::ElementsAre(6, 5, 4, 3, 2, 1, 2));
+    EXPECT_EQ(bouncePlaces.back(), 1);
+    EXPECT_EQ(loopPlaces.back(), 1);
     EXPECT_EQ(bouncePlace(31, 3), 3);
     EXPECT_EQ(bouncePlace(27, 1), 1);
 }
 
-TEST_F(Wheels, TheLightCanBeCutShort) {
+TEST_F(PrizeWheel, RunningLightCanBeStoppedEarly) {
     int lit = 0, stops = 0;
     runLight(root,
              {.last = 20, .paces = {{20, 0.05}}, .light = [&](int) { return ++lit < 5; }, .stopped = [&] { ++stops; }});
