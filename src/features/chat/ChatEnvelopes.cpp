@@ -181,7 +181,7 @@ void reqNeedCheckRedEnvelopeConfirmList() {
 
 void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
-    // abs: the clock may have been set back
+    // The difference may be negative: the clock may have been set back.
     if (lastStateRequest && std::abs(now - *lastStateRequest) < kRecheckSeconds) return;
     const bool isFirst = !std::exchange(lastStateRequest, now);
     const std::vector<std::string>& openIds = unopened[{Group::Server, chatDefaultId}];
@@ -199,10 +199,10 @@ void checkServerRedEnveloperState() {
                             if (reply.ok() && reply.data()["list"].isList())
                                 applyStates(requested, reply.data()["list"], PD::loginNumber);
                             else if (lastStateRequest)
-                                // ask again soon, the connection may just be coming back
+                                // Allows the next request soon, because the connection may just be coming back.
                                 *lastStateRequest -= kRecheckSeconds - kRetrySeconds;
                         },
-                        // a later overlay would cover the hall while it is in use
+                        // A later overlay would cover the hall while it is in use.
                         {.withAnimi = isFirst, .forceCallBack = true});
 }
 }  // namespace ChatHistory

@@ -8,12 +8,12 @@
 
 namespace ChatHistory {
 struct EnvelopeState {
-    // values of ChatEntry::over; grabbed: the player has a share, others can still get one
+    // Values of ChatEntry::over. `grabbed`: the player has a share, others can still get one.
     enum : int { open, grabbed, allTaken, expired };
 };
 int checkRedEnvelopeState(const std::string& envelopeId);
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
-// also updates the entry on the screen
+// Also updates the entry on the screen.
 void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);
 
 // --- Unopened envelopes, a queue for each conversation

@@ -70,7 +70,7 @@ const std::vector<ChatEntry>& latestBroadcasts() {
 // breaks soon afterwards, the broadcast is sent again, unless the server lists it among the latest ones.
 struct Broadcast {
     std::string player, text;
-    // time of the latest broadcast before it, as the game's own clock may be ahead
+    // Time of the latest broadcast before this one. The game's own clock may be ahead.
     int64_t paidAt = latestBroadcasts().empty() ? 0 : latestBroadcasts().back().time;
     int sentAtLogin = 0;     // `loginCount` when it was sent; 0: not sent yet
     int checkedAtLogin = 0;  // `loginCount` at the previous check
@@ -78,7 +78,7 @@ struct Broadcast {
     void send() {
         if (PD::user.accid == player && ChatHistory::isConnected()) {
             if (sentAtLogin == loginCount || (sentAtLogin && isKnown())) return;
-            // otherwise the latest broadcasts are still on their way
+            // Otherwise, the latest broadcasts are still on their way.
             if (!sentAtLogin || checkedAtLogin == loginCount) {
                 ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
                                       {.msgType = Type::Text, .content = text});
