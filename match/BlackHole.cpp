@@ -1,4 +1,5 @@
-// The black hole grows in the middle, pulls at those who come near, and the best sweets lie at its rim.
+// The challenge of the black hole mode. The hole grows in the centre and pulls at snakes that come near. The best food
+// lies at its rim.
 
 #include <utility>
 
@@ -8,15 +9,16 @@
 
 namespace arena {
 namespace {
-constexpr double kStartRadius = 150, kEndRadius = 600;  // radius, as the match begins and ends
+constexpr double kStartRadius = 150, kEndRadius = 600;  // at the start and at the end of the match
 constexpr double kReach = 400, kPull = 90, kRimFoodShare = 0.4;
-constexpr double kTon = 1e6, kLastSeconds = 20;
-constexpr double kLessonSeconds = 3;  // seconds between two lessons
+constexpr double kTon = 1e6, kLastSeconds = 20;  // grams; seconds
+constexpr double kLessonSeconds = 3;             // from one lesson to the next
+// Lessons that appear by the clock.
 constexpr struct {
-    double at;  // seconds
+    double atSeconds;
     const std::string* words;
 } kLessons[] = {{2, &texts::kWeightWins}, {8, &texts::kBestSweets}};
-enum Title { heaviest = 6, deadliest, unhurt, tons };
+enum Title { heaviest = 6, deadliest, unhurt, tons };  // rows of the table kda
 }  // namespace
 
 BlackHole::BlackHole(Field& field, uint64_t seed)
@@ -33,38 +35,38 @@ void BlackHole::tick() {
     if (guided_) return teach();
     world().hole.radius =
         kStartRadius + (kEndRadius - kStartRadius) * std::min(1.0, playedSeconds() / field_.mode().matchSeconds);
-    for (const Player& one : field_.players()) {
-        if (field_.scoreOf(field_.snakeOf(one)) >= kTon && reachedTon_.insert(one.snake).second)
-            say(texts::kTon, one.snake);
+    for (const Player& player : field_.players()) {
+        if (field_.scoreOf(field_.snakeOf(player)) >= kTon && reachedTon_.insert(player.snake).second)
+            say(texts::kTon, player.snake);
     }
     if (!feastAnnounced_ && field_.secondsLeft() <= kLastSeconds) feastAnnounced_ = true, say(texts::kLastFeast);
 }
 
-// What the first match teaches: two things by the clock, two when they happen. Each stays until it has been read, and who
-// has fallen in reads what that means once back.
+// Shows four lessons in a player's first match: two by the clock, and two when their subject happens. Each stays until
+// the player has read it. The lesson about falling in follows after the revival.
 void BlackHole::teach() {
     const Hole& hole = world().hole;
-    const double away = player().head.length() - hole.radius;
-    if (!player().alive) fellIn_ = fellIn_ || away <= 0;
+    const double distance = player().head.length() - hole.radius;
+    if (!player().alive) fellIn_ = fellIn_ || distance <= 0;
     if (!player().alive || playedSeconds() < teachAt_) return;
     auto lesson = [this](const std::string& words) {
         teachAt_ = playedSeconds() + kLessonSeconds;
         say(words);
     };
     if (fellIn_ && !std::exchange(lossExplained_, true)) lesson(texts::kLighter);
-    else if (away < hole.reach && !std::exchange(pullExplained_, true)) lesson(texts::kHolePulls);
-    else if (lessonsShown_ < int(std::size(kLessons)) && playedSeconds() >= kLessons[lessonsShown_].at)
+    else if (distance < hole.reach && !std::exchange(pullExplained_, true)) lesson(texts::kHolePulls);
+    else if (lessonsShown_ < int(std::size(kLessons)) && playedSeconds() >= kLessons[lessonsShown_].atSeconds)
         lesson(*kLessons[lessonsShown_++].words);
 }
 
 std::vector<int> BlackHole::titles(const Snake& snake) const {
-    auto most = [&](auto field) {
+    auto hasMost = [&](auto member) {
         return std::ranges::none_of(field_.world().snakes(),
-                                    [&](const Snake& other) { return other.*field > snake.*field; });
+                                    [&](const Snake& other) { return other.*member > snake.*member; });
     };
     std::vector<int> earned;
-    if (most(&Snake::length)) earned.push_back(heaviest);
-    if (snake.kills > 0 && most(&Snake::kills)) earned.push_back(deadliest);
+    if (hasMost(&Snake::length)) earned.push_back(heaviest);
+    if (snake.kills > 0 && hasMost(&Snake::kills)) earned.push_back(deadliest);
     if (!everDied_.contains(snake.id)) earned.push_back(unhurt);
     if (field_.scoreOf(snake) >= kTon) earned.push_back(tons);
     return earned;

@@ -24,7 +24,7 @@ std::unique_ptr<Challenge> Challenge::of(Field& field, uint64_t seed) {
 
 int Race::place(int team) const {
     const double own = teamLengths[size_t(team) - 1];
-    return 1 + int(std::ranges::count_if(teamLengths, [&](double sum) { return sum > own; }));
+    return 1 + int(std::ranges::count_if(teamLengths, [&](double other) { return other > own; }));
 }
 
 Snake& Challenge::player() const { return field_.snakeOf(field_.players().front()); }

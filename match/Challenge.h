@@ -1,6 +1,6 @@
 #pragma once
-// What a mode asks of the player beside growing: to dodge, to hunt, to circle land. It moves on with the match, after the
-// world, and holds what the view draws of it.
+// The task that a mode gives the player besides growing, such as dodging, hunting or capturing land. A challenge
+// advances with the match, after the world. It also holds the data that is drawn for it.
 
 #include <algorithm>
 #include <memory>
@@ -14,40 +14,40 @@ namespace arena {
 class Field;
 class Crowd;
 
-// A helmet that floats down; whoever takes it survives one more blow.
+// A helmet that floats down. The player who picks it up survives one more death.
 struct HelmetDrop {
     Vec2 at;
     int64_t born, landingTick;  // ticks
 };
 
-// Ground in squares, each of them somebody's.
+// The field as squares of land, which snakes can own.
 struct Land {
     static constexpr double kSquare = 30;
     enum : int { unowned = -1, outside = -2 };
-    int side = 0;            // so many squares
-    std::vector<int> owner;  // row by row, from the bottom; a snake, or one of the above
+    int side = 0;            // squares on each side
+    std::vector<int> owner;  // row by row from the bottom; the id of a snake, or one of the above
     Vec2 middle(int column, int row) const {
         return {(column + 0.5 - side / 2.0) * kSquare, (row + 0.5 - side / 2.0) * kSquare};
     }
 };
 
-// A winding way to the middle. Angles count all its turns.
+// The spiral way of the pipe mode. Angles count all turns, so each angle stands for one point of the way.
 struct Spiral {
     static constexpr double kTurnSpacing = 300;  // points from one turn to the next
-    static constexpr double kHeartRadius = 110;  // points from the very middle: a head that is nearer touches the heart
-    double outer, inner, reachedAngle;           // angles: where it begins and ends, and how far the player has come
-    double doorAngle() const { return inner + 2 * kPi; }  // of the heart's chamber, where the last wall ends
+    static constexpr double kHeartRadius = 110;  // points from the centre; a head that comes nearer touches the heart
+    double outer, inner, reachedAngle;           // angles: the way's beginning, its end, and the player's progress
+    double doorAngle() const { return inner + 2 * kPi; }  // the last wall ends here, at the entrance to the heart
     static Vec2 wallAt(double angle) { return towards(angle) * (kTurnSpacing * angle / (2 * kPi)); }
     static Vec2 pathAt(double angle) { return towards(angle) * (kTurnSpacing * angle / (2 * kPi) - kTurnSpacing / 2); }
 };
 
-// Teams on their way to a sum of their lengths.
+// Teams that compete for a total length.
 struct Race {
     double goal;
-    std::vector<double> teamLengths;  // of the teams, in their order
+    std::vector<double> teamLengths;  // in the order of their numbers, from 1
     int place(int team) const;
-    double lengthToGoal() const { return goal - std::ranges::max(teamLengths); }  // to the first of them
-    static constexpr int kSpurtLength = 400;                                      // from then on it is close
+    double lengthToGoal() const { return goal - std::ranges::max(teamLengths); }  // of the leading team
+    static constexpr int kSpurtLength = 400;  // the final spurt begins when the leading team lacks only this length
 };
 
 class Challenge {
@@ -55,21 +55,23 @@ public:
     Challenge(Field& field, uint64_t seed) : field_(field), chance_(seed) {}
     static std::unique_ptr<Challenge> of(Field& field, uint64_t seed);  // null: the mode has none
     virtual ~Challenge() = default;
-
-    virtual void begin() {}  // everybody is there
+    // Returns null if the mode has none.
+    virtual void begin() {}  // when all snakes are on the field
     virtual void tick() = 0;
-    virtual void onPlayerKill(const Death&) {}                  // by who plays alone
-    virtual void onPlayerRevived() {}                           // the player's snake lives again
-    virtual double percentOf(const Snake&) const { return 0; }  // percent, where the mode counts it
+    virtual void onPlayerKill(const Death&) {}  // in modes for one player
+    virtual void onPlayerRevived() {}
+    virtual double percentOf(const Snake&) const { return 0; }  // in modes with `Score::percent`
     virtual bool won() const { return false; }
-    virtual bool isEnding() const { return false; }                 // it is as good as won, and shows that by itself
-    virtual bool isCompetitor(const Snake&) const { return true; }  // else it only lives on the field
-    virtual std::vector<int> titles(const Snake&) const { return {}; }  // earned in this match: rows of the table kda
+    virtual bool isEnding() const { return false; }  // the match is won, and the challenge is still showing that
+    virtual bool isCompetitor(const Snake&) const { return true; }  // false for snakes that aren't ranked
+    // Returns the titles that the snake has earned, as rows of the table kda.
+    virtual std::vector<int> titles(const Snake&) const { return {}; }
     struct SpawnPoint {
         Vec2 at;
-        double heading, clearance;  // to each side
+        double heading, clearance;  // free points on each side
     };
-    virtual std::optional<SpawnPoint> playerSpawn() const { return {}; }  // where the player appears; none: anywhere
+    // Returns where the player's snake appears, or nothing if it may appear anywhere.
+    virtual std::optional<SpawnPoint> playerSpawn() const { return {}; }
 
     std::vector<HelmetDrop> helmetDrops;
     std::optional<Land> land;
@@ -77,11 +79,11 @@ public:
     std::optional<Race> race;
 
 protected:
-    Snake& player() const;  // of who plays alone
+    Snake& player() const;  // in modes for one player
     World& world() const;
     Crowd& crowd() const;
-    double playedSeconds() const;  // since the match began, without the time that was spent dead
-    void say(const std::string& words, int snake = kNobody);  // to whom; kNobody: to all
+    double playedSeconds() const;  // the match's clock, which may stop while the player is dead
+    void say(const std::string& words, int snake = kNobody);  // `snake`: the reader; kNobody: all players
 
     Field& field_;
     Chance chance_;

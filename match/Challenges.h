@@ -1,5 +1,5 @@
 #pragma once
-// The challenges of the single modes.
+// The challenges of the game modes.
 
 #include <map>
 #include <set>
@@ -8,6 +8,7 @@
 #include "match/SnakeAi.h"
 
 namespace arena {
+// Survival: fireballs and bombs fall from the sky, and helmets save the player.
 class Survival : public Challenge {
 public:
     Survival(Field& field, uint64_t seed);
@@ -24,13 +25,13 @@ private:
     void strikeBack();
 
     const bool guided_;
-    int fireballs_, bombs_;  // the player's own, still unused
+    int fireballs_, bombs_;  // that the player has brought and not used yet
     Weather weather_ = Weather::none;
     int droppedStrikes_ = 0;
-    double secondsToGuideStrike_ = 1, secondsToHelmet_, secondsToAnswer_ = 0;  // seconds
+    double secondsToGuideStrike_ = 1, secondsToHelmet_, secondsToAnswer_ = 0;
 };
 
-// Melee: each kill makes furious for a moment. The match is won with so many kills.
+// Melee: each kill protects the player for a moment. A number of kills wins the match.
 class Melee : public Challenge {
 public:
     using Challenge::Challenge;
@@ -39,10 +40,10 @@ public:
     bool won() const override;
 
 private:
-    int added_ = 0;  // more snakes, that came later
+    int reinforcements_ = 0;  // computer snakes that the match has added
 };
 
-// Screen domination: who touches the own body has circled a piece of land.
+// Screen domination: a snake that touches its own body captures the land inside the circle.
 class Domination : public Challenge {
 public:
     Domination(Field& field, uint64_t seed);
@@ -58,15 +59,16 @@ private:
     void flood();
     void teach();
 
-    int squares_ = 0;                    // inside the border
-    std::vector<int> captureCooldowns_;  // ticks, by snake, until it can close the next circle
-    std::vector<int> rivalCircleTicks_;  // ticks, by snake, until a rival draws one
-    double floodProgress_ = 0;           // 0..1: how far the rest has taken the player's colour; above: all
-    bool hasCapturedLand_ = false;       // the player, how land is won
-    double teachAt_ = 10;                // seconds
+    int squares_ = 0;                    // of land
+    std::vector<int> captureCooldowns_;  // ticks until a snake can close another circle, by snake
+    std::vector<int> rivalCircleTicks_;  // ticks until a computer snake draws its next circle, by snake
+    // 0 until the player has won. Then their colour spreads over the field, and at 1 it covers all of it.
+    double floodProgress_ = 0;
+    bool hasCapturedLand_ = false;  // the player knows how, so the lesson ends
+    double teachAt_ = 10;           // seconds
 };
 
-// Pipe: a winding way between walls, to its heart.
+// Pipe: the player follows a spiral way between walls to the heart in the centre.
 class Pipe : public Challenge {
 public:
     Pipe(Field& field, uint64_t seed);
@@ -76,12 +78,12 @@ public:
     std::optional<SpawnPoint> playerSpawn() const override;
 
 private:
-    double angleOf(Vec2 at) const;  // with all its turns
-    bool heartTouched_ = false;     // the heart
+    double angleOf(Vec2 at) const;  // with all turns of the way
+    bool heartTouched_ = false;
     int announcedPercent_ = 0;
 };
 
-// Ranked teams: the first whose lengths add up to the goal wins. Now and then a golden dragon roams the field.
+// Ranked teams: the first team whose total length reaches the goal wins. From time to time, a golden dragon appears.
 class RankedTeams : public Challenge {
 public:
     RankedTeams(Field& field, uint64_t seed);
@@ -94,8 +96,8 @@ public:
 private:
     struct SnakeStats {
         int crashes = 0, dragons = 0;
-        int row = 0, longestRow = 0;  // of kills
-        int64_t lastKill = 0;
+        int streak = 0, longestStreak = 0;  // kills in quick succession
+        int64_t lastKillTick = 0;
     };
     void onDeath(const Death& death);
     void onDragonKilled(int killer);
@@ -106,14 +108,14 @@ private:
     bool inTeam(const Snake& snake) const;
 
     std::map<int, SnakeStats> snakeStats_;  // by snake
-    SnakeAi dragonAi_;                      // the dragon's
+    SnakeAi dragonAi_;
     int dragon_ = kNobody, dragonCount_ = 0;
-    double nextDragonAt_, secondsToHunt_ = 0;             // seconds
-    int announcedLeader_ = 1;                             // the team that was told last
-    int announcedLengthToGoal_ = Race::kSpurtLength + 1;  // points, as they were called out last
+    double nextDragonAt_, secondsToHunt_ = 0;             // in match time; until a random snake begins to hunt
+    int announcedLeader_ = 1;                             // a team; its players have read that they lead
+    int announcedLengthToGoal_ = Race::kSpurtLength + 1;  // the last length that was announced
 };
 
-// Black hole: it grows and pulls, and the best sweets lie at its rim.
+// Black hole: the hole grows and pulls, and the best food lies at its rim.
 class BlackHole : public Challenge {
 public:
     BlackHole(Field& field, uint64_t seed);
@@ -122,10 +124,10 @@ public:
 
 private:
     void teach();
-    std::set<int> everDied_, reachedTon_;  // snakes that have died; that have been told of their weight
-    const bool guided_;                    // for whoever plays for the first time
-    int lessonsShown_ = 0;                 // of the words that such a one reads
-    double teachAt_ = 0;                   // when the last of them has been read, in seconds
+    std::set<int> everDied_, reachedTon_;  // ids of snakes; `reachedTon_`: players who have read about their weight
+    const bool guided_;                    // the player's first match
+    int lessonsShown_ = 0;                 // of those that appear by the clock
+    double teachAt_ = 0;                   // in match time; the player has then read the last lesson
     bool pullExplained_ = false, fellIn_ = false, lossExplained_ = false;
     bool feastAnnounced_ = false;
 };

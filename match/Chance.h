@@ -1,6 +1,6 @@
 #pragma once
-// A match's own source of chance: the same seed gives the same match, whatever else in the program plays dice. Draw once a
-// statement: in which order a compiler works out the parts of one is its own affair.
+// The random numbers of a match. The same seed always gives the same numbers. Draw only one number in a statement,
+// because compilers may evaluate the parts of a statement in a different order.
 
 #include <cstddef>
 #include <cstdint>
@@ -11,13 +11,13 @@ class Chance {
 public:
     explicit Chance(uint64_t seed) : state_(seed) {}
 
-    double unit() { return double(next() >> 11) * 0x1p-53; }  // 0 <= x < 1
+    double unit() { return double(next() >> 11) * 0x1p-53; }  // at least 0, less than 1
     double between(double low, double high) { return low + (high - low) * unit(); }
-    int below(int count) { return int(unit() * count); }
-    bool happens(double share) { return unit() < share; }
+    int below(int count) { return int(unit() * count); }               // 0 to count - 1
+    bool happens(double probability) { return unit() < probability; }  // true with this probability
     template <class List>
-    void shuffle(List& all) {
-        for (size_t i = all.size(); i > 1; --i) std::swap(all[i - 1], all[size_t(below(int(i)))]);
+    void shuffle(List& list) {
+        for (size_t i = list.size(); i > 1; --i) std::swap(list[i - 1], list[size_t(below(int(i)))]);
     }
     uint64_t next() {
         uint64_t z = state_ += 0x9E3779B97F4A7C15;

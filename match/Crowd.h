@@ -1,5 +1,5 @@
 #pragma once
-// The computer snakes of a match: who they are, when new ones come, and who of them may go hunting.
+// The computer snakes of a match: their names and skins, when new ones appear, and which of them hunt a player.
 
 #include <vector>
 
@@ -8,16 +8,17 @@
 namespace arena {
 struct CrowdRules {
     int snakes = 30;
-    double firstHuntSeconds = 60;            // seconds until the first of them may hunt the player
-    double longest = 2600;                   // of those that are there from the start
-    double timid = 0.35, greedy = 0.4;       // shares; the others are hunters
-    int respawnTicks = 2 * kTicksPerSecond;  // until a dead one is replaced
-    double spawnDistance = 1250;             // from the player, when it appears
-    double growth = 0;                       // the share that food is worth more to them
-    double keptShare = 0.6;                  // of the length, by those of a room
+    double firstHuntSeconds = 60;                 // until the first one may hunt a player
+    double maxLength = 2600;                      // of new snakes
+    double timidShare = 0.35, greedyShare = 0.4;  // the others are hunters
+    int respawnTicks = 2 * kTicksPerSecond;       // until a new snake replaces a dead one
+    double spawnDistance = 1250;                  // from the player to the place of a new snake
+    double growth = 0;                            // share added to the value of their food
+    double keptShare = 0.6;                       // of the length, when a computer snake of a room revives
     std::vector<int> skins{1};
     std::vector<std::string> names;
-    // Those of a room: known players, who come back as themselves. There are as many snakes as these, then.
+    // The computer snakes of a room. They keep their names and revive. If there are any, their number replaces
+    // `snakes`.
     struct Identity {
         std::string name;
         int skin = 1, team = 0;
@@ -27,11 +28,11 @@ struct CrowdRules {
 
 class Crowd {
 public:
-    Crowd(CrowdRules rules, World& world, std::vector<int> players, uint64_t seed);  // the players' snakes
+    Crowd(CrowdRules rules, World& world, std::vector<int> playerSnakes, uint64_t seed);
 
-    void tick();  // before the world's
+    void tick();  // call it before the world's tick
     bool isHunting(int snake, int prey) const;
-    // One more, with a task of its own.
+    // Adds a computer snake to the field.
     Snake& addSnake(Temper temper, double length, Vec2 head, double heading);
     void hunt(int hunter, int prey, double seconds);
     void startCircle(int snake);
@@ -46,15 +47,15 @@ private:
     Temper newTemper();
     CrowdRules::Identity newIdentity();
     void respawn(Member& member);
-    void sendHunter(int prey, int64_t& next);
-    std::optional<Vec2> onlyPlayerHead() const;  // where that head is; none: several play
+    void sendHunter(int prey, int64_t& nextHuntTick);
+    std::optional<Vec2> onlyPlayerHead() const;  // none: there are several players
 
     CrowdRules rules_;
     World& world_;
-    std::vector<int> players_;
+    std::vector<int> playerSnakes_;
     Chance chance_;
     std::vector<Member> members_;
     size_t nextName_ = 0;
-    std::vector<int64_t> nextHunts_;  // by player
+    std::vector<int64_t> nextHuntTicks_;  // by player
 };
 }  // namespace arena

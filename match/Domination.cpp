@@ -1,18 +1,20 @@
+// The challenge of the screen domination mode. A snake that touches its own body captures the land inside the circle.
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
 
 namespace arena {
 namespace {
-constexpr double kLandRadius = 0.85;         // of the world's radius is land
-constexpr double kWinningShare = 0.33;       // who has so much of it has won
-constexpr double kTouch = 1.2, kNeck = 130;  // radii; points behind the head that do not count
-constexpr int kPauseTicks = kTicksPerSecond / 2, kLookTicks = 3;
-constexpr double kRivalCircleSeconds[] = {8, 16};  // seconds between two circles of a rival
+constexpr double kLandRadius = 0.85;    // share of the world's radius that is land
+constexpr double kWinningShare = 0.33;  // share of the land that wins the match
+// A head touches its own body at this distance, in radii. The body just behind the head doesn't count.
+constexpr double kTouchRadii = 1.2, kNeckLength = 130;
+constexpr int kCaptureCooldownTicks = kTicksPerSecond / 2, kCheckIntervalTicks = 3;
+constexpr double kRivalCircleSeconds[] = {8, 16};  // range of the time between two circles of a computer snake
 constexpr double kFloodPerTick = 1.0 / (1.6 * kTicksPerSecond);
-constexpr double kStep = 20;             // points between two corners of a circle
+constexpr double kCornerDistance = 20;   // from one corner of a circle to the next
 constexpr int kMilestones[] = {50, 90};  // percent
-constexpr double kTeachEach = 20;        // seconds
+constexpr double kLessonInterval = 20;   // seconds
 }  // namespace
 
 Domination::Domination(Field& field, uint64_t seed) : Challenge(field, seed) {
@@ -35,39 +37,40 @@ void Domination::tick() {
     rivalCircleTicks_.resize(world().snakes().size());
     for (Snake& snake : world().snakes()) {
         if (!snake.alive) continue;
-        int &pause = captureCooldowns_[size_t(snake.id)], &circle = rivalCircleTicks_[size_t(snake.id)];
-        if (snake.id != player().id && --circle <= 0) {
-            if (circle == 0) crowd().startCircle(snake.id);
-            circle = int(chance_.between(kRivalCircleSeconds[0], kRivalCircleSeconds[1]) * kTicksPerSecond);
+        int &cooldown = captureCooldowns_[size_t(snake.id)], &circleTicks = rivalCircleTicks_[size_t(snake.id)];
+        if (snake.id != player().id && --circleTicks <= 0) {
+            if (circleTicks == 0) crowd().startCircle(snake.id);
+            circleTicks = int(chance_.between(kRivalCircleSeconds[0], kRivalCircleSeconds[1]) * kTicksPerSecond);
         }
-        if (pause > 0) --pause;
-        else if ((world().ticks() + snake.id) % kLookTicks == 0) checkCircle(snake);
+        if (cooldown > 0) --cooldown;
+        else if ((world().ticks() + snake.id) % kCheckIntervalTicks == 0) checkCircle(snake);
     }
     if (percentOf(player()) < 100) return teach();
     floodProgress_ = kFloodPerTick;
     for (Snake& snake : world().snakes()) snake.deathless = true;
 }
 
-// Whoever knocks out a rival gets its land. The player's waits for the player.
+// Gives the land of a dead snake to its killer. Dead players keep their land for their return.
 void Domination::onDeath(const Death& death) {
     if (death.snake == player().id) return;
-    const int heir = death.killer == kNobody ? int(Land::unowned) : death.killer;
-    std::replace(land->owner.begin(), land->owner.end(), death.snake, heir);
+    const int newOwner = death.killer == kNobody ? int(Land::unowned) : death.killer;
+    std::replace(land->owner.begin(), land->owner.end(), death.snake, newOwner);
 }
 
 void Domination::checkCircle(Snake& snake) {
-    const double near = snake.radius() * kTouch, body = snake.bodyLength();
-    for (double along = kNeck; along < body; along += near) {
-        if ((snake.bodyPoint(along) - snake.head).length() >= near) continue;
-        captureCooldowns_[size_t(snake.id)] = kPauseTicks;
+    const double touchDistance = snake.radius() * kTouchRadii, body = snake.bodyLength();
+    for (double along = kNeckLength; along < body; along += touchDistance) {
+        if ((snake.bodyPoint(along) - snake.head).length() >= touchDistance) continue;
+        captureCooldowns_[size_t(snake.id)] = kCaptureCooldownTicks;
         return captureLand(snake, along);
     }
 }
 
-// The squares whose middle lies in the circle that the body makes up to there.
+// Captures the squares whose centres lie inside the circle. The circle is the body from the head to `along` points
+// behind it.
 void Domination::captureLand(const Snake& snake, double along) {
     std::vector<Vec2> corners;
-    for (double at = 0; at < along; at += kStep) corners.push_back(snake.bodyPoint(at));
+    for (double at = 0; at < along; at += kCornerDistance) corners.push_back(snake.bodyPoint(at));
     const int before = int(percentOf(player()));
     for (int row = 0; row < land->side; ++row) {
         const double y = land->middle(0, row).y;
@@ -88,15 +91,15 @@ void Domination::captureLand(const Snake& snake, double along) {
     if (snake.id != player().id) return;
     const int now = int(percentOf(player()));
     if (now > before) hasCapturedLand_ = true, say(texts::kLandGained + std::to_string(now - before) + "%");
-    for (const int moment : kMilestones) {
-        if (before < moment && now >= moment) say(texts::kLandOwned + std::to_string(moment) + "%！");
+    for (const int milestone : kMilestones) {
+        if (before < milestone && now >= milestone) say(texts::kLandOwned + std::to_string(milestone) + "%！");
     }
 }
 
-// Until a circle has won a percent.
+// Explains how to capture land, until the player has done it.
 void Domination::teach() {
     if (hasCapturedLand_ || !player().alive || playedSeconds() < teachAt_) return;
-    teachAt_ = playedSeconds() + kTeachEach;
+    teachAt_ = playedSeconds() + kLessonInterval;
     say(texts::kCircle);
 }
 
@@ -105,7 +108,7 @@ double Domination::percentOf(const Snake& snake) const {
     return std::min(100.0, std::floor(owned / (squares_ * kWinningShare) * 100));
 }
 
-// The rest takes the player's colour, from the head on.
+// Lets the player's colour spread over the field, starting at the head.
 void Domination::flood() {
     floodProgress_ += kFloodPerTick;
     const double reach = floodProgress_ * 2 * field_.mode().radius;

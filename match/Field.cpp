@@ -8,14 +8,16 @@
 
 namespace arena {
 namespace {
-constexpr double kUsualTurning = 9000;  // the game's number for it
+constexpr double kUsualTurning = 9000;  // the game's number for the usual speed
 constexpr double kPercent = 100, kPerTenThousand = 10000;
-constexpr double kFirstKeepClear = 1.2, kLeastKeepClear = 0.4,
-                 kKeepClearLoss = 0.005;  // seconds before the head; a second
+// Time for which computer snakes keep clear of a player's head: at first, at least, and loss for each second of the
+// match.
+constexpr double kFirstKeepClear = 1.2, kLeastKeepClear = 0.4, kKeepClearLoss = 0.005;
+// The first helmet of a player doesn't break in the first 15 seconds, and is gone after 40.
 constexpr double kUnbreakableSeconds = 15, kFirstHelmetSeconds = 40, kLongestSafe = 10;
 
-// What skins, their sets and the family add, as the game's texts number it. Gold and survival points count in what the
-// server makes of the results.
+// The game's numbers for the bonuses of skins, of sets of skins and of the family. The missing numbers stand for gold
+// and survival points, which the server adds to the results.
 enum Attribute : int {
     addsFirstLength = 1,
     addsGrowth,
@@ -26,14 +28,14 @@ enum Attribute : int {
     addsRevivalShare,
     addsShieldTime,
 };
-// What a bonus row of the game's tables adds to.
+// The game's numbers for the bonuses in `gamePotentialAdd`.
 enum Potential : int { addsReach = 1, addsAbsorption, addsSpeed, addsLength };
 
-// Tiers of the ranked teams: the lowest; the last in which the others play as ever; the highest.
+// Ranked teams: the lowest tier, the last one with easy computer snakes, and the highest.
 constexpr double kLowestTier = 30101, kLastEasyTier = 30106, kHighestTier = 30125;
 
-constexpr int kGuideSnakes = 9;  // short ones, who hunt nobody
-constexpr double kGuideLongest = 150, kBeginnersLongest = 500, kBeginnersGrowth = -0.5;
+constexpr int kGuideSnakes = 9;  // in a guided match; they are short and don't hunt
+constexpr double kGuideMaxLength = 150, kBeginnersMaxLength = 500, kBeginnersGrowth = -0.5;
 
 void addBonus(Player& player, const Json& rows) {
     for (const Json& row : rows) {
@@ -57,15 +59,15 @@ void addBonus(Player& player, const Json& rows) {
     }
 }
 
-// Lengths as they are, times in milliseconds, shares in hundredths of a percent, but for the reach.
+// The values are lengths, milliseconds, or hundredths of a percent; only `addsReachPercent` has whole percent.
 void addAttributes(Player& player, const Json& rows) {
-    constexpr double kMillis = 1000, kMostLength = 500, kMostSaved = 0.8;
+    constexpr double kMillis = 1000, kMaxLength = 500, kMaxSaved = 0.8;
     Bonus& bonus = player.bonus;
     for (const Json& row : rows) {
         const double value = std::max(0.0, row["val"].number()), share = std::min(1.0, value / kPerTenThousand);
         switch (row["id"].integer()) {
             case addsFirstLength:
-                player.length += std::min(value, kMostLength);
+                player.length += std::min(value, kMaxLength);
                 break;
             case addsGrowth:
                 bonus.growth += share;
@@ -74,7 +76,7 @@ void addAttributes(Player& player, const Json& rows) {
                 bonus.absorb += share;
                 break;
             case savesBoost:
-                bonus.boostSaving = std::min(kMostSaved, bonus.boostSaving + share);
+                bonus.boostSaving = std::min(kMaxSaved, bonus.boostSaving + share);
                 break;
             case addsReachPercent:
                 bonus.reach += value;
@@ -107,17 +109,17 @@ Player::Player(const Json& start)
     addAttributes(*this, start["gameSkinAdd"]);
 }
 
-Field::Field(const Mode& mode, const Json& start, const Roster& cast, std::vector<Player> players, uint64_t seed)
+Field::Field(const Mode& mode, const Json& start, const Roster& roster, std::vector<Player> players, uint64_t seed)
     : mode_(mode), startParams_(start), chance_(seed), players_(std::move(players)) {
-    const bool newPlayer = mode.id == endless && start["newPlayer"].flag();
+    const bool isFirstMatch = mode.id == endless && start["newPlayer"].flag();
     const double turning = start["wjSpecial_turnspeed"].number(start["turnspeed"].number(kUsualTurning));
     world_ =
         std::make_unique<World>(WorldRules{mode.radius, turning > 0 ? std::clamp(turning / kUsualTurning, 0.5, 2.0) : 1,
-                                           mode.foodFactor, mode.absorbed, mode.droppedShare},
+                                           mode.foodFactor, mode.absorbedShare, mode.droppedShare},
                                 chance_.next());
-    if (!newPlayer) challenge_ = Challenge::of(*this, chance_.next());
-    for (Player& player : players_) addPlayer(player, newPlayer);
-    addComputerSnakes(cast, newPlayer || (mode.id == devour && start["needGuide"].flag()));
+    if (!isFirstMatch) challenge_ = Challenge::of(*this, chance_.next());
+    for (Player& player : players_) addPlayer(player, isFirstMatch);
+    addComputerSnakes(roster, isFirstMatch || (mode.id == devour && start["needGuide"].flag()));
     if (challenge_) challenge_->begin();
 }
 
@@ -134,43 +136,46 @@ std::unique_ptr<Field> Field::ofRoom(const Mode& mode, const Json& battle, const
     return std::make_unique<Field>(mode, Json::object(), Roster{{}, {}, battle}, std::move(players), seed);
 }
 
-void Field::addPlayer(Player& player, bool inTheMiddle) {
+void Field::addPlayer(Player& player, bool inCentre) {
     Snake& snake = world_->add(player.name, player.skin);
     player.snake = snake.id;
     snake.length = player.length;
     snake.bonus = player.bonus;
     snake.armour = player.armour;
-    spawn(snake, inTheMiddle ? std::optional(Vec2{}) : std::nullopt);
+    spawn(snake, inCentre ? std::optional(Vec2{}) : std::nullopt);
     snake.safeTicks = std::max(snake.safeTicks, int(player.notDead * kTicksPerSecond)) +
                       int(player.extraSafeSeconds * kTicksPerSecond);
 }
 
-void Field::addComputerSnakes(const Roster& cast, bool few) {
-    CrowdRules rules{.snakes = mode_.snakes, .skins = cast.skins, .names = cast.names};
+void Field::addComputerSnakes(const Roster& roster, bool guided) {
+    CrowdRules rules{.snakes = mode_.snakes, .skins = roster.skins, .names = roster.names};
     rules.respawnTicks = int(mode_.respawnSeconds * kTicksPerSecond);
     rules.spawnDistance = mode_.spawnDistance;
     rules.keptShare = mode_.keptShare;
-    rules.longest = mode_.longest;
-    rules.timid = mode_.timid;
-    rules.greedy = mode_.greedy;
-    addTempers(rules);
-    // A share: the less somebody has reached so far, the shorter are the others. Who is new gets among the first five.
+    rules.maxLength = mode_.maxLength;
+    rules.timidShare = mode_.timid;
+    rules.greedyShare = mode_.greedy;
+    setTemperShares(rules);
+    // `beginner` is 1 for a new player and 0 for an experienced one. For beginners, the computer snakes are shorter and
+    // grow less.
     const double beginner = std::clamp(startParams_["beginner"].number(), 0.0, 1.0);
-    rules.longest += beginner * (kBeginnersLongest - rules.longest);
+    rules.maxLength += beginner * (kBeginnersMaxLength - rules.maxLength);
     rules.growth += beginner * kBeginnersGrowth;
-    // In survival, most food is what others leave, and shorter ones leave less.
+    // In survival, most food comes from dead snakes, and shorter ones leave less.
     if (mode_.id == survival) snakeOf(players_.front()).bonus.growth -= beginner * kBeginnersGrowth;
-    if (few) rules.snakes = kGuideSnakes, rules.longest = kGuideLongest, rules.firstHuntSeconds = 1e9;
-    if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);  // nobody else looks like the player
-    if (mode_.isRoomMode) seatPlayers(rules, cast.roomPlayers);
-    rules.greedy *= 1 - rankDifficulty();  // the rest hunts
-    std::vector<int> own;
-    for (const Player& player : players_) own.push_back(player.snake);
-    crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(own), chance_.next());
+    if (guided) rules.snakes = kGuideSnakes, rules.maxLength = kGuideMaxLength, rules.firstHuntSeconds = 1e9;
+    // No other snake looks like the player's.
+    if (rules.skins.size() > 1) std::erase(rules.skins, players_.front().skin);
+    if (mode_.isRoomMode) seatPlayers(rules, roster.roomPlayers);
+    rules.greedyShare *= 1 - rankDifficulty();  // the others hunt
+    std::vector<int> playerSnakes;
+    for (const Player& player : players_) playerSnakes.push_back(player.snake);
+    crowd_ = std::make_unique<Crowd>(std::move(rules), *world_, std::move(playerSnakes), chance_.next());
 }
 
-// Who is how dangerous, where the game says so: "1,30;2,70" are 30 % timid and 70 % greedy ones; 3 hunts.
-void Field::addTempers(CrowdRules& crowd) const {
+// Sets the shares of timid and greedy snakes if the game has sent them: "1,30;2,70" are 30 % timid (1) and 70 % greedy
+// (2) snakes. Snakes of the third kind hunt.
+void Field::setTemperShares(CrowdRules& crowd) const {
     std::array<double, 4> shares{};
     std::istringstream rows(startParams_["levelConfig"].text());
     for (std::string row; std::getline(rows, row, ';');) {
@@ -179,55 +184,56 @@ void Field::addTempers(CrowdRules& crowd) const {
         if (std::sscanf(row.c_str(), "%d,%lf", &temper, &percent) == 2 && temper > 0 && temper < 4)
             shares[size_t(temper)] = std::max(0.0, percent / kPercent);
     }
-    if (shares != std::array<double, 4>{}) crowd.timid = shares[1], crowd.greedy = shares[2];
+    if (shares != std::array<double, 4>{}) crowd.timidShare = shares[1], crowd.greedyShare = shares[2];
 }
 
-// Who plays in a room. The server has named them; where nobody has, computer players take the seats.
-void Field::seatPlayers(CrowdRules& crowd, const Json& room) {
+// Gives the seats of a room to the players and the computer snakes. If the server hasn't named the members of the room,
+// computer snakes fill it.
+void Field::seatPlayers(CrowdRules& crowd, const Json& seats) {
     for (const Player& player : players_) snakeOf(player).team = mode_.teams > 0 ? 1 : 0;
     std::vector<Json> others;
-    for (const Json& one : room) {
-        const auto player = std::ranges::find(players_, one["accid"].text(), &Player::accid);
+    for (const Json& seat : seats) {
+        const auto player = std::ranges::find(players_, seat["accid"].text(), &Player::accid);
         if (player == players_.end()) {
-            others.push_back(one);
+            others.push_back(seat);
             continue;
         }
-        seats_[player->snake] = one;
+        seats_[player->snake] = seat;
         Snake& snake = snakeOf(*player);
-        snake.name = one["nickname"].text(snake.name);
-        if (mode_.teams > 0) snake.team = int(one["teamId"].integer(1));
+        snake.name = seat["nickname"].text(snake.name);
+        if (mode_.teams > 0) snake.team = int(seat["teamId"].integer(1));
     }
     if (players_.size() > 1 || !others.empty()) crowd.snakes = int(others.size());
     chance_.shuffle(crowd.names);
     const int first = int(players_.size());
     for (int i = 0; i < crowd.snakes; ++i) {
-        CrowdRules::Identity face;
+        CrowdRules::Identity identity;
         if (!others.empty()) {
-            face = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)),
-                    int(others[size_t(i)]["teamId"].integer())};
+            identity = {others[size_t(i)]["nickname"].text(), int(others[size_t(i)]["skinId"].integer(1)),
+                        int(others[size_t(i)]["teamId"].integer())};
             seats_[first + i] = others[size_t(i)];
         } else {
-            if (!crowd.names.empty()) face.name = crowd.names[size_t(i) % crowd.names.size()];
-            if (!crowd.skins.empty()) face.skin = crowd.skins[size_t(chance_.below(int(crowd.skins.size())))];
-            face.team = 1 + (i + 1) * mode_.teams / (crowd.snakes + 1);
+            if (!crowd.names.empty()) identity.name = crowd.names[size_t(i) % crowd.names.size()];
+            if (!crowd.skins.empty()) identity.skin = crowd.skins[size_t(chance_.below(int(crowd.skins.size())))];
+            identity.team = 1 + (i + 1) * mode_.teams / (crowd.snakes + 1);
         }
-        if (mode_.teams == 0) face.team = 0;
-        crowd.roomPlayers.push_back(std::move(face));
+        if (mode_.teams == 0) identity.team = 0;
+        crowd.roomPlayers.push_back(std::move(identity));
     }
 }
 
-// By the mean of those who play. The computer's snakes have tiers, too, which don't count.
+// Only the tiers of real players count. Computer snakes have tiers, too.
 double Field::rankDifficulty() const {
     if (mode_.teams == 0) return 0;
-    double tiers = 0;
+    double sum = 0;
     for (const Player& player : players_)
-        tiers += std::clamp(seatOf(player.snake)["rankId"].number(), kLowestTier, kHighestTier);
-    const double above = std::max(0.0, tiers / double(players_.size()) - kLastEasyTier);
+        sum += std::clamp(seatOf(player.snake)["rankId"].number(), kLowestTier, kHighestTier);
+    const double above = std::max(0.0, sum / double(players_.size()) - kLastEasyTier);
     const double share = above / (kHighestTier - kLastEasyTier);
     return share * share;
 }
 
-// --- Time
+// --- Ticks
 
 void Field::obey(const Order& order) {
     if (order.player >= players_.size()) return;
@@ -274,7 +280,8 @@ void Field::move() {
     }
 }
 
-// Who has just begun is spared a little: every crash at first, then one more, and others that come too near.
+// Protects players at the start of a match. Their first helmet doesn't break for some seconds, and later it still saves
+// them once. Computer snakes keep clear of their heads, less and less.
 void Field::updateProtection(Player& player) {
     Snake& snake = snakeOf(player);
     snake.keepClearSeconds = std::max(kLeastKeepClear, kFirstKeepClear - playedSeconds() * kKeepClearLoss);
@@ -288,16 +295,16 @@ void Field::updateProtection(Player& player) {
 }
 
 uint32_t Field::hash() const {
-    uint64_t all = 14695981039346656037u ^ uint64_t(playedTicks);
+    uint64_t hash = 14695981039346656037u ^ uint64_t(playedTicks);
     auto mix = [&](double value) {
         uint64_t bits = 0;
         std::memcpy(&bits, &value, sizeof bits);
-        all = (all ^ bits) * 1099511628211u;
-        all ^= all >> 31;
+        hash = (hash ^ bits) * 1099511628211u;
+        hash ^= hash >> 31;
     };
     for (const Snake& snake : world_->snakes())
         mix(snake.head.x), mix(snake.head.y), mix(snake.length), mix(snake.kills);
-    return uint32_t(all);
+    return uint32_t(hash);
 }
 
 void Field::steerByComputer(Player& player, Temper temper) { player.autopilot.emplace(temper, chance_.next()); }
@@ -306,12 +313,12 @@ void Field::revive(Player& player, double kept) {
     Snake& snake = snakeOf(player);
     snake.length = std::max(kFirstLength, snake.length * kept) * (1 + player.revivalGrowth);
     snake.safeTicks = int((kSafeAfterRevival + snake.bonus.shieldSeconds) * kTicksPerSecond);
-    snake.armour = std::max(snake.armour, 1);  // who has paid for another life is not dead again at once
+    snake.armour = std::max(snake.armour, 1);  // so that a revival that was paid for doesn't end at once
     spawn(snake);
     if (challenge_) challenge_->onPlayerRevived();
 }
 
-// Off into the field, never towards the border.
+// Places the snake with its head away from the border.
 void Field::spawn(Snake& snake, std::optional<Vec2> middle) {
     const auto spot = challenge_ ? challenge_->playerSpawn() : std::nullopt;
     if (!middle && spot) return world_->place(snake, spot->at, spot->heading, spot->clearance);

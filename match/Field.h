@@ -1,17 +1,20 @@
 #pragma once
-// The match itself, the same for all who play in it: the world, the computer's snakes, what the mode asks for, and how
-// the players' own snakes fare. It moves on in ticks and hears orders. The same seed, players and orders give the same
-// field on every machine, so it asks no clock, reads no file, and knows nothing of screens or of the game around it.
+// A whole match, the same for all players in it: the world, the computer snakes, the task of the mode and the players'
+// snakes. It advances in ticks and follows orders.
 //
-// In a room every program plays the whole match in lockstep, and so does the server, whose result is paid; only orders travel
-// (native/arena/Feed.h). One digit that differs becomes another match after seconds. So, for all in match/:
+// Matches are deterministic: the same seed, players and orders give the same match on every computer. In a room, each
+// player's game and the server simulate the whole match, and the server pays for its own result. Only orders are sent
+// (native/arena/Feed.h). If one digit differs, the matches are quite different some seconds later. So these rules hold
+// for all files in match/:
 //
-// - Nothing in the order of addresses or hashes, and no lists that differ from one device to the next.
-// - Angles and powers come from DeterministicMath.h; square roots are the library's.
-// - One draw of chance a statement (Chance.h).
-// - In a room only the server's orders may touch the field; views and scripts have it as `const`.
+// - Use no clock, no files and nothing of the game around the match.
+// - Nothing depends on the order of addresses or hashes, or on lists that differ between devices.
+// - Angles and powers come from DeterministicMath.h. Only square roots come from the standard library.
+// - Draw one random number in a statement (Chance.h).
+// - In a room, only the server's orders may change the field. Views and scripts get it as `const`.
 //
-// The server's hash of each second shows where two fields part; the program then begins the match anew by itself.
+// The server sends a hash of its field every second. If a game's field differs, the game simulates the match again from
+// the beginning.
 
 #include <map>
 #include <memory>
@@ -23,55 +26,58 @@
 #include "match/Order.h"
 
 namespace arena {
-// What a fixed match comes to by the rules of this program (tests/fixed_match.h). Programs of other rules meet in no room:
-// whoever changes a rule writes down the new number, which tests/rules_test.cpp tells.
+// The hash of a fixed match, played by the rules of this program (tests/fixed_match.h). The server admits only games
+// with the same number to a room's match. If you change a rule, tests/rules_test.cpp fails and prints the new number.
 inline constexpr uint32_t kRulesHash = 0x245F7CF5;
 inline constexpr double kFirstLength = 100;
 inline constexpr double kSafeAfterRevival = 3;  // seconds
 
-struct Roster {  // who may appear
+struct Roster {  // names and skins for the computer snakes
     std::vector<int> skins;
     std::vector<std::string> names;
-    Json roomPlayers;  // the players of a room match, as the server has named them; absent: unknown
+    Json roomPlayers;  // the seats of a room, as the server has described them; absent: the player is alone
 };
 
-// Somebody who plays.
+// A player, with what their snake begins with and what has become of it.
 struct Player {
     Player() = default;
-    explicit Player(const Json& start);  // as the game starts a match that is played alone
+    explicit Player(const Json& start);  // `start`: the parameters with which the game starts a match for one player
 
-    // What they bring
+    // At the start
     std::string accid, name;
     int skin = 1, armour = 1;
     double length = kFirstLength;
-    double notDead = 0, extraSafeSeconds = 0;  // seconds that nothing harms them at first: at least; more
-    double revivalGrowth = 0;                  // the share of the length that a revival adds
+    double notDead = 0, extraSafeSeconds = 0;  // protection at the start in seconds: the least, and an addition
+    double revivalGrowth = 0;                  // share added to the length after a revival
     Bonus bonus;
 
-    // How they fare
+    // During the match
     int snake = kNobody;
     bool hasFirstHelmet = true;        // the one that everybody begins with
-    std::optional<SnakeAi> autopilot;  // steers while nobody does
-    int64_t steeredTicks = 0;          // ticks in which somebody did
+    std::optional<SnakeAi> autopilot;  // steers while the player doesn't
+    int64_t steeredTicks = 0;          // ticks in which the player steered
 };
 
 class Field {
 public:
-    Field(const Mode& mode, const Json& start, const Roster& cast, std::vector<Player> players, uint64_t seed);
+    Field(const Mode& mode, const Json& start, const Roster& roster, std::vector<Player> players, uint64_t seed);
 
-    // Of a room: its seats, and which of them play, in the server's order. Nobody brings anything.
+    // For a room. `battle`: the seats. `accounts`: the ids of the players among them, in the server's order. Players of
+    // a room have no bonuses.
     static std::unique_ptr<Field> ofRoom(const Mode& mode, const Json& battle, const Json& accounts, uint64_t seed);
 
     void obey(const Order& order);
+    // Both halves of a tick: `think` steers the computer snakes, `move` moves all snakes. If `timeCounts` is false, the
+    // match's clock stops.
     void tick() { think(), move(); }
-    // Its two halves: who is steered by nobody decides, then all move.
     void think(bool timeCounts = true);
     void move();
 
-    void revive(Player& player, double kept);  // with this share of the length
+    // Returns the snake to the field with this share of its length.
+    void revive(Player& player, double keptShare);
     void steerByComputer(Player& player, Temper temper);
 
-    uint32_t hash() const;  // of what has happened: two fields that differ have another one
+    uint32_t hash() const;  // used to find out whether two fields differ
 
     const Mode& mode() const { return mode_; }
     const Json& startParams() const { return startParams_; }
@@ -85,50 +91,53 @@ public:
     Snake& snakeOf(const Player& player) { return world_->snakes()[size_t(player.snake)]; }
     const Snake& snakeOf(const Player& player) const { return world().snakes()[size_t(player.snake)]; }
 
-    double playedSeconds() const { return double(playedTicks) / kTicksPerSecond; }  // seconds
+    double playedSeconds() const { return double(playedTicks) / kTicksPerSecond; }
     double secondsLeft() const { return std::max(0.0, mode_.matchSeconds - playedSeconds()); }
-    // How high those who play in ranked teams stand, 0 to 1: the higher, the better all others play. Else 0.
+    // Returns how high the players of ranked teams rank on average, from 0 to 1. The higher it is, the better the
+    // computer snakes play. Returns 0 in other modes.
     double rankDifficulty() const;
-    int killsToWin() const;  // kills that win
+    int killsToWin() const;
     bool won() const { return challenge_ && challenge_->won(); }
-    bool hasPlayedEnough(const Player& player) const {
-        return 2 * player.steeredTicks >= playedTicks;
-    }  // enough to be paid
+    // Returns true if the player has steered for long enough to be paid.
+    bool hasPlayedEnough(const Player& player) const { return 2 * player.steeredTicks >= playedTicks; }
     bool decided() const { return won() || (mode_.matchSeconds > 0 && secondsLeft() <= 0); }
 
-    // --- What it comes to
+    // --- Results
     double scoreOf(const Snake& snake) const;
-    // In whole points: those of a team add up to what it has.
+    // Returns a whole number of points. The numbers of a team add up to the length that the screen shows for the team.
     int64_t lengthOf(const Snake& snake) const;
-    std::vector<const Snake*> ranking(const World& shown) const;  // best first, of those alive, and the players'
+    // Returns the snakes of `shown`, best first: those that are alive, and the players'. In a room, it returns all.
+    std::vector<const Snake*> ranking(const World& shown) const;
     std::vector<const Snake*> ranking() const { return ranking(*world_); }
-    const Json& seatOf(int snake) const;  // what the server has told of a room's player; absent: nothing
+    const Json& seatOf(int snake) const;  // as the server has described it; absent if the snake has no seat
 
     struct Stars {
         int place = 0, dress = 0, mvp = 0;
         int sum() const { return place + dress + mvp; }
     };
-    Stars starsOf(const Snake& snake, int place) const;  // of the black hole; the place from 1
-    // What a revival leaves of a length, in thousandths. `shares`: of the weight, by the weight, as the game's table has them.
+    Stars starsOf(const Snake& snake, int place) const;  // of the black hole; `place` begins with 1
+    // Returns the length that a revival leaves, in thousandths. `shares`: the shares of the weight that are kept, from
+    // the table hd_modelChange. `free`: the player doesn't pay for the revival.
     int keptPerMille(const Json& shares, const Snake& snake, bool free) const;
-    // What goes into a player's books. `status`: "1" played to its end, "2" left before.
+    // Returns the record of the match for the player's history. `status`: "1" if the player played to the end, "2" if
+    // they left before.
     Json logRecord(const Player& player, const char* status) const;
 
     struct News {
         std::string words;
-        int snake;  // whom it is for; kNobody: all
+        int snake;  // the one who reads it; kNobody: everybody
     };
     std::vector<News> news;  // of the last tick
     int64_t playedTicks = 0;
 
 private:
-    void addPlayer(Player& player, bool inTheMiddle);
-    void addComputerSnakes(const Roster& cast, bool few);
-    void addTempers(CrowdRules& crowd) const;
+    void addPlayer(Player& player, bool inCentre);
+    void addComputerSnakes(const Roster& roster, bool guided);
+    void setTemperShares(CrowdRules& crowd) const;
     void seatPlayers(CrowdRules& crowd, const Json& room);
-    void spawn(Snake& snake, std::optional<Vec2> middle = {});  // none: where the mode wants it, or anywhere
+    void spawn(Snake& snake, std::optional<Vec2> middle = {});  // by default, where the mode wants it, or anywhere
     void updateProtection(Player& player);
-    Json bestOfSides(const Snake& player) const;
+    Json bestOfBothSides(const Snake& player) const;
 
     const Mode& mode_;
     const Json startParams_;
@@ -137,6 +146,6 @@ private:
     std::unique_ptr<World> world_;
     std::unique_ptr<Challenge> challenge_;
     std::unique_ptr<Crowd> crowd_;
-    std::map<int, Json> seats_;  // of a room, by their snakes
+    std::map<int, Json> seats_;  // of a room, by the ids of the snakes
 };
 }  // namespace arena

@@ -1,5 +1,5 @@
 #pragma once
-// A spatial index: finds what lies near a point, among thousands of things that come and go.
+// A spatial index: finds the elements near a point among thousands that come and go.
 
 #include <algorithm>
 #include <vector>
@@ -10,36 +10,37 @@ namespace arena {
 template <class T>
 class Grid {
 public:
-    // Around the origin, `reach` to each side. What lies outside is kept in the cells of the rim.
-    Grid(double reach, double cell) : reach_(reach), cell_(cell), side_(int(2 * reach / cell) + 1) {
+    // Covers a square around the origin, `reach` points to each side. Elements outside it are kept in the cells at its
+    // edge.
+    Grid(double reach, double cellSize) : reach_(reach), cellSize_(cellSize), side_(int(2 * reach / cellSize) + 1) {
         cells_.resize(size_t(side_) * size_t(side_));
     }
 
-    void add(Vec2 at, T thing) { cellOf(at).push_back(thing); }
-    void remove(Vec2 at, const T& thing) {
+    void add(Vec2 at, T element) { cellOf(at).push_back(element); }
+    void remove(Vec2 at, const T& element) {
         std::vector<T>& cell = cellOf(at);
-        const auto found = std::find(cell.begin(), cell.end(), thing);
+        const auto found = std::find(cell.begin(), cell.end(), element);
         if (found == cell.end()) return;
         *found = cell.back();
         cell.pop_back();
     }
 
-    // All that may lie within `distance`; some of it lies a little further off.
+    // Calls `visit` for each element within `distance`, and for some that are a little further away.
     template <class F>
-    void near(Vec2 at, double distance, F&& see) const {
+    void forEachNear(Vec2 at, double distance, F&& visit) const {
         const int left = index(at.x - distance), right = index(at.x + distance), top = index(at.y + distance);
         for (int row = index(at.y - distance); row <= top; ++row) {
             for (int column = left; column <= right; ++column) {
-                for (const T& thing : cells_[size_t(row * side_ + column)]) see(thing);
+                for (const T& element : cells_[size_t(row * side_ + column)]) visit(element);
             }
         }
     }
 
 private:
-    int index(double along) const { return std::clamp(int((along + reach_) / cell_), 0, side_ - 1); }
+    int index(double coordinate) const { return std::clamp(int((coordinate + reach_) / cellSize_), 0, side_ - 1); }
     std::vector<T>& cellOf(Vec2 at) { return cells_[size_t(index(at.y) * side_ + index(at.x))]; }
 
-    double reach_, cell_;
+    double reach_, cellSize_;
     int side_;
     std::vector<std::vector<T>> cells_;
 };

@@ -4,16 +4,18 @@
 namespace arena {
 namespace {
 constexpr int kFuryTicks = 4 * kTicksPerSecond;
-constexpr double kShortest = 60, kLongest = 300, kSpawnDistance = 500;
+constexpr double kMinLength = 60, kMaxLength = 300, kSpawnDistance = 500;
 }  // namespace
 
-// The server may send more snakes into the crowd after so many kills: "25,4".
+// The server may add more snakes after a number of kills: "25,4" adds 4 snakes after 25 kills.
 void Melee::tick() {
-    const std::string& more = field_.startParams()["aiAutoAddConf"].text();
-    int after = 0, count = 0;
-    if (added_ > 0 || std::sscanf(more.c_str(), "%d,%d", &after, &count) != 2 || player().kills < after) return;
-    for (added_ = std::clamp(count, 1, 20), count = 0; count < added_; ++count) {
-        const double length = chance_.between(kShortest, kLongest);
+    const std::string& config = field_.startParams()["aiAutoAddConf"].text();
+    int requiredKills = 0, count = 0;
+    if (reinforcements_ > 0 || std::sscanf(config.c_str(), "%d,%d", &requiredKills, &count) != 2 ||
+        player().kills < requiredKills)
+        return;
+    for (reinforcements_ = std::clamp(count, 1, 20), count = 0; count < reinforcements_; ++count) {
+        const double length = chance_.between(kMinLength, kMaxLength);
         crowd().addSnake(Temper::hunter, length, world().freeSpot(player().head, kSpawnDistance),
                          chance_.between(-kPi, kPi));
     }

@@ -26,7 +26,7 @@ constexpr Mode kModes[] = {
      .streakSeconds = 4,
      .respawnSeconds = 1,
      .spawnDistance = 500,
-     .longest = 300,
+     .maxLength = 300,
      .place = "comic"},
     {.id = domination,
      .revival = Revival::limited,
@@ -42,7 +42,7 @@ constexpr Mode kModes[] = {
      .radius = 1900,
      .foodFactor = 0.3,
      .isPipe = true,
-     .longest = 300,
+     .maxLength = 300,
      .timid = 0.6,
      .place = "steel"},
     {.id = team,
@@ -63,17 +63,17 @@ constexpr Mode kModes[] = {
      .radius = 2500,
      .foodFactor = 0.4,
      .matchSeconds = 240,
-     .absorbed = 0.3,
+     .absorbedShare = 0.3,
      .droppedShare = 0.3,
      .keptShare = 0.4,
      .place = "space"},
 };
-constexpr int kPipe = 2;
+constexpr int kPipeVariant = 2;  // in the game's numbers
 }  // namespace
 
 const Mode* Mode::of(int id, int variant) {
     const auto found = std::find_if(std::begin(kModes), std::end(kModes), [&](const Mode& mode) {
-        return mode.id == id && mode.isPipe == (id == domination && variant == kPipe);
+        return mode.id == id && mode.isPipe == (id == domination && variant == kPipeVariant);
     });
     return found == std::end(kModes) ? nullptr : found;
 }

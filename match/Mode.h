@@ -1,42 +1,43 @@
 #pragma once
-// What the fight modes differ in: one row of data each.
+// The rules in which the game modes differ, one row of data for each mode.
 
 #include <cstdint>
 
 namespace arena {
+// The game calls these numbers `fightModel`. `team` is the ranked teams, `devour` the black hole.
 enum ModeId : int { team = 1, endless = 3, survival = 4, melee = 6, domination = 8, devour = 11 };
 
-// How a dead snake comes back.
+// How a dead snake returns to the match.
 enum class Revival : uint8_t {
-    limited,    // so many times a match, on the game's word
-    unlimited,  // on the game's word
-    withBonus,  // as soon as the game tells what the revival adds
+    limited,    // a limited number of times, if the player accepts the game's offer
+    unlimited,  // the same, as often as the player likes
+    withBonus,  // as soon as the game has sent the bonus of the revival
 };
 
-// What the ranking counts.
+// What snakes are ranked by.
 enum class Score : uint8_t { length, kills, percent, weight };
 
 struct Mode {
     ModeId id;
     Revival revival;
     Score score;
-    bool isRoomMode = false;  // among the players of a room, after the dress contest
-    int snakes = 30;          // computer snakes
-    int teams = 0;
-    double radius = 2300;
-    double foodFactor = 1;   // how much lies about, against the endless mode
-    int matchSeconds = 0;    // a match lasts; 0: until the end of the player's snake
-    bool showsTime = false;  // that has been played
-    int streakSeconds = 10;  // the next kill of a row comes within them
-    bool isPipe = false;     // the variant in which the way leads through a pipe
-    // The computer snakes that come in the place of the dead: how soon, how far from the player, how long at most; and
-    // which share of all is timid and greedy.
-    double respawnSeconds = 2, spawnDistance = 1250, longest = 2600, timid = 0.35, greedy = 0.4;
-    // Of a dead snake's length: what its killer has at once, what lies about, and what a computer snake of a room comes
-    // back with.
-    double absorbed = 0, droppedShare = 0.45, keptShare = 0.6;
-    const char* place = "pond";  // where it takes place: a row of res/tables/places.json
+    bool isRoomMode = false;  // played by the members of a room, after a dress contest
+    int snakes = 30;          // number of computer snakes
+    int teams = 0;            // 0: everybody plays alone
+    double radius = 2300;     // of the field, in points
+    double foodFactor = 1;    // amount of food, compared with the endless mode
+    int matchSeconds = 0;     // duration of a match; 0: it ends with the player's snake
+    bool showsTime = false;   // the screen shows how long the match has lasted
+    int streakSeconds = 10;   // a kill within this time after the last one continues the streak
+    bool isPipe = false;      // the variant in which the player follows a spiral pipe to its centre
+    // A new computer snake replaces a dead one after `respawnSeconds`, at least `spawnDistance` points from the player,
+    // with a length of at most `maxLength`. `timid` and `greedy` are shares of the computer snakes; the others hunt.
+    double respawnSeconds = 2, spawnDistance = 1250, maxLength = 2600, timid = 0.35, greedy = 0.4;
+    // Shares of a dead snake's length: added to its killer, left behind as food, and kept by a computer snake of a room
+    // when it revives.
+    double absorbedShare = 0, droppedShare = 0.45, keptShare = 0.6;
+    const char* place = "pond";  // the arena's scenery: a row of res/tables/places.json
 
-    static const Mode* of(int id, int variant = 0);  // null: no such mode
+    static const Mode* of(int id, int variant = 0);  // returns null if there is no such mode
 };
 }  // namespace arena

@@ -1,6 +1,6 @@
 #pragma once
-// What a player does in a match, or what is done for one, as every machine hears of it. Whole numbers only: what is obeyed
-// is what was written, to the last digit.
+// An order steers or revives a player's snake. In a room, the server sends each order to all computers. Orders hold
+// only whole numbers, so that all computers read exactly the same.
 
 #include <string>
 
@@ -11,21 +11,22 @@ struct Order {
     enum Kind : uint8_t {
         steer,
         revive,
-        steerByPlayer,    // the player's own hand steers from now on
-        steerByComputer,  // nobody's does: the snake steers itself
-        die,              // on a play script's word
+        steerByPlayer,    // from now on, the player steers
+        steerByComputer,  // from now on, the computer steers
+        die,              // for play scripts
     };
-    static constexpr int kStepsPerTurn = 1024, kStraightOn = -1;  // a heading is so many steps of a turn
-    static constexpr int kWholeLength = 1000;                     // a revival keeps so many thousandths of the length
+    // Headings are whole steps of a turn. `kStraightOn` keeps the heading.
+    static constexpr int kStepsPerTurn = 1024, kStraightOn = -1;
+    static constexpr int kWholeLength = 1000;  // a revival keeps a share of the length in thousandths
 
     Kind kind;
-    uint8_t player;  // the place among the players
+    uint8_t player;  // index among the players
     bool boost = false;
-    int16_t value = 0;  // a heading, or what a revival keeps
+    int16_t value = 0;  // of `steer`: the heading; of `revive`: the share of the length that is kept
 
     bool operator==(const Order&) const = default;
 
-    // A row of the match's messages; `ticksEarly`: by how many ticks it came too soon.
+    // Returns a row of the match's messages. `early`: by how many ticks the order reached the server before its tick.
     std::string toRow(int64_t tick, int early) const;
     static Order read(const Json& row);
 };

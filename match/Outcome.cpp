@@ -1,15 +1,15 @@
-// What a match comes to: who is ahead, and what goes into the books of those who have played.
+// The results of a match: scores, ranking, stars, and the record for a player's history.
 
 #include "match/Field.h"
 
 namespace arena {
 namespace {
-constexpr double kGrams = 1000;  // the cube of a length is so many times its weight
+constexpr double kGrams = 1000;  // the weight in grams is the cube of the length, divided by this
 constexpr int kDefaultTarget = 10;
 
-// The black hole's stars: up to a place, and for what one wears.
+// Stars of the black hole: for a place up to the first number, for the best snake, and for the levels of an outfit.
 constexpr std::pair<int, int> kStarsByPlace[] = {{1, 4}, {3, 3}, {10, 2}, {20, 1}};
-constexpr int kStarForFirst = 1, kDressForStar = 10, kMostDressStars = 2;
+constexpr int kMvpStar = 1, kDressLevelsPerStar = 10, kMaxDressStars = 2;
 }  // namespace
 
 int Field::killsToWin() const {
@@ -31,27 +31,27 @@ double Field::scoreOf(const Snake& snake) const {
 }
 
 std::vector<const Snake*> Field::ranking(const World& shown) const {
-    auto counts = [&](const Snake& snake) {
+    auto isRanked = [&](const Snake& snake) {
         return snake.alive || mode_.isRoomMode || std::ranges::count(players_, snake.id, &Player::snake) > 0;
     };
-    std::vector<const Snake*> all;
+    std::vector<const Snake*> snakes;
     for (const Snake& snake : shown.snakes()) {
-        if (snake.id != kNobody && counts(snake) && (!challenge_ || challenge_->isCompetitor(snake)))
-            all.push_back(&snake);
+        if (snake.id != kNobody && isRanked(snake) && (!challenge_ || challenge_->isCompetitor(snake)))
+            snakes.push_back(&snake);
     }
-    std::stable_sort(all.begin(), all.end(), [&](const Snake* a, const Snake* b) {
+    std::stable_sort(snakes.begin(), snakes.end(), [&](const Snake* a, const Snake* b) {
         const double scoreA = scoreOf(*a), scoreB = scoreOf(*b);
         return scoreA != scoreB ? scoreA > scoreB : a->length > b->length;
     });
-    return all;
+    return snakes;
 }
 
-// What the team's sum grows by, from the longest on.
+// The difference that the snake makes to its team's total, if the longest snakes are counted first.
 int64_t Field::lengthOf(const Snake& snake) const {
     double longer = 0;
-    for (const Snake* one : ranking()) {
-        if (one->id == snake.id) break;
-        if (mode_.teams > 0 && one->team == snake.team) longer += one->length;
+    for (const Snake* other : ranking()) {
+        if (other->id == snake.id) break;
+        if (mode_.teams > 0 && other->team == snake.team) longer += other->length;
     }
     return int64_t(longer + snake.length) - int64_t(longer);
 }
@@ -62,14 +62,13 @@ const Json& Field::seatOf(int snake) const {
     return known == seats_.end() ? nothing : known->second;
 }
 
-// What the black hole pays in stars: for the place, and for what one wears; the first one has one more.
 Field::Stars Field::starsOf(const Snake& snake, int place) const {
     const int64_t dressLevel = seatOf(snake.id)["dressLv"].integer();
-    Stars stars{.dress = std::clamp(int(dressLevel) / kDressForStar, 0, kMostDressStars),
-                .mvp = place == 1 ? kStarForFirst : 0};
-    for (const auto& [upTo, more] : kStarsByPlace) {
+    Stars stars{.dress = std::clamp(int(dressLevel) / kDressLevelsPerStar, 0, kMaxDressStars),
+                .mvp = place == 1 ? kMvpStar : 0};
+    for (const auto& [upTo, count] : kStarsByPlace) {
         if (place > upTo) continue;
-        stars.place = more;
+        stars.place = count;
         break;
     }
     return stars;
@@ -87,30 +86,30 @@ int Field::keptPerMille(const Json& shares, const Snake& snake, bool free) const
     return int(std::floor(Order::kWholeLength * power(kept / kPerMille / Order::kWholeLength, 1.0 / 3) + 0.5));
 }
 
-// The longest of the player's team, and of the others.
-Json Field::bestOfSides(const Snake& player) const {
+// Returns the accounts of the longest snakes: of the player's team, and of the other teams.
+Json Field::bestOfBothSides(const Snake& player) const {
     Json best = Json::list();
     if (mode_.id != team) return best;
-    const auto all = ranking();
+    const auto snakes = ranking();
     for (const bool own : {true, false}) {
         const auto first =
-            std::ranges::find_if(all, [&](const Snake* one) { return (one->team == player.team) == own; });
-        if (first != all.end()) best.push(seatOf((*first)->id)["accid"]);
+            std::ranges::find_if(snakes, [&](const Snake* snake) { return (snake->team == player.team) == own; });
+        if (first != snakes.end()) best.push(seatOf((*first)->id)["accid"]);
     }
     return best;
 }
 
 Json Field::logRecord(const Player& player, const char* status) const {
     const Snake& snake = snakeOf(player);
-    const auto all = ranking();
-    const int rank = int(std::ranges::find(all, &snake) - all.begin()) + 1;
+    const auto snakes = ranking();
+    const int rank = int(std::ranges::find(snakes, &snake) - snakes.begin()) + 1;
     const int place = challenge_ && challenge_->race ? challenge_->race->place(snake.team) : rank;
     const int stars = mode_.id == team ? 2 - place : mode_.id == devour ? starsOf(snake, place).sum() : 0;
     return {{"status", status},
             {"place", place},
             {"stars", stars},
             {"mvp", rank == 1},
-            {"best", bestOfSides(snake)},
+            {"best", bestOfBothSides(snake)},
             {"skinid", snake.skin},
             {"fightModel", int(mode_.id)},
             {"len", lengthOf(snake)},

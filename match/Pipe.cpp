@@ -1,30 +1,33 @@
+// The challenge of the pipe mode. The player follows a spiral way between walls to the heart in the centre.
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"
 
 namespace arena {
 namespace {
-constexpr double kTurnAround = 2 * kPi;
+constexpr double kFullTurn = 2 * kPi;
+// Turns in the centre without a wall; points from one point of the wall to the next.
 constexpr double kInnerTurns = 0.9, kWallStep = 12;
-constexpr double kMouth = 0.06;  // turns before the outer end, where the player begins
-constexpr double kRoom = 60;     // from the middle to where the player's head may lie
-constexpr double kNearly = 99;   // percent, until the heart is touched
-constexpr int kMilestones[] = {25, 50, 75, 90};
+constexpr double kStartBeforeEnd = 0.06;         // turns from the outer end to the place where the player begins
+constexpr double kStartClearance = 60;           // points from the middle of the way to the player's head, at most
+constexpr double kMaxBeforeHeart = 99;           // percent
+constexpr int kMilestones[] = {25, 50, 75, 90};  // percent
 }  // namespace
 
 Pipe::Pipe(Field& field, uint64_t seed) : Challenge(field, seed) {
-    const double outer = field.mode().radius / Spiral::kTurnSpacing * kTurnAround;
-    spiral = Spiral{outer - kMouth * kTurnAround, kInnerTurns * kTurnAround, outer - kMouth * kTurnAround};
+    const double outer = field.mode().radius / Spiral::kTurnSpacing * kFullTurn;
+    spiral = Spiral{outer - kStartBeforeEnd * kFullTurn, kInnerTurns * kFullTurn, outer - kStartBeforeEnd * kFullTurn};
     std::vector<Vec2> wall;
     for (double angle = spiral->inner; angle < outer; angle += kWallStep / Spiral::wallAt(angle).length())
         wall.push_back(Spiral::wallAt(angle));
     field.world().buildWall(wall);
 }
 
-// Between the walls of two turns there is one angle for each direction.
+// Calculates the number of full turns from the distance to the centre, because the walls of two turns enclose one turn
+// of the way.
 double Pipe::angleOf(Vec2 at) const {
-    const double turns = headingOf(at) / kTurnAround;
-    return (turns + std::max(1.0, std::ceil(at.length() / Spiral::kTurnSpacing - turns))) * kTurnAround;
+    const double turns = headingOf(at) / kFullTurn;
+    return (turns + std::max(1.0, std::ceil(at.length() / Spiral::kTurnSpacing - turns))) * kFullTurn;
 }
 
 void Pipe::tick() {
@@ -32,27 +35,27 @@ void Pipe::tick() {
     spiral->reachedAngle = std::max(spiral->doorAngle(), std::min(spiral->reachedAngle, angleOf(player().head)));
     heartTouched_ |= player().head.length() < Spiral::kHeartRadius;
     const int now = int(percentOf(player()));
-    for (const int moment : kMilestones) {
-        if (announcedPercent_ < moment && now >= moment)
-            say(texts::kAdvancedTo + std::to_string(announcedPercent_ = moment) + "%");
+    for (const int milestone : kMilestones) {
+        if (announcedPercent_ < milestone && now >= milestone)
+            say(texts::kAdvancedTo + std::to_string(announcedPercent_ = milestone) + "%");
     }
 }
 
-// Of the ground between the mouth and the heart's door.
+// Returns the share of the area that lies behind the player, between the start and the entrance to the heart.
 double Pipe::percentOf(const Snake& snake) const {
     if (snake.id != player().id) return 0;
     if (heartTouched_) return 100;
-    auto inside = [](double angle) {
-        const double away = Spiral::pathAt(angle).length();
-        return away * away;
+    auto areaInside = [](double angle) {
+        const double distance = Spiral::pathAt(angle).length();
+        return distance * distance;
     };
-    const double mouth = inside(spiral->outer);
-    return std::floor(
-        std::min(kNearly, 100 * (mouth - inside(spiral->reachedAngle)) / (mouth - inside(spiral->doorAngle()))));
+    const double startArea = areaInside(spiral->outer);
+    return std::floor(std::min(kMaxBeforeHeart, 100 * (startArea - areaInside(spiral->reachedAngle)) /
+                                                    (startArea - areaInside(spiral->doorAngle()))));
 }
 
-// Where the player has come to, heading in.
+// Returns the point that the player has reached, with the heading towards the heart.
 std::optional<Challenge::SpawnPoint> Pipe::playerSpawn() const {
-    return SpawnPoint{Spiral::pathAt(spiral->reachedAngle), spiral->reachedAngle - kPi / 2, kRoom};
+    return SpawnPoint{Spiral::pathAt(spiral->reachedAngle), spiral->reachedAngle - kPi / 2, kStartClearance};
 }
 }  // namespace arena

@@ -1,5 +1,5 @@
-// Ranked teams race to a sum of lengths. A crash costs half of one's own. On whose body a golden dragon crashes, feeds
-// the whole team for the rest of the match.
+// The challenge of the ranked teams. The first team whose total length reaches the goal wins. A crash halves the length
+// of a snake. If a golden dragon crashes into a snake, the snake's whole team gets a bonus for the rest of the match.
 
 #include "match/Challenges.h"
 #include "match/Field.h"
@@ -9,27 +9,31 @@ namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
 constexpr double kGoal = 4000;
-constexpr int kAnnouncedStep = 100;                                // of the last points
-constexpr double kStartRadiusShare = 0.7, kStartAngleStep = 0.34;  // of the radius; radians between two of a team
-constexpr double kLeast = 100, kKeptAfterCrash = 0.5;              // length, after a crash
-constexpr double kClearLead = 40;
-constexpr double kPeopleGrowth =
-    0.15;                          // more growth for a team with people in it, against those without; none at the top
-constexpr double kLessFood = 0.4;  // at the top, where a match would be over sooner
+constexpr int kAnnouncedStep = 100;  // the length to the goal is announced in such steps
+// Share of the world's radius; radians from one snake of a team to the next.
+constexpr double kStartRadiusShare = 0.7, kStartAngleStep = 0.34;
+constexpr double kMinAfterCrash = 100, kKeptAfterCrash = 0.5;  // least length; share of the length
+constexpr double kMinLead = 40;  // a new leader is announced only with such a lead in length
+// Share added to the growth of teams with players if another team has none. It is 0 for the highest ranks.
+constexpr double kPlayersGrowth = 0.15;
+// Share of the food that is missing for the highest ranks, whose matches would otherwise end sooner.
+constexpr double kFoodLossAtTop = 0.4;
 
 constexpr int kDragonSkin = 224;
-constexpr double kDragonEach = 60, kDragonLength = 1000,
-                 kDragonLengthStep = 500;  // seconds; each is longer than the one before
-constexpr Bonus kFeasts[] = {{20, 0, 0}, {20, 0.1, 0}, {20, 0.1, 10}};
+// Each dragon is longer than the last one.
+constexpr double kDragonInterval = 60, kDragonLength = 1000, kDragonLengthStep = 500;
+// For the team that kills the first, the second, or a later dragon.
+constexpr Bonus kDragonBonuses[] = {{20, 0, 0}, {20, 0.1, 0}, {20, 0.1, 10}};
 
-constexpr double kHuntInterval = 4, kHuntSeconds = 5, kSight = 640;
-constexpr int64_t kRowTicks = 10 * kTicksPerSecond;  // the next kill of a row comes within them
-constexpr int kRow = 3;
-enum Title : int { longest = 1, deadliest, unhurt, slayer, unstoppable };
+constexpr double kHuntInterval = 4, kHuntSeconds = 5, kHunterSight = 640;  // seconds; points
+// A kill within this time after the last one continues the streak.
+constexpr int64_t kStreakTicks = 10 * kTicksPerSecond;
+constexpr int kStreakForTitle = 3;                                         // number of kills
+enum Title : int { longest = 1, deadliest, unhurt, slayer, unstoppable };  // rows of the table kda
 }  // namespace
 
 RankedTeams::RankedTeams(Field& field, uint64_t seed)
-    : Challenge(field, seed), dragonAi_(Temper::greedy, chance_.next()), nextDragonAt_(kDragonEach) {
+    : Challenge(field, seed), dragonAi_(Temper::greedy, chance_.next()), nextDragonAt_(kDragonInterval) {
     race = Race{kGoal, std::vector<double>(size_t(field.mode().teams))};
 }
 
@@ -37,19 +41,19 @@ bool RankedTeams::inTeam(const Snake& snake) const {
     return snake.team > 0 && size_t(snake.team) <= race->teamLengths.size();
 }
 
-// Each team on its own part of the field, heads inwards.
+// Places each team in its own part of the field, with the heads towards the centre.
 void RankedTeams::begin() {
-    const double climbed = field_.rankDifficulty();
-    world().setFood(field_.mode().foodFactor * (1 - kLessFood * climbed));
-    std::map<int, int> seats;
-    std::set<int> withPeople;
-    for (const Player& one : field_.players()) withPeople.insert(field_.snakeOf(one).team);
+    const double difficulty = field_.rankDifficulty();
+    world().setFood(field_.mode().foodFactor * (1 - kFoodLossAtTop * difficulty));
+    std::map<int, int> placed;
+    std::set<int> teamsWithPlayers;
+    for (const Player& player : field_.players()) teamsWithPlayers.insert(field_.snakeOf(player).team);
     for (Snake& snake : world().snakes()) {
         if (!inTeam(snake)) continue;
-        if (withPeople.size() < race->teamLengths.size() && withPeople.contains(snake.team))
-            snake.bonus.growth += kPeopleGrowth * (1 - climbed);
+        if (teamsWithPlayers.size() < race->teamLengths.size() && teamsWithPlayers.contains(snake.team))
+            snake.bonus.growth += kPlayersGrowth * (1 - difficulty);
         const double angle =
-            2 * kPi * snake.team / double(race->teamLengths.size()) + kStartAngleStep * (seats[snake.team]++ - 2);
+            2 * kPi * snake.team / double(race->teamLengths.size()) + kStartAngleStep * (placed[snake.team]++ - 2);
         const Vec2 at = towards(angle) * (world().radius() * kStartRadiusShare);
         world().place(snake, at, headingOf(-at));
     }
@@ -74,13 +78,13 @@ void RankedTeams::sumTeamLengths() {
 bool RankedTeams::won() const { return std::ranges::max(race->teamLengths) >= race->goal; }
 
 void RankedTeams::announceLead() {
-    const auto first = std::ranges::max_element(race->teamLengths);
-    const int team = int(first - race->teamLengths.begin()) + 1;
-    if (team != announcedLeader_ && *first > race->teamLengths[size_t(announcedLeader_) - 1] + kClearLead) {
-        for (const Player& one : field_.players()) {
-            const int own = field_.snakeOf(one).team;
-            if (own == team) say(texts::kWeLead, one.snake);
-            else if (own == announcedLeader_) say(texts::kOvertaken, one.snake);
+    const auto leader = std::ranges::max_element(race->teamLengths);
+    const int team = int(leader - race->teamLengths.begin()) + 1;
+    if (team != announcedLeader_ && *leader > race->teamLengths[size_t(announcedLeader_) - 1] + kMinLead) {
+        for (const Player& player : field_.players()) {
+            const int own = field_.snakeOf(player).team;
+            if (own == team) say(texts::kWeLead, player.snake);
+            else if (own == announcedLeader_) say(texts::kOvertaken, player.snake);
         }
         announcedLeader_ = team;
     }
@@ -88,45 +92,45 @@ void RankedTeams::announceLead() {
     if (missing <= 0 || missing >= announcedLengthToGoal_) return;
     announcedLengthToGoal_ = missing;
     if (missing == Race::kSpurtLength) return say(texts::kSpurt);
-    for (const Player& one : field_.players()) {
-        const bool own = field_.snakeOf(one).team == team;
-        say((own ? texts::kWeNeed : texts::kTheyNeed) + std::to_string(missing) + "！", one.snake);
+    for (const Player& player : field_.players()) {
+        const bool own = field_.snakeOf(player).team == team;
+        say((own ? texts::kWeNeed : texts::kTheyNeed) + std::to_string(missing) + "！", player.snake);
     }
 }
 
-// --- What everybody does
+// --- Kills and titles
 
 void RankedTeams::onDeath(const Death& death) {
     if (death.killer != kNobody) {
         SnakeStats& killer = snakeStats_[death.killer];
-        killer.row = world().ticks() - killer.lastKill < kRowTicks ? killer.row + 1 : 1;
-        killer.longestRow = std::max(killer.longestRow, killer.row);
-        killer.lastKill = world().ticks();
+        killer.streak = world().ticks() - killer.lastKillTick < kStreakTicks ? killer.streak + 1 : 1;
+        killer.longestStreak = std::max(killer.longestStreak, killer.streak);
+        killer.lastKillTick = world().ticks();
     }
     if (death.snake == dragon_) return onDragonKilled(death.killer);
     ++snakeStats_[death.snake].crashes;
     Snake& dead = world().snakes()[size_t(death.snake)];
-    dead.length = std::max(kLeast, dead.length * kKeptAfterCrash);
+    dead.length = std::max(kMinAfterCrash, dead.length * kKeptAfterCrash);
 }
 
 std::vector<int> RankedTeams::titles(const Snake& snake) const {
-    auto most = [&](auto measure) {
+    auto hasMost = [&](auto measure) {
         return std::ranges::none_of(field_.world().snakes(), [&](const Snake& other) {
             return inTeam(other) && measure(other) > measure(snake);
         });
     };
-    const auto known = snakeStats_.find(snake.id);
-    const SnakeStats deeds = known == snakeStats_.end() ? SnakeStats() : known->second;
+    const auto found = snakeStats_.find(snake.id);
+    const SnakeStats stats = found == snakeStats_.end() ? SnakeStats() : found->second;
     std::vector<int> earned;
-    if (most([](const Snake& one) { return one.length; })) earned.push_back(longest);
-    if (snake.kills > 0 && most([](const Snake& one) { return one.kills; })) earned.push_back(deadliest);
-    if (deeds.crashes == 0) earned.push_back(unhurt);
-    if (deeds.dragons > 0) earned.push_back(slayer);
-    if (deeds.longestRow >= kRow) earned.push_back(unstoppable);
+    if (hasMost([](const Snake& other) { return other.length; })) earned.push_back(longest);
+    if (snake.kills > 0 && hasMost([](const Snake& other) { return other.kills; })) earned.push_back(deadliest);
+    if (stats.crashes == 0) earned.push_back(unhurt);
+    if (stats.dragons > 0) earned.push_back(slayer);
+    if (stats.longestStreak >= kStreakForTitle) earned.push_back(unstoppable);
     return earned;
 }
 
-// --- The dragon, and the hunters, who choose anybody of another team
+// --- The dragon and the hunters
 
 void RankedTeams::steerDragon() {
     if (dragon_ != kNobody && world().snakes()[size_t(dragon_)].alive)
@@ -141,32 +145,33 @@ void RankedTeams::steerDragon() {
 }
 
 void RankedTeams::onDragonKilled(int killer) {
-    nextDragonAt_ = playedSeconds() + kDragonEach;
+    nextDragonAt_ = playedSeconds() + kDragonInterval;
     if (killer == kNobody) return;
     ++snakeStats_[killer].dragons;
     const int team = world().snakes()[size_t(killer)].team;
-    const Bonus& feast = kFeasts[size_t(std::min(dragonCount_, int(std::size(kFeasts)))) - 1];
+    const Bonus& bonus = kDragonBonuses[size_t(std::min(dragonCount_, int(std::size(kDragonBonuses)))) - 1];
     for (Snake& snake : world().snakes()) {
         if (snake.team != team) continue;
-        snake.bonus.reach += feast.reach;
-        snake.bonus.absorb += feast.absorb;
-        snake.bonus.speedPercent += feast.speedPercent;
+        snake.bonus.reach += bonus.reach;
+        snake.bonus.absorb += bonus.absorb;
+        snake.bonus.speedPercent += bonus.speedPercent;
     }
-    for (const Player& one : field_.players())
-        say(field_.snakeOf(one).team == team ? texts::kOurDragon : texts::kTheirDragon, one.snake);
+    for (const Player& player : field_.players())
+        say(field_.snakeOf(player).team == team ? texts::kOurDragon : texts::kTheirDragon, player.snake);
 }
 
 void RankedTeams::sendHunter() {
     if ((secondsToHunt_ -= kTick) > 0) return;
     secondsToHunt_ = kHuntInterval;
-    const auto& all = world().snakes();
-    const Snake& hunter = all[size_t(chance_.below(int(all.size())))];
+    const auto& snakes = world().snakes();
+    const Snake& hunter = snakes[size_t(chance_.below(int(snakes.size())))];
     if (!hunter.alive || !inTeam(hunter)) return;
     int prey = kNobody;
-    double least = kSight;
-    for (const Snake& other : all) {
-        const double away = (other.head - hunter.head).length();
-        if (other.alive && inTeam(other) && other.team != hunter.team && away < least) least = away, prey = other.id;
+    double nearestDistance = kHunterSight;
+    for (const Snake& other : snakes) {
+        const double distance = (other.head - hunter.head).length();
+        if (other.alive && inTeam(other) && other.team != hunter.team && distance < nearestDistance)
+            nearestDistance = distance, prey = other.id;
     }
     if (prey != kNobody) crowd().hunt(hunter.id, prey, kHuntSeconds);
 }

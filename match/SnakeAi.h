@@ -1,11 +1,11 @@
 #pragma once
-// The AI of one computer snake. It sees what a player would see around its head, decides a few times a second,
-// and has a temper: the timid keeps its distance and runs, the greedy follows food into danger, the hunter
-// crosses in front of others.
+// Steers a computer snake. It sees what a player would see around the head and decides a few times a second. How it
+// plays depends on its temper.
 
 #include "match/World.h"
 
 namespace arena {
+// Timid snakes keep their distance and flee. Greedy ones follow food into danger. Hunters cut in front of other snakes.
 enum class Temper : uint8_t { timid, greedy, hunter };
 
 class SnakeAi {
@@ -14,8 +14,8 @@ public:
 
     void steer(const World& world, Snake& self);
     void hunt(int prey, double seconds);
-    void startCircle(const Snake& self, bool left);  // once, so that it touches its own end
-    int prey() const { return prey_; }               // whom it hunts; kNobody: nobody
+    void startCircle(const Snake& self, bool left);  // a single one, until it touches its own tail
+    int prey() const { return prey_; }               // the snake that it hunts, or kNobody
     Temper temper() const { return temper_; }
 
 private:
@@ -23,28 +23,29 @@ private:
         Vec2 at;
         double radius;
     };
-    struct Falling {
+    struct FallingObstacle {
         Vec2 at;
-        double radius, secondsLeft;  // seconds
+        double radius, secondsLeft;
     };
+    // Returns true while the snake is still on its circle.
     bool continueCircle(const World& world, Snake& self);
-    void look(const World& world, const Snake& self);
+    void findObstacles(const World& world, const Snake& self);
     double danger(const Snake& self, double heading) const;
-    Vec2 goal(const World& world, const Snake& self);
+    Vec2 chooseGoal(const World& world, const Snake& self);
     std::optional<Vec2> bestFood(const World& world, const Snake& self) const;
     Vec2 interceptPoint(const Snake& self, const Snake& prey) const;
 
     Temper temper_;
     Chance chance_;
-    int pause_;      // ticks until it decides again
-    double stroll_;  // where it goes when nothing calls
+    int ticksToDecision_;
+    double wanderHeading_;  // its heading when it has no goal
     int prey_ = kNobody;
     int huntTicks_ = 0;
-    bool hurry_ = false;  // the goal is worth a boost
+    bool goalWorthBoost_ = false;
     int circleTicks_ = 0;
-    double bend_ = 0;  // of the circle, each tick
+    double circleTurn_ = 0;  // radians a tick
     std::vector<Obstacle> obstacles_;
-    std::vector<Falling> falling_;
-    double border_ = 0, hole_ = 0;
+    std::vector<FallingObstacle> fallingObstacles_;
+    double borderRadius_ = 0, holeRadius_ = 0;  // as far as it keeps away from them
 };
 }  // namespace arena

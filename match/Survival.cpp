@@ -1,4 +1,5 @@
-// Survival: fire falls from the sky, and its place glows red before. Each minute has rain, a storm and a feast.
+// The challenge of the survival mode. Fireballs and bombs fall from the sky, and red marks show where. Each minute has
+// some rain, then a storm, and then a feast with much food.
 
 #include "match/Challenges.h"
 #include "match/Field.h"
@@ -7,17 +8,18 @@
 namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
-constexpr double kRound = 60, kStormFrom = 40, kFeastFrom = 52, kWarningSeconds = 3;  // seconds
-constexpr double kFirst = 8, kStrikesPerSecond = 0.4, kMoreEachMinute = 0.3,
-                 kStormFactor = 3;  // strikes a second, on either side
-constexpr double kFireballRadius = 110, kLandingSeconds = 1.3, kBombRadius = 170, kFuseSeconds = 2.5, kAside = 260;
-constexpr int kBombEach = 4;                                             // from the second minute on
-constexpr double kUsualFood = 0.3, kFeastFood = 4, kFeastFoodWorth = 3;  // food
-constexpr double kHelmetSeconds = 45, kHelmetFallSeconds = 2.5, kHelmetDistance = 380;
-constexpr int kMostHelmets = 2;
-constexpr double kGuideSeconds = 20, kGuideLandingSeconds = 2.5, kGuidePause = 3.5;
-constexpr double kHunterDistance = 260, kAnswerPause = 8, kAnswerLandingSeconds = 0.8;  // the player's own fire
-constexpr double kClearAfterRevival = 400;
+constexpr double kRoundSeconds = 60, kStormFrom = 40, kFeastFrom = 52, kWarningSeconds = 3;
+// The rate of strikes that fall near the player, and of as many others that fall anywhere on the field.
+constexpr double kFirstStrikeAt = 8, kStrikesPerSecond = 0.4, kIncreasePerMinute = 0.3, kStormFactor = 3;
+constexpr double kFireballRadius = 110, kLandingSeconds = 1.3, kBombRadius = 170, kFuseSeconds = 2.5, kAimSpread = 260;
+constexpr int kStrikesPerBomb = 4;  // from the second minute on, each fourth strike is a bomb
+constexpr double kUsualFood = 0.3, kFeastFood = 4, kFeastFoodWorth = 3;
+constexpr double kHelmetInterval = 45, kHelmetFallSeconds = 2.5, kHelmetDistance = 380;  // points from the player
+constexpr int kMaxHelmets = 2;
+constexpr double kGuideSeconds = 20, kGuideLandingSeconds = 2.5, kGuideStrikeInterval = 3.5;
+// For the fireballs and bombs that the player has brought.
+constexpr double kHunterDistance = 260, kAnswerInterval = 8, kAnswerLandingSeconds = 0.8;
+constexpr double kClearAfterRevival = 400;  // points around the player without marks after a revival
 }  // namespace
 
 Survival::Survival(Field& field, uint64_t seed)
@@ -25,10 +27,10 @@ Survival::Survival(Field& field, uint64_t seed)
       guided_(field.startParams()["openGuide"].flag()),
       fireballs_(int(field.startParams()["fireBallNum"].integer())),
       bombs_(int(field.startParams()["bombNum"].integer())),
-      secondsToHelmet_(kHelmetSeconds) {}
+      secondsToHelmet_(kHelmetInterval) {}
 
 void Survival::tick() {
-    if (!player().alive) return;  // it waits for the player
+    if (!player().alive) return;  // the challenge pauses until the player is back
     const double now = playedSeconds() - (guided_ ? kGuideSeconds : 0);
     if (now < 0) dropGuideStrike();
     else updateWeather(now);
@@ -37,18 +39,18 @@ void Survival::tick() {
     strikeBack();
 }
 
-// Single rings, slow enough to walk out of.
+// Drops single fireballs on the player, slowly enough to escape.
 void Survival::dropGuideStrike() {
     if ((secondsToGuideStrike_ -= kTick) > 0) return;
-    secondsToGuideStrike_ = kGuidePause;
+    secondsToGuideStrike_ = kGuideStrikeInterval;
     world().strike(player().head, kFireballRadius, kGuideLandingSeconds);
     say(texts::kLeaveRing);
 }
 
 void Survival::updateWeather(double now) {
-    const double minute = std::floor(now / kRound), at = now - minute * kRound;
+    const double minute = std::floor(now / kRoundSeconds), at = now - minute * kRoundSeconds;
     const Weather weather = at < kStormFrom ? Weather::rain : at < kFeastFrom ? Weather::storm : Weather::feast;
-    auto isNow = [&](double moment) { return at >= moment && at - kTick < moment; };
+    auto isNow = [&](double second) { return at >= second && at - kTick < second; };
     if (isNow(kStormFrom - kWarningSeconds)) say(texts::kStormComes);
     if (isNow(kFeastFrom - kWarningSeconds)) say(texts::kFeastComes);
     if (weather != weather_) {
@@ -56,44 +58,45 @@ void Survival::updateWeather(double now) {
         const bool feast = weather == Weather::feast;
         world().setFood(feast ? kFeastFood : kUsualFood, feast ? kFeastFoodWorth : 1);
     }
-    if (weather == Weather::feast || now < kFirst) return;
-    const double each =
-        kStrikesPerSecond * (1 + kMoreEachMinute * minute) * (weather == Weather::storm ? kStormFactor : 1) * kTick;
-    for (const bool onTheWay : {true, false}) {
-        if (chance_.happens(each)) dropStrike(onTheWay, minute > 0);
+    if (weather == Weather::feast || now < kFirstStrikeAt) return;
+    const double probability =
+        kStrikesPerSecond * (1 + kIncreasePerMinute * minute) * (weather == Weather::storm ? kStormFactor : 1) * kTick;
+    for (const bool nearPlayer : {true, false}) {
+        if (chance_.happens(probability)) dropStrike(nearPlayer, minute > 0);
     }
 }
 
-void Survival::dropStrike(bool onTheWay, bool mayBeBomb) {
-    const bool bomb = mayBeBomb && ++droppedStrikes_ % kBombEach == 0;
-    const double after = bomb ? kFuseSeconds : kLandingSeconds;
-    const Vec2 way = towards(chance_.between(-kPi, kPi));
-    const Vec2 at = onTheWay ? player().headAfter(after) + way * chance_.between(0, kAside)
-                             : way * (std::sqrt(chance_.unit()) * world().radius());
-    world().strike(at, bomb ? kBombRadius : kFireballRadius, after, bomb);
+void Survival::dropStrike(bool nearPlayer, bool mayBeBomb) {
+    const bool bomb = mayBeBomb && ++droppedStrikes_ % kStrikesPerBomb == 0;
+    const double seconds = bomb ? kFuseSeconds : kLandingSeconds;
+    const Vec2 direction = towards(chance_.between(-kPi, kPi));
+    const Vec2 at = nearPlayer ? player().headAfter(seconds) + direction * chance_.between(0, kAimSpread)
+                               : direction * (std::sqrt(chance_.unit()) * world().radius());
+    world().strike(at, bomb ? kBombRadius : kFireballRadius, seconds, bomb);
 }
 
 void Survival::dropHelmet() {
-    secondsToHelmet_ = kHelmetSeconds;
+    secondsToHelmet_ = kHelmetInterval;
     const int64_t now = world().ticks();
     Vec2 at = player().head + towards(chance_.between(-kPi, kPi)) * kHelmetDistance;
-    if (const double most = world().radius() * 0.9; at.length() > most) at = at * (most / at.length());
+    if (const double maxDistance = world().radius() * 0.9; at.length() > maxDistance)
+        at = at * (maxDistance / at.length());
     helmetDrops.push_back({at, now, now + int64_t(kHelmetFallSeconds * kTicksPerSecond)});
 }
 
 void Survival::collectHelmets() {
-    std::erase_if(helmetDrops, [&](const HelmetDrop& gift) {
-        const bool taken = player().alive && gift.landingTick <= world().ticks() &&
-                           (gift.at - player().head).length() < player().reach();
-        if (taken) {
-            player().armour = std::min(kMostHelmets, player().armour + 1);
+    std::erase_if(helmetDrops, [&](const HelmetDrop& drop) {
+        const bool collected = player().alive && drop.landingTick <= world().ticks() &&
+                               (drop.at - player().head).length() < player().reach();
+        if (collected) {
+            player().armour = std::min(kMaxHelmets, player().armour + 1);
             say(texts::kHelmet);
         }
-        return taken;
+        return collected;
     });
 }
 
-// What the player has brought along works by itself, against whoever comes hunting.
+// Uses the player's own fireballs and bombs against a snake that hunts the player.
 void Survival::strikeBack() {
     if ((secondsToAnswer_ -= kTick) > 0 || fireballs_ + bombs_ <= 0 || !player().alive) return;
     for (const Snake& snake : world().snakes()) {
@@ -101,7 +104,7 @@ void Survival::strikeBack() {
         if ((snake.head - player().head).length() > kHunterDistance) continue;
         const bool bomb = fireballs_ <= 0;
         --(bomb ? bombs_ : fireballs_);
-        secondsToAnswer_ = kAnswerPause;
+        secondsToAnswer_ = kAnswerInterval;
         return world().strike(snake.headAfter(kAnswerLandingSeconds), bomb ? kBombRadius : kFireballRadius,
                               kAnswerLandingSeconds, bomb, player().id);
     }

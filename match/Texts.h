@@ -1,5 +1,5 @@
 #pragma once
-// The news of a match, as its players read them.
+// Texts that players read during a match.
 
 #include <string>
 

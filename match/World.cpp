@@ -5,42 +5,47 @@
 namespace arena {
 namespace {
 constexpr double kTick = 1.0 / kTicksPerSecond;
-constexpr double kStep = 12;  // between the points of a trail
-constexpr double kCell = 90;
+constexpr double kStep = 12;      // points from one point of a trail to the next
+constexpr double kCellSize = 90;  // points along each side
 
-constexpr double kSpeed = 205, kBoost = 1.85;          // points a second, and times as fast
-constexpr double kHaste = 0.16;                        // how much of a new speed it takes up each tick
-constexpr double kLeastForBoost = 40;                  // its length may not fall below
-constexpr double kBoostCost = 5, kBoostShare = 0.012;  // a second: so much, and so much of its length
-constexpr int kCrumbTicks = 8;
-constexpr double kCrumbValue = 0.6;  // of what the boost has cost
+constexpr double kSpeed = 205, kBoostFactor = 1.85;  // points a second; factor while boosting
+constexpr double kAcceleration = 0.16;               // share of the missing speed that a snake gains each tick
+constexpr double kMinBoostLength = 40;               // shorter snakes can't boost
+// A second of boosting costs this length, and this share of the length on top of it.
+constexpr double kBoostCost = 5, kBoostShare = 0.012;
+constexpr int kTicksPerCrumb = 8;    // of boosting, until the snake leaves a piece of food behind
+constexpr double kCrumbShare = 0.6;  // of the boost's cost
 
-constexpr double kBodyTouch = 0.88, kHeadTouch = 0.4;  // shares of the radii that may overlap without harm
-constexpr double kGentleTouch = 0.15;                  // for the player's head: a graze is forgiven
+constexpr double kSolidBody = 0.88, kSolidHead = 0.4;  // shares of the radii that count in a collision
+constexpr double kSolidPlayerHead = 0.15;              // for a player, so that grazing another snake does no harm
 
-constexpr double kFoodLow = 1, kFoodHigh = 3;
-constexpr double kFoodDensity = 1300 / (2300.0 * 2300);  // pieces for a world of that radius
+constexpr double kMinFoodValue = 1, kMaxFoodValue = 3;
+// 1300 pieces for a radius of 2300. The number grows with the area.
+constexpr double kFoodDensity = 1300 / (2300.0 * 2300);
 constexpr int kFoodVariants = 8;
-constexpr int kBurstTicks = 14;       // remains fly apart before they can be eaten
-constexpr int kMaxFlyingTicks = 16;   // at most, until food is in the mouth
-constexpr double kFlightShare = 0.2;  // of the rest of the way, each tick
-constexpr int kGarland = 7;           // pieces that lie in a row
-constexpr double kGarlandGap = 34;
+constexpr int kBurstTicks = 14;       // food from a dead snake flies apart for so long before it can be eaten
+constexpr int kMaxFlyingTicks = 16;   // food reaches the mouth after this time at the latest
+constexpr double kFlightShare = 0.2;  // of the remaining way, each tick
+constexpr int kRowPieces = 7;
+constexpr double kRowGap = 34;  // points
 
-constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;  // a new snake lies coiled up; in radii
-constexpr double kRoomWhenSolid = 25;
+// A new snake is coiled up: the least radius of the coil and the distance of its windings, in radii of the snake.
+constexpr double kTightestCoil = 1.3, kCoilGap = 2.15;
+constexpr double kRoomToBecomeSolid = 25;  // points before the head of a protected snake
 constexpr int kSafeAtStart = 2 * kTicksPerSecond, kSafeWhenSpared = 3 * kTicksPerSecond;
 
-constexpr double kWallLength = 175;  // of the snake that is the wall: so it is 18 points thick
+constexpr double kWallLength = 175;  // of the snake whose body is the wall; it gives the wall a radius of 18 points
 
-double touchOf(const Snake& snake) { return snake.radius() * (snake.keepClearSeconds > 0 ? kGentleTouch : kHeadTouch); }
+double touchRadius(const Snake& snake) {
+    return snake.radius() * (snake.keepClearSeconds > 0 ? kSolidPlayerHead : kSolidHead);
+}
 bool cannotDie(const Snake& snake) { return snake.safeTicks > 0 || snake.deathless || snake.furyTicks > 0; }
 }  // namespace
 
 double Snake::radius() const { return 14 + 4.4 * binaryLog(1 + length / 200); }
 double Snake::bodyLength() const { return 9.5 * power(length, 0.72); }
 double Snake::turnSpeed() const { return 5.4 * power(17 / radius(), 0.7); }
-bool Snake::canBoost() const { return length > kLeastForBoost; }
+bool Snake::canBoost() const { return length > kMinBoostLength; }
 double Snake::reach() const { return (radius() * 1.7 + 34) * (1 + bonus.reach / 100); }
 
 Vec2 Snake::bodyPoint(double distance) const {
@@ -57,10 +62,10 @@ World::World(const WorldRules& rules, uint64_t seed)
     : rules_(rules),
       radius_(rules.radius),
       chance_(seed),
-      bodyGrid_(rules.radius, kCell),
-      foodGrid_(rules.radius, kCell) {
+      bodyGrid_(rules.radius, kCellSize),
+      foodGrid_(rules.radius, kCellSize) {
     while (lacksFood()) growFood();
-    for (Food& food : food_) food.born = -kTicksPerSecond;  // it has been there for a while
+    for (Food& food : food_) food.born = -kTicksPerSecond;  // so it doesn't jump
 }
 
 void World::tick() {
@@ -80,21 +85,21 @@ void World::tick() {
         if (snake.alive) collide(snake);
     }
     const auto dying = std::exchange(dying_, {});
-    auto alsoDies = [&](int snake, int killer) {
+    auto isKilledBy = [&](int snake, int killer) {
         return std::find(dying.begin(), dying.end(), std::pair(snake, killer)) != dying.end();
     };
     for (const auto& [id, killer] : dying) {
         Snake& snake = snakes_[size_t(id)];
         if (!snake.alive) continue;
-        // Head against head: the longer one goes on.
-        if (killer != kNobody && alsoDies(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
+        // If two heads hit each other, the longer snake survives.
+        if (killer != kNobody && isKilledBy(killer, id) && snake.length > snakes_[size_t(killer)].length) continue;
         if (snake.armour > 0) {
             --snake.armour;
             spared.push_back(id);
             snake.safeTicks = kSafeWhenSpared + int(snake.bonus.shieldSeconds * kTicksPerSecond);
             continue;
         }
-        die({id, killer, snake.head, snake.length, 0});
+        applyDeath({id, killer, snake.head, snake.length, 0});
     }
     if (hole.radius > 0 && ticks_ % kTicksPerSecond == 0) removeFoodInHole();
     if (lacksFood()) growFood();
@@ -116,10 +121,10 @@ void World::setFood(double share, double worth) {
     foodWorth_ = worth;
 }
 
-// --- What falls from the sky
+// --- Fireballs and bombs
 
-void World::strike(Vec2 at, double radius, double seconds, bool bomb, int by) {
-    strikes_.push_back({at, radius, ticks_, ticks_ + int64_t(seconds * kTicksPerSecond), bomb, by});
+void World::strike(Vec2 at, double radius, double seconds, bool bomb, int owner) {
+    strikes_.push_back({at, radius, ticks_, ticks_ + int64_t(seconds * kTicksPerSecond), bomb, owner});
 }
 
 void World::clearStrikes(Vec2 around, double distance) {
@@ -142,47 +147,48 @@ void World::landStrikes() {
     }
 }
 
-void World::buildWall(const std::vector<Vec2>& wall) {
-    Snake& all = add("", 1);
-    all.length = kWallLength;
-    wallSnake_ = all.id;
-    for (const Vec2 at : wall) {
-        all.trail_.push_back(at);
-        bodyGrid_.add(at, {at, all.id});
+void World::buildWall(const std::vector<Vec2>& points) {
+    Snake& snake = add("", 1);
+    snake.length = kWallLength;
+    wallSnake_ = snake.id;
+    for (const Vec2 at : points) {
+        snake.trail_.push_back(at);
+        bodyGrid_.add(at, {at, snake.id});
     }
 }
 
 // --- Snakes
 
 Snake& World::add(std::string name, int skin) {
-    auto place = std::find_if(snakes_.begin(), snakes_.end(), [](const Snake& s) { return s.id == kNobody; });
-    if (place == snakes_.end()) place = snakes_.emplace(snakes_.end());
-    *place = {};
-    place->id = int(place - snakes_.begin());
-    place->name = std::move(name);
-    place->skin = skin;
-    return *place;
+    auto slot = std::find_if(snakes_.begin(), snakes_.end(), [](const Snake& s) { return s.id == kNobody; });
+    if (slot == snakes_.end()) slot = snakes_.emplace(snakes_.end());
+    *slot = {};
+    slot->id = int(slot - snakes_.begin());
+    slot->name = std::move(name);
+    slot->skin = skin;
+    return *slot;
 }
 
-// The body lies coiled up around `middle` and unwinds as the head sets off.
+// Coils the body up around `middle`. The coil unwinds as the head moves away.
 void World::place(Snake& snake, Vec2 middle, double heading, double room) {
-    dropTrail(snake);
+    clearTrail(snake);
     const int parts = int(snake.bodyLength() / kStep);
     const double side = chance_.happens(0.5) ? 1 : -1;
-    // Of the winding before which so many parts lie.
-    auto winding = [&](int inside) {
-        return std::max(snake.radius() * kTightestCoil, std::sqrt(inside * kStep * snake.radius() * kCoilGap / kPi));
+    // Returns the radius of the coil at the part of the body that has so many parts further inside.
+    auto coilRadius = [&](int innerParts) {
+        return std::max(snake.radius() * kTightestCoil,
+                        std::sqrt(innerParts * kStep * snake.radius() * kCoilGap / kPi));
     };
     snake.alive = true;
-    snake.head = middle + towards(heading - side * kPi / 2) * std::min(room, winding(parts));
+    snake.head = middle + towards(heading - side * kPi / 2) * std::min(room, coilRadius(parts));
     snake.heading = snake.targetHeading = heading;
     snake.speed = kSpeed;
     snake.boosting = snake.wantsBoost = false;
     snake.safeTicks = std::max(snake.safeTicks, kSafeAtStart);
     double back = heading + kPi;
     Vec2 at = snake.head;
-    for (int left = parts; left >= 0; --left) {
-        back -= side * kStep / winding(left);
+    for (int innerParts = parts; innerParts >= 0; --innerParts) {
+        back -= side * kStep / coilRadius(innerParts);
         at += towards(back) * kStep;
         snake.trail_.push_back(at);
         bodyGrid_.add(at, {at, snake.id});
@@ -190,58 +196,60 @@ void World::place(Snake& snake, Vec2 middle, double heading, double room) {
 }
 
 void World::move(Snake& snake) {
-    // It becomes solid only where it can go on.
     if (snake.furyTicks > 0) --snake.furyTicks;
-    if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !hitBy(snake, kRoomWhenSolid))) --snake.safeTicks;
-    const double turn = snake.turnSpeed() * rules_.turning * kTick;
+    // A protected snake becomes solid only with free room before its head.
+    if (snake.safeTicks > 1 || (snake.safeTicks == 1 && !touchedSnake(snake, kRoomToBecomeSolid))) --snake.safeTicks;
+    const double turn = snake.turnSpeed() * rules_.turnFactor * kTick;
     snake.heading = wrapped(snake.heading + std::clamp(wrapped(snake.targetHeading - snake.heading), -turn, turn));
 
     snake.boosting = snake.wantsBoost && snake.canBoost();
-    const double speed = kSpeed * (1 + snake.bonus.speedPercent / 100) * (snake.boosting ? kBoost : 1);
-    snake.speed += (speed - snake.speed) * kHaste;
+    const double speed = kSpeed * (1 + snake.bonus.speedPercent / 100) * (snake.boosting ? kBoostFactor : 1);
+    snake.speed += (speed - snake.speed) * kAcceleration;
     if (snake.boosting) {
         const double cost = (kBoostCost + snake.length * kBoostShare) * (1 - snake.bonus.boostSaving) * kTick;
         snake.length -= cost;
-        if (++snake.crumbTicks_ == kCrumbTicks) {
+        if (++snake.crumbTicks_ == kTicksPerCrumb) {
             snake.crumbTicks_ = 0;
             const Vec2 end = snake.bodyPoint(snake.bodyLength());
-            addFood(end, end, cost * kCrumbTicks * kCrumbValue, false);
+            addFood(end, end, cost * kTicksPerCrumb * kCrumbShare, false);
         }
     }
     snake.head += towards(snake.heading) * (snake.speed * kTick);
     if (hole.radius > 0) {
-        const double away = snake.head.length(), near = 1 - (away - hole.radius) / hole.reach;
-        if (near > 0) snake.head = snake.head * (1 - std::min(1.0, near) * hole.pull * kTick / std::max(1.0, away));
+        const double distance = snake.head.length(), closeness = 1 - (distance - hole.radius) / hole.reach;
+        if (closeness > 0)
+            snake.head = snake.head * (1 - std::min(1.0, closeness) * hole.pull * kTick / std::max(1.0, distance));
     }
-    const double most = radius_ - snake.radius(), out = snake.head.length();
-    if (cannotDie(snake)) {  // it slides along the border, and along a wall
-        if (out > most) snake.head = snake.head * (most / out);
+    const double maxDistance = radius_ - snake.radius(), distance = snake.head.length();
+    if (cannotDie(snake)) {  // it slides along the border and along walls
+        if (distance > maxDistance) snake.head = snake.head * (maxDistance / distance);
         if (wallSnake_ != kNobody) keepOffWall(snake);
     }
     updateTrail(snake);
 }
 
-// Just as far as one that can die may come. All that is near tells which way the wall runs, so the head slides evenly.
+// Pushes the head back to where a snake that can die would touch the wall. All parts of the wall nearby set the
+// direction, so that the head slides evenly.
 void World::keepOffWall(Snake& snake) const {
-    const double own = touchOf(snake), least = own + snakes_[size_t(wallSnake_)].radius() * kBodyTouch,
-                 near = 3 * least;
-    const Vec2 brow = snake.head + towards(snake.heading) * own;
-    Vec2 away;
-    double nearest = least;
-    bodiesNear(brow, near, [&](const Part& part) {
-        const Vec2 way = brow - part.at;
-        const double distance = way.length();
-        if (part.snake != wallSnake_ || distance >= near) return;
-        away += way * (near - distance);
+    const double headRadius = touchRadius(snake),
+                 minDistance = headRadius + snakes_[size_t(wallSnake_)].radius() * kSolidBody, range = 3 * minDistance;
+    const Vec2 front = snake.head + towards(snake.heading) * headRadius;
+    Vec2 push;
+    double nearest = minDistance;
+    bodiesNear(front, range, [&](const Part& part) {
+        const Vec2 offset = front - part.at;
+        const double distance = offset.length();
+        if (part.snake != wallSnake_ || distance >= range) return;
+        push += offset * (range - distance);
         nearest = std::min(nearest, distance);
     });
-    if (nearest < least && away != Vec2{}) snake.head += away * ((least - nearest) / away.length());
+    if (nearest < minDistance && push != Vec2{}) snake.head += push * ((minDistance - nearest) / push.length());
 }
 
 void World::updateTrail(Snake& snake) {
     std::deque<Vec2>& trail = snake.trail_;
-    for (Vec2 way = snake.head - trail.front(); way.length() >= kStep; way = snake.head - trail.front()) {
-        const Vec2 next = trail.front() + way * (kStep / way.length());
+    for (Vec2 gap = snake.head - trail.front(); gap.length() >= kStep; gap = snake.head - trail.front()) {
+        const Vec2 next = trail.front() + gap * (kStep / gap.length());
         trail.push_front(next);
         bodyGrid_.add(next, {next, snake.id});
     }
@@ -251,7 +259,7 @@ void World::updateTrail(Snake& snake) {
     }
 }
 
-void World::dropTrail(Snake& snake) {
+void World::clearTrail(Snake& snake) {
     for (const Vec2 at : snake.trail_) bodyGrid_.remove(at, {at, snake.id});
     snake.trail_.clear();
 }
@@ -260,58 +268,58 @@ void World::kill(Snake& snake, int killer) { dying_.emplace_back(snake.id, kille
 
 void World::collide(Snake& snake) {
     if (cannotDie(snake)) return;
-    if (snake.head.length() > radius_ - snake.radius() * kHeadTouch) return kill(snake);
+    if (snake.head.length() > radius_ - snake.radius() * kSolidHead) return kill(snake);
     if (snake.head.length() < hole.radius) {
         hole.lastMealTick = ticks_;
         return kill(snake);
     }
-    if (const auto other = hitBy(snake)) kill(snake, *other == wallSnake_ ? kNobody : *other);
+    if (const auto other = touchedSnake(snake)) kill(snake, *other == wallSnake_ ? kNobody : *other);
 }
 
-std::optional<int> World::hitBy(const Snake& snake, double room) const {
-    const double own = touchOf(snake) + room;
-    const Vec2 brow = snake.head + towards(snake.heading) * own;
-    constexpr double kThickest = 60;
+std::optional<int> World::touchedSnake(const Snake& snake, double margin) const {
+    const double headRadius = touchRadius(snake) + margin;
+    const Vec2 front = snake.head + towards(snake.heading) * headRadius;
+    constexpr double kMaxTouchDistance = 60;
     std::optional<int> hit;
-    double nearest = kThickest + room;
-    bodiesNear(brow, nearest, [&](const Part& part) {
+    double nearest = kMaxTouchDistance + margin;
+    bodiesNear(front, nearest, [&](const Part& part) {
         const Snake& other = snakes_[size_t(part.snake)];
         if (&other == &snake || other.safeTicks > 0 || snake.isTeammateOf(other)) return;
-        if (room > 0 && part.snake == wallSnake_) return;  // nobody lies in it
-        const double away = (part.at - brow).length();
-        if (away >= nearest || away >= own + other.radius() * kBodyTouch) return;
-        nearest = away;
+        if (margin > 0 && part.snake == wallSnake_) return;  // keepOffWall() keeps it away
+        const double distance = (part.at - front).length();
+        if (distance >= nearest || distance >= headRadius + other.radius() * kSolidBody) return;
+        nearest = distance;
         hit = part.snake;
     });
     return hit;
 }
 
-void World::die(const Death& death) {
+void World::applyDeath(const Death& death) {
     Snake& snake = snakes_[size_t(death.snake)];
     deaths.push_back(death);
     if (death.killer != kNobody) {
         Snake& killer = snakes_[size_t(death.killer)];
         ++killer.kills;
-        deaths.back().absorbed = death.length * (rules_.absorbed + killer.bonus.absorb);
+        deaths.back().absorbed = death.length * (rules_.absorbedShare + killer.bonus.absorb);
         killer.length += deaths.back().absorbed;
     }
     scatterFood(snake);
-    dropTrail(snake);
+    clearTrail(snake);
     snake.alive = false;
 }
 
-Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
+Vec2 World::freeSpot(std::optional<Vec2> from, double distance) {
     constexpr int kTries = 24;
-    constexpr double kFar = 420, kRim = 0.8, kBeyondHole = 0.55;
+    constexpr double kEnoughRoom = 420, kRim = 0.8, kBeyondHole = 0.55;
     const double inner = hole.radius > 0 ? kBeyondHole / kRim * (kBeyondHole / kRim) : 0;
     Vec2 best;
-    double bestRoom = -kFar * kFar;
+    double bestRoom = -kEnoughRoom * kEnoughRoom;
     for (int i = 0; i < kTries; ++i) {
-        const Vec2 way = towards(chance_.between(-kPi, kPi));
-        const Vec2 at = way * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
-        double room = kFar;
-        bodiesNear(at, kFar, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
-        if (from) room -= std::max(0.0, away - (at - *from).length());
+        const Vec2 direction = towards(chance_.between(-kPi, kPi));
+        const Vec2 at = direction * (std::sqrt(inner + (1 - inner) * chance_.unit()) * radius_ * kRim);
+        double room = kEnoughRoom;
+        bodiesNear(at, kEnoughRoom, [&](const Part& part) { room = std::min(room, (part.at - at).length()); });
+        if (from) room -= std::max(0.0, distance - (at - *from).length());
         if (room > bestRoom) best = at, bestRoom = room;
     }
     return best;
@@ -319,46 +327,45 @@ Vec2 World::freeSpot(std::optional<Vec2> from, double away) {
 
 // --- Food
 
-Food& World::addFood(Vec2 at, Vec2 from, double value, bool rich) {
+Food& World::addFood(Vec2 at, Vec2 from, double value, bool fromDeadSnake) {
     int index = int(food_.size());
     if (freeFood_.empty()) food_.emplace_back();
     else index = freeFood_.back(), freeFood_.pop_back();
-    food_[size_t(index)] = {at, from, value, chance_.below(kFoodVariants), rich, 0, ticks_, kNobody, 0};
+    food_[size_t(index)] = {at, from, value, chance_.below(kFoodVariants), fromDeadSnake, 0, ticks_, kNobody, 0};
     foodGrid_.add(at, index);
     ++groundFoodCount_;
     return food_[size_t(index)];
 }
 
-// There is less food than should lie about.
 bool World::lacksFood() const { return groundFoodCount_ < rules_.foodFactor * kFoodDensity * radius_ * radius_; }
 
-// Single pieces, and rows that are a pleasure to follow.
+// Adds a single piece of food or a curved row of them.
 void World::growFood() {
-    const Vec2 way = towards(chance_.between(-kPi, kPi));
-    Vec2 at = way * (std::sqrt(chance_.unit()) * radius_ * 0.97);
+    const Vec2 direction = towards(chance_.between(-kPi, kPi));
+    Vec2 at = direction * (std::sqrt(chance_.unit()) * radius_ * 0.97);
     double heading = chance_.between(-kPi, kPi);
     const double bend = chance_.between(-0.3, 0.3);
-    double value = chance_.between(kFoodLow, kFoodHigh) * foodWorth_;
-    const int look = chance_.below(kFoodVariants);
+    double value = chance_.between(kMinFoodValue, kMaxFoodValue) * foodWorth_;
+    const int variant = chance_.below(kFoodVariants);
     if (hole.radius > 0 && chance_.happens(hole.foodShare)) {
         at = towards(headingOf(at)) * (hole.radius + hole.reach * chance_.unit());
         value *= 2;
     }
-    for (int left = chance_.happens(0.12) ? kGarland : 1;
-         left > 0 && at.length() < radius_ * 0.97 && at.length() >= hole.radius; --left) {
-        addFood(at, at, value, false).variant = look;
+    for (int remaining = chance_.happens(0.12) ? kRowPieces : 1;
+         remaining > 0 && at.length() < radius_ * 0.97 && at.length() >= hole.radius; --remaining) {
+        addFood(at, at, value, false).variant = variant;
         heading += bend;
-        at += towards(heading) * kGarlandGap;
+        at += towards(heading) * kRowGap;
     }
 }
 
-// What the hole has reached is gone.
+// Removes the food that the growing hole has reached.
 void World::removeFoodInHole() {
-    std::vector<int> gone;
-    foodGrid_.near({}, hole.radius, [&](int index) {
-        if (food_[size_t(index)].at.length() < hole.radius) gone.push_back(index);
+    std::vector<int> reached;
+    foodGrid_.forEachNear({}, hole.radius, [&](int index) {
+        if (food_[size_t(index)].at.length() < hole.radius) reached.push_back(index);
     });
-    for (const int index : gone) {
+    for (const int index : reached) {
         Food& food = food_[size_t(index)];
         foodGrid_.remove(food.at, index);
         --groundFoodCount_;
@@ -367,25 +374,25 @@ void World::removeFoodInHole() {
     }
 }
 
-// The body becomes a rope of sweets.
+// Turns the body into food.
 void World::scatterFood(const Snake& snake) {
     const double radius = snake.radius(), body = snake.bodyLength();
     const int pieces = std::clamp(int(body / (radius * 1.2)), 6, 60);
     for (int i = 0; i < pieces; ++i) {
         const Vec2 from = snake.bodyPoint(body * (i + 0.5) / pieces);
-        const Vec2 way = towards(chance_.between(-kPi, kPi));
-        Vec2 at = from + way * (radius * chance_.between(0, 0.6));
+        const Vec2 direction = towards(chance_.between(-kPi, kPi));
+        Vec2 at = from + direction * (radius * chance_.between(0, 0.6));
         if (at.length() > radius_ * 0.98) at = at * (radius_ * 0.98 / at.length());
-        Food& sweet = addFood(at, from, snake.length * rules_.droppedShare / pieces, true);
-        sweet.skin = snake.skin;
-        sweet.variant = i;
+        Food& food = addFood(at, from, snake.length * rules_.droppedShare / pieces, true);
+        food.skin = snake.skin;
+        food.variant = i;
     }
 }
 
 void World::eat(Snake& snake) {
     const double reach = snake.reach();
     std::vector<int> found;
-    foodGrid_.near(snake.head, reach, [&](int index) {
+    foodGrid_.forEachNear(snake.head, reach, [&](int index) {
         const Food& food = food_[size_t(index)];
         if ((food.at - snake.head).length() > reach || (food.fromDeadSnake && ticks_ - food.born < kBurstTicks)) return;
         found.push_back(index);
@@ -399,7 +406,7 @@ void World::eat(Snake& snake) {
     }
 }
 
-// What has been drawn in flies into the mouth.
+// Moves food towards the mouth of its eater. On arrival, its value is added to the eater's length.
 void World::swallow() {
     std::erase_if(flyingFood_, [&](int index) {
         Food& food = food_[size_t(index)];

@@ -1,6 +1,6 @@
 #pragma once
-// The arena's world: snakes, food and a round border. It moves on in ticks of a fixed length and knows nothing of
-// modes, of drawing, or of who steers. The same seed and the same steering give the same world.
+// The world of a match: snakes, food and a round border. It advances in ticks of a fixed length. It doesn't know the
+// game modes, how it is drawn, or who steers the snakes. The same seed and steering always give the same world.
 
 #include <deque>
 #include <optional>
@@ -15,14 +15,14 @@ namespace arena {
 inline constexpr int kTicksPerSecond = 60;
 inline constexpr int kNobody = -1;
 
-// What a snake has gained by its dress and its revivals.
+// Advantages of a snake, from its skin or a revival for example.
 struct Bonus {
-    double reach = 0;          // percent more of the distance from which food is drawn in
-    double absorb = 0;         // the share of a killed snake's length that it gets at once
-    double speedPercent = 0;   // percent
-    double growth = 0;         // the share that food is worth more
-    double boostSaving = 0;    // the share of a boost's cost that it keeps
-    double shieldSeconds = 0;  // seconds more that it is safe after a blow or a revival
+    double reach = 0;   // percent added to the distance from which it draws in food
+    double absorb = 0;  // share of a killed snake's length that it gains at once
+    double speedPercent = 0;
+    double growth = 0;         // share added to the value of its food
+    double boostSaving = 0;    // share of a boost's cost that it doesn't pay
+    double shieldSeconds = 0;  // added to its protection after a blow or a revival
 };
 
 class Snake {
@@ -30,20 +30,21 @@ public:
     int id = kNobody;
     std::string name;
     int skin = 1;
-    int team = 0;  // 0: on its own
+    int team = 0;  // 0: none
 
     bool alive = false;
-    double length = 100;  // as players count it: it grows with what is eaten
+    double length = 100;  // as players see it; food adds to it
     int kills = 0;
-    int safeTicks = 0;            // it can neither die nor kill
-    int armour = 0;               // so many deaths it survives
-    bool deathless = false;       // nothing harms it
-    int furyTicks = 0;            // as long as they last, too
-    double keepClearSeconds = 0;  // seconds before its head that computer snakes keep free, unless they hunt it
+    int safeTicks = 0;       // while above 0, it can neither die nor kill
+    int armour = 0;          // number of deaths that it survives
+    bool deathless = false;  // it can't die
+    int furyTicks = 0;       // while above 0, it can't die
+    // Computer snakes avoid the way that its head will cover in this time, unless they hunt it.
+    double keepClearSeconds = 0;
     Bonus bonus;
 
-    // How it is steered.
-    double targetHeading = 0;  // the heading it turns to
+    // Steering
+    double targetHeading = 0;
     bool wantsBoost = false;
 
     Vec2 head;
@@ -51,29 +52,30 @@ public:
     double speed = 0;  // points a second
     bool boosting = false;
 
-    bool isTeammateOf(const Snake& other) const { return team && team == other.team; }  // they pass through each other
+    // Teammates pass through each other.
+    bool isTeammateOf(const Snake& other) const { return team && team == other.team; }
     double radius() const;
-    double bodyLength() const;              // points from the head to the end
+    double bodyLength() const;              // points from head to tail
     double turnSpeed() const;               // radians a second
-    double reach() const;                   // how near food must be to be drawn in
-    bool canBoost() const;                  // it is long enough to pay for it
-    Vec2 bodyPoint(double distance) const;  // the middle of its body, so far behind the head
+    double reach() const;                   // distance from which it draws in food
+    bool canBoost() const;                  // false if it is too short to pay for a boost
+    Vec2 bodyPoint(double distance) const;  // the middle of its body, this far behind the head
     Vec2 headAfter(double seconds) const { return head + towards(heading) * (speed * seconds); }
 
 private:
     friend class World;
-    std::deque<Vec2> trail_;  // where the head has been, at even steps; the body follows it
-    int crumbTicks_ = 0;      // until it leaves a crumb behind while it boosts
+    std::deque<Vec2> trail_;  // past positions of the head at even distances, newest first; the body follows them
+    int crumbTicks_ = 0;      // ticks of boosting since it last left food behind
 };
 
 struct Food {
-    Vec2 at, from;     // it jumps from there as it appears
-    double value = 0;  // 0: a free place in the list
-    int variant = 0;
-    bool fromDeadSnake = false;  // left by a dead snake
-    int skin = 0;                // of that snake; the look is which part of its body it was
-    int64_t born = 0;
-    int eater = kNobody;  // it is on its way into a mouth
+    Vec2 at, from;     // it appears at `from` and jumps to `at`
+    double value = 0;  // added to the length of its eater; 0: a free slot of the list
+    int variant = 0;   // of its look; of a dead snake's food: its number, from the head on
+    bool fromDeadSnake = false;
+    int skin = 0;         // of that snake
+    int64_t born = 0;     // the tick in which it appeared
+    int eater = kNobody;  // the snake into whose mouth it flies; kNobody: it lies on the ground
     int flyingTicks = 0;
 };
 
@@ -82,33 +84,35 @@ struct Bite {
     Food food;
 };
 struct Death {
-    int snake, killer;  // kNobody: it ran into the border or a wall, or something fell on it
+    int snake, killer;  // kNobody: no snake caused the death
     Vec2 at;
-    double length, absorbed;  // what the killer got of it at once
+    double length, absorbed;  // the length that the killer gained at once
 };
 
-// What falls from the sky. Its place can be seen before: whoever has the head there as it lands, dies.
+// A fireball or bomb that falls from the sky. A mark shows where. It kills the snakes whose heads are within its radius
+// when it lands.
 struct Strike {
     Vec2 at;
     double radius;
-    int64_t born, landingTick;  // ticks
-    bool bomb;
-    int owner;  // whose it is: it does not harm that snake, which gets the kill; kNobody: nobody's
+    int64_t born, landingTick;
+    bool bomb;  // else a fireball
+    int owner;  // this snake isn't harmed and gets the kills; kNobody: no owner
 };
 
-// In the middle of the world. Whoever has the head in it dies, and it pulls at those who come near.
+// The black hole in the centre. A snake dies when its head touches it. The hole pulls at snakes that come near.
 struct Hole {
-    double radius = 0;                  // 0: there is none
-    double reach = 0, pull = 0;         // from its rim; points a second there
-    double foodShare = 0;               // the share of all new food that appears within its reach, and is worth double
-    int64_t lastMealTick = -1'000'000;  // the tick of its last meal
+    double radius = 0;                  // 0: there is no hole
+    double reach = 0, pull = 0;         // points from its rim; points a second at the rim
+    double foodShare = 0;               // share of new food that appears within its reach, with double value
+    int64_t lastMealTick = -1'000'000;  // when it last swallowed a snake
 };
 
 struct WorldRules {
     double radius = 2300;
-    double turning = 1;                        // how fast snakes turn, against the usual
-    double foodFactor = 1;                     // how much lies about, too
-    double absorbed = 0, droppedShare = 0.45;  // of a dead snake's length: what its killer has at once, what lies about
+    double turnFactor = 1;  // how fast snakes turn, compared with the usual
+    double foodFactor = 1;  // amount of food, compared with the usual
+    // Shares of a dead snake's length: added to its killer, left behind as food.
+    double absorbedShare = 0, droppedShare = 0.45;
 };
 
 class World {
@@ -116,45 +120,50 @@ public:
     World(const WorldRules& rules, uint64_t seed);
 
     void tick();
-    void tickWithoutDeaths();  // a tick of a look ahead: all go on and eat, and nobody dies
+    void tickWithoutDeaths();  // a tick of a look ahead, in which nobody dies
     int64_t ticks() const { return ticks_; }
     double radius() const { return radius_; }
-    void setFood(double share, double worth = 1);  // how much lies about, and the worth of a piece, against the usual
+    void setFood(double amount, double worth = 1);  // amount of food and value of each piece, compared with the usual
 
-    void strike(Vec2 at, double radius, double seconds, bool bomb = false, int by = kNobody);
+    // Announces a fireball or a bomb that lands after this time.
+    void strike(Vec2 at, double radius, double seconds, bool bomb = false, int owner = kNobody);
     void clearStrikes(Vec2 around, double distance);
     const std::vector<Strike>& strikes() const { return strikes_; }
     Hole hole;
-    void buildWall(
-        const std::vector<Vec2>& wall);  // points along it, near enough to each other that no head fits between
+    // The points must be so close to each other that no head fits between them.
+    void buildWall(const std::vector<Vec2>& points);
 
-    // A snake is never taken out of the list: its place is used again.
+    // Adds a snake, which is not on the field yet. Snakes are never removed from the list.
     Snake& add(std::string name, int skin);
-    // Alive, with its whole body. The head lies no further than `room` from the middle, however long the snake is.
+    // Puts the snake onto the field, alive and with its whole body. Its head is at most `room` points away from
+    // `middle`, however long it is.
     void place(Snake& snake, Vec2 middle, double heading, double room = 1e9);
-    void kill(Snake& snake, int killer = kNobody);  // it dies in the next tick
+    void kill(Snake& snake, int killer = kNobody);  // in the next tick, unless its armour saves it
     const std::deque<Snake>& snakes() const { return snakes_; }
     std::deque<Snake>& snakes() { return snakes_; }
     const std::vector<Food>& food() const { return food_; }
 
-    // Free of snakes as far around as possible, and `away` from `from`, if the field is large enough.
-    Vec2 freeSpot(std::optional<Vec2> from = {}, double away = 0);
+    // Returns a point with as much free room around it as possible. If `from` is given, the point is also at least
+    // `distance` away from there, if the field is large enough.
+    Vec2 freeSpot(std::optional<Vec2> from = {}, double distance = 0);
 
+    // A point of a snake's body.
     struct Part {
         Vec2 at;
         int snake;
         bool operator==(const Part&) const = default;
     };
+    // Both functions call `visit` for everything within `distance`, and for some things that are a little further away.
     template <class F>
-    void bodiesNear(Vec2 at, double distance, F&& see) const {
-        bodyGrid_.near(at, distance, see);
+    void bodiesNear(Vec2 at, double distance, F&& visit) const {
+        bodyGrid_.forEachNear(at, distance, visit);
     }
     template <class F>
-    void foodNear(Vec2 at, double distance, F&& see) const {
-        foodGrid_.near(at, distance, [&](int index) { see(food_[size_t(index)]); });
+    void foodNear(Vec2 at, double distance, F&& visit) const {
+        foodGrid_.forEachNear(at, distance, [&](int index) { visit(food_[size_t(index)]); });
     }
 
-    // What happened in the last tick.
+    // Events of the last tick
     std::vector<Bite> bites;
     std::vector<Death> deaths;
     std::vector<int> spared;  // snakes that their armour has saved
@@ -164,28 +173,29 @@ private:
     void move(Snake& snake);
     void keepOffWall(Snake& snake) const;
     void updateTrail(Snake& snake);
-    void dropTrail(Snake& snake);
+    void clearTrail(Snake& snake);
     void eat(Snake& snake);
     void swallow();
     void landStrikes();
     void collide(Snake& snake);
-    std::optional<int> hitBy(const Snake& snake, double room = 0) const;  // or as near as that
-    void die(const Death& death);
+    // Returns the snake that the head touches or comes nearer to than `margin`.
+    std::optional<int> touchedSnake(const Snake& snake, double margin = 0) const;
+    void applyDeath(const Death& death);
     void scatterFood(const Snake& snake);
-    Food& addFood(Vec2 at, Vec2 from, double value, bool rich);
+    Food& addFood(Vec2 at, Vec2 from, double value, bool fromDeadSnake);
     bool lacksFood() const;
     void growFood();
     void removeFoodInHole();
 
     WorldRules rules_;
     double radius_, foodWorth_ = 1;
-    int wallSnake_ = kNobody;  // the place in the list of a snake that never moves: its body is the wall
+    int wallSnake_ = kNobody;  // a snake that never moves; its body is the wall
     std::vector<Strike> strikes_;
     Chance chance_;
     int64_t ticks_ = 0;
     std::deque<Snake> snakes_;
     std::vector<Food> food_;
-    std::vector<int> freeFood_, flyingFood_;
+    std::vector<int> freeFood_, flyingFood_;  // indices in `food_`
     int groundFoodCount_ = 0;
     Grid<Part> bodyGrid_;
     Grid<int> foodGrid_;

@@ -1,4 +1,4 @@
-// The bag as the server fills it, and its screens as a player uses them.
+// The bag as the server fills it, and its screens.
 #include "src/parts/bag/Bag.h"
 #include "engine/base/Clock.h"
 #include "engine/scene/Events.h"
@@ -15,14 +15,14 @@
 
 namespace {
 enum Id { card = 45001, timedCard = 45047, ticket = 45002, chest = 44001, selfChest = 44102, gift = 40001 };
-constexpr int64_t kNow = 2'000'000'000;  // by the server, far from the device's own clock
+constexpr int64_t kNow = 2'000'000'000;  // by the server's clock, far from the device's
 constexpr int64_t kHour = 3600, kDay = 24 * kHour;
 
 class BagTest : public LoggedIn {
 protected:
     BagTest() {
         Events::listen(MainScene::root(), BD::KEY::BAG_ITEM_REFRESH_COUNT, [this](const Event&) { ++changes; });
-        Events::listen(MainScene::root(), BD::KEY::BAG_ITEM_REFRESH_TIMEOUT, [this](const Event&) { ++runOut; });
+        Events::listen(MainScene::root(), BD::KEY::BAG_ITEM_REFRESH_TIMEOUT, [this](const Event&) { ++expiries; });
     }
 
     void load(const std::string& knapsack) {
@@ -31,22 +31,22 @@ protected:
                   "");
         BD::rquestBackPackData();
         driver.wait(0.2);
-        changes = runOut = 0;
+        changes = expiries = 0;
     }
     static std::string entry(int64_t id, int64_t num, int64_t limit = -1) {
         return Json{{"id", id}, {"num", num}, {"limit", limit}}.dump();
     }
     void push(int64_t id, int64_t num, int64_t limit = -1) {
-        const std::string more = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
+        const std::string extra = limit < 0 ? "" : Json{{"expirationTime", limit}}.dump();
         tell(Messages::GAME_PUSH_INVENTORY_CHG,
-             {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", more}}})}});
+             {{"items", Json::list({{{"itemId", id}, {"itemNum", num}, {"extJson", extra}}})}});
     }
-    // "45001:2 45047:3": what the bag holds of these, in its order.
+    // The entries of these kinds, in the order of the bag: "45001:2 45047:3".
     static std::string held(std::initializer_list<int> kinds) {
-        std::string all;
+        std::string text;
         for (const BD::BagItem& item : BD::GetBackpackData(kinds))
-            all += (all.empty() ? "" : " ") + std::to_string(item.id) + ":" + std::to_string(item.num);
-        return all;
+            text += (text.empty() ? "" : " ") + std::to_string(item.id) + ":" + std::to_string(item.num);
+        return text;
     }
     void open() {
         ASSERT_TRUE(Panels::open("backPackPanel"));
@@ -59,12 +59,12 @@ protected:
         tap(AM::plainName(GD::items[id]->itemName) + "/Button_Open");
     }
 
-    int changes = 0, runOut = 0;
+    int changes = 0, expiries = 0;
 };
 
-// --- In the hall
+// --- The bag's button in the hall
 
-TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
+TEST_F(BagTest, RedDotMarksItemsThatExpireSoon) {
     const std::string dot = "btn_bag/Image_newState";
     load("[" + entry(timedCard, 1, kNow + 13 * kHour) + "]");
     EXPECT_FALSE(driver.shown(dot));
@@ -74,13 +74,13 @@ TEST_F(BagTest, ADotLeadsToWhatRunsOutSoon) {
     driver.wait(1);
     tap("btn_close");
     EXPECT_FALSE(driver.shown(dot));
-    push(timedCard, 2, kNow + kHour);  // the player has been there
+    push(timedCard, 2, kNow + kHour);  // the player has seen the item
     EXPECT_FALSE(driver.shown(dot));
 }
 
-// --- The store
+// --- The data
 
-TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
+TEST_F(BagTest, MatchesTheAccountAfterLogin) {
     const Json bag = account()["bag"];
     EXPECT_GT(bag["45001"].integer(), 0);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), bag["45001"].integer());
@@ -93,7 +93,7 @@ TEST_F(BagTest, HoldsWhatTheAccountHoldsAfterLogin) {
         EXPECT_EQ(count, bag[id].number()) << id;
 }
 
-TEST_F(BagTest, WhatIsWonWhileItIsBeingLoadedStaysInIt) {
+TEST_F(BagTest, KeepsItemsThatWereWonDuringALoad) {
     house.script("backpack", {.action = ServerScript::Action::delay, .seconds = 1, .times = 1});
     BD::rquestBackPackData();
     driver.wait(0.3);
@@ -103,17 +103,17 @@ TEST_F(BagTest, WhatIsWonWhileItIsBeingLoadedStaysInIt) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 77);
 }
 
-TEST_F(BagTest, AnAnswerWithoutItsListIsAskedForAgain) {
+TEST_F(BagTest, ReloadsAfterAReplyWithoutItems) {
     const int64_t cards = BD::GetBackpackCountByItemId(card);
     house.script("backpack", {.body = {{"code", 0}, {"data", Json::list()}}, .times = 1});
-    BD::init();  // as each new connection does
+    BD::init();  // as after each new connection
     driver.wait(1);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 0);
     driver.wait(8);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), cards);
 }
 
-TEST_F(BagTest, ALoadThatWasSlowTakesBackNothingThatCameMeanwhile) {
+TEST_F(BagTest, SlowLoadDoesNotUndoAPush) {
     EXPECT_EQ(play("delay backpack 3"), "");
     BD::rquestBackPackData();
     driver.wait(1);
@@ -126,7 +126,7 @@ TEST_F(BagTest, ALoadThatWasSlowTakesBackNothingThatCameMeanwhile) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
-TEST_F(BagTest, PushesTouchOneEntryByItemAndLimit) {
+TEST_F(BagTest, PushesReplaceTheEntryWithTheSameItemAndLimit) {
     load("[" + entry(card, 2) + "," + entry(timedCard, 3, kNow + kDay) + "," + entry(timedCard, 1, kNow + kHour) + "," +
          entry(ticket, 4) + "," + entry(chest, 1, kNow) + "," + entry(chest, 1, 0) + "," + entry(987654, 1) + "]");
     EXPECT_EQ(held({BD::OTHER, BD::TIMELY_PROPS, BD::OPTIONAL_BOX}), "45001:2 45047:3 45047:1 45002:4");
@@ -140,7 +140,7 @@ TEST_F(BagTest, PushesTouchOneEntryByItemAndLimit) {
     EXPECT_EQ(held({}), "");
 }
 
-TEST_F(BagTest, MoneyIsTheWalletsToo) {
+TEST_F(BagTest, PushedMoneyUpdatesTheWallet) {
     push(TM::ID_DIAMOND, 77);
     push(TM::ID_GOLD, 88);
     EXPECT_EQ(PD::user.diamond, 77);
@@ -150,35 +150,35 @@ TEST_F(BagTest, MoneyIsTheWalletsToo) {
     EXPECT_EQ(PD::user.coin, 88);
 }
 
-TEST_F(BagTest, WhatRunsOutGoesOnceItsTimeIsOver) {
+TEST_F(BagTest, RemovesExpiredItems) {
     load("[" + entry(timedCard, 1, kNow + 10) + "," + entry(gift, 2, kNow + 10) + "," + entry(chest, 1, kNow + 10) +
          "," + entry(chest, 1, kNow + 10) + "," + entry(chest, 5) + "," + entry(ticket, 1) + "]");
-    push(timedCard, 4, kNow + 10);  // the old watch holds for the new count
-    push(gift, 0, kNow + 10);       // and tells of what has left already
+    push(timedCard, 4, kNow + 10);  // the push keeps the limit
+    push(gift, 0, kNow + 10);       // the item has already left the bag when it expires
     driver.waitUntil([] { return BD::getServerTime() >= kNow + 10; }, 20);
     EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 4);
-    EXPECT_EQ(runOut, 0);
+    EXPECT_EQ(expiries, 0);
     driver.wait(2);
     EXPECT_EQ(BD::GetBackpackCountByItemId(timedCard), 0);
-    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 5);  // both have gone, and one's own are left
-    EXPECT_EQ(runOut, 3);
+    EXPECT_EQ(BD::GetBackpackCountByItemId(chest), 5);  // both timed chests have expired, the permanent ones are left
+    EXPECT_EQ(expiries, 3);
     EXPECT_EQ(BD::GetBackpackCountByItemId(ticket), 1);
 }
 
-TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
+TEST_F(BagTest, FailedAndOutdatedLoadsChangeNothing) {
     load("[" + entry(card, 2) + "]");
-    for (const char* broken : {R"(reply backpack {"code":5,"message":"忙","data":{"knapsack":[]}})", "fail backpack",
-                               R"(reply backpack {"code":0})"}) {
-        EXPECT_EQ(play(broken), "");
+    for (const char* failure : {R"(reply backpack {"code":5,"message":"忙","data":{"knapsack":[]}})", "fail backpack",
+                                R"(reply backpack {"code":0})"}) {
+        EXPECT_EQ(play(failure), "");
         BD::rquestBackPackData();
         driver.wait(0.5);
         EXPECT_EQ(BD::GetBackpackCountByItemId(card), 2);
     }
-    // It is asked for again until it comes.
+    // The bag is loaded again until that succeeds.
     EXPECT_EQ(play("clear"), "");
     driver.wait(10);
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), account()["bag"][std::to_string(int(card))].integer());
-    // An answer that a later one has overtaken.
+    // A later load has overtaken this reply.
     house.runOnServer([](LocalServer& server) {
         server.clearScripts();
         auto bag = [](int num) {
@@ -194,7 +194,7 @@ TEST_F(BagTest, FailuresAndLateAnswersLeaveItAsItWas) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(card), 60);
 }
 
-TEST_F(BagTest, ASlowLoadCountsWhereverThePlayerIsByThen) {
+TEST_F(BagTest, SlowLoadCountsInAnotherScene) {
     playAll({"delay backpack 3", "push login {}"});
     driver.wait(0.5);
     ASSERT_TRUE(reach("hall"));
@@ -206,8 +206,8 @@ TEST_F(BagTest, ASlowLoadCountsWhereverThePlayerIsByThen) {
     EXPECT_FALSE(BD::GetBackpackData({BD::CURRENCY}).empty());
 }
 
-// Its answer left the server before a purchase, and comes after it.
-TEST_F(BagTest, ALateLoadDoesNotBringBackWhatWasSpent) {
+// The reply leaves the server before the purchase, and arrives after it.
+TEST_F(BagTest, SlowLoadDoesNotUndoAPurchase) {
     const double before = PD::user.diamond;
     playAll({"delay backpack 3"});
     BD::rquestBackPackData();
@@ -218,7 +218,7 @@ TEST_F(BagTest, ALateLoadDoesNotBringBackWhatWasSpent) {
     EXPECT_EQ(PD::user.diamond, before - 40);
 }
 
-TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {
+TEST_F(BagTest, TablesDecideWhatIsShownIfTheServerDoesNot) {
     EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":5,"message":"忙"})"), "");
     BD::reqPackbackShow();
     driver.wait(0.5);
@@ -228,54 +228,55 @@ TEST_F(BagTest, TheDesignDataSaysWhatIsShownWhenTheServerDoesNot) {
     EXPECT_EQ(play(R"(reply getPackbackShowIds {"code":0,"data":["41001"]})"), "");
     BD::reqPackbackShow();
     driver.wait(0.5);
-    ASSERT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).size(), 1u);  // whichever answer comes first
+    // this reply may also come after the load
+    ASSERT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).size(), 1u);
     EXPECT_EQ(BD::GetBackpackDataByType({BD::OTHER, BD::AVATAR_FRAME}).front().id, 41001);
 }
 
-TEST_F(BagTest, ReviveCardsSayWhichRunOutFirst) {
+TEST_F(BagTest, ReviveCardTextNamesTheFirstToExpire) {
     struct Case {
-        int64_t left;
+        int64_t secondsLeft;
         const char* text;
     };
-    for (auto [left, text] : {Case{29 * kHour, "1天后过期(3)"},
-                              {5 * kHour + 60, "5小时后过期(3)"},
-                              {90, "1分钟后过期(3)"},
-                              {59, "59秒后过期(3)"}}) {
+    for (auto [secondsLeft, text] : {Case{29 * kHour, "1天后过期(3)"},
+                                     {5 * kHour + 60, "5小时后过期(3)"},
+                                     {90, "1分钟后过期(3)"},
+                                     {59, "59秒后过期(3)"}}) {
         load("[" + entry(card, 2) + "," + entry(timedCard, 1, kNow + 30 * kDay) + "," + entry(timedCard, 3, kNow + 60) +
              "]");
-        BD::setServerTime(kNow + 60 - left);
+        BD::setServerTime(kNow + 60 - secondsLeft);
         EXPECT_EQ(BD::GetReviveCardInfo().text, text);
         EXPECT_EQ(BD::GetReviveCardInfo().total, 6);
-        EXPECT_EQ(BD::GetBackPackItemLimit(), left < 12 * kHour);
+        EXPECT_EQ(BD::GetBackPackItemLimit(), secondsLeft < 12 * kHour);
     }
     load("[" + entry(card, 2) + "]");
     EXPECT_EQ(BD::GetReviveCardInfo().text, "");
     EXPECT_FALSE(BD::GetBackPackItemLimit());
 }
 
-TEST_F(BagTest, ChestsNameTheirContents) {
+TEST_F(BagTest, ReadsChestContentsAndSortsItems) {
     const Item box(Json::parse(R"({"pram": "1002,5,40;;1003;"})"), 1);
     const auto contents = ItemTools::splitPram(box);
     ASSERT_EQ(contents.size(), 2u);
     EXPECT_EQ(contents[0].proportion, 40);
     EXPECT_EQ(contents[1].index, 3);
     EXPECT_EQ(contents[1].num, 0);
-    const BD::BagItem stays{.id = card}, soon{.id = card, .limit = 5}, later{.id = ticket, .limit = 9};
+    const BD::BagItem permanent{.id = card}, soon{.id = card, .limit = 5}, later{.id = ticket, .limit = 9};
     EXPECT_EQ(BD::getItemTypeByString("FAMILY_ITEM"), BD::FAMILY_ITEM);
     EXPECT_EQ(BD::getItemTypeByString("PEBBLE"), BD::_UNDEFINED);
-    EXPECT_TRUE(ItemTools::sortByLimit(later, soon) && ItemTools::sortByLimit(soon, stays));
+    EXPECT_TRUE(ItemTools::sortByLimit(later, soon) && ItemTools::sortByLimit(soon, permanent));
 }
 
 // --- The window
 
-TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
+TEST_F(BagTest, WindowListsItemsThatExpireFirst) {
     constexpr int64_t kTomorrow = kNow + 26 * kHour + 30;
     load("[" + entry(ticket, 1) + "," + entry(timedCard, 3, kTomorrow) + "," + entry(timedCard, 2, kNow + 4) + "," +
          entry(card, 1) + "," + entry(45012, 1) + "]");
     open();
     EXPECT_TRUE(App::matchesPattern("00:0*后道具失效", driver.text("item_1/textDec")));
     EXPECT_EQ(driver.text("item_2/textDec"), "1天2小时道具失效");
-    EXPECT_EQ(driver.text("item_3/name"), "奖券");  // better than the revive card
+    EXPECT_EQ(driver.text("item_3/name"), "奖券");  // of better quality than the revive card
     EXPECT_EQ(driver.text("奖券/textDec"), "查看详情");
     tap("backPackPanel/奖券");
     EXPECT_EQ(play("expect text awardDetail 奖券 *"), "");
@@ -294,21 +295,21 @@ TEST_F(BagTest, ShowsWhatRunsOutFirstAndKeepsItUntilSomethingChanges) {
     EXPECT_FALSE(driver.shown("table_view"));
 }
 
-TEST_F(BagTest, TheSnakeLivesInTheFirstFreePocketAndDucks) {
+TEST_F(BagTest, SnakeInTheFirstFreePocketDucksWhenTapped) {
     load("[" + entry(ticket, 1) + "," + entry(card, 1) + "]");
     open();
     EXPECT_TRUE(driver.shown("free_4"));
     Node* snake = driver.node("guest/snake");
     EXPECT_EQ(driver.node("guest")->position(), driver.node("free_3")->position());
-    const double up = snake->y();
+    const double peekY = snake->y();
     tap("guest");
     driver.wait(0.5);
-    EXPECT_LT(snake->y(), up - 100);
+    EXPECT_LT(snake->y(), peekY - 100);
     driver.wait(1);
-    EXPECT_DOUBLE_EQ(snake->y(), up);
+    EXPECT_DOUBLE_EQ(snake->y(), peekY);
 }
 
-TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
+TEST_F(BagTest, OpensSeveralChestsAtOnce) {
     ASSERT_EQ(BD::GetBackpackCountByItemId(chest), 3);
     openChest(chest);
     EXPECT_FALSE(driver.tap("bg/Button_Open"));
@@ -322,7 +323,7 @@ TEST_F(BagTest, ChestsOpenAndTheirContentsAreBookedOnce) {
     EXPECT_TRUE(driver.shown("sureBtn") || driver.shown("btn_qr"));
 }
 
-TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
+TEST_F(BagTest, ShowsTheContentsOfTheLastChestsAfterALostReply) {
     house.runOnServer(
         [](LocalServer& server) { server.script("openBox", {.action = ServerScript::Action::lose, .times = 1}); });
     openChest(chest);
@@ -333,7 +334,7 @@ TEST_F(BagTest, WhatWasInTheLastChestsIsShownThoughTheAnswerGotLost) {
     EXPECT_EQ(play("expect sums"), "");
 }
 
-TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
+TEST_F(BagTest, SelfSelectedChestsAllowOnePickEach) {
     change([](Json& account) { account.ensure("bag").set("44102", 2); });
     openChest(selfChest);
     EXPECT_FALSE(driver.shown("input"));
@@ -357,7 +358,7 @@ TEST_F(BagTest, SelfSelectedChestsTakeOnePickEach) {
     EXPECT_EQ(BD::GetBackpackCountByItemId(selfChest), 0);
 }
 
-TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
+TEST_F(BagTest, OwnedSkinFromAChestBecomesPieces) {
     constexpr int kChest = 44101, kSkin = 11, kPieces = 1011;
     change([](Json& account) {
         account.ensure("bag").set(std::to_string(kChest), 1).set(std::to_string(kPieces), 0);
@@ -368,7 +369,7 @@ TEST_F(BagTest, ASkinThatIsWornAlreadyComesOutAsItsPieces) {
     EXPECT_GT(BD::GetBackpackCountByItemId(kPieces), 0);
 }
 
-TEST_F(BagTest, ClothesLieInItToo) {
+TEST_F(BagTest, WindowListsOwnedSkins) {
     change([](Json& account) {
         Json& skins = account.ensure("skins");
         skins.set("owned", Json::list({1, 10})).set("until", {{"10", Clock::millis() + 2 * kHour * 1000}});

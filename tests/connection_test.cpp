@@ -1,16 +1,26 @@
-// The game's connections: lost at any moment, slow to answer, given up on purpose.
+// The game's connections: after a loss at any moment, with slow servers, and after a logout.
 
 #include "engine/base/Clock.h"
+#include "engine/text/Text.h"
+#include "src/base/hub/TagMg.h"
 #include "src/parts/connection/WifiNode.h"
 #include "src/parts/popups/LoadPanel.h"
+#include "src/player/Events.h"
 #include "tests/logged_in.h"
 
 namespace {
 using Connections = LoggedIn;
 constexpr const char* kNetworkDialog = "btn_connect";
 
-TEST_F(Connections, ComeBackHoweverAndWheneverTheyBreak) {
-    // Each tick around a reconnect is a moment of its own: connecting, connected, logging in, logged in.
+// Names of a command or a message in the results of `sent` and `takeSent`.
+std::string command(int id) { return "native " + std::to_string(id); }
+std::string gameMessage(int id) { return "game " + std::to_string(id); }
+std::string chatMessage(int id) { return "chat " + std::to_string(id); }
+// The name of a message in a ServerScript.
+std::string scripted(int id) { return "#" + std::to_string(id); }
+
+TEST_F(Connections, ReconnectAfterALossAtAnyMoment) {
+    // Each round breaks the connection one tick later: while connecting, connected, logging in, and logged in.
     for (int ticks = 0; ticks < 12; ++ticks) {
         for (Channel channel : {Channel::game, Channel::chat}) {
             drop(channel);
@@ -28,8 +38,8 @@ TEST_F(Connections, ComeBackHoweverAndWheneverTheyBreak) {
     }
 }
 
-// What is only reported to the server is no business of the player's.
-TEST_F(Connections, LossesSayNothingByThemselves) {
+// The game reports losses to the server, but the player needn't know.
+TEST_F(Connections, LossesShowNoToast) {
     EXPECT_EQ(play("fail log_match"), "");
     for (int i = 0; i < 2; ++i) {
         drop(Channel::game);
@@ -41,29 +51,31 @@ TEST_F(Connections, LossesSayNothingByThemselves) {
     EXPECT_TRUE(house.takeSent("log_match"));
 }
 
-// The arena's server of an earlier match in a room is no business of one that is played alone.
-TEST_F(Connections, ANewNetworkConnectsWhatWasConnected) {
+// In a match against the computer, the server of an earlier match with other players isn't connected again.
+TEST_F(Connections, NetworkChangeReconnectsGameAndChat) {
     PM.serverPortFight = PM.serverPort;
     MainScene::status = MainScene::fight;
     house.sent();
     EXPECT_EQ(play("push networkChange {}"), "");
     driver.wait(2);
-    const auto calls = sent();
+    const auto counts = sent();
     MainScene::status = MainScene::hall;
-    for (const auto& [connects, times] : {std::pair{"native 12001", 1}, {"native 13001", 1}, {"native 14001", 0}})
-        EXPECT_EQ(calls.contains(connects) ? calls.at(connects) : 0, times) << connects;
+    for (const auto& [connect, times] : {std::pair{NativeCommand::connectSocket, 1},
+                                         {NativeCommand::connectChatSocket, 1},
+                                         {NativeCommand::connectFightSocket, 0}})
+        EXPECT_EQ(counts.contains(command(connect)) ? counts.at(command(connect)) : 0, times) << connect;
     EXPECT_TRUE(connected());
 }
 
 TEST_F(Connections, EveryThirdLossAsksThePlayer) {
-    for (bool asked : {false, false, true, false, false, true}) {
-        LoadMg::showLoad();  // of a request that is still out: it would lie over the question
+    for (bool isAsked : {false, false, true, false, false, true}) {
+        LoadMg::showLoad();  // as for a request on its way: the overlay must not cover the dialog
         drop(Channel::game);
         driver.wait(1.9);
         EXPECT_FALSE(driver.shown(kNetworkDialog));
         driver.wait(0.5);
-        EXPECT_EQ(driver.shown(kNetworkDialog), asked);
-        if (asked) {
+        EXPECT_EQ(driver.shown(kNetworkDialog), isAsked);
+        if (isAsked) {
             EXPECT_FALSE(SocketClient::checkSocket());
             EXPECT_FALSE(overlay());
             EXPECT_TRUE(driver.tap(kNetworkDialog));
@@ -74,25 +86,25 @@ TEST_F(Connections, EveryThirdLossAsksThePlayer) {
     }
 }
 
-TEST_F(Connections, SomeScreensWantToHearNothingOfLosses) {
-    for (bool* quiet : {&PM.forceNoShowNet, &PM.forceNoShowResetNet}) {
-        *quiet = true;
+TEST_F(Connections, ScreensCanSuppressTheNetworkDialog) {
+    for (bool* suppresses : {&PM.forceNoShowNet, &PM.forceNoShowResetNet}) {
+        *suppresses = true;
         for (int loss = 0; loss < 4; ++loss) {
             drop(Channel::game);
-            EXPECT_EQ(driver.waitUntil([&] { return overlay(); }, 2.5), quiet != &PM.forceNoShowNet);
+            EXPECT_EQ(driver.waitUntil([&] { return overlay(); }, 2.5), suppresses != &PM.forceNoShowNet);
             driver.wait(1);
             EXPECT_TRUE(connected());
             EXPECT_FALSE(driver.shown(kNetworkDialog));
         }
-        *quiet = false;
+        *suppresses = false;
     }
     EXPECT_EQ(PM.resetConnectNum, 0);
 }
 
-TEST_F(Connections, ALogoutEndsWhatWouldConnectAgain) {
+TEST_F(Connections, DisconnectCancelsPlannedReconnects) {
     drop(Channel::game);
     drop(Channel::chat);
-    driver.wait(1);  // both are due again in a second
+    driver.wait(1);  // each would reconnect after another second
     SocketClient::disConnect();
     SocketChatClient::disConnect();
     driver.wait(10);
@@ -101,59 +113,61 @@ TEST_F(Connections, ALogoutEndsWhatWouldConnectAgain) {
     SocketClient::connect();
     SocketChatClient::connect();
     driver.wait(1);
-    house.script("#3007", {.action = ServerScript::Action::drop});
-    driver.wait(5.5);  // a beat is out, and the watchdog waits for its answer
+    house.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
+    driver.wait(5.5);  // the watchdog waits for the reply to a heartbeat
     SocketChatClient::disConnect();
     driver.wait(10);
     EXPECT_FALSE(SocketChatClient::checkSocket());
 }
 
-TEST_F(Connections, TheChatIsConnectedAnewWhenItsHeartStops) {
+TEST_F(Connections, ChatReconnectsIfAHeartbeatIsNotAnswered) {
     struct Case {
-        double answersAfter;
-        bool anew;
+        double replySeconds;
+        bool reconnects;
     };
-    for (Case c : {Case{3.8, false}, Case{4.2, true}}) {
+    for (const auto& [replySeconds, reconnects] : {Case{3.8, false}, Case{4.2, true}}) {
         house.sent();
-        house.script("#3007", {.action = ServerScript::Action::delay, .seconds = c.answersAfter});
+        house.script(scripted(Messages::ChatHeartbeat),
+                     {.action = ServerScript::Action::delay, .seconds = replySeconds});
         driver.wait(10);
-        EXPECT_EQ(house.takeSent("native 13002"), c.anew) << c.answersAfter;
+        EXPECT_EQ(house.takeSent(command(NativeCommand::disChatConnect)), reconnects) << replySeconds;
         house.clearScripts();
         driver.wait(6);
         EXPECT_TRUE(connected());
     }
 }
 
-TEST_F(Connections, AServerThatDoesNotAnswerTheLoginIsConnectedAnew) {
-    for (auto [channel, login, beat] :
-         {std::tuple{Channel::game, "#1001", "game 1"}, {Channel::chat, "#3001", "chat 3007"}}) {
-        EXPECT_EQ(play(std::string("delay ") + login + " 9999"), "");
+TEST_F(Connections, ReconnectIfTheLoginIsNotAnswered) {
+    for (const auto& [channel, login, heartbeat] :
+         {std::tuple{Channel::game, Messages::LoginIn, gameMessage(Messages::HeartBeat)},
+          {Channel::chat, Messages::LoginInChat, chatMessage(Messages::ChatHeartbeat)}}) {
+        EXPECT_EQ(play("delay " + scripted(login) + " 9999"), "");
         drop(channel);
         driver.wait(5);
         EXPECT_EQ(play("clear"), "");
         driver.wait(20);
         sent();
         driver.wait(6);
-        EXPECT_EQ(sent()[beat], 1) << login;
+        EXPECT_EQ(sent()[heartbeat], 1) << login;
     }
 }
 
-TEST_F(Connections, AChatThatIsBackOwesNothingToTheOldOne) {
-    house.script("#3007", {.action = ServerScript::Action::drop});
-    ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent("chat 3007"); }));
+TEST_F(Connections, ReconnectedChatIgnoresTheOldHeartbeat) {
+    house.script(scripted(Messages::ChatHeartbeat), {.action = ServerScript::Action::drop});
+    ASSERT_TRUE(driver.waitUntil([&] { return house.takeSent(chatMessage(Messages::ChatHeartbeat)); }));
     drop(Channel::chat);
     house.clearScripts();
     driver.wait(6);
-    EXPECT_EQ(sent()["native 13001"], 1);
+    EXPECT_EQ(sent()[command(NativeCommand::connectChatSocket)], 1);
 }
 
-TEST_F(Connections, AConnectIsNeverDoneTwiceAtOnce) {
-    SocketClient::connect();  // it is connected
-    EXPECT_EQ(sent()["native 12001"], 0);
+TEST_F(Connections, ConnectIsNotSentTwice) {
+    SocketClient::connect();  // already connected
+    EXPECT_EQ(sent()[command(NativeCommand::connectSocket)], 0);
     SocketClient::disConnect();
     SocketClient::connect();
     SocketClient::connect();
-    EXPECT_EQ(sent()["native 12001"], 1);
+    EXPECT_EQ(sent()[command(NativeCommand::connectSocket)], 1);
     driver.wait(1);
     EXPECT_TRUE(connected());
     EXPECT_FALSE(overlay());
@@ -164,54 +178,55 @@ TEST_F(Connections, HeartbeatsRunWhileConnected) {
     WifiNode::create({.parent = MainScene::root(), .showTime = true});
     driver.wait(15.5);
     EXPECT_NE(driver.text("txtnode"), "5000ms");
-    auto beats = sent();
-    EXPECT_EQ(beats["game 1"], 3);
-    EXPECT_EQ(beats["chat 3007"], 3);
-    for (const char* connect : {"native 12001", "native 13001"})
-        EXPECT_EQ(beats[connect], 0);  // they are good as they are
+    auto counts = sent();
+    EXPECT_EQ(counts[gameMessage(Messages::HeartBeat)], 3);
+    EXPECT_EQ(counts[chatMessage(Messages::ChatHeartbeat)], 3);
+    for (const std::string& connect :
+         {command(NativeCommand::connectSocket), command(NativeCommand::connectChatSocket)})
+        EXPECT_EQ(counts[connect], 0);  // no reconnect was necessary
     EXPECT_GT(PD::heart_delay_time, 0);
     SocketClient::disConnect();
     driver.wait(11);
-    EXPECT_EQ(sent()["game 1"], 0);
+    EXPECT_EQ(sent()[gameMessage(Messages::HeartBeat)], 0);
 }
 
-TEST_F(Connections, TheLoginSaysWhoPlays) {
+TEST_F(Connections, LoginSendsThePlayersParameters) {
     PD::setPublicParam(R"({"ttaccid":"100001","login_token":"mine","userinfo":{"a": "b c"},"refqid":"x \n y",
                            "isDebug":true,"list":[1,2],"ver":203})");
     drop(Channel::game);
     driver.wait(3);
     std::string login;
     for (const std::string& line : house.sent()) {
-        if (line.starts_with("game 1001")) login = line.substr(line.find('{'));
+        if (line.starts_with(gameMessage(Messages::LoginIn))) login = line.substr(line.find('{'));
     }
     const Json body = Json::parse(login);
     EXPECT_EQ(body["accId"].text(), "100001");
     EXPECT_EQ(body["appTypeId"], Json("100010"));
     EXPECT_EQ(body["os"].text(), "Android");
-    std::map<std::string, Json> told;
-    for (const Json& one : body["parameter"]) told[one["name"].text()] = one["info"];
-    EXPECT_EQ(told["refqid"], Json("xy"));
-    EXPECT_EQ(told["userinfo"], Json(R"({"a":"bc"})"));
-    EXPECT_EQ(told["isDebug"], Json("true"));
-    EXPECT_EQ(told["list"], Json("[1,2]"));
-    EXPECT_EQ(told["ver"], Json("203"));
+    std::map<std::string, Json> parameters;
+    for (const Json& parameter : body["parameter"]) parameters[parameter["name"].text()] = parameter["info"];
+    EXPECT_EQ(parameters["refqid"], Json("xy"));
+    EXPECT_EQ(parameters["userinfo"], Json(R"({"a":"bc"})"));
+    EXPECT_EQ(parameters["isDebug"], Json("true"));
+    EXPECT_EQ(parameters["list"], Json("[1,2]"));
+    EXPECT_EQ(parameters["ver"], Json("203"));
 }
 
-// --- The loading overlay: each answer takes away what was shown for it, and no more.
+// --- The loading overlay
 
-TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
+TEST_F(Connections, EachReplyRemovesOneOverlay) {
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
     EXPECT_TRUE(overlay());
-    house.script("#" + std::to_string(Messages::RED_DOT_LIST), {.action = ServerScript::Action::delay, .seconds = 1});
+    house.script(scripted(Messages::RED_DOT_LIST), {.action = ServerScript::Action::delay, .seconds = 1});
     SocketClient::sendData({.key = Messages::RED_DOT_LIST});
     driver.wait(0.5);
     EXPECT_TRUE(overlay());
     driver.wait(1);
     EXPECT_FALSE(overlay());
 
-    // One that nobody answers ends all the same, though others are answered meanwhile.
-    house.script("#" + std::to_string(Messages::CONF_SETTING), {.action = ServerScript::Action::drop, .times = 1});
+    // The overlay of an unanswered message ends, too, although the server answers others in the meantime.
+    house.script(scripted(Messages::CONF_SETTING), {.action = ServerScript::Action::drop, .times = 1});
     SocketClient::sendData({.key = Messages::CONF_SETTING});
     for (int i = 0; i < 3; ++i) {
         driver.wait(4);
@@ -221,11 +236,41 @@ TEST_F(Connections, RepliesTakeOneOverlayAwayEach) {
     driver.wait(4);
     EXPECT_FALSE(overlay());
 
-    LoadMg::showLoad();  // of somebody else
+    LoadMg::showLoad();  // of another request
     tell(Messages::RED_DOT_LIST, Json::object());
     tell(Messages::HeartBeat, Json::object());
     EXPECT_TRUE(overlay());
     LoadMg::removeLoad();
     EXPECT_FALSE(overlay());
+}
+
+// --- The indicator of the connection's quality
+
+using WifiNodeTest = ScreenTest;
+
+TEST_F(WifiNodeTest, ShowsThreeGrades) {
+    Node* holder = root->add<Node>();
+    Node* placeholder = holder->add<Node>();
+    placeholder->setPosition({30, 40});
+    PD::heart_delay_time = 0;
+    Ref<WifiNode> wifi = WifiNode::create({.node = placeholder, .showTime = true});
+    EXPECT_EQ(holder->children().size(), 1u);
+    EXPECT_EQ(wifi->position(), (Vec2{30, 40}));
+    struct Case {
+        double delay;
+        const char* text;
+        Color color;
+    };
+    for (auto [delay, text, color] : {Case{49.9, "49ms", {0, 255, 0}},
+                                      {50, "50ms", {255, 255, 0}},
+                                      {100, "100ms", {255, 255, 0}},
+                                      {100.5, "100ms", {255, 0, 0}},
+                                      {12345, "9999ms", {255, 0, 0}}}) {
+        PD::heart_delay_time = delay;
+        AM::ELDis(TM::UPDATE_WIFI, delay);
+        auto time = wifi->find<Text>("txtnode");
+        EXPECT_EQ(time->text(), text);
+        EXPECT_EQ(time->style().color, color) << delay;
+    }
 }
 }  // namespace

@@ -1,4 +1,4 @@
-// A new day, by the server's clock: who hears of it, and when.
+// The begin of a new day by the server's clock, and its effect on open screens.
 
 #include <regex>
 #include <set>
@@ -18,66 +18,67 @@
 
 namespace {
 struct NewDay : LoggedIn {
-    int told = 0;
+    int newDays = 0;
 
     NewDay() {
-        Events::listen(MainScene::root(), TM::NEW_DAY, [this](const Event&) { ++told; });
+        Events::listen(MainScene::root(), TM::NEW_DAY, [this](const Event&) { ++newDays; });
     }
-    ~NewDay() override { PD::startDayTracking({}); }  // as at home, for those who don't log in
-    int heardIn(double seconds) {
-        told = 0;
+    ~NewDay() override { PD::startDayTracking({}); }  // the default time zone, for tests without a login
+    int newDaysWithin(double seconds) {
+        newDays = 0;
         driver.wait(seconds);
-        return told;
+        return newDays;
     }
 };
 
-constexpr double kAll = 30;  // seconds after midnight in which every game asks
+// Games ask the server for the new day at different moments within this time after midnight.
+constexpr double kSpreadSeconds = 30;
 }  // namespace
 
-TEST_F(NewDay, BeginsAtTheServersMidnightWhereverThePlayerIs) {
+TEST_F(NewDay, BeginsAtTheServersMidnight) {
     Clock::setZone(60);
     ASSERT_EQ(play("clock \"2026-12-21 12:00:00\""), "");
-    driver.wait(kAll);
+    driver.wait(kSpreadSeconds);
     ASSERT_EQ(play("clock \"2026-12-21 16:59:55\""), "");
-    EXPECT_EQ(heardIn(5), 0);
+    EXPECT_EQ(newDaysWithin(5), 0);
     EXPECT_EQ(PD::gameTime().day, 22);
-    EXPECT_EQ(heardIn(kAll), 1);
+    EXPECT_EQ(newDaysWithin(kSpreadSeconds), 1);
     EXPECT_TRUE(house.takeSent("refresh_hall"));
-    ASSERT_EQ(play("clock \"2026-12-21 23:59:55\""), "");  // the device's own is nobody's
-    EXPECT_EQ(heardIn(kAll), 0);
+    ASSERT_EQ(play("clock \"2026-12-21 23:59:55\""), "");  // midnight on the device is no new day
+    EXPECT_EQ(newDaysWithin(kSpreadSeconds), 0);
     PD::startDayTracking("0");  // a server in London
     ASSERT_EQ(play("clock \"2026-12-22 00:59:55\""), "");
-    EXPECT_EQ(heardIn(kAll), 1);
+    EXPECT_EQ(newDaysWithin(kSpreadSeconds), 1);
 }
 
-TEST_F(NewDay, ReachesWhoComesBackAndWhoHadNoLine) {
+TEST_F(NewDay, IsNoticedAfterTheBackgroundAndAfterAReconnect) {
     ASSERT_EQ(play("clock \"2026-12-22 23:00:00\""), "");
-    driver.wait(kAll);
-    told = 0;
+    driver.wait(kSpreadSeconds);
+    newDays = 0;
     driver.background(600);
-    EXPECT_EQ(told, 0);
+    EXPECT_EQ(newDays, 0);
     driver.background(3600);
-    EXPECT_EQ(told, 1);
+    EXPECT_EQ(newDays, 1);
     drop(Channel::game);
-    EXPECT_EQ(heardIn(5), 1);
+    EXPECT_EQ(newDaysWithin(5), 1);
     driver.wait(100);
     drop(Channel::game);
-    EXPECT_EQ(heardIn(5), 0);
+    EXPECT_EQ(newDaysWithin(5), 0);
 }
 
 namespace {
-// All that the window says, without clocks that run.
-void read(const Node& node, const std::string& place, std::multiset<std::string>& words) {
-    static const std::regex kRuns(R"(\d+:\d\d(:\d\d)?|\d+秒|\d+分|\d+天前)");
+// Collects all texts of a window. Replaces running times, which change by themselves.
+void read(const Node& node, const std::string& name, std::multiset<std::string>& texts) {
+    static const std::regex kRunningTime(R"(\d+:\d\d(:\d\d)?|\d+秒|\d+分|\d+天前)");
     if (!node.visible()) return;
     const auto* text = dynamic_cast<const Text*>(&node);
-    if (text && !text->text().empty()) words.insert(place + ": " + std::regex_replace(text->text(), kRuns, "-"));
-    for (const auto& child : node.children()) read(*child, child->name().empty() ? place : child->name(), words);
+    if (text && !text->text().empty()) texts.insert(name + ": " + std::regex_replace(text->text(), kRunningTime, "-"));
+    for (const auto& child : node.children()) read(*child, child->name().empty() ? name : child->name(), texts);
 }
 
-// What is free or limited each day, so that yesterday's numbers are others.
+// Uses what is free or limited each day, so that yesterday's numbers differ from today's.
 void useUpTheDay() {
-    constexpr int kMost = 5;  // of each, a day
+    constexpr int kMaxPerDay = 5;  // of any of these
     const std::pair<const char*, Json> daily[] = {{"vip_daily_reward", {}},
                                                   {"edenParkSeek", {{"type", 1}, {"isVideo", 0}}},
                                                   {"manghe_choujiang", {{"themeId", 1}, {"type", 1}, {"lotType", 2}}},
@@ -88,50 +89,54 @@ void useUpTheDay() {
                                                   {"newYear_dailyFree", {}},
                                                   {"ni_skin_lottery_free_coin", {}},
                                                   {"divination_draw", {{"isVideo", 0}, {"divinationId", 0}}}};
-    for (int i = 0; i < kMost; ++i)
+    for (int i = 0; i < kMaxPerDay; ++i)
         for (const auto& [link, params] : daily)
             Machine::requestMsg(link, params, {}, {.withAnimi = false, .callerReloads = true});
 }
 }  // namespace
 
-// Each window is left open over midnight, and then says the same as one that is opened on the new day.
-TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
-    // No windows, what another window or a season's end opens, and what lives on other people's doings.
-    const std::set<std::string> others{"Arena",
-                                       "Classic",
-                                       "Gallery",
-                                       "PigPanel",
-                                       "TXZAward",
-                                       "MatchSettle",
-                                       "ApplyFamilyPanel",
-                                       "BroadcastPanel",
-                                       "ChatPanel",
-                                       "DevourMatchingPanel",
-                                       "FamilyZdyRankPanel",
-                                       "GiftHistoryPanel",
-                                       "GroupPanel",
-                                       "GuardRecrdPanel",
-                                       "RankPanel",
-                                       "UserInfoPanel",
-                                       "PushUserMesPanel",
-                                       "VistorRecrdPanel"};
-    // What takes turns, gold that comes in, and the letter that was being read.
-    const std::regex moves("LimitedSkinLotteryPanel: Text_name.*|PigSkipPanel: money_count.*|MailPanel: date.*");
+// Each window is left open over midnight. Then it must show the same as a window that is opened on the new day.
+TEST_F(NewDay, OpenWindowsShowTheNewDaysNumbers) {
+    // These are no windows, or are opened by another window or the end of a season, or depend on other players.
+    const std::set<std::string> excluded{"Arena",
+                                         "Classic",
+                                         "Gallery",
+                                         "PigPanel",
+                                         "TXZAward",
+                                         "MatchSettle",
+                                         "ApplyFamilyPanel",
+                                         "BroadcastPanel",
+                                         "ChatPanel",
+                                         "DevourMatchingPanel",
+                                         "FamilyZdyRankPanel",
+                                         "GiftHistoryPanel",
+                                         "GroupPanel",
+                                         "GuardRecrdPanel",
+                                         "RankPanel",
+                                         "UserInfoPanel",
+                                         "PushUserMesPanel",
+                                         "VistorRecrdPanel"};
+    // Texts that change by themselves: rotating names, growing gold, and the date of the mail that is read.
+    const std::regex changingTexts(
+        "LimitedSkinLotteryPanel: Text_name.*|PigSkipPanel: money_count.*|MailPanel: date.*");
     Node* windows = MainScene::panel(MainScene::hall)->child("popPanel");
     auto clear = [&] {
-        for (int i = 0; i < 3; ++i) windows->removeChildren(), driver.wait(0.3);
+        for (int i = 0; i < 3; ++i) {
+            windows->removeChildren();
+            driver.wait(0.3);
+        }
     };
-    auto words = [&] {
-        std::multiset<std::string> all;
-        if (!windows->children().empty()) read(*windows->children().front(), "", all);
-        return all;
+    auto textsOfWindow = [&] {
+        std::multiset<std::string> texts;
+        if (!windows->children().empty()) read(*windows->children().front(), "", texts);
+        return texts;
     };
     ASSERT_EQ(play("account allEvents true"), "");
     ASSERT_EQ(play("account wallet.diamonds 1000000"), "");
     change([](Json& account) { addVip(account, Clock::millis(), -1); });
     PD::setVipTime(-1);
     for (const std::string& name : Panels::names()) {
-        if (others.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
+        if (excluded.contains(name) || name.starts_with("Skip") || name.starts_with("Finish")) continue;
         while (PD::gameTime().day > 27 || gameDay(Clock::millis()) % 60 == 59) Clock::advance(86400);
         const int64_t intoDay = (PD::getServerTime_Sec() + 8 * 3600) % 86400;
         Clock::advance(double(86400 - intoDay - 15));
@@ -141,41 +146,42 @@ TEST_F(NewDay, EveryWindowShowsTodaysNumbersAndNoOtherOpens) {
         clear();
         Random::seed(1);
         if (!play("open " + name).empty()) continue;
-        driver.wait(kAll + 15);
-        const auto open = words();
+        driver.wait(kSpreadSeconds + 15);
+        const auto textsAfterMidnight = textsOfWindow();
         EXPECT_LE(windows->children().size(), 1u) << name;
-        if (open.empty()) continue;  // it has gone by itself
+        if (textsAfterMidnight.empty()) continue;  // the window has closed by itself
         clear();
         Random::seed(1);
         play("open " + name);
         driver.wait(3);
-        for (const std::string& word : words())
-            EXPECT_TRUE(open.contains(word) || std::regex_match(name + ": " + word, moves)) << name << ": " << word;
+        for (const std::string& text : textsOfWindow())
+            EXPECT_TRUE(textsAfterMidnight.contains(text) || std::regex_match(name + ": " + text, changingTexts))
+                << name << ": " << text;
         clear();
         ASSERT_EQ(house.state(), "hall") << name;
     }
 }
 
-// A refusal says that the screen is out of date; so may silence.
-TEST_F(NewDay, WhatIsShownIsLoadedAgainWhenAClaimFailsButNotWhileADrawRuns) {
+// If a claim is refused, the screen is out of date. If it isn't answered, the screen may be.
+TEST_F(NewDay, ReloadsAfterAFailedClaim) {
     struct Screen : BaseGame {
         using BaseGame::onOutdated;
     };
     int loads = 0;
-    bool draws = true;
-    MainScene::root()->add<Screen>()->onOutdated([&] { ++loads; }, [&] { return draws; });
-    auto claim = [&](bool asksAfresh = false) {
+    bool isDrawing = true;
+    MainScene::root()->add<Screen>()->onOutdated([&] { ++loads; }, [&] { return isDrawing; });
+    auto claim = [&](bool callerReloads = false) {
         Machine::requestMsg("vip_daily_reward", {}, [](const Reply&) {},
-                            {.changesAccount = true, .callerReloads = asksAfresh});
+                            {.changesAccount = true, .callerReloads = callerReloads});
     };
     house.script("vip_daily_reward", {.body = {{"code", 1}, {"message", "今天的礼包已经领过啦"}}});
     claim();
     driver.wait(2);
     EXPECT_EQ(loads, 0);
-    draws = false;
+    isDrawing = false;
     driver.wait(2);
     EXPECT_EQ(loads, 1);
-    claim(true);  // whoever asks so does it alone
+    claim(true);  // a caller that reloads does it alone
     driver.wait(2);
     EXPECT_EQ(loads, 1);
     house.script("vip_daily_reward", {.action = ServerScript::Action::drop});
@@ -188,22 +194,22 @@ TEST_F(NewDay, WhatIsShownIsLoadedAgainWhenAClaimFailsButNotWhileADrawRuns) {
     EXPECT_EQ(loads, 2);
 }
 
-TEST_F(NewDay, TimesRunOnWhileTheAppIsAway) {
+TEST_F(NewDay, CountdownsContinueInTheBackground) {
     ASSERT_EQ(play("account allEvents true"), "");
-    for (const char* draw : {"LuckyXunbaoPanel", "LimitedSkinLotteryPanel"}) {
-        Panels::open(draw);
+    for (const char* panel : {"LuckyXunbaoPanel", "LimitedSkinLotteryPanel"}) {
+        Panels::open(panel);
         driver.wait(1);
         const std::string before = driver.text("Text_leftTime");
         driver.background(7200);
         driver.wait(1);
         const std::string after = driver.text("Text_leftTime");
         EXPECT_NE(after, before);
-        driver.node(draw)->remove();
+        driver.node(panel)->remove();
         driver.wait(0.5);
-        Panels::open(draw);
+        Panels::open(panel);
         driver.wait(1);
         EXPECT_EQ(driver.text("Text_leftTime"), after);
-        driver.node(draw)->remove();
+        driver.node(panel)->remove();
     }
     HallPanel::current()->showOneYuanTime(PD::deadlineIn(7200));
     driver.background(3600);
@@ -211,7 +217,7 @@ TEST_F(NewDay, TimesRunOnWhileTheAppIsAway) {
     EXPECT_TRUE(driver.text("btn_oneYuan/timeText").starts_with("00:59:")) << driver.text("btn_oneYuan/timeText");
 }
 
-TEST(Engine, AMachineThatSleptWasAway) {
+TEST(Engine, ReportsTheComputersSleepAsTimeAway) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     OwnFolder folder;
     Engine engine({.silent = true, .writablePath = folder.path});

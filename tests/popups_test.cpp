@@ -1,4 +1,5 @@
-// The common popups, played by finger: dialogs, loading overlays, toasts, finger guides, the question before diamonds.
+// The common popups as a player uses them: dialogs, loading overlays, toasts, finger guides, the question before
+// diamonds.
 #include "engine/base/Guard.h"
 #include "engine/input/Touch.h"
 #include "engine/scene/Stage.h"
@@ -9,7 +10,6 @@
 #include "engine/widgets/Widgets.h"
 #include "src/base/hub/TagMg.h"
 #include "src/base/settings/ParMg.h"
-#include "src/parts/connection/WifiNode.h"
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/popups/GameGuidePanel.h"
 #include "src/parts/popups/LoadPanel.h"
@@ -28,134 +28,137 @@ class PopupsTest : public ScreenTest {
 protected:
     PopupsTest() {
         AM::ELAdd(root, TM::UPDATE_HIDEFEEDAD,
-                  [this](const Event& event) { note(event.value.text() == "true" ? "cover" : "uncover"); });
+                  [this](const Event& event) { addCall(event.value.text() == "true" ? "cover" : "uncover"); });
     }
-    void note(const std::string& what) { heard += (heard.empty() ? "" : " ") + what; }
-    std::function<void()> says(const char* what) {
-        return [this, what] { note(what); };
+    void addCall(const std::string& name) { calls += (calls.empty() ? "" : " ") + name; }
+    std::function<void()> recordsCall(const char* name) {
+        return [this, name] { addCall(name); };
     }
     DialogPara dialog(int kind) {
         return {.showType = kind,
-                .func = says("func"),
-                .func2 = says("func2"),
-                .func3 = says("func3"),
+                .func = recordsCall("func"),
+                .func2 = recordsCall("func2"),
+                .func3 = recordsCall("func3"),
                 .title = "title",
                 .cofirmText = "yes",
                 .cancelText = "no",
                 .showClose = true};
     }
-    // Something on the screen below, which counts its taps.
+    // Adds a control that counts its taps.
     Panel* button(Vec2 at, int& taps) {
-        auto* made = root->add<Panel>(Size{100, 100});
-        made->setPosition(at);
-        made->onClick([&taps] { ++taps; });
-        return made;
+        auto* panel = root->add<Panel>(Size{100, 100});
+        panel->setPosition(at);
+        panel->onClick([&taps] { ++taps; });
+        return panel;
     }
 
-    std::string heard;
+    std::string calls;
 };
 
-TEST_F(PopupsTest, EachDialogAnswersWithItsOwnButtons) {
+TEST_F(PopupsTest, DialogButtonsCallTheirFunctions) {
     PM.basePackage = true;
     struct Case {
         int kind;
-        const char *button, *heard;
+        const char *button, *expected;
     };
     const char* words[] = {"",      "text yes",   "text yes",           "*重新连接", "text no yes",
                            "*删除", "title text", "text 取消 yes title"};
     const size_t before = root->children().size();
-    for (auto [kind, button, expected] : {Case{1, "btn_qd", "cover func uncover"},
-                                          {1, "btn_close", "cover uncover"},
-                                          {2, "btn_qd", "cover func uncover"},
-                                          {3, "btn_login", "func"},
-                                          {3, "btn_connect", "func2"},
-                                          {4, "Button_confirm", "func"},
-                                          {4, "Button_cancel", "func2"},
-                                          {4, "Button_close", "func3"},
-                                          {5, "btn_delsure", "func"},
-                                          {5, "btn_delcancel", "func2"},
-                                          {6, "btn_close", "cover uncover"},
-                                          {7, "Button_confirm", "func"},
-                                          {7, "Button_cancel", "func2"},
-                                          {42, "btn_qd", "cover func uncover"}}) {
+    using namespace DialogMg;
+    constexpr int kUnknown = 42;  // treated like `okAndClose`
+    for (auto [kind, button, expected] : {Case{okAndClose, "btn_qd", "cover func uncover"},
+                                          {okAndClose, "btn_close", "cover uncover"},
+                                          {okOnly, "btn_qd", "cover func uncover"},
+                                          {network, "btn_login", "func"},
+                                          {network, "btn_connect", "func2"},
+                                          {custom, "Button_confirm", "func"},
+                                          {custom, "Button_cancel", "func2"},
+                                          {custom, "Button_close", "func3"},
+                                          {photo, "btn_delsure", "func"},
+                                          {photo, "btn_delcancel", "func2"},
+                                          {notice, "btn_close", "cover uncover"},
+                                          {longText, "Button_confirm", "func"},
+                                          {longText, "Button_cancel", "func2"},
+                                          {kUnknown, "btn_qd", "cover func uncover"}}) {
         SCOPED_TRACE(std::to_string(kind) + " " + button);
-        heard.clear();
+        calls.clear();
         DialogMg::showDialog("text", dialog(kind));
         driver.wait(kPopIn);
-        driver.key("back");  // never closes one
-        EXPECT_EQ(driver.shown("btn_close"), kind == 1 || kind == 6 || kind > 7);
-        EXPECT_TRUE(App::matchesPattern(words[kind > 7 ? 1 : kind], driver.text("DialogPanel")))
+        driver.key("back");  // doesn't close a dialog
+        EXPECT_EQ(driver.shown("btn_close"), kind == okAndClose || kind == notice || kind == kUnknown);
+        EXPECT_TRUE(App::matchesPattern(words[kind == kUnknown ? okAndClose : kind], driver.text("DialogPanel")))
             << driver.text("DialogPanel");
         tap(button);
-        EXPECT_EQ(heard, expected);
+        EXPECT_EQ(calls, expected);
         EXPECT_FALSE(there("DialogPanel"));
     }
     driver.wait(1);
-    EXPECT_EQ(root->children().size(), before);  // nothing of them stays
+    EXPECT_EQ(root->children().size(), before);
 }
 
-TEST_F(PopupsTest, TheFaceOverADialogSaysWhetherItIsTrouble) {
-    for (const auto& [trouble, face] : {std::pair{true, "kit/face-dizzy"}, {false, "kit/face-pleased"}}) {
-        DialogMg::showDialog("text", {.showType = DialogMg::okOnly, .isFailure = trouble});
+TEST_F(PopupsTest, DialogFaceShowsWhetherItIsAFailure) {
+    for (const auto& [isFailure, face] : {std::pair{true, "kit/face-dizzy"}, {false, "kit/face-pleased"}}) {
+        DialogMg::showDialog("text", {.showType = DialogMg::okOnly, .isFailure = isFailure});
         driver.wait(kPopIn);
         EXPECT_EQ(dynamic_cast<Image&>(*driver.node("DialogPanel/bg/peek")).picture(), face);
         tap("btn_qd");
     }
 }
 
-// An effect that is over leaves nothing behind, and one that stays is still there.
-TEST_F(PopupsTest, AnEffectGoesWhenItIsToldTo) {
+TEST_F(PopupsTest, AutoRemoveRemovesAFinishedAnimation) {
     Node* place = root->add<Node>();
-    for (const bool goes : {true, false}) {
+    for (const bool autoRemove : {true, false}) {
         int ends = 0;
-        Skeleton* effect =
-            AM::addSpine(place, "spine/hall/suo_zudui", {.loop = false, .autoRemove = goes, .func = [&] { ++ends; }});
+        Skeleton* effect = AM::addSpine(place, "spine/hall/suo_zudui",
+                                        {.loop = false, .autoRemove = autoRemove, .func = [&] { ++ends; }});
         ASSERT_TRUE(effect);
         EXPECT_TRUE(driver.waitUntil([&] { return ends > 0; }));
         driver.wait(1);
         EXPECT_EQ(ends, 1);
-        EXPECT_EQ(place->children().size(), goes ? 0u : 1u);
+        EXPECT_EQ(place->children().size(), autoRemove ? 0u : 1u);
     }
 }
 
-TEST_F(PopupsTest, AFailingAnswerDoesNotKeepTheDialog) {
+TEST_F(PopupsTest, DialogClosesAfterAnExceptionInItsCallback) {
     DialogMg::showDialog("text", {.func = [] { throw std::runtime_error("on purpose"); }});
     driver.wait(kPopIn);
     const int before = failures();
     tap("btn_qd");
     EXPECT_EQ(failures(), before + 1);
-    EXPECT_EQ(heard, "cover uncover");
+    EXPECT_EQ(calls, "cover uncover");
     EXPECT_FALSE(there("DialogPanel"));
 }
 
-TEST_F(PopupsTest, AnAnswerCountsOnlyWhereItWasAsked) {
-    for (auto [kind, button, expected] :
-         {std::tuple{1, "btn_qd", "cover uncover"}, {2, "btn_qd", "cover uncover"}, {4, "Button_confirm", "func"}}) {
-        heard.clear();
+TEST_F(PopupsTest, PlainDialogsIgnoreAConfirmationAfterAStateChange) {
+    using namespace DialogMg;
+    for (auto [kind, button, expected] : {std::tuple{okAndClose, "btn_qd", "cover uncover"},
+                                          {okOnly, "btn_qd", "cover uncover"},
+                                          {custom, "Button_confirm", "func"}}) {
+        calls.clear();
         DialogMg::showDialog("text", dialog(kind));
         driver.wait(kPopIn);
         MainScene::status = MainScene::fight;
         tap(button);
-        EXPECT_EQ(heard, expected);
+        EXPECT_EQ(calls, expected);
         MainScene::status = MainScene::hall;
     }
 }
 
-TEST_F(PopupsTest, TheNetworkDialogGoesWhenTheNetworkIsBack) {
-    DialogMg::showDialog("", dialog(3));
-    DialogMg::showDialog("", dialog(1));
+TEST_F(PopupsTest, NetworkDialogClosesAfterReconnecting) {
+    DialogMg::showDialog("", dialog(DialogMg::network));
+    DialogMg::showDialog("", dialog(DialogMg::okAndClose));
     driver.wait(kPopIn);
     Node* connect = root->find("btn_connect");
-    EXPECT_FALSE(root->find("btn_login")->visible());  // without a login of its own there is nowhere to go back to
+    EXPECT_FALSE(root->find("btn_login")->visible());  // this app has no login screen to go back to
     EXPECT_EQ(connect->x(), connect->parent()->width() / 2);
-    heard.clear();
+    calls.clear();
     AM::ELDis(TM::UPDATE_REMOVE_DIALOGWIFI);
-    EXPECT_EQ(heard, "");
+    EXPECT_EQ(calls, "");
     EXPECT_FALSE(there("btn_connect"));
     EXPECT_TRUE(there("btn_qd"));
 }
 
-TEST_F(PopupsTest, ALongQuestionCanBeReadToItsEnd) {
+TEST_F(PopupsTest, LongTextsScrollToTheirEnd) {
     std::string question;
     for (int line = 0; line < 20; ++line) question += "还有更多\n";
     for (const DialogPara& para : {DialogPara(), DialogPara{.showType = DialogMg::longText, .size = {580, 1000}}}) {
@@ -171,15 +174,15 @@ TEST_F(PopupsTest, ALongQuestionCanBeReadToItsEnd) {
     }
 }
 
-TEST_F(PopupsTest, BrokenMarkupReadsAsItStands) {
+TEST_F(PopupsTest, BrokenMarkupIsShownAsPlainText) {
     const std::string name = "<b>坏<名字 & 100";
-    DialogMg::showDialog(name, dialog(4));
+    DialogMg::showDialog(name, dialog(DialogMg::custom));
     auto* text = dynamic_cast<RichText*>(root->find("Node_1")->children().front().get());
     EXPECT_EQ(text->plainText(), name);
-    EXPECT_EQ(text->element(0).color, (Color{42, 50, 87}));  // and not white on white
+    EXPECT_EQ(text->element(0).color, (Color{42, 50, 87}));  // would be white on white otherwise
 }
 
-TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
+TEST_F(PopupsTest, BackKeyOpensOneExitDialog) {
     class Screen : public BaseGame {
     public:
         Screen() : BaseGame(BackKey::asksToExit) {}
@@ -191,12 +194,13 @@ TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
     root->add<BaseGame>();
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 0);
-    root->add<Screen>(), root->add<Screen>();
+    root->add<Screen>();
+    root->add<Screen>();
     driver.key("back");
     EXPECT_EQ(exitDialogs(), 1);
     EXPECT_EQ(PM.keyboardIndex, 2);
     driver.key("back");
-    EXPECT_EQ(exitDialogs(), 1);  // it is still there
+    EXPECT_EQ(exitDialogs(), 1);  // the first dialog is still open
     driver.wait(0.5);
     EXPECT_TRUE(driver.tap("DialogPanel/btn_close")) << driver.why();
     driver.wait(0.5);
@@ -208,16 +212,16 @@ TEST_F(PopupsTest, OneBackPressAsksOnceWhetherToLeave) {
     EXPECT_EQ(exitDialogs(), 1);
 }
 
-TEST_F(PopupsTest, ScreensHearHowLongTheAppWasAway) {
+TEST_F(PopupsTest, ScreensLearnHowLongTheAppWasInTheBackground) {
     class Screen : public BaseGame {
     public:
         using BaseGame::onBackground, BaseGame::onForeground;
     };
     std::vector<int64_t> away;
     auto* screen = root->add<Screen>();
-    screen->onForeground([](int64_t) {});  // each hears it for itself
+    screen->onForeground([](int64_t) {});  // each handler is called
     screen->onForeground([&](int64_t seconds) { away.push_back(seconds); });
-    AM::ELDis("APP_ENTER_FOREGROUND_EVENT");  // it was opened while the app was away
+    AM::ELDis("APP_ENTER_FOREGROUND_EVENT");  // sent without a duration if the screen was opened in the background
     driver.background(90);
     EXPECT_EQ(away, (std::vector<int64_t>{0, 90}));
 }
@@ -232,19 +236,23 @@ protected:
     int dim() { return overlay()->find("touch")->opacity(); }
 };
 
-TEST_F(OverlayTest, HidesWhenNobodyWaitsAnyMore) {
+TEST_F(OverlayTest, HidesAfterTheLastRequest) {
     int taps = 0;
     button({200, 200}, taps);
-    LoadMg::showLoad(), LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
     driver.tapAt({200, 200});
     LoadMg::removeLoad();
     EXPECT_TRUE(shown());
-    LoadMg::removeLoad(), LoadMg::removeLoad();
+    LoadMg::removeLoad();
+    LoadMg::removeLoad();
     EXPECT_FALSE(shown());
     driver.tapAt({200, 200});
-    EXPECT_EQ(taps, 1);  // the first one was kept from it
+    EXPECT_EQ(taps, 1);  // the overlay blocked the first tap
 
-    LoadMg::showLoad(), LoadMg::showLoad(), LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
+    LoadMg::showLoad();
     LoadMg::removeLoad(true);
     EXPECT_FALSE(shown());
     PM.forceNoShowNet = true;
@@ -252,7 +260,7 @@ TEST_F(OverlayTest, HidesWhenNobodyWaitsAnyMore) {
     EXPECT_FALSE(shown());
 }
 
-TEST_F(OverlayTest, ComesInFourWays) {
+TEST_F(OverlayTest, AppearsInFourWays) {
     LoadMg::showLoad({.type = 0});
     driver.wait(1.9);
     EXPECT_FALSE(spins());
@@ -267,19 +275,19 @@ TEST_F(OverlayTest, ComesInFourWays) {
     EXPECT_TRUE(spins());
     EXPECT_EQ(dim(), 155);
 
-    LoadMg::showLoad({.type = 0});  // what it had in mind is forgotten ...
-    LoadMg::showLoad({.type = 3});  // ... by the next one
+    LoadMg::showLoad({.type = 0});  // the next overlay cancels the delay of this one
+    LoadMg::showLoad({.type = 3});
     EXPECT_TRUE(spins());
     EXPECT_EQ(dim(), 100);
     LoadMg::showLoad({.type = 0});
-    LoadMg::showLoad({.type = 1});  // this one leaves the spinner alone
+    LoadMg::showLoad({.type = 1});  // doesn't show the spinner earlier
     EXPECT_FALSE(spins());
     EXPECT_EQ(dim(), 155);
     driver.wait(2.1);
     EXPECT_TRUE(spins());
 }
 
-TEST_F(OverlayTest, SaysWhatTheLastOneSaid) {
+TEST_F(OverlayTest, KeepsItsTextUntilItHides) {
     auto text = [this] { return driver.text("LoadPanel"); };
     LoadMg::showLoad({.content = "正在连接", .type = 3});
     LoadMg::showLoad({.type = 3});
@@ -289,7 +297,7 @@ TEST_F(OverlayTest, SaysWhatTheLastOneSaid) {
     EXPECT_EQ(text(), "加载中...");
 }
 
-TEST_F(OverlayTest, ThoseForAdvertsCloseAfterTenSeconds) {
+TEST_F(OverlayTest, AdOverlayClosesAfterTenSeconds) {
     LoadMg2::showLoad();
     driver.wait(5);
     LoadMg2::showLoad();
@@ -301,18 +309,18 @@ TEST_F(OverlayTest, ThoseForAdvertsCloseAfterTenSeconds) {
     EXPECT_FALSE(shown("LoadPanel2"));
 }
 
-TEST_F(OverlayTest, IsBuiltAgainAfterItsParentHasGone) {
+TEST_F(OverlayTest, CanBeShownAfterItsParentWasRemoved) {
     Node* screen = root->add<Node>();
     LoadMg::showLoad({.node = screen});
     screen->remove();
     LoadMg::showLoad();
     LoadMg::removeLoad();
-    EXPECT_TRUE(shown());  // the first one still waits
+    EXPECT_TRUE(shown());  // one request is still waiting
     LoadMg::removeLoad();
     EXPECT_FALSE(shown());
 }
 
-TEST_F(PopupsTest, AToastIsAsWideAsItsTextAndGoesByItself) {
+TEST_F(PopupsTest, ToastFitsItsTextAndDisappears) {
     TipMg::showTip("");
     EXPECT_EQ(root->find("TipPanel/bg")->size(), (Size{342, 64}));
     root->removeChildren();
@@ -327,35 +335,35 @@ TEST_F(PopupsTest, AToastIsAsWideAsItsTextAndGoesByItself) {
 
 // --- Finger guides
 
-enum class Closes { no, nextFrame, afterAMoment };
+enum class CloseTime { no, nextFrame, afterAMoment };
 
 struct GuideCase {
     bool force, hasTarget;
-    const char* tapped;  // "target", "elsewhere" or the notice's own button
-    int target, elsewhere;
-    Closes closes;
+    const char* tapped;             // "target", "elsewhere", or "Button_exit" on the notice
+    int targetTaps, elsewhereTaps;  // expected on the controls below the guide
+    CloseTime closes;
     bool inWidget;
 };
 
 class GuideTest : public PopupsTest, public testing::WithParamInterface<GuideCase> {};
 
-TEST_P(GuideTest, TakesOrPassesTheTouch) {
-    const GuideCase& now = GetParam();
+TEST_P(GuideTest, TakesTouchesOrLetsThemThrough) {
+    const GuideCase& testCase = GetParam();
     constexpr Vec2 kTarget{300, 300}, kElsewhere{900, 600};
-    int target = 0, elsewhere = 0, closed = 0;
+    int targetTaps = 0, elsewhereTaps = 0, closed = 0;
     bool inWidget = false;
-    Node* real = button(kTarget, target);
-    button(kElsewhere, elsewhere);
-    GuidePara para{.parent = root, .forceGuide = now.force, .pos = kTarget, .closeCallback = [&](bool in) {
+    Node* real = button(kTarget, targetTaps);
+    button(kElsewhere, elsewhereTaps);
+    GuidePara para{.parent = root, .forceGuide = testCase.force, .pos = kTarget, .closeCallback = [&](bool in) {
                        ++closed;
                        inWidget = in;
                    }};
-    if (now.hasTarget) para.createWidget = [&] { return real->clone(now.force); };
+    if (testCase.hasTarget) para.createWidget = [&] { return real->clone(testCase.force); };
     const size_t before = root->children().size();
     AM::createGuide(std::move(para));
     ticks(1);
 
-    const std::string name = now.tapped;
+    const std::string name = testCase.tapped;
     Node* exit = root->find("Button_exit");
     const Vec2 point = name == "target"      ? kTarget
                        : name == "elsewhere" ? kElsewhere
@@ -365,35 +373,35 @@ TEST_P(GuideTest, TakesOrPassesTheTouch) {
     driver.touch(point, TouchPhase::ended);
     ticks(2);
     const bool soon = closed;
-    if (soon && now.hasTarget) {
-        EXPECT_EQ(root->children().size(), before);  // nothing ducks that was never seen
+    if (soon && testCase.hasTarget) {
+        EXPECT_EQ(root->children().size(), before);  // no closing animation, because the guide was never drawn
     }
     driver.wait(0.2);
-    EXPECT_FALSE(atOnce && now.force);  // a forced one waits for the whole tap
-    EXPECT_EQ(soon, now.closes == Closes::nextFrame);
-    EXPECT_EQ(closed, now.closes == Closes::no ? 0 : 1);
-    EXPECT_EQ(there("GameGuidePanel"), now.closes == Closes::no);
-    EXPECT_EQ(inWidget, now.inWidget);
-    EXPECT_EQ(target, now.target);
-    EXPECT_EQ(elsewhere, now.elsewhere);
+    EXPECT_FALSE(atOnce && testCase.force);  // a forced guide waits until the finger is lifted
+    EXPECT_EQ(soon, testCase.closes == CloseTime::nextFrame);
+    EXPECT_EQ(closed, testCase.closes == CloseTime::no ? 0 : 1);
+    EXPECT_EQ(there("GameGuidePanel"), testCase.closes == CloseTime::no);
+    EXPECT_EQ(inWidget, testCase.inWidget);
+    EXPECT_EQ(targetTaps, testCase.targetTaps);
+    EXPECT_EQ(elsewhereTaps, testCase.elsewhereTaps);
 }
 
 INSTANTIATE_TEST_SUITE_P(Touches, GuideTest,
-                         testing::Values(GuideCase{true, true, "target", 1, 0, Closes::nextFrame, true},
-                                         GuideCase{true, true, "elsewhere", 0, 0, Closes::no, false},
-                                         GuideCase{false, true, "target", 1, 0, Closes::nextFrame, true},
-                                         GuideCase{false, true, "elsewhere", 0, 1, Closes::afterAMoment, false},
-                                         GuideCase{true, false, "Button_exit", 0, 0, Closes::nextFrame, true},
-                                         GuideCase{true, false, "elsewhere", 0, 0, Closes::no, false},
-                                         GuideCase{false, false, "Button_exit", 0, 0, Closes::nextFrame, true},
-                                         GuideCase{false, false, "elsewhere", 0, 1, Closes::afterAMoment, false}),
+                         testing::Values(GuideCase{true, true, "target", 1, 0, CloseTime::nextFrame, true},
+                                         GuideCase{true, true, "elsewhere", 0, 0, CloseTime::no, false},
+                                         GuideCase{false, true, "target", 1, 0, CloseTime::nextFrame, true},
+                                         GuideCase{false, true, "elsewhere", 0, 1, CloseTime::afterAMoment, false},
+                                         GuideCase{true, false, "Button_exit", 0, 0, CloseTime::nextFrame, true},
+                                         GuideCase{true, false, "elsewhere", 0, 0, CloseTime::no, false},
+                                         GuideCase{false, false, "Button_exit", 0, 0, CloseTime::nextFrame, true},
+                                         GuideCase{false, false, "elsewhere", 0, 1, CloseTime::afterAMoment, false}),
                          [](const auto& info) {
-                             const GuideCase& now = info.param;
-                             return std::string(now.force ? "Forced" : "Free") + (now.hasTarget ? "" : "Notice") + "_" +
-                                    now.tapped;
+                             const GuideCase& testCase = info.param;
+                             return std::string(testCase.force ? "Forced" : "Free") +
+                                    (testCase.hasTarget ? "" : "Notice") + "_" + testCase.tapped;
                          });
 
-TEST_F(PopupsTest, WhatAGuideSaysPartsAtItsComma) {
+TEST_F(PopupsTest, GuideTextBreaksAfterItsComma) {
     const std::pair<const char*, const char*> cases[] = {{"美食值能换好东西，去看看", "美食值能换好东西，\n去看看"},
                                                          {"好，去看看", "好，去看看"}};
     for (const auto& [said, shown] : cases) {
@@ -405,7 +413,7 @@ TEST_F(PopupsTest, WhatAGuideSaysPartsAtItsComma) {
     EXPECT_EQ(root->find<Text>("Text_noTargetTip")->text(), "点哪里都行");
 }
 
-TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {
+TEST_F(PopupsTest, GuideDimsTheScreenGradually) {
     AM::createGuide({.parent = root, .showFade = true});
     Node* dim = root->find("GameGuidePanel")->find("touch");
     ticks(20);
@@ -417,7 +425,7 @@ TEST_F(PopupsTest, AGuideTurnsTheScreenDimStepByStep) {
     EXPECT_EQ(root->find("GameGuidePanel")->find("touch")->opacity(), 70);
 }
 
-TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
+TEST_F(PopupsTest, GuideBubbleOpensWhereThereIsRoom) {
     for (auto [x, mirrored] : {std::pair{100.0, false}, {Stage::size().width - 100, true}}) {
         AM::createGuide({.parent = root, .tipStr = "这里", .tipPos = {x, 300}});
         Node* bubble = root->find("guideTipBg");
@@ -429,8 +437,8 @@ TEST_F(PopupsTest, ATipOpensToWhereThereIsRoom) {
     }
 }
 
-// From the head over the bubble, which is on the screen wherever the guide points, to the hand, also when that is moved.
-TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
+// The head is on the screen wherever the guide points. The body reaches the hand, also after the hand was moved.
+TEST_F(PopupsTest, GuideSnakeReachesFromItsHeadToTheHand) {
     const Size screen = Stage::size();
     for (Vec2 target :
          {Vec2{60, 60}, {screen.width - 60, 60}, {60, screen.height - 50}, {screen.width - 60, screen.height - 50}}) {
@@ -456,14 +464,14 @@ TEST_F(PopupsTest, TheSnakeThatExplainsReachesTheHand) {
     }
 }
 
-// What stands above the control is what the guide is about; and no part of the hand is cut off.
-TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
-    const double wide = Stage::size().width;
+// Nothing may cover the place above the control, which shows what the guide is about. The hand must be on the screen.
+TEST_F(PopupsTest, GuideForALowControlIsBesideIt) {
+    const double screenWidth = Stage::size().width;
     auto box = [&](const char* part) {
         const Node* node = root->find(part);
         return node->toWorld().boundsOf({0, 0, node->width(), node->height()});
     };
-    for (const double x : {150.0, wide / 2 + 100, wide - 150}) {
+    for (const double x : {150.0, screenWidth / 2 + 100, screenWidth - 150}) {
         AM::createGuide({.parent = root,
                          .pos = Vec2{x, 60},
                          .createWidget =
@@ -475,9 +483,9 @@ TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
                          .tipStr = "这里",
                          .tipPos = {x, 100}});
         for (const char* part : {"face", "guideTipBg", "hand"}) {
-            const Rect at = box(part);
-            EXPECT_TRUE(at.x >= 0 && at.y >= -1 && at.right() <= wide) << x << part;
-            const bool beside = at.right() < x - 110 || at.x > x + 110;
+            const Rect area = box(part);
+            EXPECT_TRUE(area.x >= 0 && area.y >= -1 && area.right() <= screenWidth) << x << part;
+            const bool beside = area.right() < x - 110 || area.x > x + 110;
             EXPECT_TRUE(beside || std::string(part) == "hand") << x << part;
         }
         root->removeChildren();
@@ -486,7 +494,7 @@ TEST_F(PopupsTest, AGuideAtTheFootOfTheScreenStandsBesideItsControl) {
     EXPECT_GE(box("hand").y, -1);
 }
 
-TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
+TEST_F(PopupsTest, GuideReportsDragsAndClosesOnce) {
     std::vector<Vec2> drag;
     int closed = 0;
     auto add = [&](Vec2 point) { drag.push_back(point); };
@@ -510,9 +518,9 @@ TEST_F(PopupsTest, AGuideFollowsDragsAndEndsByCode) {
 
 class UseDiamondTest : public PopupsTest {
 protected:
-    // True: the player was asked.
+    // Returns whether the player was asked.
     bool asks() {
-        UseDiamond::ask("accept", "100", says("pay"));
+        UseDiamond::ask("accept", "100", recordsCall("pay"));
         return there("UseDiamondDialog");
     }
     void confirm(bool ticked) {
@@ -530,12 +538,12 @@ TEST_F(UseDiamondTest, AsksAgainOnTheNextDayAndForAnotherAccount) {
     EXPECT_TRUE(asks());
     driver.wait(kPopIn);
     tap("closeBtn");
-    EXPECT_EQ(heard, "pay");
+    EXPECT_EQ(calls, "pay");
 
     EXPECT_TRUE(asks());
     confirm(true);
     EXPECT_FALSE(asks());
-    EXPECT_EQ(heard, "pay pay pay");
+    EXPECT_EQ(calls, "pay pay pay");
     PD::user.accid = "8";
     EXPECT_TRUE(asks());
     root->removeChildren();
@@ -545,8 +553,8 @@ TEST_F(UseDiamondTest, AsksAgainOnTheNextDayAndForAnotherAccount) {
     EXPECT_TRUE(asks());
 }
 
-// A revival's own question is ticked at first, and stands as it was left.
-TEST_F(UseDiamondTest, ARevivalAsksUntilItIsToldNotTo) {
+// The question before a revival is ticked at first, and then keeps the player's choice.
+TEST_F(UseDiamondTest, RevivalRemembersWhetherToAskAgain) {
     int paid = 0;
     auto asks = [&] {
         AM::showUseDiamondNotice(20, [&] { ++paid; });
@@ -565,51 +573,25 @@ TEST_F(UseDiamondTest, ARevivalAsksUntilItIsToldNotTo) {
     EXPECT_EQ(paid, 3);
 }
 
-TEST_F(UseDiamondTest, WhoHasTooFewIsShownTheWayToMore) {
+TEST_F(UseDiamondTest, PlayersWithTooFewDiamondsCanOpenTheShop) {
     PD::user.diamond = 60;
     AM::saveLocalData("accept", "1");
-    UseDiamond::ask("accept", "100", says("pay"), 60);
-    EXPECT_EQ(heard, "pay");
-    UseDiamond::ask("accept", "100", says("pay"), 61);  // asks all the same
+    UseDiamond::ask("accept", "100", recordsCall("pay"), 60);
+    EXPECT_EQ(calls, "pay");
+    UseDiamond::ask("accept", "100", recordsCall("pay"), 61);  // asks although the box was ticked
     EXPECT_FALSE(root->find("Button_confirm")->enabled());
     driver.wait(kPopIn);
     tap("btn_more");
     EXPECT_FALSE(there("UseDiamondDialog"));
-    EXPECT_EQ(heard, "pay");
+    EXPECT_EQ(calls, "pay");
 }
 
-TEST_F(UseDiamondTest, AnOldChoiceWithoutADayHoldsForToday) {
+TEST_F(UseDiamondTest, ChoiceOfAnEarlierVersionHoldsForToday) {
     EXPECT_EQ(play("clock \"2026-12-22 20:00:00\""), "");
     AM::saveLocalData("accept", "1");
     EXPECT_FALSE(asks());
     EXPECT_FALSE(asks());
     EXPECT_EQ(play("clock \"2026-12-23 20:00:00\""), "");
     EXPECT_TRUE(asks());
-}
-
-TEST_F(PopupsTest, TheConnectionIsShownInThreeGrades) {
-    Node* holder = root->add<Node>();
-    Node* place = holder->add<Node>();
-    place->setPosition({30, 40});
-    PD::heart_delay_time = 0;
-    Ref<WifiNode> wifi = WifiNode::create({.node = place, .showTime = true});
-    EXPECT_EQ(holder->children().size(), 1u);
-    EXPECT_EQ(wifi->position(), (Vec2{30, 40}));
-    struct Case {
-        double delay;
-        const char* text;
-        Color colour;
-    };
-    for (auto [delay, text, colour] : {Case{49.9, "49ms", {0, 255, 0}},
-                                       {50, "50ms", {255, 255, 0}},
-                                       {100, "100ms", {255, 255, 0}},
-                                       {100.5, "100ms", {255, 0, 0}},
-                                       {12345, "9999ms", {255, 0, 0}}}) {
-        PD::heart_delay_time = delay;
-        AM::ELDis(TM::UPDATE_WIFI, delay);
-        auto time = wifi->find<Text>("txtnode");
-        EXPECT_EQ(time->text(), text);
-        EXPECT_EQ(time->style().color, colour) << delay;
-    }
 }
 }  // namespace

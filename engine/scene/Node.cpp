@@ -414,7 +414,7 @@ int Node::after(double seconds, std::function<void()> fn) {
     needRuntime();
     return Timers::add(this, seconds, true, [fn = std::move(fn)](double) { fn(); });
 }
-void Node::cancel(int schedule) { Timers::cancel(schedule); }
+void Node::cancel(int timer) { Timers::cancel(timer); }
 void Node::onTick(std::function<void(double)> fn) {
     Timers::cancel(needRuntime().tickTimer);
     runtime_->tickTimer = fn ? Timers::add(this, 0, false, std::move(fn)) : 0;

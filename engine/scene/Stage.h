@@ -13,7 +13,7 @@ public:
     static void draw(Canvas&);  // records one frame
 
 private:
-    friend struct LoopParts;
+    friend struct StageAccess;
     static void enterFirstScene();
     static void clear();
 };

@@ -35,9 +35,9 @@ Size sizeOf(const Json& json) { return {json[0].number(), json[1].number()}; }
 // Returns the name of the animation's picture. Numbered animations such as "skin_12_3" may share the picture "skin_12".
 std::string sharedPicture(const std::string& name) {
     if (Pictures::declared(name)) return name;
-    size_t lastOther = name.find_last_not_of("0123456789");
-    bool numbered = lastOther != name.npos && lastOther + 1 < name.size() && name[lastOther] == '_';
-    return numbered && Pictures::declared(name.substr(0, lastOther)) ? name.substr(0, lastOther) : std::string();
+    size_t lastNonDigit = name.find_last_not_of("0123456789");
+    bool numbered = lastNonDigit != name.npos && lastNonDigit + 1 < name.size() && name[lastNonDigit] == '_';
+    return numbered && Pictures::declared(name.substr(0, lastNonDigit)) ? name.substr(0, lastNonDigit) : std::string();
 }
 
 bool isVisibleIn(const Animation::Part& part, const Animation::Clip* clip) {
@@ -56,12 +56,12 @@ struct Reader {
         Log::warn(path + ":" + std::to_string(line) + ": " + problem);
     }
 
-    Motions motions(const std::string& written, size_t first = 0) const {
+    Motions motions(const std::string& description, size_t first = 0) const {
         Motions found;
-        const auto names = splitWords(written);
+        const auto names = splitWords(description);
         for (size_t i = first; i < names.size(); ++i) {
             if (Motion motion = findMotion(names[i])) found.push_back(motion);
-            else reportWrong(written, "there is no motion \"" + std::string(names[i]) + "\"");
+            else reportWrong(description, "there is no motion \"" + std::string(names[i]) + "\"");
         }
         return found;
     }
@@ -80,14 +80,14 @@ struct Reader {
         return part;
     }
 
-    Animation::Clip clip(const std::string& name, const std::string& written) const {
-        auto words = splitWords(written);
+    Animation::Clip clip(const std::string& name, const std::string& description) const {
+        auto words = splitWords(description);
         double frames = 0;
         if (words.size() < 2 || !readNumber(words[0], frames) || frames < 0) {
             reportWrong(name, "clip \"" + name + "\" should read like \"60 pop\": its frames and its motion");
             return {};
         }
-        return {frames / kFramesPerSecond, motions(written, 1), name};
+        return {frames / kFramesPerSecond, motions(description, 1), name};
     }
 };
 

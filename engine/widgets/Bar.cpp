@@ -37,7 +37,7 @@ void Bar::draw(Canvas& canvas) {
     double roundEnds = frame_->size.width - frame_->centreSlice.width;
     if (sliced_ && length >= roundEnds) return canvas.sliced(*frame_, area, frame_->centreSlice);
     if (sliced_) {  // too short for both round ends: draws the outer half of each
-        // the first half reaches a little under the second, so that no gap shows between them
+        // The first half reaches a little under the second, so that no gap shows between them.
         constexpr double kSeam = 1;
         Rect half{area.x, 0, length / 2, height()}, overlapped{half.x, 0, half.width + kSeam, height()};
         const double halfShare = half.width / frame_->size.width;

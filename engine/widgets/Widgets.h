@@ -80,7 +80,7 @@ public:
     void setBright(bool on);  // only changes the look, to disabled or back; the button still takes touches
     bool bright() const { return bright_; }
     void setPressZoom(double share) { pressZoom_ = share; }  // 0.1: a tenth larger while pressed, with all children
-    double zoomNow() const { return zoom(); }
+    double currentZoom() const { return zoom(); }
     // For a picture of a key with a visible front side, `points` high. The title is centred on the key's upper face,
     // and the key sinks by `points` when pressed.
     void setDepth(double points);

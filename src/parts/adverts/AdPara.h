@@ -1,6 +1,6 @@
 #pragma once
-// What each request for an advert must carry, by sales channel. The ad networks' ids stand in res/tables/ads.json:
-// unit ids by kind of ad, and scenario texts by placement, each by the channel's ad index.
+// Adds to each request for an ad what the ad networks need. Their ids are in res/tables/ads.json: unit ids by kind of
+// ad, and scenario texts by placement, each by the sales channel's ad index.
 
 #include <string>
 

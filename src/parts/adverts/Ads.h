@@ -1,9 +1,9 @@
 #pragma once
-// Adverts, as screens ask for them. Machine::watchAd shows one.
+// Helpers for ads. Machine::watchAd plays one.
 
 #include <string>
 
 namespace AM {
-bool isQPADPlatform();                         // full-screen ads exist on this channel
-void preloadAd(const std::string& placement);  // so that it starts at once; nothing on a channel without ads
+bool isQPADPlatform();                         // whether this channel has full-screen ads
+void preloadAd(const std::string& placement);  // so that the ad starts at once; does nothing without ads
 }  // namespace AM

@@ -20,12 +20,12 @@
 
 namespace {
 using BD::BagItem;
-constexpr int kConnectOrder = 10;  // once connected
-constexpr int64_t kNever = -1, kSoon = 12 * 3600;
+constexpr int kConnectOrder = 10;  // position in the list of what runs after connecting
+constexpr int64_t kNever = -1, kSoonSeconds = 12 * 3600;
 constexpr int64_t kTimedReviveCard = 45047;
 constexpr double kReloadDelay = 1, kRetrySeconds = 5;
 
-struct Expiry {  // finds its entry by id and limit, and outlives it
+struct Expiry {  // of the bag entry with this id and limit; may outlive it
     int64_t id, limit;
 };
 
@@ -34,23 +34,24 @@ std::vector<Expiry> expiries;
 std::set<int64_t> shownIds;
 int64_t clockOffset = 0;
 int sweepTimer = 0;
-int lastRequestedLoad = 0, lastAppliedLoad = 0;  // a full load that was overtaken by a later one is of no use
-int reloadTimer = 0;                             // waits for calm
+// Numbers of full loads. An older load that arrives late is ignored.
+int lastRequestedLoad = 0, lastAppliedLoad = 0;
+int reloadTimer = 0;  // delays a reload, so that several causes lead to one
 
 void empty() {
     items.clear();
     expiries.clear();
 }
 
-// What the header shows, too.
+// Updates the money that the header shows.
 void mirrorMoney(int64_t id, int64_t num) {
     if (id == TM::ID_DIAMOND) PD::setDiamond(double(num));
     if (id == TM::ID_GOLD) PD::setCoin(double(num));
 }
 
 void watchExpiry(const BagItem& item) {
-    auto same = [&](const Expiry& w) { return w.id == item.id && w.limit == item.limit; };
-    if (item.limit > 0 && std::none_of(expiries.begin(), expiries.end(), same))
+    auto isSame = [&](const Expiry& expiry) { return expiry.id == item.id && expiry.limit == item.limit; };
+    if (item.limit > 0 && std::none_of(expiries.begin(), expiries.end(), isSame))
         expiries.push_back({item.id, item.limit});
 }
 
@@ -63,20 +64,21 @@ void store(int64_t id, int64_t num, int64_t limit, const Json& serialNo) {
 }
 
 void removeEntry(int64_t id, int64_t limit) {
-    auto found =
-        std::find_if(items.rbegin(), items.rend(), [&](const BagItem& i) { return i.id == id && i.limit == limit; });
-    if (found != items.rend()) items.erase(std::next(found).base());
+    auto last = std::find_if(items.rbegin(), items.rend(),
+                             [&](const BagItem& item) { return item.id == id && item.limit == limit; });
+    if (last != items.rend()) items.erase(std::next(last).base());
 }
 
 void removeExpired() {
     if (expiries.empty()) return;
     const int64_t now = BD::getServerTime();
-    std::vector<Expiry> due;  // whoever hears of one may change the bag
-    for (auto w = expiries.rbegin(); w != expiries.rend(); ++w)
-        if (w->limit < now) due.push_back(*w);
-    std::erase_if(expiries, [&](const Expiry& w) { return w.limit < now; });
-    for (const Expiry& w : due) {  // two of a kind may run out at once
-        std::erase_if(items, [&w](const BagItem& item) { return item.id == w.id && item.limit == w.limit; });
+    std::vector<Expiry> due;  // collected first, because listeners of the event may change the bag
+    for (auto expiry = expiries.rbegin(); expiry != expiries.rend(); ++expiry)
+        if (expiry->limit < now) due.push_back(*expiry);
+    std::erase_if(expiries, [&](const Expiry& expiry) { return expiry.limit < now; });
+    for (const Expiry& expiry : due) {  // the bag may hold an item twice with the same limit
+        std::erase_if(items,
+                      [&expiry](const BagItem& item) { return item.id == expiry.id && item.limit == expiry.limit; });
         Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_TIMEOUT);
     }
 }
@@ -87,12 +89,12 @@ void replaceAll(const Json& knapsack) {
     sweepTimer = SchedulerUtils::schedule([](double) { removeExpired(); }, 1);
     for (const Json& entry : knapsack)
         store(entry["id"].integer(), entry["num"].integer(), entry["limit"].integer(kNever), {});
-    const auto held = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
-    PD::setPacket({.reviveCard = held(TM::ID_REVIVECARD),
-                   .ticket = held(TM::ID_TICKET),
-                   .bugle = held(TM::ID_CHATLABA),
-                   .stepstone = held(TM::ID_STEPSTONE),
-                   .awaken = held(TM::ID_AWAKEN)});
+    const auto countOf = [](int64_t id) { return double(BD::GetBackpackCountByItemId(id)); };
+    PD::setPacket({.reviveCard = countOf(TM::ID_REVIVECARD),
+                   .ticket = countOf(TM::ID_TICKET),
+                   .bugle = countOf(TM::ID_CHATLABA),
+                   .stepstone = countOf(TM::ID_STEPSTONE),
+                   .awaken = countOf(TM::ID_AWAKEN)});
 }
 
 void applyPushed(const Json& entry) {
@@ -103,29 +105,39 @@ void applyPushed(const Json& entry) {
     else mirrorMoney(id, 0);
 }
 
-void show(const Json& data, int number) {
+void applyLoad(const Json& data, int number) {
     lastAppliedLoad = number;
-    if (data["nowTime"].exists()) {  // told while the answer was on its way
-        const int64_t least = data["nowTime"].integer() - Clock::seconds();
-        clockOffset = std::clamp(clockOffset, least, least + PD::replyDelaySeconds());
+    if (data["nowTime"].exists()) {  // the server read its clock at some moment between request and reply
+        const int64_t minOffset = data["nowTime"].integer() - Clock::seconds();
+        clockOffset = std::clamp(clockOffset, minOffset, minOffset + PD::replyDelaySeconds());
     }
     replaceAll(data["knapsack"]);
     Events::dispatch(BD::KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
-// What has no list changes nothing, and is asked for again: the purse may still be unknown.
-void handleLoadReply(const Reply& reply, int number, bool awaited) {
+// A reply without a list changes nothing. The bag is then loaded again, because the game may not know the player's
+// money yet.
+void handleLoadReply(const Reply& reply, int number, bool withToast) {
     if (number <= lastAppliedLoad) return;
-    if (reply.ok() && reply.data()["knapsack"].isList()) return show(reply.data(), number);
-    if (awaited && !reply.ok()) TipMg::showTip(reply.message());
+    if (reply.ok() && reply.data()["knapsack"].isList()) return applyLoad(reply.data(), number);
+    if (withToast && !reply.ok()) TipMg::showTip(reply.message());
     SchedulerUtils::unschedule(reloadTimer);
     reloadTimer = SchedulerUtils::scheduleOnce(BD::scheduleReload, kRetrySeconds);
 }
 
-template <class Fits>
-std::vector<BagItem> pick(Fits fits) {
+// `isVisible`: with the loading overlay, and a toast after a failure. Calls back in every scene state, because the
+// player needs the revive cards and the money in a match, too.
+void requestLoad(bool isVisible) {
+    auto onReply = [number = ++lastRequestedLoad, isVisible](const Reply& reply) {
+        handleLoadReply(reply, number, isVisible);
+    };
+    Machine::requestMsg("backpack", {}, onReply, {.withAnimi = isVisible, .forceCallBack = true});
+}
+
+template <class Predicate>
+std::vector<BagItem> itemsWhere(Predicate predicate) {
     std::vector<BagItem> found;
-    std::copy_if(items.begin(), items.end(), std::back_inserter(found), fits);
+    std::copy_if(items.begin(), items.end(), std::back_inserter(found), predicate);
     return found;
 }
 
@@ -142,7 +154,7 @@ std::string largestUnit(int64_t seconds) {
     return std::to_string(left.seconds) + LG::second;
 }
 
-PD::ResetAtLogin login([] {
+PD::ResetAtLogin resetState([] {
     empty();
     clockOffset = 0;
     lastAppliedLoad = lastRequestedLoad;
@@ -180,22 +192,11 @@ void reqPackbackShow() {
     });
 }
 
-// Who has gone on into a match meanwhile needs the cards and the money there, too.
-void rquestBackPackData() {
-    auto answered = [number = ++lastRequestedLoad](const Reply& reply) { handleLoadReply(reply, number, true); };
-    Machine::requestMsg("backpack", {}, answered, {.forceCallBack = true});
-}
+void rquestBackPackData() { requestLoad(true); }
 
 void scheduleReload() {
     SchedulerUtils::unschedule(reloadTimer);
-    reloadTimer = SchedulerUtils::scheduleOnce(
-        [] {
-            auto answered = [number = ++lastRequestedLoad](const Reply& reply) {
-                handleLoadReply(reply, number, false);
-            };
-            Machine::requestMsg("backpack", {}, answered, {.withAnimi = false, .forceCallBack = true});
-        },
-        kReloadDelay);
+    reloadTimer = SchedulerUtils::scheduleOnce([] { requestLoad(false); }, kReloadDelay);
 }
 
 int appliedLoads() { return lastAppliedLoad; }
@@ -206,7 +207,7 @@ void reloadIfOvertaken(int loadsBefore) {
 
 void ResponsesUpdteItem(const Json& push) {
     for (const Json& entry : push["items"]) applyPushed(entry);
-    reloadIfOvertaken(lastAppliedLoad);  // a load on its way may not know it
+    reloadIfOvertaken(lastAppliedLoad);  // a load on its way may lack these changes
     Events::dispatch(KEY::BAG_ITEM_REFRESH_COUNT);
 }
 
@@ -214,13 +215,13 @@ int64_t getServerTime() { return Clock::seconds() + clockOffset; }
 void setServerTime(int64_t seconds) { clockOffset = seconds - Clock::seconds(); }
 
 std::vector<BagItem> GetBackpackData(const std::vector<int>& kinds) {
-    return pick([&](const BagItem& item) { return isOneOf(item, kinds); });
+    return itemsWhere([&](const BagItem& item) { return isOneOf(item, kinds); });
 }
 std::vector<BagItem> GetBackpackDataByType(const std::vector<int>& kinds, bool shown) {
-    return pick([&](const BagItem& item) { return shownIds.contains(item.id) == shown && isOneOf(item, kinds); });
+    return itemsWhere([&](const BagItem& item) { return shownIds.contains(item.id) == shown && isOneOf(item, kinds); });
 }
 std::vector<BagItem> GetBackpackDataByItemId(int64_t id) {
-    return pick([&](const BagItem& item) { return item.id == id; });
+    return itemsWhere([&](const BagItem& item) { return item.id == id; });
 }
 int64_t GetBackpackCountByItemId(int64_t id) {
     int64_t count = 0;
@@ -240,7 +241,7 @@ std::optional<int64_t> Islimit(const BagItem& item) {
 bool GetBackPackItemLimit() {
     return std::any_of(items.begin(), items.end(), [](const BagItem& item) {
         const int64_t left = Islimit(item).value_or(0);
-        return left > 0 && left < kSoon;
+        return left > 0 && left < kSoonSeconds;
     });
 }
 
@@ -256,7 +257,8 @@ ReviveCards GetReviveCardInfo() {
     return cards;
 }
 
-void deductReviveCards(double count, int64_t timed) {
-    if (const double others = count - double(timed); others > 0) PD::setReviveCard(-others, true);
+void deductReviveCards(double count, int64_t timedCards) {
+    if (const double permanentCards = count - double(timedCards); permanentCards > 0)
+        PD::setReviveCard(-permanentCards, true);
 }
 }  // namespace BD

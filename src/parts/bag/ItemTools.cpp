@@ -12,13 +12,13 @@
 #include "src/parts/widgets/ByName.h"
 
 namespace {
-std::string markOf(int kind, bool limited) {
+std::string markPicture(int kind, bool limited) {
     if (limited) return "time_limit.png";
     if (kind == BD::OPTIONAL_BOX) return "random.png";
     return kind == BD::SELF_SELECTED_BOX ? "self_select.png" : "";
 }
 
-std::tuple<int, int, int64_t> worth(int64_t id) {
+std::tuple<int, int, int64_t> sortKey(int64_t id) {
     const Item* item = GD::items[id];
     return {item ? item->quality : 0, item ? item->itemTpye : 0, id};
 }
@@ -52,21 +52,21 @@ void setItemData(Node* cell, int64_t itemId, int64_t num, Node* detailParent) {
 }
 
 void setItemMark(Node* cell, int kind, bool limited) {
-    const std::string mark = markOf(kind, limited);
+    const std::string mark = markPicture(kind, limited);
     const ByName view(cell);
     view.setVisible("mark", !mark.empty());
     if (!mark.empty()) view.setPicture("mark", mark);
 }
 
-bool sortQuality(int64_t a, int64_t b) { return worth(a) > worth(b); }
+bool sortQuality(int64_t a, int64_t b) { return sortKey(a) > sortKey(b); }
 
 bool sortByLimit(const BD::BagItem& a, const BD::BagItem& b) {
     return a.limit != b.limit ? a.limit > b.limit : sortQuality(a.id, b.id);
 }
 
 bool sortForBag(const BD::BagItem& a, const BD::BagItem& b) {
-    const bool ends = a.limit > 0, othersEnds = b.limit > 0;
-    if (ends != othersEnds) return ends;
-    return ends && a.limit != b.limit ? a.limit < b.limit : sortQuality(a.id, b.id);
+    const bool aExpires = a.limit > 0, bExpires = b.limit > 0;
+    if (aExpires != bExpires) return aExpires;
+    return aExpires && a.limit != b.limit ? a.limit < b.limit : sortQuality(a.id, b.id);
 }
 }  // namespace ItemTools

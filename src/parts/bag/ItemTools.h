@@ -1,5 +1,5 @@
 #pragma once
-// ItemTools: cells of items in the bag's screens, what is in a chest, and in which order items stand.
+// ItemTools: fills item cells on the bag's screens, lists what is in a chest, and sorts items.
 
 #include <cstdint>
 #include <vector>
@@ -12,19 +12,19 @@ struct BagItem;
 
 namespace ItemTools {
 struct ChestContent {
-    int64_t id = 0, num = 0;  // num: for each pick
-    int index = 0;            // its place in the design data, from 1
-    int64_t proportion = 0;   // its weight in a draw
+    int64_t id = 0, num = 0;  // how many the player gets for each pick
+    int index = 0;            // position in the design table, from 1
+    int64_t proportion = 0;   // weight in a draw
 };
 std::vector<ChestContent> splitPram(const Item& chest);
 
-// Fills "icon", "name" and, where there is one, "num" of a cell; its frame is "item", or the cell itself. With
-// `detailParent`, a tap on "Panel_touch" opens the item's details there. An item without a look changes nothing.
+// Fills "icon", "name" and, if it exists, "num" of a cell. The frame is "item", or the cell itself. With
+// `detailParent`, a tap on "Panel_touch" opens the item's details there. If the item has no icon, nothing changes.
 void setItemData(Node* cell, int64_t itemId, int64_t num, Node* detailParent = nullptr);
-void setItemMark(Node* cell, int kind, bool limited);  // "mark": some chests, and all that runs out
+void setItemMark(Node* cell, int kind, bool limited);  // sets "mark" on some chests and on all that expires
 
-// True: `a` stands before `b`.
-bool sortQuality(int64_t a, int64_t b);                        // the better item first, by their ids
-bool sortByLimit(const BD::BagItem& a, const BD::BagItem& b);  // the later limit first, what stays last
-bool sortForBag(const BD::BagItem& a, const BD::BagItem& b);   // what runs out soonest first, what stays last
+// These return true if `a` comes before `b`.
+bool sortQuality(int64_t a, int64_t b);                        // the better item first
+bool sortByLimit(const BD::BagItem& a, const BD::BagItem& b);  // the latest expiry first, permanent items last
+bool sortForBag(const BD::BagItem& a, const BD::BagItem& b);   // the earliest expiry first, permanent items last
 }  // namespace ItemTools

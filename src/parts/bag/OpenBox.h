@@ -6,8 +6,9 @@
 #include "src/parts/requests/Machine.h"
 
 namespace BD {
-// `choice`: the contents of a self-selected chest as JSON text; an empty object for all others. A refusal is shown to
-// the player; `failed` follows. `opened` is called in every scene state, since the reply holds goods.
+// `choice` is JSON text with the chosen contents of a self-selected chest, or an empty object for other chests.
+// `opened` is called in every scene state, because the reply grants items. If the server refuses, a toast tells the
+// reason, and `failed` is called.
 void reqOpenBox(int64_t boxId, int64_t count, Json choice, std::function<void(const Reply&)> opened,
                 std::function<void()> failed = {});
 }  // namespace BD

@@ -21,10 +21,10 @@ Connections& connections() {
     return all;
 }
 struct PendingReply {
-    std::function<void(bool well)> onEnd;
-    bool ended = false;
+    std::function<void(bool success)> onEnd;
+    bool hasEnded = false;
 };
-std::map<int, std::vector<std::shared_ptr<PendingReply>>> pendingReplies;  // by message
+std::map<int, std::vector<std::shared_ptr<PendingReply>>> pendingReplies;  // by message id
 }  // namespace
 
 Connection::Connection(Kind kind, ConnectionNames names, bool& isConnecting)
@@ -48,31 +48,36 @@ void Connection::open(const std::string& ip, int port) {
 
 void Connection::close() {
     cancelReconnect();
-    if (MainScene::root()) MainScene::root()->cancel(login_);
+    if (MainScene::root()) MainScene::root()->cancel(loginTimer_);
     dropOverlays();
-    if (std::exchange(isConnecting_, false) || isConnected()) native().call(names_.disconnect, "");
+    const bool wasConnecting = isConnecting_;
+    isConnecting_ = false;
+    if (wasConnecting || isConnected()) native().call(names_.disconnect, "");
 }
 
 void Connection::send(const SocketMessage& message) {
     if (!message.tip.empty()) AM::printLog({{"key", message.key}, {"value", message.value}}, message.tip);
     if (!message.noLoad && isConnected()) showOverlay();
-    if (auto told = RequestWatch::addRequest()) {
-        auto answer = std::make_shared<PendingReply>(PendingReply{std::move(told)});
-        pendingReplies[message.key].push_back(answer);
-        MainScene::root()->after(kReplyTimeout, [answer] {  // it may still come
-            if (!answer->ended) answer->onEnd(false);
+    if (auto onEnd = RequestWatch::addRequest()) {
+        auto reply = std::make_shared<PendingReply>(PendingReply{std::move(onEnd)});
+        pendingReplies[message.key].push_back(reply);
+        MainScene::root()->after(kReplyTimeout, [reply] {  // the reply may still come later
+            if (!reply->hasEnded) reply->onEnd(false);
         });
     }
     const Json& body = message.value;
-    native().call(message.key, !body.exists() ? "" : body.isText() ? body.text() : body.dump());
+    std::string text;
+    if (body.isText()) text = body.text();
+    else if (body.exists()) text = body.dump();
+    native().call(message.key, text);
 }
 
 void Connection::awaitLogin(void (*connect)()) {
     Node* root = MainScene::root();
     if (!root) return;
-    root->cancel(login_);
-    login_ = root->after(kLoginTimeout, [this, connect] {
-        if (!isConnected()) return;  // lost, and on its way back
+    root->cancel(loginTimer_);
+    loginTimer_ = root->after(kLoginTimeout, [this, connect] {
+        if (!isConnected()) return;  // the connection was lost and will be restored
         close();
         connect();
     });
@@ -82,7 +87,7 @@ void Connection::startHeartbeat(void (*afterBeat)()) {
     stopHeartbeat();
     Node* root = MainScene::root();
     if (!root) return;
-    root->cancel(login_);
+    root->cancel(loginTimer_);
     heartbeatTimer_ = root->every(kHeartbeatSeconds, [this, afterBeat](double) {
         if (!isConnected()) return stopHeartbeat();
         send({.key = names_.heartbeat, .noLoad = true});
@@ -117,12 +122,13 @@ void Connection::cancelReconnect() {
 void Connection::showOverlay(const LoadPara& para) {
     if (!LoadMg::showLoad(para)) return;
     overlayTimers_.push_back(MainScene::root()->after(kReplyTimeout, [this] {
-        overlayTimers_.erase(overlayTimers_.begin());  // the oldest
+        overlayTimers_.erase(overlayTimers_.begin());  // the oldest one, which ends first
         LoadMg::removeLoad();
     }));
 }
 
-// The latest: so one that nobody answers ends in its own time, however much is said and answered meanwhile.
+// Removes the overlay that was shown last. The time limit of the oldest stays, so that an unanswered message can't keep
+// the screen blocked.
 void Connection::dropOverlay() {
     if (overlayTimers_.empty()) return;
     if (MainScene::root()) MainScene::root()->cancel(overlayTimers_.back());
@@ -136,20 +142,20 @@ void Connection::dropOverlays() {
 
 void Connection::dropOverlayFor(int messageId) {
     const Kind kind = Messages::isChat(messageId) ? chat : Messages::isFight(messageId) ? fight : game;
-    Connection* from = connections()[kind];
-    if (from) from->dropOverlay();
+    Connection* connection = connections()[kind];
+    if (connection) connection->dropOverlay();
 }
 
-void Connection::finishRequest(int messageId, bool well) {
-    for (const auto& answer : std::exchange(pendingReplies[messageId], {})) {
-        answer->ended = true;
-        answer->onEnd(well);
+void Connection::finishRequest(int messageId, bool success) {
+    for (const auto& reply : std::exchange(pendingReplies[messageId], {})) {
+        reply->hasEnded = true;
+        reply->onEnd(success);
     }
 }
 
 void Connection::dropAllOverlays() {
-    for (Connection* one : connections()) {
-        if (one) one->dropOverlays();
+    for (Connection* connection : connections()) {
+        if (connection) connection->dropOverlays();
     }
     LoadMg::removeLoad(true);
 }

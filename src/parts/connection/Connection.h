@@ -1,6 +1,6 @@
 #pragma once
-// What the three socket clients have in common: connect once at a time, send, beat, and come back after a loss. For them
-// only.
+// The common part of the three socket clients: connects, sends messages and heartbeats, and reconnects after a loss.
+// Only the socket clients use it.
 
 #include <string>
 #include <vector>
@@ -9,7 +9,7 @@
 #include "src/parts/popups/LoadPanel.h"
 
 struct ConnectionNames {
-    int connect, disconnect, check, heartbeat;              // ids
+    int connect, disconnect, check, heartbeat;              // of commands and messages for the native layer
     const char *connected, *connecting, *heartbeatStopped;  // log lines
 };
 
@@ -19,30 +19,33 @@ public:
     Connection(Kind kind, ConnectionNames names, bool& isConnecting);
 
     bool isConnected() const;
-    bool mayConnect();  // neither connected nor connecting; says so in the log otherwise
+    bool mayConnect();  // false if already connected or connecting; then it logs this
     void open(const std::string& ip, int port);
-    void close();  // also ends a reconnect that is due, and lets the next connect through
+    void close();  // also cancels a planned reconnect, and allows the next `open`
 
-    // Messages show the loading overlay until they are answered, until no answer can come any more, or as long as a link's.
+    // Sends a message. The loading overlay is shown until the reply comes, the connection is lost, or a time limit is
+    // over, unless `message.noLoad` is set.
     void send(const SocketMessage& message);
     void showOverlay(const LoadPara& para = {});
     void dropOverlays();
     static void dropOverlayFor(int messageId);
-    static void finishRequest(int messageId, bool well);  // for who waits to know what came of it (RequestWatch.h)
-    static void dropAllOverlays();                        // a new connection closes every overlay, also those of others
+    static void finishRequest(int messageId, bool success);  // tells RequestWatch that the reply has come
+    // Removes all loading overlays, also those of other requests.
+    static void dropAllOverlays();
 
-    // A server that takes the connection and says nothing to the login is connected anew. The first beat ends the wait.
+    // Connects again if the server doesn't answer the login. The first heartbeat ends the wait.
     void awaitLogin(void (*connect)());
     void startHeartbeat(void (*afterBeat)() = nullptr);
     void stopHeartbeat();
 
-    void scheduleReconnect(void (*connect)());  // after a loss, in two seconds, unless told not to meanwhile
+    void scheduleReconnect(void (*connect)());  // after a loss: in two seconds, unless PM.autoConnect is false by then
     void cancelReconnect();
 
 private:
     ConnectionNames names_;
     bool& isConnecting_;
     void dropOverlay();
-    int heartbeatTimer_ = 0, reconnectTimer_ = 0, login_ = 0;
-    std::vector<int> overlayTimers_;  // the end of each
+    // handles of timers; 0 if not running
+    int heartbeatTimer_ = 0, reconnectTimer_ = 0, loginTimer_ = 0;
+    std::vector<int> overlayTimers_;  // the time limit of each overlay, the oldest first
 };

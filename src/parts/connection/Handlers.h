@@ -1,5 +1,6 @@
 #pragma once
-// What happens when a connection stands, and when it is lost. Called by the native bridge.
+// The native bridge calls the first three functions when a connection to a server has been made, and the others when it
+// has been lost.
 
 void connectSuccess();
 void connectChatSuccess();

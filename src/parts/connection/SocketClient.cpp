@@ -17,7 +17,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kQuietReconnects = 2;  // the next counted loss asks the player
+constexpr int kQuietReconnects = 2;  // after these, the player is asked
 constexpr const char* kVersion = "1.1.1";
 
 Connection connection(Connection::game,
@@ -26,24 +26,23 @@ Connection connection(Connection::game,
                        "停止心跳包"},
                       SocketClient::isConnecting);
 
-bool testAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
+bool isTestAccount() { return shell().platform() == Platform::windows && SET::testUserData.isTest; }
 
 std::string withoutSpace(const std::string& text) {
-    std::string kept;
+    std::string result;
     for (char c : text) {
-        if (!std::isspace(static_cast<unsigned char>(c))) kept += c;
+        if (!std::isspace(static_cast<unsigned char>(c))) result += c;
     }
-    return kept;
+    return result;
 }
 
-// The public parameters as the game server reads them: a list of name and text.
+// Returns the parameters in the game server's format: a list of names and texts.
 Json namedParameters(const Json& parameters) {
     Json list = Json::list();
     for (const auto& [name, value] : parameters.members()) {
-        std::string info = value.isObject() || value.isList() ? value.dump()
-                           : value.isBool()                   ? value.dump()
-                                                              : value.text();
-        if (!testAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
+        const bool isPlain = !value.isObject() && !value.isList() && !value.isBool();
+        std::string info = isPlain ? value.text() : value.dump();
+        if (!isTestAccount() && (name == "userinfo" || name == "refqid")) info = withoutSpace(info);
         list.push({{"name", name}, {"info", info}});
     }
     return list;
@@ -52,7 +51,7 @@ Json namedParameters(const Json& parameters) {
 void askPlayer() {
     Connection::dropAllOverlays();
     BaseGame* dialog = AM::askToConnect([] { SocketClient::connect(); });
-    // Screens may take it away without an answer.
+    // If a screen closes the dialog without an answer, connect anyway.
     if (dialog)
         dialog->whenExited([] {
             if (!SocketClient::isConnecting) connection.scheduleReconnect(SocketClient::connect);
@@ -69,17 +68,17 @@ void reconnectOrAsk() {
 
 namespace SocketClient {
 void connect() {
-    const bool desktop = shell().platform() == Platform::windows;
-    if (!desktop && !PM.serverPort.known()) {
+    const bool isDesktop = shell().platform() == Platform::windows;
+    if (!isDesktop && !PM.serverPort.known()) {
         AM::reportConnectSocketInfo(AM::ConnectReport::noAddress,
                                     {{"userReleaseLink", PM.userReleaseLink}, {"status", "start socket"}});
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
     if (!connection.mayConnect()) return;
     connection.showOverlay({.content = LG::ljfwq, .type = MainScene::status == MainScene::login ? 2 : 1});
-    if (desktop) {
-        const SET::Server& chosen = SET::server[size_t(SET::serverSel - 1)];
-        return connection.open(chosen.ip, chosen.port);
+    if (isDesktop) {
+        const SET::Server& server = SET::server[size_t(SET::serverSel - 1)];
+        return connection.open(server.ip, server.port);
     }
     connection.open(PM.serverPort.ip, PM.serverPort.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::game, {{"ip", PM.serverPort.ip},
@@ -101,10 +100,10 @@ void stopHeartPing() { connection.stopHeartbeat(); }
 void connectSuccess() {
     Connection::dropAllOverlays();
     SocketClient::isConnecting = false;
-    const Json parameters = testAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
+    const Json parameters = isTestAccount() ? ReqMg::getPublicParameter() : Json::parse(PD::publicParam);
     Json login = {{"appTypeId", std::to_string(SET::apptypeid)},
-                  {"accId", testAccount() ? SET::testUserData.accid : PD::user.accid},
-                  {"appver", testAccount() ? SET::testUserData.appver : kVersion},
+                  {"accId", isTestAccount() ? SET::testUserData.accid : PD::user.accid},
+                  {"appver", isTestAccount() ? SET::testUserData.appver : kVersion},
                   {"os", "Android"},
                   {"parameter", namedParameters(parameters)},
                   {"nickname", parameters["nickname"]},
@@ -112,7 +111,7 @@ void connectSuccess() {
     SocketClient::sendData({.key = Messages::LoginIn, .value = login, .tip = "请求登录"});
     MainAssist::runGameConnected();
     if (MainScene::status != MainScene::login)
-        connection.awaitLogin(SocketClient::connect);  // there the screen waits itself
+        connection.awaitLogin(SocketClient::connect);  // the login screen has its own timeout
 }
 
 void resetConnect() {

@@ -1,7 +1,7 @@
 #pragma once
-// The three connections to the servers. Each sends messages as JSON by id, keeps its heartbeat and comes back by itself
-// after a loss. What the servers send comes in at `onNativeNet` (features/phone/NativeBridge.cpp), which tells whoever
-// listens (base/hub/MessageHandlers.h).
+// The three connections to the servers. Each sends JSON messages by id, sends heartbeats, and reconnects by itself
+// after a loss. Messages from the servers arrive in `onNativeNet` (features/phone/NativeBridge.cpp), which passes them
+// to the registered handlers (base/hub/MessageHandlers.h).
 
 #include "src/parts/connection/SocketMessage.h"
 
@@ -15,19 +15,19 @@ void stopHeartPing();
 inline bool isConnecting = false;
 }  // namespace SocketClient
 
-namespace SocketChatClient {
+namespace SocketChatClient {  // the chat server
 void connect();
 void sendData(SocketMessage message);
 void disConnect();
 bool checkSocket();
 void startHeartPing();
 void stopHeartPing();
-void startDelay();  // the watchdog: a heartbeat that is not answered in time leads to a new connection
+void startDelay();  // starts the watchdog: if no heartbeat arrives in time, it connects again
 void stopDelay();
 inline bool isConnecting = false;
 }  // namespace SocketChatClient
 
-namespace SocketFightClient {
+namespace SocketFightClient {  // the server of a match with other players
 void connect();
 void sendData(SocketMessage message);
 void disConnect();

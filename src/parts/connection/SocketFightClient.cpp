@@ -1,4 +1,4 @@
-// The connection to a match's own server, in the room modes.
+// The connection to the server of a match with other players.
 
 #include "engine/base/Log.h"
 #include "native/Messages.h"
@@ -39,7 +39,7 @@ void connectFightSuccess() {
     SocketFightClient::isConnecting = false;
     MainAssist::runFightConnected();
     if (MainScene::status == MainScene::fight)
-        connection.awaitLogin(SocketFightClient::connect);  // else the match's loading waits
+        connection.awaitLogin(SocketFightClient::connect);  // otherwise the match's loading screen has its own timeout
 }
 
 void resetFightConnect() {

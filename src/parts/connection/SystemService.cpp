@@ -8,7 +8,7 @@
 #include "src/parts/connection/SocketClient.h"
 
 namespace {
-constexpr int kConnectOrder = 40;  // once connected, after the bag, the family and the red dots
+constexpr int kConnectOrder = 40;  // when connected: after the bag, the family and the red dots
 
 ItemShopTab tabOf(const Json& row) {
     ItemShopTab tab{row["tagName"].text(), row["shopType"], {}};
@@ -16,14 +16,14 @@ ItemShopTab tabOf(const Json& row) {
     return tab;
 }
 
-void tellFeatures(const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, message); }
+void forwardToFeatures(const Json& message) { Events::dispatch(TM::GET_COMMON_MSG, message); }
 
 MainAssist::Service service("SystemService", [] {
     SystemService::model = {};
     registerHandlers({{Messages::CONF_SETTING,
                        [](const Json& message) { SystemService::model.decodeFamilySystemConfig(message); }, "系统配置"},
-                      {Messages::RAW_BIZ_REQ, tellFeatures, "通用业务响应"},
-                      {Messages::RAW_BIZ_PUSH, tellFeatures, "通用业务推送"}});
+                      {Messages::RAW_BIZ_REQ, forwardToFeatures, "通用业务响应"},
+                      {Messages::RAW_BIZ_PUSH, forwardToFeatures, "通用业务推送"}});
 });
 MainAssist::OnGameConnected connected(kConnectOrder, SystemService::c2sSystemConfig);
 }  // namespace

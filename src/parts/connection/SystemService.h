@@ -1,6 +1,5 @@
 #pragma once
-// SystemService: what the game server configures for everybody, and the business channel, on which features talk to it
-// in messages of their own.
+// SystemService: settings that the game server makes for all players. Also sends and receives features' own messages.
 
 #include <optional>
 #include <string>
@@ -10,22 +9,23 @@
 #include "src/parts/bag/ItemVO.h"
 
 struct ItemShopTab {
-    std::string tagName;             // its title
-    Json shopType;                   // which shop it asks for
-    std::vector<int64_t> coinTypes;  // the currencies that it shows; the first one in the header
+    std::string tagName;
+    Json shopType;                   // of the shop that the tab shows
+    std::vector<int64_t> coinTypes;  // the currencies of the tab; the screen's header shows the first one
 };
 
 class SystemModel {
 public:
     void decodeFamilySystemConfig(const Json& message);
 
-    std::optional<std::string> getValue(const std::string& key) const;  // of the other settings
+    // of the settings that have no function of their own
+    std::optional<std::string> getValue(const std::string& key) const;
     const std::vector<ItemShopTab>& getTabList() const { return itemShopTabs_; }
     const std::vector<ItemVO>& getFamilyCreateCostItemVo() const { return createCostItemVo_; }
     int getFamilyNameLength() const { return nameLimit_; }
     int getFamilyNoticeLength() const { return noticeLimit_; }
     int getFamilyMaxLevel() const { return maxFamilyLevel_; }
-    int getFamilyQuitTime() const { return quiteTime_; }  // hours between two families
+    int getFamilyQuitTime() const { return quiteTime_; }  // hours until a player who has left a family may join another
 
 private:
     std::vector<ItemVO> createCostItemVo_;
@@ -39,8 +39,8 @@ namespace SystemService {
 inline SystemModel model;
 void c2sSystemConfig();
 
-// A message of a feature's own, both ways: `body` is JSON text. Answers and pushes come as the event GET_COMMON_MSG,
-// with `biz` and `body`.
+// Sends a feature's own message. `biz` is its kind, `body` is JSON text. Replies and pushes arrive as the event
+// GET_COMMON_MSG, with `biz` and `body`.
 void c2sSendCommonMsg(const std::string& biz, const std::string& body);
 struct BizId {
     static inline const std::string FAMILY_INVITE_LIST = "family_invite_list";

@@ -11,11 +11,11 @@
 namespace {
 constexpr double kGood = 50, kFair = 100;  // milliseconds
 constexpr double kTimeX = 30, kTimeFont = 24;
-constexpr double kLongest = 9999;  // one digit more would touch the ranking
+constexpr double kLongest = 9999;  // a fifth digit would touch the ranking
 
 struct Grade {
     const char* picture;
-    Color colour;
+    Color color;
 };
 Grade gradeOf(double delay) {
     if (delay < kGood) return {"common/wifi_1.png", {0, 255, 0}};
@@ -49,6 +49,6 @@ void WifiNode::updateWifi() {
     const Grade grade = gradeOf(delay);
     icon_->setPicture(grade.picture);
     if (!time_) return;
-    time_->setColor(grade.colour);
+    time_->setColor(grade.color);
     time_->setText(std::to_string(int64_t(std::min(delay, kLongest))) + "ms");
 }

@@ -1,5 +1,6 @@
 #pragma once
-// How good the connection is: an icon in three grades, with the milliseconds when wanted. It follows every heartbeat.
+// Shows the quality of the connection as an icon with three grades, and on request the delay in milliseconds. It
+// updates after each heartbeat.
 
 #include <optional>
 
@@ -9,7 +10,7 @@ class Image;
 class Text;
 
 struct WifiPara {
-    Node* node = nullptr;  // a placeholder, whose place the indicator takes
+    Node* node = nullptr;  // a placeholder that the new node replaces
     Node* parent = nullptr;
     Vec2 pos;
     bool showTime = false;
@@ -17,7 +18,7 @@ struct WifiPara {
 
 class WifiNode : public Node {
 public:
-    // Without a placeholder and a parent, the caller adds it somewhere.
+    // Without a placeholder or a parent, the caller adds the node to the scene.
     static Ref<WifiNode> create(WifiPara para);
     void updateWifi();
 

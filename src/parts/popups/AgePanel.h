@@ -1,5 +1,5 @@
 #pragma once
-// The badge with the age rating; a tap opens the phone's notice about it.
+// The badge with the age rating. A tap on it opens the phone's notice about the rating.
 
 class Node;
 

@@ -63,14 +63,14 @@ private:
                 buildCustom();
                 break;
             case photo:
-                answer("btn_delsure", para_.func);
-                answer("btn_delcancel", para_.func2);
+                wireButton("btn_delsure", para_.func);
+                wireButton("btn_delcancel", para_.func2);
                 break;
             case notice:
                 showPlainText(20);
                 setText("txt_title", para_.title);
-                answer("btn_close", {}, true);
-                coverAdvert();
+                wireButton("btn_close", {}, true);
+                hideFeedAd();
                 break;
             case longText:
                 buildLongText();
@@ -82,45 +82,45 @@ private:
 
     void buildPlain() {
         showPlainText(36);
-        // The answer counts only where the question was asked.
-        answer(
+        // After a change of the scene state, the confirmation means nothing any more, unless `anyState` is set.
+        wireButton(
             "btn_qd",
-            [func = para_.func, state = MainScene::status, any = para_.anyState] {
-                if (func && (any || MainScene::status == state)) func();
+            [func = para_.func, state = MainScene::status, anyState = para_.anyState] {
+                if (func && (anyState || MainScene::status == state)) func();
             },
             true);
-        answer("btn_close", {}, true);
+        wireButton("btn_close", {}, true);
         if (para_.showType == okOnly) {
             setVisible("btn_close", false);
-            if (Node* seen = node("btn_qd")) seen->setTag(KeyNavigation::dismissButton);
-            setPicture("bg/peek",
-                       para_.isFailure ? "kit/face-dizzy" : "kit/face-pleased");  // it tells, it does not ask
+            if (Node* okButton = node("btn_qd")) okButton->setTag(KeyNavigation::dismissButton);
+            // A smile or a dizzy face, because this dialog only informs.
+            setPicture("bg/peek", para_.isFailure ? "kit/face-dizzy" : "kit/face-pleased");
         }
         if (!para_.cofirmText.empty()) renameOk();
-        coverAdvert();
+        hideFeedAd();
     }
 
-    // The layout's own label gives way to a title of its looks.
+    // The layout's label has a fixed text. The button's title replaces it, in the same style.
     void renameOk() {
         auto button = node<Button>("btn_qd");
-        auto own = node<Text>("bg/btn_qd/msg");
-        if (!button || !own) return;
-        own->setVisible(false);
+        auto label = node<Text>("bg/btn_qd/msg");
+        if (!button || !label) return;
+        label->setVisible(false);
         button->setTitle(para_.cofirmText);
-        button->title()->setStyle(own->style());
+        button->title()->setStyle(label->style());
     }
 
     void buildNetwork() {
-        answer("btn_login", para_.func);
-        answer("btn_connect", para_.func2);
+        wireButton("btn_login", para_.func);
+        wireButton("btn_connect", para_.func2);
         if (PM.basePackage) return;
         setVisible("btn_login", false);
         if (Node* connect = node("btn_connect")) connect->setX(connect->parent()->width() / 2);
     }
 
     void buildCustom() {
-        if (Node* place = node("Node_1")) {
-            auto* text = place->add<RichText>();
+        if (Node* textNode = node("Node_1")) {
+            auto* text = textNode->add<RichText>();
             text->setBox({542, 0});
             text->setAlign(Align::centre);
             text->setAnchor({0.5, 0.5});
@@ -129,9 +129,9 @@ private:
             constexpr double kRoom = 180;
             AM::growCard(node("bg"), text->height(), kRoom);
         }
-        answerSilently("Button_confirm", para_.func);
-        answerSilently("Button_cancel", para_.func2);
-        answerSilently("Button_close", para_.func3);
+        wireSilentButton("Button_confirm", para_.func);
+        wireSilentButton("Button_cancel", para_.func2);
+        wireSilentButton("Button_close", para_.func3);
         setVisible("Button_close", para_.showClose);
         if (Node* cancel = node("Button_cancel"); cancel && !para_.func2) cancel->setTag(KeyNavigation::dismissButton);
         if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
@@ -147,12 +147,12 @@ private:
             scroll->setInnerSize({scroll->width(), para_.size.height});
             text->setPosition({0, scroll->innerSize().height});
         }
-        answerSilently("Button_confirm", para_.func);
-        answerSilently("Button_cancel", para_.func2);
+        wireSilentButton("Button_confirm", para_.func);
+        wireSilentButton("Button_cancel", para_.func2);
         if (!para_.cofirmText.empty()) setText("Button_confirm", para_.cofirmText);
     }
 
-    // In the middle of its area; a long text scrolls.
+    // Centres the text in its scroll area. A long text can be scrolled.
     void showPlainText(double size) {
         auto scroll = node<ScrollView>("ScrollView_1");
         if (!scroll) return;
@@ -163,19 +163,19 @@ private:
         text->setPosition({scroll->width() / 2, scroll->innerSize().height / 2});
     }
 
-    // Results screens hide their feed advert while a dialog covers them.
-    void coverAdvert() { Events::dispatch(TM::UPDATE_HIDEFEEDAD, "true"); }
+    // Asks results screens to hide their feed ad while this dialog covers it.
+    void hideFeedAd() { Events::dispatch(TM::UPDATE_HIDEFEEDAD, "true"); }
 
-    void answer(const char* button, std::function<void()> func, bool uncoversAdvert = false) {
-        onTap(button, [this, func = std::move(func), uncoversAdvert] { closeWith(func, uncoversAdvert); });
+    void wireButton(const char* button, std::function<void()> func, bool showsFeedAd = false) {
+        onTap(button, [this, func = std::move(func), showsFeedAd] { closeWith(func, showsFeedAd); });
     }
-    void answerSilently(const char* button, std::function<void()> func) {
+    void wireSilentButton(const char* button, std::function<void()> func) {
         if (Node* found = node(button)) found->onClick([this, func = std::move(func)] { closeWith(func, false); });
     }
-    void closeWith(const std::function<void()>& func, bool uncoversAdvert) {
+    void closeWith(const std::function<void()>& func, bool showsFeedAd) {
         closeAfter([&] {
-            if (func) guarded("dialog", func);  // the advert comes back whatever that meets
-            if (uncoversAdvert) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
+            if (func) guarded("dialog", func);  // an exception must not keep the ad hidden
+            if (showsFeedAd) Events::dispatch(TM::UPDATE_HIDEFEEDAD, "false");
         });
     }
 

@@ -1,5 +1,5 @@
 #pragma once
-// The common dialogs. They stack without limit, and go with the place where they were shown.
+// The common dialogs. They stack without limit. A dialog closes when its parent node is removed or the scene state changes.
 //
 //     DialogMg::showDialog("确定退出家族？", {.func = [] { leaveFamily(); }});
 
@@ -14,13 +14,13 @@ class BaseGame;
 
 namespace DialogMg {
 enum Kind : int {
-    okAndClose = 1,  // a plain text
-    okOnly,          // the same without a way round it
-    network,         // the connection is lost: `func` logs in anew, `func2` connects again
-    custom,          // markup, confirm and cancel. Names and server texts in it go through RichText::escaped
-    photo,           // delete the picture?
+    okAndClose = 1,  // a plain text with a confirm and a close button
+    okOnly,          // a plain text with a confirm button only
+    network,         // the connection is lost: `func` logs in again, `func2` reconnects
+    custom,          // markup, with a confirm and a cancel button. Escape names and server texts with RichText::escaped
+    photo,           // asks whether to delete a photo
     notice,          // a small text with a title
-    longText,        // a long one with a title, confirm and cancel
+    longText,        // a long text with a title, a confirm and a cancel button
 };
 }
 
@@ -28,19 +28,19 @@ struct DialogPara {
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
     int showType = DialogMg::okAndClose;
-    std::function<void()> func, func2, func3;  // confirm, cancel, and the close button of a custom one
-    std::optional<int> alpha;
+    std::function<void()> func, func2, func3;  // confirm, cancel, and the close button of `custom`
+    std::optional<int> alpha;                  // how dim the screen behind the dialog is, 0 to 255
     std::optional<Vec2> position;
     std::string title;
-    Size size{580, 3800};
+    Size size{580, 3800};  // of the text, for `longText`
     std::string cofirmText, cancelText;
-    bool showClose = false;  // custom ones
-    // A plain one stays in any scene state, and its answer counts there.
+    bool showClose = false;  // for `custom`
+    // Keeps the dialog open when the scene state changes, and runs `func` in any state.
     bool anyState = false;
-    bool isFailure = false;  // okOnly: it tells of a failure, and the snake looks it
+    bool isFailure = false;  // for `okOnly`: the snake on the dialog looks dizzy, not pleased
 };
 
 namespace DialogMg {
 BaseGame* showDialog(const std::string& content, DialogPara para = {});
-inline bool isDialog = false;  // the login-expired dialog is up
+inline bool isDialog = false;  // whether the dialog about an expired login is open
 }  // namespace DialogMg

@@ -15,23 +15,26 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kDim = 204, kFadeStep = 10;  // a frame
-constexpr int kAboveTarget = 1, kHand = 2;
-constexpr double kNextFrame = 0, kLetThrough = 0.1;  // until a touch beside the control closes a free guide
+constexpr int kDim = 204, kFadeStep = 10;   // opacity per tick
+constexpr int kAboveTarget = 1, kHand = 2;  // drawing orders
+// seconds until a touch closes the guide: on the control, and beside it
+constexpr double kNextFrame = 0, kLetThrough = 0.1;
 constexpr double kBubbleMargin = 28, kBubbleEdge = 13, kBubbleGlow = 6;
 constexpr std::string_view kComma = "，";
-constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;  // from the bubble's corner
-constexpr double kBelowTarget = 130;                                   // where no room is above it
-constexpr Vec2 kWrist{78, 102};                                        // from the hand's place
-// So near the foot of the screen, the hand has no room below the control: it lies beside it, its tip on the edge.
+// distances of the snake's head from the bubble's corner, and its smallest scale
+constexpr double kFaceBeside = 28, kFaceAbove = 9, kLeastFace = 0.45;
+constexpr double kBelowTarget = 130;  // the bubble's distance if there is no room above the control
+constexpr Vec2 kWrist{78, 102};       // offset of the wrist from the hand's position, to the side and down
+// Below this height there is no room for the hand under the control. It then points from the side, its tip on the
+// control's edge.
 constexpr double kLow = 118, kTurns = 44, kHandLong = 108, kHalfHand = 52, kOnTarget = 36;
 constexpr double kBeside = 16, kPointer = 9;
 constexpr double kTailRing = 30, kNeckRing = 62, kRingGap = 0.48;
 constexpr int64_t kFirstSkin = 1;
-constexpr const char* kHallSnake = "taizi/ani_snack";  // of the hall
-constexpr int kSteps = 40;                             // in which the body's curve is measured
+constexpr const char* kHallSnake = "taizi/ani_snack";  // path of the hall's own snake
+constexpr int kSteps = 40;                             // in which the length of the body's curve is measured
 
-// All of a copy, so that the real control below it gets the touch.
+// Lets touches pass through a copy of a control to the real control below it.
 void letThrough(Node* node) {
     node->setSwallowTouches(false);
     for (const Ref<Node>& child : node->children()) letThrough(child);
@@ -86,17 +89,18 @@ void GameGuidePanel::dim() {
     });
 }
 
-// The bubble opens to the right of its place, or to the left where there is no room.
+// Opens the bubble to the right of `tipPos`, or to the left if there is no room.
 void GameGuidePanel::showTip() {
     auto bubble = node("guideTipBg");
     bubble->setVisible(!para_.tipStr.empty());
     if (para_.tipStr.empty()) return;
     auto text = node<Text>("Text_tip");
     text->setText(para_.tipStr);
-    if (const size_t comma = para_.tipStr.find(kComma); comma != std::string::npos) {  // where two lines part best
-        const double high = text->height();
+    // Break the text after its first comma if that adds no line.
+    if (const size_t comma = para_.tipStr.find(kComma); comma != std::string::npos) {
+        const double oldHeight = text->height();
         text->setText(std::string(para_.tipStr).insert(comma + kComma.size(), "\n"));
-        if (text->height() > high) text->setText(para_.tipStr);
+        if (text->height() > oldHeight) text->setText(para_.tipStr);
     }
     bubble->setSize({bubble->width(), text->height() + 2 * kBubbleMargin + kBubbleEdge + kBubbleGlow});
     Layouts::refresh(*bubble);
@@ -107,37 +111,37 @@ void GameGuidePanel::showTip() {
         text->setScale(-1, 1);
         text->setAnchor({1, 1});
     }
-    Vec2 at = para_.tipPos;
+    Vec2 place = para_.tipPos;
     const double above = bubble->height() + kLeastFace * node("face")->height();
-    if (para_.pos && at.y + above > Stage::size().height) at.y = para_.pos->y - kBelowTarget - bubble->height();
-    bubble->setPosition(toViewPoint(at));
+    if (para_.pos && place.y + above > Stage::size().height) place.y = para_.pos->y - kBelowTarget - bubble->height();
+    bubble->setPosition(toViewPoint(place));
 }
 
-// The head stands at the bubble's upper corner, smaller where room lacks; without a bubble the body
-// comes from below the screen.
+// Places the snake's head at an upper corner of the bubble, smaller if there is little room, and draws its body from
+// the head to the hand. Without a bubble, the body comes from below the screen.
 void GameGuidePanel::showSnake() {
     auto bubble = node("guideTipBg"), face = node("face"), hand = node("guideNode");
-    bool left = hand->x() > kWrist.x * 2;  // of the hand
+    bool left = hand->x() > kWrist.x * 2;  // whether the body comes to the hand from the left
     Vec2 neck = hand->position() + Vec2{left ? -200.0 : 200.0, 0};
     neck.y = toViewPoint({0, 0}).y - kNeckRing;
-    const std::optional<double> lies = lyingHandY();
-    beside_ = lies && bubble->visible() && standBeside(*lies + kHalfHand);
+    const std::optional<double> handY = sideHandY();
+    beside_ = handY && bubble->visible() && placeBubbleBeside(*handY + kHalfHand);
     if (beside_) {
         neck = face->position();
         left = neck.x < hand->x();
     } else if (bubble->visible()) {
         const bool mirrored = bubble->scaleX() < 0;
-        auto corner = [&](bool leftOne) {
+        auto upperCorner = [&](bool leftCorner) {
             return view()->localPoint(
-                bubble->worldPoint({leftOne != mirrored ? 0 : bubble->width(), bubble->height()}));
+                bubble->worldPoint({leftCorner != mirrored ? 0 : bubble->width(), bubble->height()}));
         };
-        left = corner(true).x - kFaceBeside - face->width() / 2 > toViewPoint({0, 0}).x;
+        left = upperCorner(true).x - kFaceBeside - face->width() / 2 > toViewPoint({0, 0}).x;
         if (left == mirrored) {
             auto pointer = bubble->find("pointer");
             pointer->setX(bubble->width() - pointer->x());
             pointer->setScale(-1, 1);
         }
-        const Vec2 foot = corner(left);
+        const Vec2 foot = upperCorner(left);
         const double room = toViewPoint({0, Stage::size().height}).y - foot.y, size = face->height() + kFaceAbove;
         const double scale = std::clamp(room / size, kLeastFace, 1.0);
         face->setScale(left ? scale : -scale, scale);
@@ -147,7 +151,7 @@ void GameGuidePanel::showSnake() {
     face->setVisible(bubble->visible());
     if (face->visible()) hideHallSnake();
     hand->find("arm")->setScale(left ? -1 : 1, 1);
-    wrist_ = lies ? layHand(left, *lies, node("touchArea")->box().width) : kWrist;
+    wrist_ = handY ? pointFromSide(left, *handY, node("touchArea")->box().width) : kWrist;
 
     const double length = (hand->position() - neck).length() * (beside_ ? 1 : 1.5);
     const int count = std::clamp(int(length / (kRingGap * (kTailRing + kNeckRing) / 2)), 6, 60);
@@ -159,92 +163,96 @@ void GameGuidePanel::showSnake() {
         rings_.push_back(ring);
     }
     placeBody(neck, left);
-    body->onTick([this, neck, left](double) { placeBody(neck, left); });  // the hand may be moved
+    body->onTick([this, neck, left](double) { placeBody(neck, left); });  // a screen may move the hand
 }
 
-// What stands above such a control is what it is about. So the bubble opens beside it, over the snake's body, and the head
-// comes next. False: there is no room.
-bool GameGuidePanel::standBeside(double foot) {
+// Places the bubble beside a low control, so that it doesn't cover what the control is about, and the snake's head next
+// to the bubble. Returns false if there is no room.
+bool GameGuidePanel::placeBubbleBeside(double foot) {
     auto bubble = node("guideTipBg"), face = node("face");
     const Rect target = node("touchArea")->box(), safe = Stage::safeArea();
-    const double wide = bubble->width() + face->width() + 3 * kBeside;
-    const bool left = target.right() + wide > toViewPoint({safe.right(), 0}).x;
-    if (left && target.x - wide < toViewPoint({safe.x, 0}).x) return false;
+    const double neededWidth = bubble->width() + face->width() + 3 * kBeside;
+    const bool left = target.right() + neededWidth > toViewPoint({safe.right(), 0}).x;
+    if (left && target.x - neededWidth < toViewPoint({safe.x, 0}).x) return false;
     const double side = left ? -1 : 1, edge = left ? target.x : target.right();
     bubble->setAnchor({0.5, 0});
     bubble->setPosition({edge + side * (kBeside + bubble->width() / 2), foot});
-    face->setPosition({edge + side * (wide - face->width() / 2), bubble->y() + bubble->height() / 2});
+    face->setPosition({edge + side * (neededWidth - face->width() / 2), bubble->y() + bubble->height() / 2});
     face->setScale(-side, 1);
-    const bool first = left == (bubble->scaleX() > 0);  // the head is at the bubble's own beginning
+    // the head is at the bubble's x = 0, which is on the right if the bubble is mirrored
+    const bool headAtOrigin = left == (bubble->scaleX() > 0);
     auto pointer = bubble->find("pointer");
-    pointer->setPosition({first ? -kPointer : bubble->width() + kPointer, bubble->height() / 2});
-    pointer->setRotation(first ? -90 : 90);
+    pointer->setPosition({headAtOrigin ? -kPointer : bubble->width() + kPointer, bubble->height() / 2});
+    pointer->setRotation(headAtOrigin ? -90 : 90);
     return true;
 }
 
-// How high the tip of the hand is where it lies; nothing where it has room to stand.
-std::optional<double> GameGuidePanel::lyingHandY() {
+// Returns the height of the fingertip if the control is so low that the hand points from the side, or nothing.
+std::optional<double> GameGuidePanel::sideHandY() {
     auto hand = node("guideNode");
     if (view()->worldPoint(hand->position()).y >= kLow) return {};
     return std::max(hand->y() + hand->find("arm")->y() * hand->scaleY(), toViewPoint({0, 0}).y + kHalfHand);
 }
 
-// Beside a control that is so wide. Gives the wrist.
-Vec2 GameGuidePanel::layHand(bool left, double y, double wide) {
+// Makes the hand point from the side at a control of the given width. Returns the offset of its wrist, like `kWrist`.
+Vec2 GameGuidePanel::pointFromSide(bool left, double y, double controlWidth) {
     auto hand = node("guideNode");
     const double side = left ? -1 : 1;
-    const Vec2 tip{side * (wide / 2 - std::min(kOnTarget, wide / 4)), y - hand->y()};
+    const Vec2 tip{side * (controlWidth / 2 - std::min(kOnTarget, controlWidth / 4)), y - hand->y()};
     for (const char* part : {"arm", "wave", "wave2"}) hand->find(part)->setPosition(tip * (1 / hand->scaleX()));
     hand->find("arm")->setRotation(-side * kTurns);
     return {std::abs(tip.x) + kHandLong, -tip.y};
 }
 
 Node* GameGuidePanel::addLitStandIn(Node* real) {
-    Node* lit = node("body")->add<Node>();
-    lit->setName("lit");
-    lit->setOrder(-1);
-    auto follow = [this, lit, real = Ref<Node>(real)](double) { lit->setPosition(toViewPoint(real->worldPoint({}))); };
+    Node* standIn = node("body")->add<Node>();
+    standIn->setName("lit");
+    standIn->setOrder(-1);
+    auto follow = [this, standIn, real = Ref<Node>(real)](double) {
+        standIn->setPosition(toViewPoint(real->worldPoint({})));
+    };
     follow(0);
-    lit->onTick(follow);
-    lit->whenExited([real = Ref<Node>(real)] { real->setVisible(true); });
+    standIn->onTick(follow);
+    standIn->whenExited([real = Ref<Node>(real)] { real->setVisible(true); });
     real->setVisible(false);
-    return lit;
+    return standIn;
 }
 
-// Who wears the first skin sees the hall's own snake explain.
+// Hides the hall's snake if it looks like the guide's, so that it seems to be the one that explains.
 void GameGuidePanel::hideHallSnake() {
-    Node* worn = PD::user.skinID == kFirstSkin ? MainScene::root()->find(kHallSnake).get() : nullptr;
-    if (!worn || !worn->visible()) return;
-    worn->setVisible(false);
-    hallSnake_ = worn;
+    Node* hallSnake = PD::user.skinID == kFirstSkin ? MainScene::root()->find(kHallSnake).get() : nullptr;
+    if (!hallSnake || !hallSnake->visible()) return;
+    hallSnake->setVisible(false);
+    hallSnake_ = hallSnake;
 }
 
 void GameGuidePanel::onExit() {
     if (::isValid(hallSnake_)) hallSnake_->setVisible(true);
 }
 
-// Along a curve that swings out to the side, the rings closer together towards the tail.
+// Places the rings along a curve that swings out to the side, closer together towards the tail.
 void GameGuidePanel::placeBody(Vec2 neck, bool left) {
     const double side = left ? -1 : 1;
     const Vec2 wrist = node("guideNode")->position() + Vec2{side * wrist_.x, -wrist_.y};
-    const double far = (neck - wrist).length();
-    const Vec2 bend = wrist + Vec2{side * 0.55 * far, wrist_ == kWrist ? -0.2 * far : 0};  // whole, as its hand is
-    const Vec2 swing = beside_ ? Vec2{neck.x, wrist.y} : neck + Vec2{side * 0.65 * far, -0.25 * far};
-    auto at = [&](double t) {
+    const double distance = (neck - wrist).length();
+    // a hand that points from the side has a level arm
+    const Vec2 bend = wrist + Vec2{side * 0.55 * distance, wrist_ == kWrist ? -0.2 * distance : 0};
+    const Vec2 swing = beside_ ? Vec2{neck.x, wrist.y} : neck + Vec2{side * 0.65 * distance, -0.25 * distance};
+    auto curve = [&](double t) {
         const double u = 1 - t;
         return wrist * (u * u * u) + bend * (3 * u * u * t) + swing * (3 * u * t * t) + neck * (t * t * t);
     };
-    std::array<double, kSteps + 1> walked{};  // the way up to each step
+    std::array<double, kSteps + 1> lengths{};  // of the curve up to each step
     for (size_t i = 1; i <= kSteps; ++i)
-        walked[i] = walked[i - 1] + (at(double(i) / kSteps) - at(double(i - 1) / kSteps)).length();
-    double all = 0, done = 0;
-    for (Node* ring : rings_) all += ring->width();
+        lengths[i] = lengths[i - 1] + (curve(double(i) / kSteps) - curve(double(i - 1) / kSteps)).length();
+    double totalWidth = 0, placedWidth = 0;
+    for (Node* ring : rings_) totalWidth += ring->width();
     for (Node* ring : rings_) {
-        const double want = walked.back() * done / all;
-        const size_t next = size_t(std::upper_bound(walked.begin() + 1, walked.end() - 1, want) - walked.begin());
-        const double part = (want - walked[next - 1]) / std::max(1e-9, walked[next] - walked[next - 1]);
-        ring->setPosition(at((double(next - 1) + part) / kSteps));
-        done += ring->width();
+        const double wanted = lengths.back() * placedWidth / totalWidth;
+        const size_t next = size_t(std::upper_bound(lengths.begin() + 1, lengths.end() - 1, wanted) - lengths.begin());
+        const double fraction = (wanted - lengths[next - 1]) / std::max(1e-9, lengths[next] - lengths[next - 1]);
+        ring->setPosition(curve((double(next - 1) + fraction) / kSteps));
+        placedWidth += ring->width();
     }
 }
 
@@ -278,23 +286,23 @@ void GameGuidePanel::showNotice() {
     setText("Text_noTargetTip", para_.noTargetTipStr);
     auto exit = node("Button_exit");
     node("guideNode")->setPosition(toViewPoint(exit->worldPoint({exit->width() / 2, exit->height() / 2})));
-    if (const auto lies = lyingHandY()) layHand(true, *lies, exit->width() * notice->scaleX());
+    if (const auto handY = sideHandY()) pointFromSide(true, *handY, exit->width() * notice->scaleX());
     exit->onClick([this] { closeSoon(kNextFrame, true); });
-    if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // as any touch does
+    if (!para_.forceGuide) notice->onClick([this] { closeSoon(kNextFrame, false); });  // like any other touch
 }
 
 void GameGuidePanel::listenForDrags() {
     auto area = node("dragArea");
     AM::setSize(area);
     area->setOrder(kAboveTarget);
-    auto tell = [this](std::function<void(Vec2)> GuidePara::*fn) {
+    auto forwardTo = [this](std::function<void(Vec2)> GuidePara::*fn) {
         return [this, fn](const Touch& touch) {
-            if (auto heard = para_.*fn) heard(touch.point);
+            if (auto callback = para_.*fn) callback(touch.point);
         };
     };
-    auto began = tell(&GuidePara::dragOnTouchBegan), ended = tell(&GuidePara::dragOnTouchEnded);
+    auto began = forwardTo(&GuidePara::dragOnTouchBegan), ended = forwardTo(&GuidePara::dragOnTouchEnded);
     area->listenTouch({.began = [began](const Touch& touch) { return began(touch), true; },
-                       .moved = tell(&GuidePara::dragOnTouchMoved),
+                       .moved = forwardTo(&GuidePara::dragOnTouchMoved),
                        .ended = ended,
                        .cancelled = ended});
 }

@@ -1,31 +1,34 @@
 #pragma once
-// The finger guide: the screen turns dim, a copy of one control stands above it with a pointing hand. A forced guide
-// lets the player touch only that control; a free one closes at any touch and lets the touch through. Where there is
-// nothing to point at, a notice with a button takes its place. The snake that explains has its head over the bubble and
-// the hand at its tail.
+// The finger guide dims the screen and shows a copy of one control, with a hand that points at it. A forced guide lets
+// the player touch only this control. A free guide closes at any touch and lets the touch through. If there is no
+// control to point at, the guide shows a notice with a button. A snake explains: its head is at the bubble, and the
+// hand is its tail.
 
 #include "src/parts/windows/BaseGame.h"
 
 struct GuidePara {
     Node* parent = nullptr;
     bool forceGuide = false;
-    std::optional<Vec2> pos;         // of the control's middle; all places are world points
-    std::optional<double> maxHandY;  // the foot of its name: the hand points no higher, so that it covers no word
-    // The copy of the control, with its handlers in a forced guide, where it takes the tap. None: the notice.
+    std::optional<Vec2> pos;  // the middle of the control; this and all other points are world points
+    // the bottom of the control's caption: the hand points no higher, so that it covers no text
+    std::optional<double> maxHandY;
+    // Creates the copy of the control. In a forced guide the copy gets the tap, so clone it with its handlers. Without
+    // a copy, the guide shows the notice.
     std::function<Ref<Node>()> createWidget;
-    std::function<void(bool inWidget)> closeCallback;  // false: a free guide was closed by a touch elsewhere
+    std::function<void(bool inWidget)> closeCallback;  // false if the player touched something else than the control
 
-    bool alphaBg = false;           // not dim at all
-    std::optional<int> alphaBgNum;  // or just so dim: 0 to 255
+    bool alphaBg = false;           // leaves the screen as bright as it is
+    std::optional<int> alphaBgNum;  // or how dim the screen is, 0 to 255
     bool showFade = false;
     std::string tipStr;
     Vec2 tipPos;
     std::string noTargetTipStr;
-    std::optional<Vec2> noTargetTipPos;  // in the layout
+    std::optional<Vec2> noTargetTipPos;  // in the layout's coordinates
     std::optional<double> noTargetTipScale;
     bool donotPlayHand = false;
-    double delaySeconds = 0;  // seconds until the hand comes and the control can be tapped
-    std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;  // for every touch on the screen
+    double delaySeconds = 0;  // until the hand appears and the control can be tapped
+    // called for every touch on the screen
+    std::function<void(Vec2)> dragOnTouchBegan, dragOnTouchMoved, dragOnTouchEnded;
 };
 
 class GameGuidePanel : public BaseGame {
@@ -34,16 +37,17 @@ public:
     void onEnter() override;
     void onExit() override;
     void removeSelf(bool inWidget = false);
-    // Where another `real` stands for it, not dim, as long as the guide is open. However that ends, `real` is back.
+    // Hides `real` until the guide closes. Returns an empty node at its place, above the dimmed screen, for a bright
+    // copy of it.
     Node* addLitStandIn(Node* real);
 
 private:
     void dim();
     void showTip();
     void showSnake();
-    bool standBeside(double foot);
-    std::optional<double> lyingHandY();
-    Vec2 layHand(bool left, double y, double wide);
+    bool placeBubbleBeside(double foot);
+    std::optional<double> sideHandY();
+    Vec2 pointFromSide(bool left, double y, double controlWidth);
     void showAfterDelay();
     void hideHallSnake();
     void placeBody(Vec2 neck, bool left);
@@ -54,10 +58,10 @@ private:
     Vec2 toViewPoint(Vec2 world) const { return view()->localPoint(world); }
 
     GuidePara para_;
-    bool beside_ = false;       // bubble and head stand beside the control
-    Vec2 wrist_;                // from the hand's place
-    std::vector<Node*> rings_;  // of the body, from the tail on
-    Weak<Node> hallSnake_;      // where the hall's snake is missing meanwhile
+    bool beside_ = false;       // whether bubble and head are beside the control
+    Vec2 wrist_;                // offset from the hand's position, to the side and down
+    std::vector<Node*> rings_;  // of the body, from the tail to the head
+    Weak<Node> hallSnake_;      // in the hall; hidden while the guide is open
 };
 
 namespace AM {

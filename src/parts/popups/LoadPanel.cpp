@@ -10,12 +10,13 @@
 #include "src/parts/widgets/Layout.h"
 
 namespace {
-// How the overlay comes: requests that answer soon show nothing but a screen that takes no touch.
+// When the overlay's box with the spinner appears. A `delayed` overlay only blocks touches at first, so that quick
+// requests show nothing.
 enum Kind { delayed, dimmed, login, toHall };
 constexpr double kBoxDelay = 2, kLoginBoxDelay = 0.5;
 constexpr int kDim = 155, kDimToHall = 100;
 
-// One overlay, shared by all that wait, with the number of those that do.
+// A loading overlay that several requests share. It counts them, and hides when the last one has ended.
 class Overlay {
 public:
     Overlay(const char* name, const char* layout, const char* spinner, Kind usual)
@@ -25,8 +26,11 @@ public:
         Node* root = MainScene::root();
         Node* parent = para.node ? para.node : root;
         if (!parent) return false;
-        if (root_.get() != root) root_ = root, open_ = 0;  // the game was started afresh
-        if (!isValid(panel_)) build(parent, para);         // the first one, or the old one went with its parent
+        if (root_.get() != root) {  // after a restart, the old overlay is gone
+            root_ = root;
+            open_ = 0;
+        }
+        if (!isValid(panel_)) build(parent, para);  // the first time, or after its old parent has gone
         if (!isValid(panel_)) return false;
         setMessage(para.content);
         panel_->setVisible(true);
@@ -56,18 +60,21 @@ private:
         if (!bg || !touch || !tip) return panel->remove();
         if (para.posy) bg->setY(*para.posy);
         if (Skeleton* spinner = AM::addSpine(bg, spinner_)) spinner->setOrder(-1);
-        panel_ = panel, touch_ = touch, bg_ = bg, tip_ = tip;
+        panel_ = panel;
+        touch_ = touch;
+        bg_ = bg;
+        tip_ = tip;
         defaultText_ = tip->text();
     }
 
-    // A text stays until the next one, or until nobody waits any more.
+    // A text stays until another replaces it, or until the overlay hides.
     void setMessage(const std::string& content) {
         if (!content.empty()) tip_->setText(content);
         else if (open_ == 0) tip_->setText(defaultText_);
     }
 
     void apply(int kind) {
-        touch_->setTouchEnabled(true);  // nothing below it takes a touch while it is shown
+        touch_->setTouchEnabled(true);  // blocks touches on what is below
         switch (kind) {
             case delayed:
                 touch_->setOpacity(0);
@@ -80,7 +87,7 @@ private:
                 showBox(kLoginBoxDelay, kDim);
                 break;
             case toHall:
-                if (defaultKind_ != delayed) break;  // adverts do not know it
+                if (defaultKind_ != delayed) break;  // ads have no such kind
                 touch_->setOpacity(kDimToHall);
                 bg_->stopActions();
                 bg_->setVisible(true);
@@ -91,7 +98,7 @@ private:
     }
 
     void showBox(double seconds, std::optional<int> dim = {}) {
-        bg_->stopActions();  // what an earlier one had in mind
+        bg_->stopActions();  // cancels the delay of an earlier request
         bg_->setVisible(false);
         bg_->run(Act::sequence({Act::wait(seconds), Act::show(), Act::call([this, dim] {
                                     if (dim) touch_->setOpacity(*dim);
@@ -108,21 +115,21 @@ private:
     Weak<Text> tip_;
 };
 
-Overlay plain("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
-Overlay advert("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
+Overlay requestOverlay("LoadPanel", "common/load.csb", "spine/loading/loading", delayed);
+Overlay adOverlay("LoadPanel2", "common/load2.csb", "spine/loading/ggloading", dimmed);
 constexpr double kAdTimeout = 10;
 }  // namespace
 
 namespace LoadMg {
-bool showLoad(LoadPara para) { return !PM.forceNoShowNet && plain.show(para); }
-void removeLoad(bool bFin) { plain.remove(bFin); }
+bool showLoad(LoadPara para) { return !PM.forceNoShowNet && requestOverlay.show(para); }
+void removeLoad(bool removeAll) { requestOverlay.remove(removeAll); }
 }  // namespace LoadMg
 
 namespace LoadMg2 {
 bool showLoad(LoadPara para) {
-    if (!advert.show(para)) return false;
-    advert.panel()->run(Act::sequence({Act::wait(kAdTimeout), Act::call([] { removeLoad(); })}));
+    if (!adOverlay.show(para)) return false;
+    adOverlay.panel()->run(Act::sequence({Act::wait(kAdTimeout), Act::call([] { removeLoad(); })}));
     return true;
 }
-void removeLoad(bool bFin) { advert.remove(bFin); }
+void removeLoad(bool removeAll) { adOverlay.remove(removeAll); }
 }  // namespace LoadMg2

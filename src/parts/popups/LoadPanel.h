@@ -1,6 +1,6 @@
 #pragma once
-// The two loading overlays: one shared panel each, counted. Each show adds one, each removal takes one
-// away; at none it hides.
+// The two loading overlays. All callers share one panel each. Call `removeLoad` once for each `showLoad` that returned
+// true. After the last call, the overlay hides.
 
 #include <optional>
 #include <string>
@@ -11,17 +11,17 @@ struct LoadPara {
     std::string content;
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
-    std::optional<int> type;
+    std::optional<int> type;  // when the spinner appears: 0 after 2 s, 1 or 3 at once, 2 after 0.5 s
     std::optional<double> posy;
 };
 
 namespace LoadMg {
-bool showLoad(LoadPara para = {});  // false: not shown and not counted, so there is nothing to remove
-void removeLoad(bool bFin = false);
+bool showLoad(LoadPara para = {});  // returns false if nothing is shown: then there is nothing to remove
+void removeLoad(bool removeAll = false);
 }  // namespace LoadMg
 
-// For adverts: each show also closes itself after 10 seconds.
+// For ads. Each overlay also removes itself after 10 seconds.
 namespace LoadMg2 {
 bool showLoad(LoadPara para = {});
-void removeLoad(bool bFin = false);
+void removeLoad(bool removeAll = false);
 }  // namespace LoadMg2

@@ -27,50 +27,50 @@ enum NoticeType { gift = 1, online };
 enum Tags { giftBanner = 10001, onlineBanner };
 constexpr Color kNameColor{255, 234, 97};
 constexpr double kTextSize = 26, kGap = 8, kFade = 0.5, kHold = 2, kScrollSpeed = 50;
-constexpr double kRoundEnd = 24;  // of a gift's banner: no text stands there
+constexpr double kRoundEnd = 24;  // the rounded end of a gift banner, where no text fits
 constexpr double kOnlineHold = 3, kOnlineMove = 0.2;
 constexpr Vec2 kBanner{350, 100};
 
-struct ReservedArea {  // has its buttons where banners stand
+struct ReservedArea {  // the buttons of `panel` are where banners usually appear
     Weak<Node> panel;
-    double below;
+    double below;  // distance of banners from the screen's top while the panel is there
 };
 std::vector<ReservedArea> reservedAreas;
 
 Vec2 bannerPlace() {
-    std::erase_if(reservedAreas, [](const ReservedArea& room) { return !isValid(room.panel); });
+    std::erase_if(reservedAreas, [](const ReservedArea& area) { return !isValid(area.panel); });
     if (reservedAreas.empty()) return kBanner;
     return {Stage::size().width / 2, Stage::size().height - kBanner.y / 2 - reservedAreas.back().below};
 }
 
 PD::ResetAtLogin resetState([] { PD::giftTipMsgQueue = PD::onlineMsgQueue = {}; });
 
-// Other players' clients write the notices: what cannot be a name or a number of gifts is none.
+// Other players' clients write the notices, so their names and numbers may be nonsense.
 bool isNick(const Json& nick) {
-    constexpr int kLongest = 24;
-    return !nick.text().empty() && AM::getStrCount(nick.text()) <= kLongest;
+    constexpr int kMaxLetters = 24;
+    return !nick.text().empty() && AM::getStrCount(nick.text()) <= kMaxLetters;
 }
 bool isGift(const Json& data) {
-    constexpr int kMost = 999'999;
+    constexpr int kMaxGifts = 999'999;
     const double num = data["giftNum"].number();
-    return isNick(data["senderNick"]) && isNick(data["receiveNick"]) && num >= 1 && num <= kMost;
+    return isNick(data["senderNick"]) && isNick(data["receiveNick"]) && num >= 1 && num <= kMaxGifts;
 }
 
-// Appears, stays, and goes; then `end`.
-Ref<Action> fadeThrough(double hold, std::function<void()> end = {}) {
-    return Act::sequence({Act::fadeIn(kFade), Act::wait(hold), Act::fadeOut(kFade), Act::call(std::move(end))});
+// Fades in, stays for `hold` seconds and fades out. Then calls `onEnd`.
+Ref<Action> fadeThrough(double hold, std::function<void()> onEnd = {}) {
+    return Act::sequence({Act::fadeIn(kFade), Act::wait(hold), Act::fadeOut(kFade), Act::call(std::move(onEnd))});
 }
 
-// Where a window is open, or opens now, the button below a banner is what the finger means.
+// Lets taps through a banner while a window is open, because the player then means the window.
 void disableUnderWindows(Node* part) {
-    constexpr double kLooks = 0.1;
+    constexpr double kCheckSeconds = 0.1;
     part->setTouchEnabled(Panels::isHallIdle());
-    part->every(kLooks, [part](double) {
+    part->every(kCheckSeconds, [part](double) {
         if (!Panels::isHallIdle()) part->setTouchEnabled(false);
     });
 }
 
-// The line that runs through a gift's banner.
+// The text that scrolls through a gift banner.
 class GiftLine {
 public:
     explicit GiftLine(Node* window) : window_(window) {}
@@ -79,7 +79,7 @@ public:
     void addName(const std::string& nick, const std::string& accid) {
         auto name = make<Text>(nick, kTextSize, kNameColor);
         name->setOutline(kNameColor, 2);
-        // One answer a name: the page that it opens covers the banner.
+        // One tap is enough: the page that it opens covers the banner.
         name->onClick([name = name.get(), accid] {
             name->setTouchEnabled(false);
             AM::openUserInfoPanel(accid);
@@ -113,7 +113,8 @@ private:
     double width_ = 0;
 };
 
-// What bursts over the whole screen waits until nothing lies there. Who gives has seen it already.
+// Returns whether a gift's animation covers the screen. Such a notice waits until no window is open. `playType` 2 and
+// 3: animation and toast. 4: banner. 5: banner and animation, but the sender has already seen the animation.
 bool coversScreen(const Json& data) {
     const PlainRow* row = GD::giftData[data["giftId"].integer()];
     const int64_t kind = row ? (*row)["playType"].integer() : 0;
@@ -139,8 +140,8 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     disableUnderWindows(background.get());
     banner->addChild(background, -1);
     const Json& rect = row["noticeRect"];
-    const double room = background->width() - kRoundEnd - rect[0].number();
-    auto* window = background->add<Panel>(Size{std::min(rect[2].number(), room), rect[3].number()});
+    const double maxWidth = background->width() - kRoundEnd - rect[0].number();
+    auto* window = background->add<Panel>(Size{std::min(rect[2].number(), maxWidth), rect[3].number()});
     window->setClipping(true);
     window->setAnchor({0, 0});
     window->setPosition({rect[0].number(), (background->height() - window->height()) / 2 + rect[1].number()});
@@ -149,7 +150,7 @@ void playBanner(const Json& data, const Json& row, const std::function<void()>& 
     line.addName(data["senderNick"].text(), data["senderAccid"].text());
     line.addText(LG::playGiftTip::gives);
     line.addName(data["receiveNick"].text(), data["receiveAccid"].text());
-    line.addGap();  // names may end in digits
+    line.addGap();  // a name may end in a digit
     line.addText(std::to_string(data["giftNum"].integer()) + LG::playGiftTip::pieces);
     line.addPicture("spine/userinfo/gift/giftAdd/text_" + id + ".png");
     line.addText(LG::playGiftTip::cheer);
@@ -175,22 +176,22 @@ void showGiftToast(const Json& data, const PlainRow& row) {
 
 using PlayNotice = void (*)(const Json&, std::function<void()>);
 
-// Takes notices off a queue until one plays; those that show nothing are passed over without waiting.
+// Plays the next notice of a queue. Skips notices that show nothing.
 void playNext(PD::NoticeQueue& queue, PlayNotice play) {
-    static int played = 0, again = 0;
+    static int lastNumber = 0, retryTimer = 0;
     Node* hall = MainScene::panel(MainScene::hall);
     while (hall && !queue.playing && !queue.data.empty()) {
         if (coversScreen(queue.data.front()["data"]) && !Panels::isHallIdle()) {
-            hall->cancel(again);
-            again = hall->after(Panels::kIdleCheckSeconds, [&queue, play] { playNext(queue, play); });
+            hall->cancel(retryTimer);
+            retryTimer = hall->after(Panels::kIdleCheckSeconds, [&queue, play] { playNext(queue, play); });
             return;
         }
         const Json record = queue.data.front();
         queue.data.pop_front();
-        queue.playing = ++played;
+        queue.playing = ++lastNumber;
         auto inCall = std::make_shared<bool>(true);
-        play(record["data"], [&queue, play, inCall, mine = played] {
-            if (queue.playing != mine) return;  // called off meanwhile
+        play(record["data"], [&queue, play, inCall, number = lastNumber] {
+            if (queue.playing != number) return;  // cancelled in the meantime
             queue.playing = 0;
             if (!*inCall) playNext(queue, play);
         });

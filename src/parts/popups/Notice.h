@@ -1,5 +1,5 @@
 #pragma once
-// Banners that players send each other: gifts, and "is online".
+// Banners about other players: gifts that they send each other, and players who come online.
 
 #include <functional>
 #include <string>
@@ -10,14 +10,18 @@
 class Node;
 
 namespace AM {
+// Sends a notice to all players (`type` 1), or only to `accids` (`type` 2).
 void sendNoticeMsg(int type, const std::vector<std::string>& accids, const Json& msg);
+// Shows a received notice, or queues it until the earlier ones have ended.
 void addNoticeMsg(const Json& record);
-// At the top, so far `below` the edge, as long as the panel is there: its buttons are where banners stand. One that
-// plays already moves there, too.
+// Moves banners to the top of the screen while `panel` exists, because its buttons are where banners usually appear.
+// `below` is their distance from the top edge. A banner that is already playing moves, too.
 void keepNoticesAbove(Node* panel, double below = 0);
 void showNextGiftNotice();
 void showNextOnlineNotice();
+// Play one notice and then call `callback`, which is called at once if there is nothing to show.
 void playGiftTip(const Json& data, std::function<void()> callback);
 void playPlayerOnLineTip(const Json& data, std::function<void()> callback);
+// Removes the banners on the screen. Gift notices that still wait are kept.
 void clearShowMsg();
 }  // namespace AM

@@ -5,12 +5,12 @@
 #include "src/parts/popups/DialogPanel.h"
 #include "src/parts/requests/Machine.h"
 
-BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry) {
-    return DialogMg::showDialog(RichText::escaped(why), {.showType = DialogMg::custom,
-                                                         .func = std::move(retry),
-                                                         .func2 = [] { MainScene::switchLater(MainScene::hall); },
-                                                         .cofirmText = "重试",
-                                                         .cancelText = "返回大厅"});
+BaseGame* showRetryDialog(const std::string& reason, std::function<void()> retry) {
+    return DialogMg::showDialog(RichText::escaped(reason), {.showType = DialogMg::custom,
+                                                            .func = std::move(retry),
+                                                            .func2 = [] { MainScene::switchLater(MainScene::hall); },
+                                                            .cofirmText = "重试",
+                                                            .cancelText = "返回大厅"});
 }
 
 BaseGame* AM::askToConnect(std::function<void()> connect) {

@@ -1,15 +1,15 @@
 #pragma once
-// The way out of a road that goes no further: try again, or back to the hall. It goes when the road
-// leads on after all.
+// Dialogs for a step that failed: the player can try again or leave. Close them when the step succeeds after all.
 
 #include <functional>
 #include <string>
 
 class BaseGame;
 
-BaseGame* showRetryDialog(const std::string& why, std::function<void()> retry);
+// Shows the reason, with the buttons "try again" and "back to the hall".
+BaseGame* showRetryDialog(const std::string& reason, std::function<void()> retry);
 
 namespace AM {
-// The line is gone, and does not come back by itself: does the player log in anew, or `connect`?
+// Tells the player that the connection is lost. He can log in again, or call `connect`.
 BaseGame* askToConnect(std::function<void()> connect);
 }  // namespace AM

@@ -25,18 +25,19 @@ public:
         auto page = node<ScrollView>("scroll");
         if (!page) return;
         RichText* rules = AM::addRichText(page, {.width = page->width() - kBeside, .lineSpace = kBetween});
-        const bool one = parts_.size() == 1;  // then its title is the window's
-        if (one) setText("title", parts_.front().title);
+        const bool isSingle = parts_.size() == 1;  // its title becomes the window's title
+        if (isSingle) setText("title", parts_.front().title);
         for (const RulesPart& part : parts_) {
             const std::string gap = &part == &parts_.front() ? "" : "\n";
-            if (!one)
+            if (!isSingle)
                 rules->push({.color = kInk,
                              .text = gap + part.title,
                              .size = kTitle,
                              .flags = RichText::outline | RichText::bold,
                              .outlineColor = kInk,
                              .outlineWidth = kOutline});
-            if (!part.text.empty()) rules->push({.color = kInk, .text = (one ? "" : "\n") + part.text, .size = kText});
+            if (!part.text.empty())
+                rules->push({.color = kInk, .text = (isSingle ? "" : "\n") + part.text, .size = kText});
         }
         page->setInnerSize({page->width(), rules->height() + kBelow});
         rules->setPosition({kBeside / 2, page->innerSize().height});

@@ -1,5 +1,5 @@
 #pragma once
-// The rules of a feature, over its screen: headings and texts that scroll.
+// A window with the rules of a feature: headings and texts that scroll.
 
 #include <functional>
 #include <string>

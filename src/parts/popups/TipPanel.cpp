@@ -10,7 +10,7 @@
 
 namespace {
 constexpr double kHeight = 64, kLeastWidth = 342, kMargins = 100;
-constexpr double kAboveAndBelow = 26;  // of several lines
+constexpr double kAboveAndBelow = 26;  // margins of a toast with several lines
 constexpr double kRise = 160, kRiseTime = 0.4;
 constexpr double kApart = 10, kStepTime = 0.1;
 
@@ -33,7 +33,7 @@ void showTip(const std::string& content, TipPara para) {
     if (para.posy) bg->setY(*para.posy);
     if (para.posx) bg->setX(*para.posx);
 
-    // Those before it make room.
+    // Earlier toasts move up.
     for (const Ref<Node>& earlier : parent->children()) {
         if (earlier->name() == panel->name()) earlier->run(Act::moveBy(kStepTime, {0, kHeight + kApart}));
     }
@@ -43,7 +43,7 @@ void showTip(const std::string& content, TipPara para) {
     floatAway(panel, bg, content, para.delaytime, para.delaytime + 0.4);
 }
 
-void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter) {
+void floatAway(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay) {
     if (auto label = AM::getNode<Text>(bg, "content")) {
         label->setText(content);
         const double widest = Stage::size().width - kMargins;
@@ -56,8 +56,8 @@ void floatAway(Node* panel, Node* bg, const std::string& content, double stays, 
         Layouts::refresh(*bg);
     }
     bg->setScale(0.4);
-    bg->run(Act::sequence(
-        {popIn(), Act::wait(stays), Act::moveBy(kRiseTime, {0, kRise}), Act::call([panel] { panel->remove(); })}));
-    bg->run(Act::sequence({Act::wait(fadesAfter), Act::fadeTo(0.4, 20)}));
+    bg->run(Act::sequence({popIn(), Act::wait(staySeconds), Act::moveBy(kRiseTime, {0, kRise}),
+                           Act::call([panel] { panel->remove(); })}));
+    bg->run(Act::sequence({Act::wait(fadeDelay), Act::fadeTo(0.4, 20)}));
 }
 }  // namespace TipMg

@@ -1,5 +1,6 @@
 #pragma once
-// Toasts: short lines that rise and fade, below the middle of the screen. None waits for another; earlier ones move up.
+// Toasts: short texts below the middle of the screen that rise and fade. A new toast appears at once and moves earlier
+// ones up.
 
 #include <optional>
 #include <string>
@@ -10,11 +11,12 @@ struct TipPara {
     Node* node = nullptr;  // default: the root view
     std::optional<int> order;
     std::optional<double> posx, posy;
-    double delaytime = 1;  // seconds until it rises
+    double delaytime = 1;  // until the toast rises
 };
 
 namespace TipMg {
 void showTip(const std::string& content, TipPara para = {});
-// How every toast moves: `bg`, as wide as its text `content` needs, pops in, stays, and rises; then `panel` is gone.
-void floatAway(Node* panel, Node* bg, const std::string& content, double stays, double fadesAfter);
+// Shows `content` in `bg`, made wide enough for it. `bg` pops in, stays for `staySeconds`, and rises. Then `panel` is
+// removed.
+void floatAway(Node* panel, Node* bg, const std::string& content, double staySeconds, double fadeDelay);
 }  // namespace TipMg

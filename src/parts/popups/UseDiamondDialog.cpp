@@ -15,18 +15,18 @@ namespace {
 constexpr double kWidth = 600, kFont = 30;
 constexpr Color kInk{0, 0, 0};
 
-// The day and the account for which a choice holds. Choices of earlier versions have none: they hold for today.
+// A choice holds for one day and one account. Earlier versions saved neither: such a choice counts as made today.
 std::string stampKey(const std::string& key) { return key + "_for"; }
 std::string today() { return AM::isSameDay({}).second + "_" + PD::user.accid; }
 
 bool isConfirmedForToday(const std::string& key) {
     if (AM::getLocalData(key, "0") != "1") return false;
-    std::string stamp = AM::getLocalData(stampKey(key));
-    if (stamp.empty()) AM::saveLocalData(stampKey(key), today());
-    return stamp.empty() || stamp == today();
+    std::string savedFor = AM::getLocalData(stampKey(key));
+    if (savedFor.empty()) AM::saveLocalData(stampKey(key), today());
+    return savedFor.empty() || savedFor == today();
 }
-void remember(const std::string& key, bool silent) {
-    AM::saveLocalData(key, silent ? "1" : "0");
+void remember(const std::string& key, bool dontAskAgain) {
+    AM::saveLocalData(key, dontAskAgain ? "1" : "0");
     AM::saveLocalData(stampKey(key), today());
 }
 }  // namespace
@@ -50,9 +50,9 @@ void UseDiamondDialog::onEnter() {
     setVisible("btn_more", !enough);
     for (const char* shop : {"btn_shop", "btn_more"})
         onTap(shop, [this] { closeAfter([] { Panels::open("ShopPanel"); }); });
-    auto place = node("Node_richtext");
-    place->removeChildren();
-    auto* text = place->add<RichText>();
+    auto textNode = node("Node_richtext");
+    textNode->removeChildren();
+    auto* text = textNode->add<RichText>();
     text->setAnchor({0, 1});
     text->setBox({kWidth, 0});
     text->setAlign(Align::centre);
@@ -68,19 +68,19 @@ void ask(const std::string& key, const std::string& markup, std::function<void()
     ask(key, markup, std::move(pay), price, [](const std::string&) {});
 }
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price,
-         std::function<void(const std::string&)> counts) {
+         std::function<void(const std::string&)> report) {
     if (isConfirmedForToday(key) && price <= PD::user.diamond) return pay();
     Node* root = MainScene::root();
     if (!root) return;
-    auto agreed = [key, pay, counts](bool ticked) {
+    auto onConfirm = [key, pay, report](bool ticked) {
         remember(key, ticked);
-        counts(GPD::TYPE_CLICK);
+        report(GPD::TYPE_CLICK);
         pay();
     };
-    counts(GPD::TYPE_SHOW);
-    root->addChild(
-        make<UseDiamondDialog>(
-            markup, UseDiamondPara{.price = price, .func = agreed, .funcClose = [counts] { counts(GPD::TYPE_CLOSE); }}),
-        TM::tier::popup);
+    report(GPD::TYPE_SHOW);
+    root->addChild(make<UseDiamondDialog>(markup, UseDiamondPara{.price = price,
+                                                                 .func = onConfirm,
+                                                                 .funcClose = [report] { report(GPD::TYPE_CLOSE); }}),
+                   TM::tier::popup);
 }
 }  // namespace UseDiamond

@@ -1,12 +1,12 @@
 #pragma once
-// Asks before diamonds are spent, with a box for not being asked again that day. The dialog itself remembers nothing;
-// `UseDiamond::ask` does, for one purpose of one account.
+// A dialog that asks before diamonds are spent. The player can tick a box, and is then not asked again that day.
+// `UseDiamond::ask` remembers the choice; the dialog alone doesn't.
 
 #include "src/parts/windows/BaseGame.h"
 
 struct UseDiamondPara {
-    bool isSelect = false;  // the box is ticked at first
-    double price = 0;       // where it is known: who has less is shown the way to the shop
+    bool isSelect = false;  // whether the box is ticked at first
+    double price = 0;       // in diamonds, if known: a player who has fewer can only go to the shop
     std::function<void(bool ticked)> func;
     std::function<void()> funcClose;
 };
@@ -24,10 +24,10 @@ private:
 };
 
 namespace UseDiamond {
-// `pay` runs once the player has agreed, or at once on the rest of a day for which the box was ticked. `key` names the
-// purpose in the device's storage.
+// Asks the player, and calls `pay` if he agrees. Calls `pay` at once if he has ticked the box for this purpose today.
+// `key` names the purpose in the device's storage.
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price = 0);
-// The same, and who counts it hears that the question was "show"n, "click"ed or "close"d.
+// The same. Also calls `report` for analytics, with "show", "click" (the player agreed) or "close".
 void ask(const std::string& key, const std::string& markup, std::function<void()> pay, double price,
-         std::function<void(const std::string& what)> counts);
+         std::function<void(const std::string& event)> report);
 }  // namespace UseDiamond

@@ -54,14 +54,14 @@ ActivityPoster posterOf(const Activity& activity, int perDay) {
             .propsName = AM::splitStr(activity.data["popup_prop_name"].text())};
 }
 
-void takeCoin(const Json& data) {
+void storeCoin(const Json& data) {
     PD::actCoinPicture = data["coinPicture"].text();
     PD::actCoinName = data["coinName"].text();
 }
 
 bool anyFlag(const Json& flags) {
-    for (const Json& one : flags) {
-        if (one.flag()) return true;
+    for (const Json& flag : flags) {
+        if (flag.flag()) return true;
     }
     return false;
 }
@@ -89,7 +89,7 @@ void setActivityData(const Json& data) {
                     .endTime = data["endTime"].text(),
                     .coinName = data["coinName"].text(),
                     .coinPicture = data["coinPicture"].text()};
-    takeCoin(data);
+    storeCoin(data);
 }
 
 void setActivityData2(const Json& list) {
@@ -99,7 +99,7 @@ void setActivityData2(const Json& list) {
     for (const Json& row : list) {
         Activity activity(row);
         if (getActivityByTypeData2(activity.actType)) continue;
-        if (activity.actType == kCoinActivity) takeCoin(row);
+        if (activity.actType == kCoinActivity) storeCoin(row);
         const int perDay = int(row["popup_num"].integer());
         if (activity.onoff && perDay > 0) actShow_propList[activity.actType] = posterOf(activity, perDay);
         activityData2.push_back(std::move(activity));
@@ -181,7 +181,7 @@ void setSnakeCarnivalState(const Json& data) {
     if (data["reward"].isSet()) carnival.reward = data["reward"];
     if (data["frontCover"].isSet()) {
         carnival.frontCover = data["frontCover"].text();
-        if (!carnival.frontCover.empty()) AM::loadImage(nullptr, carnival.frontCover);  // into the cache
+        if (!carnival.frontCover.empty()) AM::loadImage(nullptr, carnival.frontCover);  // only to cache it
     }
     Events::dispatch(TM::UPDATE_SANKE_CARNIVAL_ENTER);
 }

@@ -1,6 +1,6 @@
 #pragma once
-// PD: the activity centre: the running activities with the posters that the hall shows for them, the activity coin, the
-// props of the snake boxes, and the carnival.
+// PD: data of the activity centre: the running activities and their posters in the hall, the activity coin, the props
+// of the snake boxes, and the carnival.
 
 #include <cstdint>
 #include <map>
@@ -14,18 +14,18 @@ struct Activity {
     explicit Activity(const Json& row);
     int64_t activity_id;
     int actType;  // the kind of its page
-    bool onoff;   // it runs
+    bool onoff;   // whether it is running
     std::string title, startTime, endTime;
-    Json data;  // the whole entry, for the page
+    Json data;  // the server's whole entry, for the activity's page
 };
 
 struct ActivityPoster {
-    int popupCur = 0, popupMax = 0;  // shown today, and so often a day
+    int popupCur = 0, popupMax = 0;  // how often it was shown today, and may be shown in a day
     std::vector<int64_t> centerProps, props;
     std::vector<std::string> propsName;
 };
 
-struct LimitedActivity {  // of the carnival season
+struct LimitedActivity {  // the carnival season
     bool onoff = false;
     std::string title;
     int64_t actId = 2, cycleId = 1;
@@ -42,45 +42,47 @@ struct ActivityProp {
 struct Carnival {
     enum State { closed, running, exchanging };
     int state = closed;
-    Json reward = Json::object();  // still to be shown
+    Json reward = Json::object();  // for the ranking, until the hall has shown it
     std::string frontCover;
 };
 
 namespace PD {
 inline LimitedActivity activityData;
-inline std::vector<Activity> activityData2;             // one of each kind
-inline std::map<int, ActivityPoster> actShow_propList;  // by kind
-inline bool actShow_propRegister = false;               // the hall has queued the posters since the login
-inline std::string actShow_props;                       // a poster of the login's own
+inline std::vector<Activity> activityData2;             // at most one of each kind
+inline std::map<int, ActivityPoster> actShow_propList;  // by kind of activity
+inline bool actShow_propRegister = false;               // whether the hall has queued the posters since the login
+inline std::string actShow_props;                       // item ids on the activity centre's own poster: "45001,45002"
 inline std::string actCoinPicture, actCoinName;         // the activity coin
 inline std::vector<ActivityProp> activityProps;
 inline Carnival carnival;
 
 void setActivityData(const Json& data);
 void setActivityData2(const Json& list);
-const Activity* getActivityData2(int64_t id);  // null: none
+const Activity* getActivityData2(int64_t id);  // null if there is none
 const Activity* getActivityByTypeData2(int actType);
 void setActivityData2End(int64_t id);
 
-struct MoneyPoster {  // the activities that pay in cash
+// Which activities that pay in cash are running, for their common poster.
+struct MoneyPoster {
     bool playGame = false, follow = false;
 };
 MoneyPoster getMoneyPoster();
 
-// How often the poster of a kind was shown, and on which day: kept for each account.
+// How often the poster of an activity was shown, and on which day. Saved on the device for each account.
 int getPopupTimesByType(int actType);
 void setPopupTimesByType(int actType, int add);
 std::string getPopupTimeStampByType(int actType);  // {"year":"2026","month":"01","day":"09"}
 void setPopupTimeStampByType(int actType);
 
-// Red dots: "1" to "4" hold lists of flags, "5" such a list for each activity.
+// Red dots. The keys "1" to "4" hold lists of flags, "5" holds such a list for each activity.
 inline Json activityTips;
-inline const std::vector<std::string> activityConfigTips{"2", "3", "4", "5", "26", "27"};  // kinds that may have one
+// keys of `activityTips` that the activity centre replaces when it stores the dots
+inline const std::vector<std::string> activityConfigTips{"2", "3", "4", "5", "26", "27"};
 bool activityRedpoint();
 
 void setActivityProps(const Json& list);
 void setActivityPropNum(int64_t id, int64_t count, bool add = false);
-const ActivityProp* getActivityPropsData(int64_t id);  // null: none
+const ActivityProp* getActivityPropsData(int64_t id);  // null if there is none
 
-void setSnakeCarnivalState(const Json& data);  // absent: closed
+void setSnakeCarnivalState(const Json& data);  // without data, the carnival is closed
 }  // namespace PD

@@ -10,7 +10,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kParts = 10;  // accounts are split by the last character of their id
+constexpr int kGroups = 10;  // accounts are grouped by the last character of their id
 }
 
 namespace AM {
@@ -29,8 +29,8 @@ void setNewAI() {
     if (PM.new_AI == Json("0")) PM.newAI = false;
     else if (PM.new_AI == Json("2")) PM.newAI = true;
     else {
-        const int part = accid.empty() ? 0 : static_cast<unsigned char>(accid.back()) % kParts;
-        PM.newAI = part < std::abs(PM.divide_ratio) / kParts;
+        const int group = accid.empty() ? 0 : static_cast<unsigned char>(accid.back()) % kGroups;
+        PM.newAI = group < std::abs(PM.divide_ratio) / kGroups;
     }
     printLog({{"accid", accid}, {"newAI", PM.newAI}, {"new_AI", PM.new_AI}}, "setNewAI");
 }

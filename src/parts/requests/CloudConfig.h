@@ -1,9 +1,9 @@
 #pragma once
-// What the server decides for everybody: its switches, the melee mode's difficulties, and which computer players meet
-// whom. The app-wide hub takes the replies.
+// Settings that the server makes for everybody: feature switches, the difficulty of the melee mode, and the kind of
+// computer players.
 
 namespace AM {
-void getCloudControlSwitchData();  // answered as UPDATE_CLOUD
-void getBigFightBasicConfData();   // answered as UPDATE_BIGFIGHTBASICCONF
-void setNewAI();                   // whether this account meets the new computer players
+void getCloudControlSwitchData();  // the reply is dispatched as UPDATE_CLOUD
+void getBigFightBasicConfData();   // the reply is dispatched as UPDATE_BIGFIGHTBASICCONF
+void setNewAI();                   // decides whether this account meets the new computer players
 }  // namespace AM

@@ -12,15 +12,16 @@ using Fields = std::initializer_list<const char*>;
 void store(const Json& data, Fields fields) {
     for (const char* field : fields) {
         const Json& value = data[field];
-        std::string& kept = PM.fight[std::string("fight_") + field];
-        kept = !value.exists() ? "" : value.isText() ? value.text() : value.dump();
+        std::string& stored = PM.fight[std::string("fight_") + field];
+        if (value.isText()) stored = value.text();
+        else stored = value.exists() ? value.dump() : "";
     }
 }
 
-void request(const std::string& link, Json params, std::function<void(const Json& data)> take,
+void request(const std::string& link, Json params, std::function<void(const Json& data)> onData,
              AM::FailureHandler failed) {
-    Machine::requestMsg(link, std::move(params), [take, failed](const Reply& reply) {
-        if (reply.ok()) return take(reply.data());
+    Machine::requestMsg(link, std::move(params), [onData, failed](const Reply& reply) {
+        if (reply.ok()) return onData(reply.data());
         if (failed) failed(reply.message());
         else TipMg::showTip(reply.message());
     });
@@ -34,32 +35,32 @@ void call(const std::function<void()>& callback) {
 namespace AM {
 void reqAiConfig(std::function<void()> callback, FailureHandler failed) {
     if (MainConfig::gameVersionServer < kTuningServerVersion) return call(callback);
-    auto take = [callback](const Json& data) {
+    auto onData = [callback](const Json& data) {
         store(data, {"aiData_dj_old", "deathEnergyChange", "djConfig", "modelChange_dj_old", "setting", "skin_dj",
                      "map", "deadLenthExtra", "deadExtra"});
         PM.findKey = data["findKey"].text();
         PM.configId = data["configId"].text();
         call(callback);
     };
-    request("fight_ai_config", {}, take, std::move(failed));
+    request("fight_ai_config", {}, onData, std::move(failed));
 }
 
 void reqBigFight_config(const std::string& scene_key, std::function<void()> callback, FailureHandler failed) {
     if (MainConfig::gameVersionServer < kTuningServerVersion) return call(callback);
-    auto take = [callback](const Json& data) {
+    auto onData = [callback](const Json& data) {
         store(data, {"aiData_dld", "deadExtra_dld", "deadLenthExtra_dld", "deathEnergyChange_dld", "djConfig_dld",
                      "modelChange_dld", "setting_dld", "skin_dld"});
         call(callback);
     };
-    request("bigFight_config", {{"scene_key", scene_key}}, take, std::move(failed));
+    request("bigFight_config", {{"scene_key", scene_key}}, onData, std::move(failed));
 }
 
 void reqBpFight_config(const std::string& model, std::function<void()> callback) {
-    auto take = [callback](const Json& data) {
+    auto onData = [callback](const Json& data) {
         store(data, {"aiData_bp", "deathEnergyChange_bp", "djConfig_bp", "modelChange_bp", "setting_bp", "skin_bp",
                      "deadLenthExtra_bp", "deadExtra_bp"});
         call(callback);
     };
-    request("fight_ai_config_bp", {{"new", 1}, {"model", model}}, take, {});
+    request("fight_ai_config_bp", {{"new", 1}, {"model", model}}, onData, {});
 }
 }  // namespace AM

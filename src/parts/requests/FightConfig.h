@@ -1,12 +1,13 @@
 #pragma once
-// The tuning of the single-player matches, from the server to the arena: stored in PM.fight under the fields' names.
+// Loads the settings of single-player matches from the server. They are stored in PM.fight under the names of their
+// fields.
 
 #include <functional>
 #include <string>
 
 namespace AM {
-// `failed` gets what went wrong; without it the player reads it as a toast. Servers before
-// version 180 have none to give.
+// `failed` gets the error message. Without `failed`, a toast shows it. Servers before version 180 have no settings for
+// endless and melee: `callback` is then called at once.
 using FailureHandler = std::function<void(const std::string& message)>;
 void reqAiConfig(std::function<void()> callback, FailureHandler failed = {});  // endless
 void reqBigFight_config(const std::string& scene_key, std::function<void()> callback,

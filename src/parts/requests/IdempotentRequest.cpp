@@ -14,15 +14,15 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int64_t kRememberSeconds = 10 * 60;  // seconds
-constexpr int kOutOfDate = 409;                // what the player saw is no longer so
+constexpr int64_t kRememberSeconds = 10 * 60;
+constexpr int kOutOfDate = 409;  // the reply's code if the player saw outdated data, such as an old price
 
 struct UnansweredRequest {
     std::string request, number, choiceKey;
     int64_t expiresAt = 0;
 };
 std::vector<UnansweredRequest> unansweredRequests;
-std::map<std::string, std::string> lastChoices;  // the numbers of the last ones
+std::map<std::string, std::string> lastChoices;  // for each choice key, the number of the last request
 int answerCount = 0;
 
 constexpr double kReloadDelay = 1, kRetrySeconds = 5;
@@ -33,31 +33,34 @@ PD::ResetAtLogin resetState([] {
     SchedulerUtils::unschedule(std::exchange(reloadTimer, 0));
 });
 
-std::vector<UnansweredRequest>::iterator find(const std::string& asked) {
-    std::erase_if(unansweredRequests, [](const UnansweredRequest& one) { return one.expiresAt < Clock::seconds(); });
-    return std::ranges::find(unansweredRequests, asked, &UnansweredRequest::request);
+std::vector<UnansweredRequest>::iterator find(const std::string& request) {
+    std::erase_if(unansweredRequests,
+                  [](const UnansweredRequest& unanswered) { return unanswered.expiresAt < Clock::seconds(); });
+    return std::ranges::find(unansweredRequests, request, &UnansweredRequest::request);
 }
 
-void withWalletUnchanged(const std::function<void()>& book) {
+void withWalletUnchanged(const std::function<void()>& apply) {
     const double coin = PD::user.coin, diamond = PD::user.diamond;
     const Packet packet = PD::packet;
-    book();
+    apply();
     PD::setCoin(coin);
     PD::setDiamond(diamond);
     PD::setPacket(packet);
 }
 
 void requestAccount() {
-    auto answered = [number = ++lastRequestedLoad, booked = answerCount](const Reply& reply) {
-        if (number != lastRequestedLoad) return;             // another one is on its way
-        if (booked != answerCount) return requestAccount();  // it may not know yet
-        if (!reply.ok() || reply.data().size() == 0)
-            return void(reloadTimer = SchedulerUtils::scheduleOnce(requestAccount, kRetrySeconds));
+    auto onReply = [number = ++lastRequestedLoad, answersBefore = answerCount](const Reply& reply) {
+        if (number != lastRequestedLoad) return;                    // a newer load is on its way
+        if (answersBefore != answerCount) return requestAccount();  // the record may be older than the last reply
+        if (!reply.ok() || reply.data().size() == 0) {
+            reloadTimer = SchedulerUtils::scheduleOnce(requestAccount, kRetrySeconds);
+            return;
+        }
         PD::applyReloaded(reply.data());
         Events::dispatch(TM::ACCOUNT_RELOADED);
     };
-    const Json noLogin{{"afresh", true}};  // whoever waits for a match goes on waiting
-    Machine::requestMsg("userInfo", noLogin, answered, {.withAnimi = false, .forceCallBack = true});
+    const Json noLogin{{"afresh", true}};  // so that the server doesn't cancel the player's search for a match
+    Machine::requestMsg("userInfo", noLogin, onReply, {.withAnimi = false, .forceCallBack = true});
 }
 }  // namespace
 
@@ -66,43 +69,46 @@ std::string IdempotentRequest::newNumber() {
     return std::to_string(Clock::millis()) + "-" + std::to_string(++last);
 }
 
-IdempotentRequest::IdempotentRequest(std::string asked, const RequestPara& para, const std::string& chooses)
+IdempotentRequest::IdempotentRequest(std::string request, const RequestPara& para, const std::string& choiceKey)
     : number_(para.number),
-      choiceKey_(chooses),
+      choiceKey_(choiceKey),
       isRetry_(para.isRetry),
       callerReloads_(para.callerReloads),
       bagLoads_(BD::appliedLoads()) {
-    if (asked.empty() || !number_.empty()) return;
-    request_ = std::move(asked);
-    const auto before = find(request_);
-    number_ = before == unansweredRequests.end() ? newNumber() : before->number;
-    if (before != unansweredRequests.end()) unansweredRequests.erase(before);
+    if (request.empty() || !number_.empty()) return;
+    request_ = std::move(request);
+    const auto previous = find(request_);
+    number_ = previous == unansweredRequests.end() ? newNumber() : previous->number;
+    if (previous != unansweredRequests.end()) unansweredRequests.erase(previous);
     if (choiceKey_.empty()) return;
-    std::erase_if(unansweredRequests, [&](const UnansweredRequest& one) { return one.choiceKey == choiceKey_; });
+    std::erase_if(unansweredRequests,
+                  [&](const UnansweredRequest& unanswered) { return unanswered.choiceKey == choiceKey_; });
     lastChoices[choiceKey_] = number_;
 }
 
 bool IdempotentRequest::isSuperseded() const { return !choiceKey_.empty() && lastChoices[choiceKey_] != number_; }
 
-void IdempotentRequest::handleReply(const Reply& reply, const std::function<void()>& book) const {
-    const bool repeated = reply["repeated"].flag(), silence = reply.unanswered();
-    if (silence && !request_.empty() && !isSuperseded())
+void IdempotentRequest::handleReply(const Reply& reply, const std::function<void()>& apply) const {
+    const bool repeated = reply["repeated"].flag(), noReply = reply.unanswered();
+    if (noReply && !request_.empty() && !isSuperseded())
         unansweredRequests.push_back({request_, number_, choiceKey_, Clock::seconds() + kRememberSeconds});
-    repeated ? withWalletUnchanged(book) : book();
-    if (!silence) ++answerCount;
-    const bool good = reply.ok() || reply.done();
-    if (isRetry_ && !good) return;
-    if (silence || repeated || isRetry_)
-        return PD::reloadAccount();  // also what follows from something that is heard late
-    if (!good && !callerReloads_) Events::dispatch(TM::CLAIM_REFUSED);
+    if (repeated) withWalletUnchanged(apply);
+    else apply();
+    if (!noReply) ++answerCount;
+    const bool succeeded = reply.ok() || reply.done();
+    if (isRetry_ && !succeeded) return;
+    // A late reply may have changed more than it tells.
+    if (noReply || repeated || isRetry_) return PD::reloadAccount();
+    if (!succeeded && !callerReloads_) Events::dispatch(TM::CLAIM_REFUSED);
     if (reply["code"].integer() == kOutOfDate) BD::scheduleReload();
     else BD::reloadIfOvertaken(bagLoads_);
 }
 
-bool IdempotentRequest::isUnanswered(const std::string& asked) { return find(asked) != unansweredRequests.end(); }
+bool IdempotentRequest::isUnanswered(const std::string& request) { return find(request) != unansweredRequests.end(); }
 bool IdempotentRequest::hasUnanswered() {
-    return std::ranges::any_of(unansweredRequests,
-                               [](const UnansweredRequest& one) { return one.expiresAt >= Clock::seconds(); });
+    return std::ranges::any_of(unansweredRequests, [](const UnansweredRequest& unanswered) {
+        return unanswered.expiresAt >= Clock::seconds();
+    });
 }
 
 void PD::reloadAccount() {

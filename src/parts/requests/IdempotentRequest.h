@@ -1,16 +1,16 @@
 #pragma once
-// What charges or grants is idempotent: done once, and the player sees what the server holds, whatever gets lost on the way:
+// A request that charges or rewards the player. The server executes it only once, and the player sees the result even
+// if a reply gets lost:
 //
 //   1. The request carries a number (`requestId`).
-//   2. Nobody answers. It may have been done all the same, so the bag and the player's record are asked for afresh until
-//      they come, and the number is remembered for a while.
-//   3. The same is asked again: it goes under the same number. What the player taps is asked again by the player's next
-//      tap, what the game reports by `AM::sendUntilAnswered`.
-//   4. The server has done it before: it repeats its answer, and says so (`repeated`).
-//   5. What a repeated answer brings is in the record already, or will be: it is shown, but not added to purse and bag.
-//      Both are asked for afresh.
+//   2. If no reply comes, the server may still have executed the request. The game therefore reloads the bag and the
+//      account, and remembers the number for some minutes.
+//   3. If the same request is made again, it gets the same number. The player's next tap repeats a request that was
+//      tapped. `AM::sendUntilAnswered` repeats a report that the game sends by itself.
+//   4. If the server has already executed this number, it repeats its reply and marks it as `repeated`.
+//   5. The game shows what a repeated reply grants, but doesn't add it to wallet and bag. It reloads both instead.
 //
-// An answer that comes while the bag is being loaded may be in that load, or not: then it is loaded once more.
+// If a reply arrives while the bag is being loaded, that load may lack its changes. The bag is then loaded once more.
 
 #include <cstdint>
 #include <functional>
@@ -22,29 +22,30 @@ struct RequestPara;
 class IdempotentRequest {
 public:
     IdempotentRequest() = default;
-    // `asked`: link and parameters; "": nothing is sent. Of what is chosen (`chooses`) the last counts: an earlier choice
-    // that nobody has answered is done anew when it is made again.
-    IdempotentRequest(std::string asked, const RequestPara& para, const std::string& chooses = "");
+    // `request`: link and parameters, or "" for an action of the phone. `choiceKey`: what the request sets, if it is a
+    // choice such as a skin. A later choice replaces an unanswered earlier one, which then counts as a new request if
+    // it is made again.
+    IdempotentRequest(std::string request, const RequestPara& para, const std::string& choiceKey = "");
     const std::string& number() const { return number_; }
-    // `book` adds what the answer brings.
-    void handleReply(const Reply& reply, const std::function<void()>& book) const;
+    // Calls `apply`, which adds to wallet and bag what the reply grants. Then reloads whatever may be outdated.
+    void handleReply(const Reply& reply, const std::function<void()>& apply) const;
 
     static std::string newNumber();
-    static bool isUnanswered(const std::string& asked);
-    // Nobody has answered one of the last purchases or claims: asked again it costs nothing more. Until then the server
-    // alone can tell what is too dear.
+    static bool isUnanswered(const std::string& request);
+    // Returns whether a recent purchase or claim got no answer. To repeat it costs nothing more, so only the server can
+    // tell whether the player has enough money.
     static bool hasUnanswered();
 
 private:
     bool isSuperseded() const;
 
-    std::string request_, number_, choiceKey_;  // `asked_`: "" when whoever asks keeps the number
+    std::string request_, number_, choiceKey_;  // `request_` is empty if the caller keeps the number
     bool isRetry_ = false, callerReloads_ = false;
     int bagLoads_ = 0;
 };
 
 namespace PD {
-// Nobody has answered something that changes the account. So the bag and what purchases and claims change of the record are
-// loaded again, a moment later and until they come. Then TM::AFRESH.
+// Reloads the bag and those parts of the account that purchases and claims change. Starts after a moment and retries
+// until it succeeds. Then dispatches TM::ACCOUNT_RELOADED.
 void reloadAccount();
 }  // namespace PD

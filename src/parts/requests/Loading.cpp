@@ -6,28 +6,31 @@
 
 namespace AM {
 void loadData(const std::string& link, const Json& params, std::function<void(const Json&)> store, Loaded callback) {
-    const bool awaited = bool(callback);
-    auto answered = [store = std::move(store), callback = std::move(callback),
-                     login = PD::loginNumber](const Reply& reply) {
+    const bool hasCallback = bool(callback);
+    auto onReply = [store = std::move(store), callback = std::move(callback),
+                    login = PD::loginNumber](const Reply& reply) {
         if (login != PD::loginNumber) return;
         if (reply.ok()) store(reply.data());
         if (!callback) return;
-        reply.ok() ? callback() : TipMg::showTip(reply.message());
+        if (reply.ok()) callback();
+        else TipMg::showTip(reply.message());
     };
-    Machine::requestMsg(link, params, answered, {.withAnimi = awaited, .forceCallBack = true});
+    Machine::requestMsg(link, params, onReply, {.withAnimi = hasCallback, .forceCallBack = true});
 }
 
-void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback, Loaded unasked) {
-    static int lists = 0;
+void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback,
+              Loaded onBackgroundLoad) {
+    static int lastNumber = 0;
     if (page > 1 && (list.isLoading || list.loadOver)) return;
-    if (page <= 1 || list.page == 0) {  // no other before the first has come
+    if (page <= 1 || list.page == 0) {  // page 1 must come first
         page = 1;
-        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lists};
+        list = {.data = std::move(list.data), .hasLoaded = list.hasLoaded, .number = ++lastNumber};
     }
     list.isLoading = true;
     params.set("page", page);
-    const bool awaited = bool(callback);
-    auto answered = [&list, page, number = list.number, callback = std::move(callback), unasked](const Reply& reply) {
+    const bool hasCallback = bool(callback);
+    auto onReply = [&list, page, number = list.number, callback = std::move(callback),
+                    onBackgroundLoad](const Reply& reply) {
         if (list.number != number) return;
         list.isLoading = false;
         if (!reply.ok()) {
@@ -43,8 +46,8 @@ void loadPage(PagedList& list, const std::string& link, Json params, int page, P
         list.offset = reply.data()["offset"];
         list.loadOver = entries.size() == 0;
         if (callback) callback(int(entries.size()));
-        else if (unasked) unasked();
+        else if (onBackgroundLoad) onBackgroundLoad();
     };
-    Machine::requestMsg(link, params, answered, {.withAnimi = awaited, .forceCallBack = true});
+    Machine::requestMsg(link, params, onReply, {.withAnimi = hasCallback, .forceCallBack = true});
 }
 }  // namespace AM

@@ -1,7 +1,6 @@
 #pragma once
-// How data that several screens share comes from the server: at login, and again when a screen opens. With a
-// callback somebody waits: the loading overlay shows, and a failure is told. Callbacks that touch a screen
-// are wrapped in `alive`.
+// Loads data that several screens share, at login and again when a screen opens. With a callback, a loading overlay is
+// shown, and a toast if the request fails. Wrap callbacks that use a screen in `ifValid`.
 
 #include <functional>
 #include <string>
@@ -13,14 +12,15 @@ namespace AM {
 using Loaded = std::function<void()>;
 using PageLoaded = std::function<void(int entries)>;
 
-// `store` takes the reply's `data`, whatever screen is open then; not in another login.
+// `store` gets the reply's `data`, also if another screen is open by then. It isn't called after a new login.
 void loadData(const std::string& link, const Json& params, std::function<void(const Json& data)> store,
               Loaded callback = {});
 
-// Page 1 starts the list afresh, which keeps its old rows until the new ones are there; later pages only while there
-// are more and none is on its way. While the first has not come, it is asked for, whatever `page` says. `callback`
-// hears how many came, `isUnrequested` is called where there is none. A page that comes for a list that was started afresh
-// meanwhile is dropped.
+// Loads a page and appends it to `list`. Page 1 starts the list again, and replaces the old rows when it arrives. A
+// later page is loaded only if there are more and no page is on its way. Until page 1 has arrived, it is loaded
+// whatever `page` says.
+// `callback` gets the number of new rows. Without it, `onBackgroundLoad` is called instead. A page that arrives after
+// the list was started again is dropped.
 void loadPage(PagedList& list, const std::string& link, Json params, int page, PageLoaded callback = {},
-              Loaded unasked = {});
+              Loaded onBackgroundLoad = {});
 }  // namespace AM

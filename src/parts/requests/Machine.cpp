@@ -30,13 +30,14 @@
 #include "src/player/User.h"
 
 namespace {
-// On the youyi channel: reward links, and the ad placements whose order id they must carry.
-const std::map<std::string, std::vector<std::string>> kYouYi = {{"endlessSettleCurReward", {"vidjsfb"}},
-                                                                {"fight_resurrection", {"vidfh"}},
-                                                                {"snake_feed_endless_reward", {"vidhsjsbj"}},
-                                                                {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
+// On the youyi channel: links that claim a reward for an ad, and the placements of the ads whose order id they must
+// send.
+const std::map<std::string, std::vector<std::string>> kRewardAds = {{"endlessSettleCurReward", {"vidjsfb"}},
+                                                                    {"fight_resurrection", {"vidfh"}},
+                                                                    {"snake_feed_endless_reward", {"vidhsjsbj"}},
+                                                                    {"sign_reward", {"vidqdfb", "vidqdzlyc"}}};
 
-constexpr int kUnanswered = -1;  // as the phone says it
+constexpr int kUnanswered = -1;  // the code that the phone gives for a request without an answer
 }  // namespace
 
 Reply::Reply(std::string raw) : text(std::move(raw)), json(Json::parse(native().reSaveJsonData(text))) {}
@@ -46,20 +47,20 @@ bool Reply::unanswered() const {
     return json["code"].integer() == kUnanswered || json["result"].integer() == kUnanswered;
 }
 std::string Reply::message() const {
-    std::string told = json["message"].text();
-    return told.empty() ? LG::serverDataLoadFailed : told;
+    std::string reason = json["message"].text();
+    return reason.empty() ? LG::serverDataLoadFailed : reason;
 }
 
 namespace {
 constexpr int kAckTries = 3;
 constexpr double kFirstAckWait = 0.5, kNextAckWait = 2;
-constexpr double kReasonDelay = 0.5;  // the advert's own screen has gone by then
+constexpr double kReasonDelay = 0.5;  // until the ad's own screen has closed
 constexpr const char* kErrorCode = "100010";
 
-// The last order of each ad placement, until the reward link that belongs to it takes it along.
+// The order id of the last ad in each placement, until the link that claims its reward sends it.
 std::map<std::string, std::string> adOrders;
 
-// One request on its way: what it showed, and to whom its answer goes.
+// A request that waits for its reply.
 struct PendingRequest {
     std::string link;
     LinkRow row;
@@ -70,8 +71,8 @@ struct PendingRequest {
     MainScene::State state = MainScene::none;
     int login = PD::loginNumber;
     IdempotentRequest idempotency = {};
-    bool overlay = false;     // this request shows one, and takes it away once
-    bool isAnswered = false;  // it was answered; a second answer is none
+    bool overlay = false;     // whether this request shows a loading overlay
+    bool isAnswered = false;  // later replies are ignored, unless the link gives several
     std::function<void(bool well)> onEnd = {};
     int64_t sentAt = Clock::seconds();
 
@@ -81,36 +82,42 @@ struct PendingRequest {
         overlay = row.loadAniType == 2 ? LoadMg2::showLoad(load) : LoadMg::showLoad(load);
     }
     void removeOverlay() {
-        if (!std::exchange(overlay, false)) return;
-        row.loadAniType == 2 ? LoadMg2::removeLoad() : LoadMg::removeLoad();
+        if (!overlay) return;
+        overlay = false;
+        if (row.loadAniType == 2) LoadMg2::removeLoad();
+        else LoadMg::removeLoad();
     }
     void log(const std::string& what) const {
         if (para.withLog && SET::SHOW_LOG) AM::printLog(Log::masked("<" + link + "> " + what, row.privateFields));
     }
     bool isVideo() const { return link == "AD" || link == "settle_QPAD"; }
     void deliver(const std::string& text) {
-        const PD::ReplyScope hearing(row.url.empty() ? 0 : sentAt);  // the phone answers when the player has
+        // For an action of the phone, the time until the reply is the player's, not a delay of the network.
+        const PD::ReplyScope scope(row.url.empty() ? 0 : sentAt);
         forwardReply(text);
-        if (const auto told = std::exchange(onEnd, nullptr)) told(Reply(text).ok());
+        const auto lastOnEnd = std::exchange(onEnd, nullptr);  // runs only once
+        if (lastOnEnd) lastOnEnd(Reply(text).ok());
     }
     void forwardReply(const std::string& text) const {
-        const bool concerns = login == PD::loginNumber || !row.isRemove || para.anyLogin;
-        if (!concerns) return;  // another player's, whose record came afresh
+        // After a new login, the account has been loaded again, or belongs to another player.
+        const bool isCurrent = login == PD::loginNumber || !row.isRemove || para.anyLogin;
+        if (!isCurrent) return;
         if (!eventKey.empty()) return Events::dispatch(eventKey, text);
         if (!callback || !(para.forceCallBack || para.changesAccount || MainScene::status == state)) return;
         const Reply reply(text);
-        para.changesAccount ? idempotency.handleReply(reply, [&] { callback(reply); }) : callback(reply);
+        if (para.changesAccount) idempotency.handleReply(reply, [&] { callback(reply); });
+        else callback(reply);
     }
 };
 using PendingRef = std::shared_ptr<PendingRequest>;
-std::weak_ptr<PendingRequest> lastPhonePage;  // the last advert or payment that was handed to the phone
-PendingRef notices;                           // who hears the phone's own, on a desktop
+std::weak_ptr<PendingRequest> lastPhonePage;  // the last ad or payment that was passed to the phone
+PendingRef notices;                           // on the desktop: the request that receives the phone's notices
 
 // On the youyi channel a watched ad counts only once the server has acknowledged its order.
 void acknowledge(PendingRef ad, int tries, const std::string& order) {
     Node* root = MainScene::root();
     if (!root) return;
-    auto ask = [ad, tries, order] {
+    auto sendAck = [ad, tries, order] {
         Machine::requestMsg("youyi_adAck", {{"cp_order_id", order}}, [ad, tries, order](Reply reply) {
             bool acknowledged = reply.data()["ackResult"].flag();
             if (!acknowledged && tries > 1) return acknowledge(ad, tries - 1, order);
@@ -118,63 +125,65 @@ void acknowledge(PendingRef ad, int tries, const std::string& order) {
                                      : Json{{"result", 1}, {"message", "广告失败，无法获得奖励"}}.dump());
         });
     };
-    root->run(Act::sequence({Act::wait(tries >= kAckTries ? kFirstAckWait : kNextAckWait), Act::call(ask)}));
+    root->run(Act::sequence({Act::wait(tries >= kAckTries ? kFirstAckWait : kNextAckWait), Act::call(sendAck)}));
 }
 
-void receiveReply(PendingRef flight, const std::string& text) {
-    if (std::exchange(flight->isAnswered, true) && flight->row.isRemove) return;
-    flight->removeOverlay();
-    if (!text.empty()) flight->log("return data: " + text);
-    if (!flight->callback && flight->eventKey.empty()) return;
-    if (flight->isVideo() && PM.isChannel("youyi") && !PD::user.isVip) {
-        const std::string order = flight->params["cp_order_id"].text();
-        adOrders[flight->params["gameType"].text()] = order;
-        if (Reply(text).done()) return acknowledge(flight, kAckTries, order);
+void receiveReply(PendingRef pending, const std::string& text) {
+    if (pending->isAnswered && pending->row.isRemove) return;
+    pending->isAnswered = true;
+    pending->removeOverlay();
+    if (!text.empty()) pending->log("return data: " + text);
+    if (!pending->callback && pending->eventKey.empty()) return;
+    if (pending->isVideo() && PM.isChannel("youyi") && !PD::user.isVip) {
+        const std::string order = pending->params["cp_order_id"].text();
+        adOrders[pending->params["gameType"].text()] = order;
+        if (Reply(text).done()) return acknowledge(pending, kAckTries, order);
     }
-    flight->deliver(text);
+    pending->deliver(text);
 }
 
-// It never got as far as an answer. Whoever waits, behind a button that is dead meanwhile, reads why and goes on.
-void failRequest(PendingRef flight, const std::string& why) {
-    flight->removeOverlay();
-    flight->deliver(Json{{"code", kUnanswered}, {"result", kUnanswered}, {"message", why}}.dump());
+// Ends a request that got no reply. Its caller can then show the reason, and enable its button again.
+void failRequest(PendingRef pending, const std::string& reason) {
+    pending->removeOverlay();
+    pending->deliver(Json{{"code", kUnanswered}, {"result", kUnanswered}, {"message", reason}}.dump());
 }
 
-// The desktop kind has no shell: the test servers are asked directly, or the table answers.
-void sendFromDesktop(PendingRef flight, const std::string& envelope) {
-    if (flight->link == "commonFunc") notices = flight;
-    if (flight->link == "logout" && notices) receiveReply(notices, R"({"type":"login"})");  // as a phone tells after it
-    if (!SET::testUserData.isTest || flight->row.url.empty()) return receiveReply(flight, flight->row.defaultDatas);
+// The desktop has no phone shell. Sends the request to the test server, or answers with the link's default reply.
+void sendFromDesktop(PendingRef pending, const std::string& envelope) {
+    if (pending->link == "commonFunc") notices = pending;
+    // a phone sends this notice after a logout
+    if (pending->link == "logout" && notices) receiveReply(notices, R"({"type":"login"})");
+    if (!SET::testUserData.isTest || pending->row.url.empty()) return receiveReply(pending, pending->row.defaultDatas);
     Json params = ReqMg::getPublicParameter();
-    for (const auto& [key, value] : flight->params.members()) params.set(key, value);
+    for (const auto& [key, value] : pending->params.members()) params.set(key, value);
     std::string query;
     for (const auto& [key, value] : params.members()) {
-        const bool written = value.isObject() || value.isList() || value.isBool();
-        query += Http::escape(key) + "=" + Http::escape(written ? value.dump() : value.text()) + "&";
+        const bool isStructured = value.isObject() || value.isList() || value.isBool();
+        query += Http::escape(key) + "=" + Http::escape(isStructured ? value.dump() : value.text()) + "&";
     }
-    Log::info(Log::masked(flight->row.url + " " + envelope, flight->row.privateFields));
-    HttpRequest request{.method = "POST", .url = flight->row.url + "?" + query};
+    Log::info(Log::masked(pending->row.url + " " + envelope, pending->row.privateFields));
+    HttpRequest request{.method = "POST", .url = pending->row.url + "?" + query};
     request.headers = {{"Accept", "*/*"},
                        {"Accept-Language", "zh-CN,zh;q=0.9"},
                        {"Cache-Control", "no-cache"},
                        {"Content-Type", "application/x-www-form-urlencoded"}};
-    Http::send(std::move(request), [flight](HttpReply reply) {
-        if (reply.ok()) return receiveReply(flight, reply.body);
-        AM::printLog("协议状态异常 linkName =【" + flight->link + "】, url =【" + flight->row.url + "】,status =【" +
+    Http::send(std::move(request), [pending](HttpReply reply) {
+        if (reply.ok()) return receiveReply(pending, reply.body);
+        AM::printLog("协议状态异常 linkName =【" + pending->link + "】, url =【" + pending->row.url + "】,status =【" +
                      std::to_string(reply.status) + "】");
-        failRequest(flight, "");
+        failRequest(pending, "");
     });
 }
 
-void handOver(PendingRef flight, const std::string& envelope) {
-    if (shell().platform() == Platform::windows) return sendFromDesktop(flight, envelope);
-    if (flight->isVideo() || flight->link == "pay") lastPhonePage = flight;
-    if (shell().postMessage(envelope, [flight](const std::string& text) { receiveReply(flight, text); })) return;
-    AM::printLog("postMessage was refused: " + flight->link);
-    failRequest(flight, "");
+void sendToPhone(PendingRef pending, const std::string& envelope) {
+    if (shell().platform() == Platform::windows) return sendFromDesktop(pending, envelope);
+    if (pending->isVideo() || pending->link == "pay") lastPhonePage = pending;
+    if (shell().postMessage(envelope, [pending](const std::string& text) { receiveReply(pending, text); })) return;
+    AM::printLog("postMessage was refused: " + pending->link);
+    failRequest(pending, "");
 }
 
-// A VIP sees no ads, once the server has confirmed the time that is left.
+// Asks the server whether the player is still a VIP. If so, he gets the reward without an ad.
 void askVip(PendingRef ad, const std::string& envelope) {
     Machine::requestMsg("center_vip_info", {},
                         [ad, envelope](Reply reply) {
@@ -183,17 +192,17 @@ void askVip(PendingRef ad, const std::string& envelope) {
                                 PD::setVipTime(left.integer());
                             if (PD::user.isVip) return receiveReply(ad, ad->row.defaultDatas);
                             PD::addWatchAdTime();
-                            handOver(ad, envelope);
+                            sendToPhone(ad, envelope);
                         },
                         {.forceCallBack = true});
 }
 
-// A reward that belongs to an ad carries that ad's order.
+// Adds to the claim of an ad's reward the order id of this ad.
 void addOrder(const std::string& link, Json& params) {
-    auto rewarded = kYouYi.find(link);
-    if (!PM.isChannel("youyi") || rewarded == kYouYi.end()) return;
+    auto adReward = kRewardAds.find(link);
+    if (!PM.isChannel("youyi") || adReward == kRewardAds.end()) return;
     params.set("cp_order_id", "");
-    for (const std::string& placement : rewarded->second) {
+    for (const std::string& placement : adReward->second) {
         auto order = adOrders.find(placement);
         if (order == adOrders.end()) continue;
         params.set("cp_order_id", order->second);
@@ -201,21 +210,21 @@ void addOrder(const std::string& link, Json& params) {
     }
 }
 
-void send(PendingRef flight) {
-    const LinkRow* row = ReqMg::getPlatformCallData(flight->link);
-    if (!row) return Log::warn("没有找到linkName " + flight->link + ": it has no row in res/tables/links.json");
-    flight->row = *row;
-    if (!flight->params.isObject()) flight->params = Json::object();
-    flight->para.changesAccount |= !row->choiceKey.empty();
-    if (flight->para.changesAccount)
-        flight->idempotency = IdempotentRequest(row->url.empty() ? "" : flight->link + flight->params.dump(),
-                                                flight->para, row->choiceKey);
-    if (AM::isAdLink(flight->link)) flight->params = AM::getADPara(flight->params, flight->link);
-    else addOrder(flight->link, flight->params);
+void send(PendingRef pending) {
+    const LinkRow* row = ReqMg::getPlatformCallData(pending->link);
+    if (!row) return Log::warn("没有找到linkName " + pending->link + ": it has no row in res/tables/links.json");
+    pending->row = *row;
+    if (!pending->params.isObject()) pending->params = Json::object();
+    pending->para.changesAccount |= !row->choiceKey.empty();
+    if (pending->para.changesAccount)
+        pending->idempotency = IdempotentRequest(row->url.empty() ? "" : pending->link + pending->params.dump(),
+                                                 pending->para, row->choiceKey);
+    if (AM::isAdLink(pending->link)) pending->params = AM::getADPara(pending->params, pending->link);
+    else addOrder(pending->link, pending->params);
 
-    Json params = flight->params;
-    for (const auto& [what, value] : flight->para.shownValues.members()) params.set(what, value);
-    if (!flight->idempotency.number().empty()) params.set("requestId", flight->idempotency.number());
+    Json params = pending->params;
+    for (const auto& [name, value] : pending->para.shownValues.members()) params.set(name, value);
+    if (!pending->idempotency.number().empty()) params.set("requestId", pending->idempotency.number());
     params.set("needEncryptRequest", row->encryptRequest)
         .set("needDecryptResult", row->decryptResult)
         .set("extraEncryptType", row->extraEncryptType);
@@ -226,17 +235,17 @@ void send(PendingRef flight) {
         {"params", params},
         {"method", row->mehodName},
         {"isRemove", row->isRemove}}.dump();
-    flight->state = MainScene::status;
-    if (!row->url.empty()) flight->onEnd = RequestWatch::addRequest();
-    flight->showOverlay();
-    flight->log("send data: " + envelope);
+    pending->state = MainScene::status;
+    if (!row->url.empty()) pending->onEnd = RequestWatch::addRequest();
+    pending->showOverlay();
+    pending->log("send data: " + envelope);
 
-    if (flight->isVideo()) {
-        if (!SET::delelopWithAd) return receiveReply(flight, row->defaultDatas);
-        if (PD::user.isVip) return askVip(flight, envelope);
+    if (pending->isVideo()) {
+        if (!SET::delelopWithAd) return receiveReply(pending, row->defaultDatas);
+        if (PD::user.isVip) return askVip(pending, envelope);
         PD::addWatchAdTime();
     }
-    handOver(flight, envelope);
+    sendToPhone(pending, envelope);
 }
 }  // namespace
 
@@ -258,39 +267,39 @@ void requestEvent(const std::string& linkName, Json params, const std::string& e
 
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para) {
     if (button && !button->touchEnabled()) return;
-    if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // says so; nobody will answer
-    auto setDead = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool dead) {
-        if (isValid(button)) button->setTouchEnabled(!dead);
-        if (isValid(others)) others->setEnabled(!dead);
+    if (!ReqMg::getPlatformCallData(linkName)) return requestMsg(linkName);  // logs a warning; no reply will come
+    auto setDisabled = [button = Weak<Node>(button), others = Weak<Node>(para.others)](bool disabled) {
+        if (isValid(button)) button->setTouchEnabled(!disabled);
+        if (isValid(others)) others->setEnabled(!disabled);
     };
-    Node* stays = para.others ? para.others : button;  // a list may have made other rows meanwhile
-    auto request = [=, screen = Weak<Node>(stays)] {
+    Node* owner = para.others ? para.others : button;  // the list may rebuild the button's row in the meantime
+    auto request = [=, screen = Weak<Node>(owner)] {
         requestMsg(linkName, params,
                    [=](const Reply& reply) {
-                       setDead(false);
+                       setDisabled(false);
                        if (para.apply) para.apply(reply);
                        if (para.show && isValid(screen)) para.show(reply);
                    },
                    {.withAnimi = para.withAnimi, .changesAccount = true, .callerReloads = para.callerReloads});
     };
-    setDead(true);
+    setDisabled(true);
     Input::blockCostlyClicks();
-    // For what nobody answered the advert has been seen.
+    // If the same claim got no reply before, the player has already watched its ad.
     if (!params.isObject()) params = Json::object();
     if (para.ad.empty() || IdempotentRequest::isUnanswered(linkName + params.dump())) return request();
-    watchAd(stays, para.ad, [=](bool seen) {
-        if (!seen) return setDead(false);
+    watchAd(owner, para.ad, [=](bool seen) {
+        if (!seen) return setDisabled(false);
         if (para.onAdWatched) para.onAdWatched();
         request();
     });
 }
 
-void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then) {
-    auto answered = [screen, then = std::move(then)](const Reply& reply) {
-        if (!reply.done()) screen->after(kReasonDelay, [why = reply.message()] { TipMg::showTip(why); });
-        then(reply.done());
+void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> callback) {
+    auto onReply = [screen, callback = std::move(callback)](const Reply& reply) {
+        if (!reply.done()) screen->after(kReasonDelay, [reason = reply.message()] { TipMg::showTip(reason); });
+        callback(reply.done());
     };
-    requestMsg("AD", {{"gameType", placement}}, ifValid(screen, answered), {.forceCallBack = true});
+    requestMsg("AD", {{"gameType", placement}}, ifValid(screen, onReply), {.forceCallBack = true});
 }
 
 bool consumePhonePage() {

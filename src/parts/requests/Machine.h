@@ -1,6 +1,6 @@
 #pragma once
-// The bridge to the phone shell: every HTTP request and every shell action, by link name;
-// analytics dots; error reports.
+// Sends all HTTP requests and all actions of the phone shell, by link name. Also sends analytics events and error
+// reports.
 
 #include <functional>
 #include <string>
@@ -10,7 +10,7 @@
 
 class Node;
 
-// What came back, decoded. A text that does not decode is a failure.
+// A decoded reply. A text that can't be decoded counts as a failure.
 class Reply {
 public:
     Reply(std::string text);
@@ -18,60 +18,62 @@ public:
     const Json json;
     const Json& operator[](std::string_view key) const { return json[key]; }
     const Json& data() const { return json["data"]; }
-    bool ok() const;              // links: `code` is 0
-    bool done() const;            // ads and payment: `result` is 0
-    bool unanswered() const;      // nobody has said anything: it may have been done all the same
-    std::string message() const;  // what the player reads when it failed; never empty then
+    bool ok() const;              // of links: `code` is 0
+    bool done() const;            // of ads and payments: `result` is 0
+    bool unanswered() const;      // no reply came; the request may still have been executed
+    std::string message() const;  // text for the player after a failure, never empty
 };
 
 struct RequestPara {
-    bool withAnimi = true;  // the link's loading overlay while it is out
+    bool withAnimi = true;  // shows the link's loading overlay until the reply comes
     bool withLog = true;
-    bool forceCallBack = false;   // also when the scene state has changed meanwhile
-    bool changesAccount = false;  // it charges or grants (IdempotentRequest.h): called back as above, and done once
-    std::string number = {};      // ... under this one (`newNumber`), and whoever asks will ask until it is answered
-    bool isRetry =
-        false;  // ... which the player has been told: this try shows and refreshes nothing unless it goes well
-    bool callerReloads = false;  // ... and whoever asks loads what is shown again when it fails; else all windows do
-    Json shownValues = {};       // what the player saw, such as a price: it goes along, and makes no other request
-    bool anyLogin = false;       // also when a new login has begun: the answer does not concern the player's record
+    bool forceCallBack = false;  // calls back even if the scene state has changed
+    // The request charges or rewards the player: it is idempotent (IdempotentRequest.h), and always calls back.
+    bool changesAccount = false;
+    // The next three are for such requests only.
+    std::string number = {};     // from `newNumber`, if the caller itself repeats the request until it is answered
+    bool isRetry = false;        // of a request whose failure the player knows: only success has an effect
+    bool callerReloads = false;  // after a refusal, the caller reloads what it shows; otherwise all windows do
+    Json shownValues = {};       // sent along, such as the price that the player saw; a new value is no new request
+    bool anyLogin = false;       // calls back even after a new login, because the reply doesn't concern the account
 };
 
 namespace Machine {
 using Callback = std::function<void(Reply)>;
 
-void init();  // picks the shell's bridge
+void init();  // forgets the ad orders and the receiver of notices of an earlier start
 
-// The pipeline never retries and has no time-out of its own; the shell answers each request once.
+// Requests are never repeated and have no timeout here: the phone shell answers each one once.
 void requestMsg(const std::string& linkName, Json params = {}, Callback callback = {}, RequestPara para = {});
-// The reply text is dispatched on the event bus under `eventKey`, in every scene state.
+// Dispatches the text of the reply as the event `eventKey`, in every scene state.
 void requestEvent(const std::string& linkName, Json params, const std::string& eventKey, RequestPara para = {});
 
-// What pays, claims or leaves. `button` is dead from the tap until the request has ended. `book` credits or charges: it
-// runs once, whether or not the screen is still there, and must not touch it. `show` runs after it, only while the
-// button is still there.
+// Sends a request that pays, claims or leaves. `button` is disabled from the tap until the request has ended. `apply`
+// credits or charges the player. It runs once, even if the screen is gone, and must not use the screen. `show` runs
+// after it, if the button is still there.
 struct ClaimPara {
     std::function<void(const Reply&)> apply, show;
     bool withAnimi = true;
-    // Dead meanwhile, too, with all that is in it: other ways to the same goods. Of a row in a list, the list: then the
-    // claim goes on although the row has been made anew.
+    // A node that is disabled, too, with all that is in it, because it has other ways to the same goods. For a row of a
+    // list, pass the list: `show` then runs even if the row has been rebuilt.
     Node* others = nullptr;
-    bool callerReloads = false;  // as above
-    // An advert comes first, by its placement, but not once more where nobody answered. `watched` runs when it was seen to
-    // its end; else the player reads why not, and nothing is claimed.
+    bool callerReloads = false;  // see RequestPara
+    // The placement of an ad that the player must watch first. If the claim got no reply, he needn't watch it again.
+    // `onAdWatched` runs when he has seen the whole ad. Otherwise a toast tells him the reason, and nothing is claimed.
     std::string ad;
     std::function<void()> onAdWatched;
 };
 void claim(Node* button, const std::string& linkName, Json params, ClaimPara para);
-// An advert for anything else than a claim. Was it seen to its end? If not, the player reads why. Once `screen` has
-// gone, nobody is called.
-void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> then);
-// Asked at each return: it is from an advert or a payment that the game has opened. Each of these explains one return.
+// Plays an ad for something other than a claim. `callback` learns whether the player has seen the whole ad. If not, a
+// toast tells the reason. Nothing is called once `screen` is gone.
+void watchAd(Node* screen, const std::string& placement, std::function<void(bool seen)> callback);
+// Returns whether the app comes back from an ad or a payment that the game has opened. Call it once for each return,
+// because it returns true only once for each ad or payment.
 bool consumePhonePage();
 
 void uploadDot(const std::string& actentryid, const std::string& entrytype = {}, const std::string& actid = {},
                const std::string& subactid = {}, const std::string& materialid = {}, const std::string& ptype = {});
-// The usual kind: a page or a button of the game, by its number in GPD, was shown, tapped or closed.
+// Reports that a page or a button was shown, tapped or closed. `page` is its number in GPD.
 void trackPage(int page, const std::string& ptype, const std::string& materialid = {});
 void multipleTouchEnabled(bool on);
 bool IsAndroid();

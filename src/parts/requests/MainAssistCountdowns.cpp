@@ -17,13 +17,13 @@
 namespace {
 class Countdown {
 public:
-    // `step` answers whether it goes on.
+    // `step` runs once a second, until it returns false.
     void start(bool (*step)()) {
         stop();
         if (!MainScene::root()) return;
         handle_ = MainScene::root()->every(1, [this, step](double) {
-            int running = handle_;
-            if (!step() && handle_ == running) stop();  // a step may have started it afresh
+            int handle = handle_;
+            if (!step() && handle_ == handle) stop();  // `step` may have started the countdown again
         });
     }
     void stop() {
@@ -34,7 +34,7 @@ public:
 private:
     int handle_ = 0;
 };
-Countdown frame, avatar, gifts, vip;
+Countdown avatarFrame, avatar, gifts, vip;
 
 bool isRunning(int64_t moment) { return PD::secondsUntil(moment) > 0; }
 bool isExpiring(const Json& gift) { return isRunning(gift["endTime"].integer(-1)); }
@@ -51,7 +51,7 @@ bool stepVip() {
     if (PD::user.vipEndTime < 0) return false;
     PD::setVipTime(0);
     Events::dispatch(TM::UPDATE_VIP_GET_AWARD, false);
-    AM::askVipTime();  // a subscription renews itself
+    AM::askVipTime();  // a subscription may have been renewed
     return false;
 }
 
@@ -63,9 +63,9 @@ MainAssist::Service service("MainAssistCountdowns", [] {
 
 namespace MainAssist {
 void checkHeadBoxLeftTime() {
-    frame.stop();
+    avatarFrame.stop();
     if (!isRunning(PD::user.headBoxTime)) return;
-    frame.start([] {
+    avatarFrame.start([] {
         if (isRunning(PD::user.headBoxTime)) return true;
         PD::setHeadBox(PM.defaultPicFrameId, -1);
         return false;

@@ -1,6 +1,7 @@
 #pragma once
-// The hub's countdowns: each runs once a second on the root view, and is started afresh by whoever sets a new time. Those
-// of the avatar and its frame hear by themselves when these change.
+// Countdowns for things that expire. They run once a second. After you set a new time, call the matching function,
+// which starts the countdown again. Those of the avatar and its frame also start when UPDATE_HEAD and UPDATE_HEAD_BOX
+// are dispatched.
 
 namespace MainAssist {
 void checkVipLeftTime();

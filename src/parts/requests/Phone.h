@@ -1,10 +1,10 @@
 #pragma once
-// What the phone does for the game without an answer.
+// Actions of the phone that give no answer.
 
 #include <string>
 
 namespace AM {
-// Copies, and says so.
+// Copies the text and shows a toast.
 void copyToClipBoard(const std::string& content);
 
 struct DownloadPage {
@@ -12,5 +12,5 @@ struct DownloadPage {
     bool showNavBar = true, showTransition = false, landscape = false;
     int duration = 0;  // of the transition, in milliseconds
 };
-void openDownloadPage(const DownloadPage& page);  // of another game
+void openDownloadPage(const DownloadPage& page);  // for another game
 }  // namespace AM

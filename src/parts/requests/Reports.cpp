@@ -7,8 +7,8 @@ void AM::reportConnectSocketInfo(ConnectReport reportType, const Json& info, boo
     Json report = {{"info", info.dump()}, {"isConnect", isConnect}};
     static constexpr const char* names[] = {"", "hall", "chat", "fight"};
     if (reportType != ConnectReport::noAddress) report.set("reportType", names[int(reportType)]);
-    auto answered = [](const Reply& reply) {
+    auto onReply = [](const Reply& reply) {
         if (!reply.ok() && !reply.unanswered()) TipMg::showTip(reply.message());
     };
-    Machine::requestMsg("log_match", report, answered, {.withAnimi = false});
+    Machine::requestMsg("log_match", report, onReply, {.withAnimi = false});
 }

@@ -1,5 +1,5 @@
 #pragma once
-// Each step of finding and connecting the servers is reported, so that connection problems can be traced.
+// Reports each step of finding and connecting the servers, so that connection problems can be traced.
 
 #include "engine/io/Json.h"
 

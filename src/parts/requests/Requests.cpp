@@ -34,9 +34,11 @@ PD::LoginPart soulSnake[] = {
     {"snake_feed_lv_reward_list", [](const Json&) { AM::getSoulSnakeLevelAwardData(); }},
 };
 
-PD::NoviceParam novice(const Json& data) { return {int(data["isNew"].integer()), int(data["totalPlay"].integer())}; }
+PD::NoviceParam noviceParam(const Json& data) {
+    return {int(data["isNew"].integer()), int(data["totalPlay"].integer())};
+}
 
-void takeEndless(const Json& data) {
+void storeEndless(const Json& data) {
     PD::endlessTodayBestData = data["daily_rank"][0];
     PD::wjSpecial = Json::object();
     for (const char* field : {"notDead", "speEvent", "event1_time", "event1_moveCount", "event1_pos", "event2_time",
@@ -45,21 +47,21 @@ void takeEndless(const Json& data) {
     }
     PD::user.noAdTime = data["noAdTime"].number();
     PD::user.seeAdFreeTime = data["seeAdFreeTime"].number();
-    PD::endlessSettle_NoviceParam = novice(data);
+    PD::endlessSettle_NoviceParam = noviceParam(data);
 }
 
-void beginMatch(const char* link, bool trial, std::function<void(const Json&)> take, std::function<void()> callback,
+void beginMatch(const char* link, bool trial, std::function<void(const Json&)> store, std::function<void()> callback,
                 std::function<void()> failed) {
-    auto answered = [=](const Reply& reply) {
+    auto onReply = [=](const Reply& reply) {
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
             if (failed) failed();
             return;
         }
-        take(reply.data());
+        store(reply.data());
         if (callback) callback();
     };
-    Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, answered);
+    Machine::requestMsg(link, {{"is_trial", trial ? 1 : 0}}, onReply);
 }
 
 struct OnlineQuery {
@@ -68,9 +70,9 @@ struct OnlineQuery {
     bool changed = false;
 };
 
-void askOnline(const std::shared_ptr<OnlineQuery>& query) {
+void requestNextBatch(const std::shared_ptr<OnlineQuery>& query) {
     constexpr size_t kBatch = 10;
-    constexpr double kAsksOn = 2;
+    constexpr double kRetrySeconds = 2;
     const std::vector<std::string>& ids = query->para.ids;
     if (query->next >= ids.size()) {
         if (query->changed && query->para.refresh) query->para.refresh();
@@ -81,11 +83,12 @@ void askOnline(const std::shared_ptr<OnlineQuery>& query) {
     for (size_t i = 0; i < kBatch && query->next < ids.size(); ++i) batch += (i ? "," : "") + ids[query->next++];
     Machine::requestMsg("get_online_status", {{"userIds", batch}, {"isBlackHole", int(query->para.isBlackHole)}},
                         [query](const Reply& reply) {
-                            // Those of a failed batch stay as they are shown; the others follow.
-                            if (!reply.ok())
-                                return void(MainScene::root()->after(kAsksOn, [query] { askOnline(query); }));
+                            if (!reply.ok()) {  // the players of this batch keep the state that is shown
+                                MainScene::root()->after(kRetrySeconds, [query] { requestNextBatch(query); });
+                                return;
+                            }
                             if (query->para.update && query->para.update(reply.data()["list"])) query->changed = true;
-                            askOnline(query);
+                            requestNextBatch(query);
                         },
                         {.withAnimi = false});
 }
@@ -100,30 +103,31 @@ struct Report {
     std::function<void()> ended = {};
 };
 
-void sendReport(const std::shared_ptr<Report>& report, bool again = false) {
-    constexpr int kTrouble = 500;  // the server could not do it, and has changed nothing
-    constexpr double kTroubleLasts = 30;
-    const auto later = [report](double seconds) {
+void sendReport(const std::shared_ptr<Report>& report, bool isRetry = false) {
+    // the reply's code if the server could not execute the request, and has changed nothing
+    constexpr int kServerError = 500;
+    constexpr double kServerErrorRetrySeconds = 30;
+    const auto retryAfter = [report](double seconds) {
         SchedulerUtils::scheduleOnce([report] { sendReport(report, true); }, seconds);
     };
-    const auto ended = [report] {
+    const auto callEnded = [report] {
         if (report->ended) report->ended();
     };
-    if (PD::isLoggingIn()) return later(kResendSeconds);
+    if (PD::isLoggingIn()) return retryAfter(kResendSeconds);
     if (PD::user.accid != report->accid) return;
-    auto heard = [=](const Reply& reply) {
-        if (PD::isLoggingIn()) return later(kResendSeconds);  // the server repeats its answer
+    auto onReply = [=](const Reply& reply) {
+        if (PD::isLoggingIn()) return retryAfter(kResendSeconds);  // the server will repeat its reply
         if (PD::user.accid != report->accid) return;
-        if (report->answered && (!again || reply.ok())) report->answered(reply);
-        if (reply.unanswered()) later(kResendSeconds);
-        else if (reply["code"].integer() == kTrouble) later(kTroubleLasts);
-        else ended();
+        if (report->answered && (!isRetry || reply.ok())) report->answered(reply);
+        if (reply.unanswered()) retryAfter(kResendSeconds);
+        else if (reply["code"].integer() == kServerError) retryAfter(kServerErrorRetrySeconds);
+        else callEnded();
     };
-    Machine::requestMsg(report->link, report->params, heard,
-                        {.withAnimi = report->withAnimi && !again,
+    Machine::requestMsg(report->link, report->params, onReply,
+                        {.withAnimi = report->withAnimi && !isRetry,
                          .changesAccount = true,
                          .number = report->number,
-                         .isRetry = again,
+                         .isRetry = isRetry,
                          .anyLogin = true});
 }
 }  // namespace
@@ -143,11 +147,11 @@ void resendUntilAnswered(const std::string& link, const Json& params, std::funct
 }
 
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
-    beginMatch("fight_start", trial, takeEndless, std::move(callback), std::move(failed));
+    beginMatch("fight_start", trial, storeEndless, std::move(callback), std::move(failed));
 }
 void surviveUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed) {
     beginMatch(
-        "survival_start", trial, [](const Json& data) { PD::surviveSettle_NoviceParam = novice(data); },
+        "survival_start", trial, [](const Json& data) { PD::surviveSettle_NoviceParam = noviceParam(data); },
         std::move(callback), std::move(failed));
 }
 
@@ -206,7 +210,9 @@ void reqSkintipsInfo(std::function<void()> callback) {
 }
 void setGuideState(int type) { sendUntilAnswered("setGuide", {{"type", type}}); }
 
-void checkUserOnlineState(OnlinePara para) { askOnline(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)})); }
+void checkUserOnlineState(OnlinePara para) {
+    requestNextBatch(std::make_shared<OnlineQuery>(OnlineQuery{std::move(para)}));
+}
 
 void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback) {
     Machine::requestMsg("devour_info", {{"model", "black_hole"}}, ifValid(node, [callback](const Reply& reply) {

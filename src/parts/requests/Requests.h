@@ -1,5 +1,5 @@
 #pragma once
-// Requests whose answers several screens share: the start of a match, paged lists, the skin draw, the pet snake.
+// Requests that several screens share: the start of a match, paged lists, the skin draw, the pet snake.
 
 #include <functional>
 #include <string>
@@ -12,26 +12,27 @@ class Node;
 class Reply;
 
 namespace TM {
-inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet's record has come afresh
+inline constexpr const char* UPDATE_SOULSNAKE = "UPDATE_SOULSNAKE";  // the pet snake's data was loaded again
 }
 
 namespace AM {
-// What the game reports by itself, and what changes the account: asked again under its number, a few seconds apart, until
-// somebody answers, over a new login of the same player, too. `answered` hears the first answer or silence, so that nobody
-// waits; after that only an answer that went well, whatever stands on the screen by then (`alive` for what touches one).
-// `withAnimi`: the link's loading overlay the first time; never where nobody hears the answer. `ended`: it isn't asked any
-// more, also after a late refusal.
+// Sends a request that changes the account, such as a match result, and repeats it every few seconds until the server
+// answers. This also continues after a new login of the same player.
+// `answered` gets the first reply, or a failure if none comes, so that the player needn't wait. After a failure it gets
+// only a successful reply, whatever screen is open by then: wrap it in `ifValid` if it uses a screen.
+// `withAnimi` shows the link's loading overlay during the first try, if there is an `answered`. `ended` is called when
+// the request won't be repeated any more.
 void sendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered = {},
                        bool withAnimi = true, std::function<void()> ended = {});
-// ... where the player has been told of the silence already: only what goes well is heard.
+// The same for a request that has already failed, which the player knows. `answered` gets only a successful reply.
 void resendUntilAnswered(const std::string& link, const Json& params, std::function<void(const Reply&)> answered);
 
-// Tell the server that a match begins, with or without the skin on trial. `callback` only when it may; else the player
-// reads why, and `failed` follows.
+// Tell the server that a match of the endless or survival mode begins. `trial`: with the skin on trial. `callback` is
+// called if the match may begin. Otherwise a toast tells the reason, and `failed` is called.
 void endlessUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed = {});
 void surviveUseSYSkin(bool trial, std::function<void()> callback, std::function<void()> failed = {});
 
-// Paged lists (Loading.h).
+// Paged lists, see `loadPage`.
 void getHappyCoinIncomeList(int curPage = 1, PageLoaded callback = {});
 void getHappyCoinExpenditureList(int curPage = 1, PageLoaded callback = {});
 void getHappyUndoneList(int curPage = 1, PageLoaded callback = {});
@@ -41,20 +42,20 @@ void getLimitedSkinLotteryData(std::function<void(bool loaded, const Json& dataO
 void getSoulSnakeData(std::function<void()> callback = {});
 void getSoulSnakeLevelAwardData(std::function<void()> callback = {});
 void reqSkintipsInfo(std::function<void()> callback = {});  // the red dots of the skin house
-void setGuideState(int type);                               // 1 team play, 2 the official account's red dot
+void setGuideState(int type);                               // 1: team play, 2: the official account's red dot
 
-// Who of a list is online, ten at a time. `update` gets the rows of each answer and tells whether that changed anything
-// shown; if any did, `refresh` follows at the end.
+// Asks which players are online, ten at a time. `update` gets the rows of each reply and returns whether they changed
+// anything on the screen. If any did, `refresh` is called at the end.
 struct OnlinePara {
     std::vector<std::string> ids;
     std::function<bool(const Json& list)> update;
     std::function<void()> refresh;
-    std::function<void()> ended;  // in any case: the next look may begin
-    bool isBlackHole = false;     // for a room of that mode
+    std::function<void()> ended;  // called at the very end; then the next query may begin
+    bool isBlackHole = false;     // to invite players to a room of the black hole mode
 };
 void checkUserOnlineState(OnlinePara para);
 
-// The black-hole mode's season. `callback` gets the answer whatever it is, while `node` is there.
+// Loads the season of the black hole mode. `callback` gets any reply, as long as `node` exists.
 void reqDevourInfo(Node* node, std::function<void(const Reply&)> callback = {});
-void checkHaveNewMail();  // told as UPDATE_MAIL_RED_POINT
+void checkHaveNewMail();  // dispatches UPDATE_MAIL_RED_POINT if there is new mail
 }  // namespace AM

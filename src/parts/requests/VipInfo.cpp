@@ -35,14 +35,14 @@ void storeVipInfo(const Json& info) {
 
 void AM::askVipTime() {
     SchedulerUtils::unschedule(retryTimer);
-    auto answered = [was = PD::user.vipEndTime](const Reply& reply) {
+    auto onReply = [previousEnd = PD::user.vipEndTime](const Reply& reply) {
         const Json& left = reply.data()["vip_surplus_time"];
-        const bool overtaken = PD::user.vipEndTime != was;  // by time that it may not know of
-        if (!reply.ok() || !left.exists() || overtaken)
+        const bool isOutdated = PD::user.vipEndTime != previousEnd;  // the VIP time has changed since the request
+        if (!reply.ok() || !left.exists() || isOutdated)
             retryTimer = SchedulerUtils::scheduleOnce(AM::askVipTime, kRetrySeconds);
         else if (left.integer() != PD::secondsUntil(PD::user.vipEndTime)) PD::setVipTime(left.integer());
     };
-    Machine::requestMsg("center_vip_info", {}, answered, {.withAnimi = false, .forceCallBack = true});
+    Machine::requestMsg("center_vip_info", {}, onReply, {.withAnimi = false, .forceCallBack = true});
 }
 
 void AM::reqvvipInfo() {
@@ -60,7 +60,8 @@ void PD::setVipTime(int64_t time, bool add) {
     else if (left != kForEver) user.vipEndTime = left > 0 ? Whole::clampedSum(user.vipEndTime, time) : deadlineIn(time);
     user.isVip = user.vipEndTime != 0;
     if (time > 0) MainAssist::checkVipLeftTime();
-    // What was bought or won runs since the server gave it, and an answer may have waited while the app slept.
+    // Time that was bought or won runs from the moment when the server granted it, and the reply may have waited while
+    // the app slept. So ask for the exact time.
     if (time > 0 && user.vipEndTime != kForEver && (add || replyDelaySeconds() > kRequestTimeoutSeconds))
         AM::askVipTime();
     Events::dispatch(TM::UPDATE_VIP_TIME_OVER);

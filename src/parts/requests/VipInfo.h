@@ -1,16 +1,16 @@
 #pragma once
-// The VIP level and the time without adverts, asked of the server.
+// The VIP level, and the VIP time in which the player sees no ads.
 
 #include <cstdint>
 
 namespace AM {
-// Asks for the player's VIP level. After a payment it asks again until the recharge total has grown, as often as
-// PD::reqVIPConfigCount says: the server takes its time.
+// Loads the player's VIP level. After a payment the server needs some time, so this asks again until the total of
+// payments has grown, up to PD::reqVIPConfigCount times.
 void reqvvipInfo();
-void askVipTime();  // how long there are no adverts, as the server has it; until it says so
+void askVipTime();  // loads how long the VIP time lasts; retries until the server answers
 }  // namespace AM
 
 namespace PD {
-void setVipTime(int64_t time, bool add = false);  // seconds without adverts; -1: for ever
+void setVipTime(int64_t time, bool add = false);  // sets or extends the VIP time; -1: for ever
 inline int reqVIPConfigCount = 5;
 }  // namespace PD

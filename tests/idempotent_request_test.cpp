@@ -1,5 +1,5 @@
-// What changes the account, when answers get lost: it is done once, the game's own reports go on until they are heard, and
-// the screen shows what the server has.
+// Requests that charge or reward the player, when replies get lost: the server executes them once, the game repeats its
+// own reports, and the screen shows what the server has.
 #include "src/parts/requests/IdempotentRequest.h"
 
 #include "src/features/phone/PhoneNotices.h"
@@ -8,36 +8,36 @@
 #include "tests/logged_in.h"
 
 namespace {
-class Reports : public LoggedIn {
+class IdempotentRequests : public LoggedIn {
 protected:
-    Reports() { play("account wallet.colorful 100"); }
+    IdempotentRequests() { play("account wallet.colorful 100"); }
     void report() {
         AM::sendUntilAnswered("colorful_exchange", {{"num", 10}},
-                              [this](const Reply& reply) { heard += reply.ok() ? "+" : "-"; });
+                              [this](const Reply& reply) { results += reply.ok() ? "+" : "-"; });
     }
-    int64_t left() { return account()["wallet"]["colorful"].integer(); }
-    std::string heard;
+    int64_t colorfulLeft() { return account()["wallet"]["colorful"].integer(); }
+    std::string results;
 };
 
-TEST_F(Reports, TwoThatAreEqualAreEachDoneOnceHoweverLongTheLineIsAway) {
+TEST_F(IdempotentRequests, EqualReportsAreEachExecutedOnce) {
     play("lose colorful_exchange");
     report();
     report();
     driver.wait(1);
-    EXPECT_EQ(heard, "--");  // so that nobody waits
+    EXPECT_EQ(results, "--");  // both learn of the failure, so that nobody waits
     driver.wait(60);
     EXPECT_FALSE(overlay());
-    EXPECT_EQ(heard, "--");
+    EXPECT_EQ(results, "--");
     play("clear");
     driver.wait(10);
-    EXPECT_EQ(heard, "--++");
-    EXPECT_EQ(left(), 80);
+    EXPECT_EQ(results, "--++");
+    EXPECT_EQ(colorfulLeft(), 80);
     EXPECT_EQ(play("expect sums"), "");
     driver.wait(30);
-    EXPECT_EQ(left(), 80);
+    EXPECT_EQ(colorfulLeft(), 80);
 }
 
-TEST_F(Reports, GoOnAfterANewLoginOfTheSamePlayerAndEndWithAnothers) {
+TEST_F(IdempotentRequests, ReportsContinueAfterANewLoginOfTheSamePlayerOnly) {
     play("fail colorful_exchange");
     report();
     driver.wait(1);
@@ -46,20 +46,20 @@ TEST_F(Reports, GoOnAfterANewLoginOfTheSamePlayerAndEndWithAnothers) {
     play("clear");
     ASSERT_TRUE(reach("hall"));
     driver.wait(5);
-    EXPECT_EQ(heard, "-+");
-    EXPECT_EQ(left(), 90);
+    EXPECT_EQ(results, "-+");
+    EXPECT_EQ(colorfulLeft(), 90);
 
     play("fail colorful_exchange");
     report();
     driver.wait(1);
     play("clear");
-    const std::string own = std::exchange(PD::user.accid, "somebody else");
+    const std::string ownAccid = std::exchange(PD::user.accid, "somebody else");
     driver.wait(10);
-    PD::user.accid = own;
-    EXPECT_EQ(left(), 90);
+    PD::user.accid = ownAccid;
+    EXPECT_EQ(colorfulLeft(), 90);
 }
 
-TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
+TEST_F(IdempotentRequests, LastChoiceReplacesUnansweredOnes) {
     constexpr int kThemed = 504;
     play("account skins.owned [1,8,11,504]");
     const auto wear = [this](int skin) {
@@ -72,11 +72,11 @@ TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
     EXPECT_EQ(wear(8), 8);
     play("clear");
     driver.wait(4);
-    EXPECT_EQ(PD::user.skinID, 8);  // as the silence has made the game ask
+    EXPECT_EQ(PD::user.skinID, 8);  // the game has reloaded the account
     EXPECT_EQ(wear(kThemed), kThemed);
     EXPECT_EQ(wear(8), 8);
 
-    play("delay set_skin 20");  // the silence comes after the next choice
+    play("delay set_skin 20");  // this request fails only after the next choice
     EXPECT_EQ(wear(1), 1);
     play("clear");
     EXPECT_EQ(wear(kThemed), kThemed);
@@ -84,38 +84,38 @@ TEST_F(Reports, TheLastChoiceCountsWhateverNobodyAnsweredBefore) {
     EXPECT_EQ(wear(1), 1);
 }
 
-TEST_F(Reports, TheServersTroubleIsNoRefusal) {
+TEST_F(IdempotentRequests, ReportsAreRepeatedAfterAServerErrorButNotAfterARefusal) {
     play(R"(reply colorful_exchange {"code":500,"message":"服务器开小差了"})");
     report();
     driver.wait(1);
     play("clear");
     driver.wait(40);
-    EXPECT_EQ(heard, "-+");
+    EXPECT_EQ(results, "-+");
     play(R"(reply colorful_exchange {"code":402,"message":"彩钻不足"})");
     report();
     driver.wait(1);
     play("clear");
     driver.wait(40);
-    EXPECT_EQ(heard, "-+-");
-    EXPECT_EQ(left(), 90);
+    EXPECT_EQ(results, "-+-");
+    EXPECT_EQ(colorfulLeft(), 90);
 }
 
-TEST_F(Reports, WhatARepeatedAnswerBringsIsNotAddedAgain) {
+TEST_F(IdempotentRequests, RepeatedReplyIsNotAddedToTheWallet) {
     play(R"(reply colorful_exchange {"code":0,"repeated":true})");
     const double cards = PD::packet.reviveCard;
-    const auto book = [&](const Reply&) { PD::setReviveCard(cards + 1); };
-    Machine::claim(nullptr, "colorful_exchange", {{"num", 1}}, {.apply = book});
+    const auto apply = [&](const Reply&) { PD::setReviveCard(cards + 1); };
+    Machine::claim(nullptr, "colorful_exchange", {{"num", 1}}, {.apply = apply});
     driver.wait(0.2);
     EXPECT_EQ(PD::packet.reviveCard, cards);
 }
 
-TEST_F(Reports, WhatNobodyAnsweredIsShownAsTheServerHasIt) {
+TEST_F(IdempotentRequests, AccountIsReloadedAfterALostReply) {
     play("account skins.owned [1,2,3]");
     play("lose set_skin");
-    int answers = 0;
-    Machine::claim(nullptr, "set_skin", {{"skinId", 3}, {"type", 1}}, {.apply = [&](const Reply&) { ++answers; }});
+    int replies = 0;
+    Machine::claim(nullptr, "set_skin", {{"skinId", 3}, {"type", 1}}, {.apply = [&](const Reply&) { ++replies; }});
     driver.wait(0.5);
-    EXPECT_EQ(answers, 1);
+    EXPECT_EQ(replies, 1);
     EXPECT_NE(PD::user.skinID, 3);
     driver.wait(3);
     EXPECT_EQ(account()["skins"]["worn"], 3);
