@@ -4,7 +4,7 @@
 #include <cstdint>
 
 namespace arena {
-// the game's `fightModel`; `team` is ranked teams, `devour` the black hole
+// The game calls these numbers `fightModel`. `team` is the ranked teams, `devour` the black hole.
 enum ModeId : int { team = 1, endless = 3, survival = 4, melee = 6, domination = 8, devour = 11 };
 
 // How a dead snake returns to the match.

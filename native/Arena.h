@@ -1,28 +1,29 @@
 #pragma once
-// The match inside the native layer, behind the few calls that join the two.
+// The interface between the native layer and the match in it.
 
 #include <cstdint>
 #include <functional>
 #include <string>
 
-// What the match may ask of the layer that holds it.
+// What the native layer does for the match.
 class ArenaHost {
 public:
     virtual ~ArenaHost() = default;
-    // A notice to the game: on a later tick, in order, unless it is not `wanted` any more by then.
+    // Sends a notice to the game on a later tick. Notices keep their order. A notice is dropped if `wanted` returns
+    // false by then.
     virtual void notify(int key, std::string value, std::function<bool()> wanted = {}) = 0;
-    virtual int64_t askNumber(int key, const std::string& value = {}) = 0;  // a question to the game, answered at once
+    virtual int64_t askNumber(int key, const std::string& value = {}) = 0;  // the game answers at once
     virtual std::string askText(int key, const std::string& value = {}) = 0;
     virtual bool vibrationOn() const = 0;
-    virtual void send(int messageId, const std::string& body) = 0;  // to the servers
+    virtual void send(int messageId, const std::string& body) = 0;  // to the server that handles the message
 };
 
 class Arena {
 public:
     virtual ~Arena() = default;
-    virtual bool command(int id, const std::string& text) = 0;  // false: not one of its own
-    virtual void onRoomCreated(const std::string&) {}           // the server has named the players of the next match
-    virtual bool handleMessage(int, const std::string&) {
-        return false;
-    }  // from the match's server; true: for nobody else
+    virtual bool command(int id, const std::string& text) = 0;  // false: unknown command
+    // Called when the server has described the room of the next match.
+    virtual void onRoomCreated(const std::string&) {}
+    // Handles a message from the match's server. Returns false if the message is for the game.
+    virtual bool handleMessage(int, const std::string&) { return false; }
 };

@@ -14,10 +14,10 @@
 using namespace NativeCommand;
 
 namespace {
-constexpr int kNetResponse = 6;  // the key under which messages reach the game
+constexpr int kNetResponse = 6;  // the key with which messages reach the game
 NativeLayer* activeLayer = nullptr;
 
-// Message numbers keep out of these ranges.
+// No message has a number in these ranges.
 bool isCommand(int id) { return (id > 12000 && id < 16000) || (id > 20000 && id < 20100); }
 
 constexpr int kMatchCommands[] = {leaveFight,
@@ -35,8 +35,8 @@ constexpr int kMatchCommands[] = {leaveFight,
                                   voiceEventToNative,
                                   voiceVadNotify};
 
-void connect(ServerConnection& line, const Json& place) {
-    line.connect(place["ip"].text(), int(place["port"].integer()));
+void connect(ServerConnection& connection, const Json& address) {
+    connection.connect(address["ip"].text(), int(address["port"].integer()));
 }
 }  // namespace
 
@@ -44,7 +44,8 @@ NativeLayer& native() { return *activeLayer; }
 void useNative(NativeLayer* layer) { activeLayer = layer; }
 
 struct DesktopNative::Body : std::enable_shared_from_this<Body> {
-    // A server connection and the first of its four numbers: connect, disconnect, check, lost.
+    // `firstCommand` is the first of four numbers in a row: connect, disconnect, check, and the notice of a lost
+    // connection.
     struct Server {
         const char* name;
         int firstCommand;
@@ -56,8 +57,8 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
                    {"chat", connectChatSocket, makeConnection(wires, connectChatSocket)},
                    {"fight", connectFightSocket, makeConnection(wires, connectFightSocket)}}} {
         for (Server& server : servers) {
-            commands[server.firstCommand] = [&server](const std::string& place) {
-                connect(server.connection, Json::parse(place));
+            commands[server.firstCommand] = [&server](const std::string& address) {
+                connect(server.connection, Json::parse(address));
             };
             commands[server.firstCommand + 1] = [&server](const std::string&) { server.connection.disconnect(); };
         }
@@ -77,18 +78,19 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
         }
     }
 
-    ServerConnection makeConnection(const WireMaker& wires, int connect) {
+    ServerConnection makeConnection(const WireMaker& wires, int command) {
         return ServerConnection(
             wires,
-            {.changed = [this, connect](bool connected) { forwardEvent(connected ? connect : connect + 3, ""); },
+            {.changed = [this, command](bool connected) { forwardEvent(connected ? command : command + 3, ""); },
              .received = [this](int id, auto kind, const std::string& body) { forwardMessage(id, kind, body); }});
     }
 
-    // Runs one of the game's callbacks, if it has it. The game may bind new ones in the middle.
+    // Calls one of the game's callbacks if it is set. The callback may bind new callbacks, so the old ones must live
+    // until it returns.
     template <class Callback, class... Args>
-    void callGame(Callback NativeCallbacks::*which, const Args&... args) {
-        const auto game = callbacks;
-        if ((*game).*which) guarded("native notice", [&] { ((*game).*which)(args...); });
+    void callGame(Callback NativeCallbacks::*callback, const Args&... args) {
+        const auto bound = callbacks;
+        if ((*bound).*callback) guarded("native notice", [&] { ((*bound).*callback)(args...); });
     }
 
     void forwardEvent(int key, const std::string& value) {
@@ -108,8 +110,8 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     }
 
     void downloadPack(const Json& order) {
-        Packs::download(order, [look = weak_from_this()](const Json& notice) {
-            if (const auto body = look.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
+        Packs::download(order, [weakBody = weak_from_this()](const Json& notice) {
+            if (const auto body = weakBody.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
         });
     }
 
@@ -124,8 +126,8 @@ struct DesktopNative::Body : std::enable_shared_from_this<Body> {
     std::shared_ptr<const NativeCallbacks> callbacks = std::make_shared<NativeCallbacks>();
     Arena* arena = nullptr;
     FileLog fileLog;
-    std::optional<TextFilter> textFilter;  // since the first text
-    bool vibration = true;                 // until the player switches it off
+    std::optional<TextFilter> textFilter;  // loaded for the first text
+    bool vibration = true;
 };
 
 DesktopNative::DesktopNative(WireMaker wires) : body_(std::make_shared<Body>(wires)) {}
@@ -158,20 +160,20 @@ Json DesktopNative::call(int id, const std::string& text) {
 }
 
 std::string DesktopNative::reSaveJsonData(const std::string& reply) { return repairedJson(reply); }
-// How far it is, is told like the download before it.
+// Reports its progress like that of a download.
 bool DesktopNative::unzip(const std::string& zip, const std::string& folder) {
-    return Packs::unzip(zip, folder, [look = std::weak_ptr(body_)](double share) {
-        Loop::post([look, share] {
+    return Packs::unzip(zip, folder, [weakBody = std::weak_ptr(body_)](double share) {
+        Loop::post([weakBody, share] {
             const Json notice{{"status", Packs::running}, {"percent", int(share * 100)}};
-            if (const auto body = look.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
+            if (const auto body = weakBody.lock()) body->forwardEvent(downloadFileInfo, notice.dump());
         });
     });
 }
 std::string DesktopNative::getTime() { return logTime(); }
 
 void DesktopNative::notify(int key, std::string value, std::function<bool()> wanted) {
-    Loop::post([look = std::weak_ptr(body_), key, value = std::move(value), wanted = std::move(wanted)] {
-        const auto body = look.lock();
+    Loop::post([weakBody = std::weak_ptr(body_), key, value = std::move(value), wanted = std::move(wanted)] {
+        const auto body = weakBody.lock();
         if (body && (!wanted || wanted())) body->forwardEvent(key, value);
     });
 }

@@ -1,7 +1,7 @@
 #pragma once
-// The native layer of the desktop program. It keeps the three server connections and does what else the game leaves to
-// it: pack downloads, the file log, the text filter, sound and vibration switches. The match itself is an Arena that it
-// only hands commands to.
+// The native layer on a desktop computer. It has the three connections to the servers, downloads resource packs,
+// filters texts, writes the file log, and switches sound and vibration. It passes the commands for a match to an
+// `Arena`.
 
 #include <functional>
 #include <memory>
@@ -28,10 +28,12 @@ public:
     bool vibrationOn() const override;
     void send(int messageId, const std::string& body) override;
 
-    void useArena(Arena* arena);  // null: match commands are ignored
+    void useArena(Arena* arena);  // null: these commands are ignored
 
-    // Hears of all that the game hands over, one a line: "native 12010 sound/click_but.mp3", "chat 3002 {"id":1}".
-    // Secrets are masked. Questions ("is the socket connected?") are left out.
+    // Receives a line for each command and message of the game. Secrets are masked. Questions such as "is the socket
+    // connected?" are left out. Examples:
+    //     native 12010 sound/click_but.mp3
+    //     chat 3002 {"id":1}
     std::function<void(std::string line)> observer;
 
 private:

@@ -5,7 +5,7 @@
 #include "engine/io/Files.h"
 
 namespace {
-std::string filled(const char* format, int a, int b, int c, int d = 0, int e = 0) {
+std::string formatted(const char* format, int a, int b, int c, int d = 0, int e = 0) {
     char text[64];
     std::snprintf(text, sizeof text, format, a, b, c, d, e);
     return text;
@@ -20,12 +20,12 @@ void FileLog::setUp(const Json& settings) {
 void FileLog::add(const std::string& text) {
     if (folder_.empty()) return;
     const LocalTime now = Clock::local();
-    const std::string file = folder_ + "/" + filled("%04d-%02d-%02d.log", now.year, now.month, now.day);
+    const std::string file = folder_ + "/" + formatted("%04d-%02d-%02d.log", now.year, now.month, now.day);
     const std::string line = "[" + logTime() + "] " + Log::masked(text) + "\n";
     if (!Files::append(file, line)) Log::warnOnce("file log", "the log file " + file + " cannot be written");
 }
 
 std::string logTime() {
     const LocalTime now = Clock::local();
-    return filled("%02d-%02d %02d:%02d:%02d", now.month, now.day, now.hour, now.minute, now.second);
+    return formatted("%02d-%02d %02d:%02d:%02d", now.month, now.day, now.hour, now.minute, now.second);
 }

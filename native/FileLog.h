@@ -1,5 +1,5 @@
 #pragma once
-// The log file that developers switch on: a line a text, one file a day, secrets masked.
+// A log file that developers can switch on. Each text is a line, and each day has its own file. Secrets are masked.
 
 #include <string>
 
@@ -7,11 +7,11 @@
 
 class FileLog {
 public:
-    void setUp(const Json& settings);  // {`openRecord`, `path`: a folder}
+    void setUp(const Json& settings);  // `openRecord`: whether the log is on; `path`: its folder
     void add(const std::string& text);
 
 private:
-    std::string folder_;  // "": off
+    std::string folder_;  // empty: the log is off
 };
 
 std::string logTime();  // "12-22 18:05:09"

@@ -13,8 +13,8 @@ public:
         while (at_ < text_.size()) {
             const char c = text_[at_++];
             if (c == '"' || c == '\'') {
-                takeText(c);
-            } else if (c != ',' || !closesNext()) {
+                repairString(c);
+            } else if (c != ',' || !isBeforeClosingBracket()) {
                 out_ += uint8_t(c) < ' ' ? ' ' : c;
             }
             if (c == '{' || c == '[') ++depth;
@@ -24,25 +24,25 @@ public:
     }
 
 private:
-    bool closesNext() const {
+    bool isBeforeClosingBracket() const {
         const size_t next = text_.find_first_not_of(" \t\r\n", at_);
         return next != text_.npos && (text_[next] == '}' || text_[next] == ']');
     }
 
-    void takeText(char quote) {
+    void repairString(char quote) {
         out_ += '"';
         while (at_ < text_.size() && text_[at_] != quote) {
             const char c = text_[at_++];
-            if (c == '\\' && at_ < text_.size()) takeEscape(text_[at_++]);
+            if (c == '\\' && at_ < text_.size()) repairEscape(text_[at_++]);
             else if (c == '"') out_ += "\\\"";
-            else if (uint8_t(c) < ' ') takeControl(c);
+            else if (uint8_t(c) < ' ') escapeControl(c);
             else out_ += c;
         }
         ++at_;
         out_ += '"';
     }
 
-    void takeEscape(char c) {
+    void repairEscape(char c) {
         if (std::string_view("\"\\/bfnrtu").find(c) == std::string_view::npos) {
             if (c != '\'') out_ += "\\\\";
         } else {
@@ -51,9 +51,9 @@ private:
         out_ += c;
     }
 
-    void takeControl(char c) {
-        const std::string written = Json(std::string(1, c)).dump();
-        out_.append(written, 1, written.size() - 2);
+    void escapeControl(char c) {
+        const std::string escaped = Json(std::string(1, c)).dump();
+        out_.append(escaped, 1, escaped.size() - 2);
     }
 
     std::string_view text_;
@@ -64,6 +64,6 @@ private:
 
 std::string repairedJson(const std::string& reply) {
     if (Json::parse(reply).exists()) return reply;
-    std::string mended = JsonRepairer(reply).repaired();
-    return Json::parse(mended).exists() ? mended : reply;
+    std::string repaired = JsonRepairer(reply).repaired();
+    return Json::parse(repaired).exists() ? repaired : reply;
 }

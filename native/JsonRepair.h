@@ -1,9 +1,9 @@
 #pragma once
-// What real servers send as JSON, and what a JSON reader accepts: the small step between the two.
+// Repairs replies of servers that aren't quite valid JSON.
 
 #include <string>
 
-// Valid JSON comes back unchanged. Otherwise mended: line breaks and other control characters inside texts, wrong
-// escapes, single quotes, commas before a closing bracket, signs before and after the value. What cannot be mended
-// comes back as it was.
+// Returns valid JSON unchanged. Otherwise, it repairs control characters in strings, wrong escapes, single quotes and
+// commas before a closing bracket, and removes characters before and after the value. If the result still isn't valid,
+// it returns the reply unchanged.
 std::string repairedJson(const std::string& reply);

@@ -1,13 +1,13 @@
 #pragma once
-// The numbers of the socket messages whose connection or meaning the native layer and the servers must agree on.
-// Constants only, so that every room may include it. A message that is named neither under chat nor under fight travels
-// on the game connection.
+// The numbers of the socket messages that both the native layer and the servers must know. This header has only
+// constants, so every folder may include it. The game connection carries all messages that are listed neither under
+// "chat" nor under "fight".
 
 namespace Messages {
 // clang-format off
 enum : int {
     // game
-    HeartBeat = 1,  // its reply reaches the game as the measured delay
+    HeartBeat = 1,  // the game receives the measured delay as its reply
     SYSTEM_ERROR = 3,
     LoginIn = 1001,
     ChangeUserParams = 1005,
@@ -20,7 +20,7 @@ enum : int {
     CreateRoom = 1100, JoInRoom = 2001,
     BattleStartSingle = 1040, BattleSettleSingle, BattleResurrection, BattleSettle,
 
-    // game: what the server tells of itself
+    // game: settings, popups, red dots
     CONF_SETTING = 1110, PAGE_SWITCH, POPUP_LIST, POPUP_ACK, GAME_PUSH_POPUP, RED_DOT_LIST, RED_DOT_OP, GAME_PUSH_RED_DOT,
     GAME_PUSH_INVENTORY_CHG, RAW_BIZ_REQ, RAW_BIZ_PUSH,
     SendSysMsg = 1302,
@@ -46,10 +46,10 @@ enum : int {
     ChatHeartbeat = 3007,
 
     // fight
-    HeartBeat2 = 2,  // its reply reaches the game as the measured delay
+    HeartBeat2 = 2,  // the game receives the measured delay as its reply
     GetDataInfo = 2100,
     CrossLogin = 9201,
-    // fight: the match itself, for the arena alone
+    // fight: messages of a running match, which only the arena handles
     MatchJoin, MatchTicks, MatchSteer,
 };
 // clang-format on
@@ -59,6 +59,6 @@ constexpr bool isFight(int id) {
     return id == HeartBeat2 || id == GetDataInfo || (id >= CrossLogin && id <= MatchSteer);
 }
 
-// Kinds of frame bodies (see Wire.h).
+// Kinds of message bodies (see Wire.h).
 enum class BodyKind : unsigned char { json = 0, protocolBuffer = 1 };
 }  // namespace Messages

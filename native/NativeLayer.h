@@ -1,9 +1,11 @@
 #pragma once
-// The game's native layer as the game sees it: one command entry, and the calls it makes into the game. Those never
-// come inside a command; they wait for a later tick, in order.
+// The native layer as the game sees it. The game calls it with commands, and it calls the game through
+// `NativeCallbacks`. Notices and messages reach the game on a later tick, in order, and never during a command. Only
+// its questions are asked at once.
 //
-// Commands are numbers with a text: 12001.. for the app, 13001.. the chat socket, 14001.. the fight socket, 20001 pack
-// downloads. Every other number is a server message and goes out on the connection that it belongs to.
+// A command is a number with a text. The numbers from 12001 are for the app, from 13001 for the chat socket, from 14001
+// for the fight socket, from 15001 for voice, and from 20001 for the download of packs. Each other number is a message
+// for a server, and goes out on the connection that it belongs to.
 
 #include <functional>
 #include <string>
@@ -12,7 +14,7 @@
 
 namespace NativeCommand {
 enum : int {
-    connectSocket = 12001,  // also the notice that it is connected
+    connectSocket = 12001,  // also a notice: the socket is connected
     disConnect,
     checkSocket,
     resetConnect,  // only a notice: the connection was lost
@@ -36,7 +38,8 @@ enum : int {
     stringFilter,
     HeartAverage,
     setVibrator,
-    leaveFight,  // "ask": the match waits for the player's answer; "stay", "go", "close": with the game
+    // "ask": a dialog asks the player, and the match waits; "stay", "go": the answer; "close": the game is closing
+    leaveFight,
     connectChatSocket = 13001,
     disChatConnect,
     checkChatSocket,
@@ -48,13 +51,13 @@ enum : int {
     voiceEventToNative = 15001,
     voiceVadNotify,
     downloadFile = 20001,
-    downloadFileInfo,  // only a notice
+    downloadFileInfo,  // only a notice: the progress
 };
 }  // namespace NativeCommand
 
-inline constexpr const char* kComputerAccount = "AI";  // of all computer players, as a match tells of them
+inline constexpr const char* kComputerAccount = "AI";  // stands for all computer players in the results of a match
 
-// What the game answers to.
+// The functions of the game that the native layer calls.
 struct NativeCallbacks {
     std::function<void(int key, const std::string& value)> onNativeEvent;
     std::function<int64_t(int key, const std::string& value)> onNativeQueryInt;
@@ -69,14 +72,14 @@ public:
     virtual ~NativeLayer() = default;
     virtual void bind(NativeCallbacks callbacks) = 0;
 
-    virtual Json call(int id, const std::string& text) = 0;  // true, false, a text, or absent
+    virtual Json call(int id, const std::string& text) = 0;  // returns true, false, a text, or an absent value
 
-    virtual std::string reSaveJsonData(
-        const std::string& reply) = 0;  // the reply text made fit for decoding; valid JSON unchanged
-    virtual bool unzip(const std::string& zip,
-                       const std::string& folder) = 0;  // refuses absolute names, ".." and links
+    // Repairs a server's reply that isn't valid JSON (native/JsonRepair.h).
+    virtual std::string reSaveJsonData(const std::string& reply) = 0;
+    // Unpacks a resource pack (native/Packs.h). May run in any thread.
+    virtual bool unzip(const std::string& zip, const std::string& folder) = 0;
     virtual std::string getTime() = 0;
 };
 
-NativeLayer& native();  // the one in use
+NativeLayer& native();  // the layer in use
 void useNative(NativeLayer* layer);

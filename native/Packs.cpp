@@ -10,11 +10,12 @@
 #include "engine/io/Http.h"
 
 namespace {
-constexpr int64_t kLargestPack = int64_t(1) << 30;
-constexpr uint64_t kMaxUnpackedBytes = 256 << 20;  // unpacked
+constexpr int64_t kLargestPack = int64_t(1) << 30;  // bytes
+constexpr uint64_t kMaxUnpackedBytes = 256 << 20;
 
 std::string folderOf(const std::string& path) { return std::filesystem::path(path).parent_path().string(); }
 
+// A zip file. `count` returns -1 if it can't be opened.
 class Archive {
 public:
     explicit Archive(const std::string& path) : zip_(zip_open(path.c_str(), ZIP_RDONLY, nullptr)) {}
@@ -31,6 +32,7 @@ public:
         return name ? name : "";
     }
 
+    // Allows only files and folders whose names stay inside the target folder.
     bool isSafe(int64_t entry) const {
         zip_uint8_t system = 0;
         zip_uint32_t attributes = 0;
@@ -40,8 +42,8 @@ public:
     }
 
     uint64_t size(int64_t entry) const {
-        zip_stat_t about;
-        return zip_stat_index(zip_, zip_uint64_t(entry), 0, &about) == 0 ? about.size : 0;
+        zip_stat_t stat;
+        return zip_stat_index(zip_, zip_uint64_t(entry), 0, &stat) == 0 ? stat.size : 0;
     }
 
     std::optional<std::string> read(int64_t entry) const {
@@ -49,10 +51,11 @@ public:
         zip_file_t* file = zip_fopen_index(zip_, zip_uint64_t(entry), 0);
         if (!file) return std::nullopt;
         std::string content(size, '\0');
-        char more;  // reading on to the end is what checks the sum
-        const bool whole = zip_fread(file, content.data(), size) == zip_int64_t(size) && zip_fread(file, &more, 1) == 0;
+        char extraByte;  // libzip tests the checksum only at the end of the file
+        const bool complete =
+            zip_fread(file, content.data(), size) == zip_int64_t(size) && zip_fread(file, &extraByte, 1) == 0;
         zip_fclose(file);
-        if (!whole) return std::nullopt;
+        if (!complete) return std::nullopt;
         return content;
     }
 
@@ -69,31 +72,32 @@ bool unpack(const Archive& archive, int64_t entry, const std::string& folder) {
 }  // namespace
 
 namespace Packs {
-void download(const Json& order, std::function<void(const Json&)> tell) {
-    const auto notice = [identifier = order["identifier"], tell = std::move(tell)](Status status, int percent) {
-        tell({{"status", status}, {"percent", std::clamp(percent, 1, 100)}, {"identifier", identifier}});
+void download(const Json& order, std::function<void(const Json&)> onProgress) {
+    const auto report = [identifier = order["identifier"], onProgress = std::move(onProgress)](Status status,
+                                                                                               int percent) {
+        onProgress({{"status", status}, {"percent", std::clamp(percent, 1, 100)}, {"identifier", identifier}});
     };
-    const auto finish = [notice, path = order["savePath"].text()](const HttpReply& reply) {
+    const auto finish = [report, path = order["savePath"].text()](const HttpReply& reply) {
         const bool saved =
             reply.ok() && !path.empty() && Files::makeFolder(folderOf(path)) && Files::write(path, reply.body);
-        const std::string why = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
-        if (!saved) Log::warn("no pack " + path + ": " + why);
-        notice(saved ? done : failed, reply.ok() ? 100 : 1);
+        const std::string reason = reply.ok() ? "it cannot be written" : "status " + std::to_string(reply.status);
+        if (!saved) Log::warn("no pack " + path + ": " + reason);
+        report(saved ? done : failed, reply.ok() ? 100 : 1);
     };
     Http::send({.url = order["downloadPath"].text(), .limit = kLargestPack}, finish,
-               [notice](double share) { notice(running, int(share * 100)); });
+               [report](double share) { report(running, int(share * 100)); });
 }
 
 bool unzip(const std::string& zip, const std::string& folder, const std::function<void(double)>& progress) {
     const Archive archive(zip);
-    uint64_t whole = 0, written = 0;
+    uint64_t totalBytes = 0, unpackedBytes = 0;
     for (int64_t i = 0; i < archive.count(); ++i) {
         if (!archive.isSafe(i)) {
             Log::warn(zip + " is not unpacked: it holds the unsafe name \"" + archive.name(i) + "\"");
             return false;
         }
-        whole += std::min(archive.size(i), kMaxUnpackedBytes + 1);
-        if (whole <= kMaxUnpackedBytes) continue;
+        totalBytes += std::min(archive.size(i), kMaxUnpackedBytes + 1);
+        if (totalBytes <= kMaxUnpackedBytes) continue;
         Log::warn(zip + " is not unpacked: it would fill more than " + std::to_string(kMaxUnpackedBytes >> 20) + " MB");
         return false;
     }
@@ -102,10 +106,10 @@ bool unzip(const std::string& zip, const std::string& folder, const std::functio
             Log::warn(zip + " cannot be unpacked: \"" + archive.name(i) + "\"");
             return false;
         }
-        const uint64_t before = written * 100 / std::max<uint64_t>(1, whole);
-        written += archive.size(i);
-        if (progress && written * 100 / std::max<uint64_t>(1, whole) > before)
-            progress(double(written) / double(whole));
+        const uint64_t percentBefore = unpackedBytes * 100 / std::max<uint64_t>(1, totalBytes);
+        unpackedBytes += archive.size(i);
+        if (progress && unpackedBytes * 100 / std::max<uint64_t>(1, totalBytes) > percentBefore)
+            progress(double(unpackedBytes) / double(totalBytes));
     }
     return archive.count() >= 0 && Files::makeFolder(folder);
 }

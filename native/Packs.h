@@ -1,5 +1,5 @@
 #pragma once
-// Resource packs: fetched with progress, unpacked with care.
+// Downloads and unpacks resource packs.
 
 #include <functional>
 #include <string>
@@ -9,11 +9,13 @@
 namespace Packs {
 enum Status : int { done, failed, running };
 
-// {`downloadPath`, `savePath`, `identifier`}. `tell` hears {`status` 2 running, 0 done, 1 failed; `percent` 1-100;
-// `identifier`} on later ticks; the last notice is 0 or 1. What failed at 100 percent has come, but cannot be written.
-void download(const Json& order, std::function<void(const Json& notice)> tell);
+// Downloads a pack. `order`: {`downloadPath`, `savePath`, `identifier`}. On later ticks, `onProgress` receives
+// {`status`, `percent` from 1 to 100, `identifier`}. The last status is `done` or `failed`. If it is `failed` at 100
+// percent, the pack was received but can't be written.
+void download(const Json& order, std::function<void(const Json& notice)> onProgress);
 
-// False when any part fails. Absolute names, ".." and links are refused before anything is written, and what would fill
-// the phone. On any thread; `progress` hears the share that is done.
+// Returns false if any part fails. It refuses an archive before it writes anything if a name is absolute or contains
+// "..", if there are links, or if the content would fill a phone. May run in any thread. `progress` receives the share
+// that is done.
 bool unzip(const std::string& zip, const std::string& folder, const std::function<void(double share)>& progress = {});
 }  // namespace Packs

@@ -5,9 +5,10 @@
 #include "engine/scene/Loop.h"
 
 namespace {
-constexpr double kConnectSeconds = 10;  // seconds for a connection to come about
-constexpr size_t kLengthBytes = 4, kIdBytes = 4, kHead = kIdBytes + 1;
-constexpr size_t kLongestFrame = 16 << 20;  // what claims to be longer is no frame
+constexpr double kConnectSeconds = 10;  // then an attempt to connect has failed
+// The header is the number and the kind of a message.
+constexpr size_t kLengthBytes = 4, kIdBytes = 4, kHeaderBytes = kIdBytes + 1;
+constexpr size_t kMaxFrameBytes = 16 << 20;  // a longer frame is an error
 
 void putNumber(std::string& bytes, size_t number) {
     for (const int shift : {24, 16, 8, 0}) bytes += char(number >> shift);
@@ -27,8 +28,8 @@ struct ServerConnection::Session {
     std::unique_ptr<Wire> wire;
     bool connected = false;
     std::string incoming;
-    int64_t heartbeatSentAt = 0;  // when the first heartbeat left that is still unanswered; 0: none
-    int64_t delayMillis = 0;      // of the last one measured: after a silence, several are answered at once
+    int64_t heartbeatSentAt = 0;  // when the first unanswered heartbeat was sent; 0: none
+    int64_t delayMillis = 0;      // the last measured delay; after a silence, several heartbeats are answered at once
 };
 
 ServerConnection::ServerConnection(WireMaker maker, Listener listener)
@@ -38,30 +39,32 @@ ServerConnection::~ServerConnection() = default;
 void ServerConnection::connect(const std::string& host, int port) {
     session_ = std::make_shared<Session>();
     session_->owner = this;
-    const std::weak_ptr<Session> one = session_;
-    // What a wire reports takes effect on a later tick, if its connection is then still the one in use.
-    const auto later = [one](std::function<void(ServerConnection&)> what) {
-        Loop::post([one, what = std::move(what)] {
-            if (ServerConnection* line = ownerOf(one)) what(*line);
+    const std::weak_ptr<Session> weakSession = session_;
+    // The events of a wire take effect on a later tick, if its session is still in use then.
+    const auto postLater = [weakSession](std::function<void(ServerConnection&)> action) {
+        Loop::post([weakSession, action = std::move(action)] {
+            if (ServerConnection* connection = ownerOf(weakSession)) action(*connection);
         });
     };
-    Loop::postAfter(kConnectSeconds, [one] {
-        if (ServerConnection* line = ownerOf(one); line && !line->connected()) line->lose();
+    Loop::postAfter(kConnectSeconds, [weakSession] {
+        if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->connected())
+            connection->lose();
     });
-    session_->wire = maker_(host, port,
-                            {.connected = [later] { later([](ServerConnection& line) { line.onConnected(); }); },
-                             .received =
-                                 [later](std::string bytes) {
-                                     later([bytes = std::move(bytes), now = Clock::millis()](ServerConnection& line) {
-                                         line.receive(bytes, now);
-                                     });
-                                 },
-                             .lost = [later] { later([](ServerConnection& line) { line.lose(); }); }});
+    session_->wire =
+        maker_(host, port,
+               {.connected = [postLater] { postLater([](ServerConnection& connection) { connection.onConnected(); }); },
+                .received =
+                    [postLater](std::string bytes) {
+                        postLater([bytes = std::move(bytes), now = Clock::millis()](ServerConnection& connection) {
+                            connection.receive(bytes, now);
+                        });
+                    },
+                .lost = [postLater] { postLater([](ServerConnection& connection) { connection.lose(); }); }});
 }
 
-ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& one) {
-    const auto connection = one.lock();
-    return connection && connection->owner->session_ == connection ? connection->owner : nullptr;
+ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& weakSession) {
+    const auto session = weakSession.lock();
+    return session && session->owner->session_ == session ? session->owner : nullptr;
 }
 
 void ServerConnection::disconnect() { session_.reset(); }
@@ -71,7 +74,7 @@ bool ServerConnection::send(int id, std::string_view json) {
     if (!connected()) return false;
     if (isHeartbeat(id) && !session_->heartbeatSentAt) session_->heartbeatSentAt = Clock::millis();
     std::string frame;
-    putNumber(frame, kHead + json.size());
+    putNumber(frame, kHeaderBytes + json.size());
     putNumber(frame, size_t(id));
     frame += char(Messages::BodyKind::json);
     session_->wire->send(frame.append(json));
@@ -87,28 +90,28 @@ void ServerConnection::lose() {
     listener_.changed(false);
 }
 
-void ServerConnection::receive(const std::string& bytes, int64_t arrived) {
-    const auto from = session_;  // the game may close it at any message
-    std::string& incoming = from->incoming;
+void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
+    const auto session = session_;  // the game may close the connection at any message
+    std::string& incoming = session->incoming;
     incoming += bytes;
     size_t at = 0;
     while (incoming.size() - at >= kLengthBytes) {
         const size_t length = numberAt(incoming, at);
-        if (length < kHead || length > kLongestFrame) {
+        if (length < kHeaderBytes || length > kMaxFrameBytes) {
             Log::warn("a server sent something that is no message (length " + std::to_string(length) + ")");
             return lose();
         }
         if (incoming.size() - at < kLengthBytes + length) break;
         const int id = int(numberAt(incoming, at + kLengthBytes));
         const auto kind = Messages::BodyKind(incoming[at + kLengthBytes + kIdBytes]);
-        std::string body = incoming.substr(at + kLengthBytes + kHead, length - kHead);
+        std::string body = incoming.substr(at + kLengthBytes + kHeaderBytes, length - kHeaderBytes);
         at += kLengthBytes + length;
         if (isHeartbeat(id)) {
-            if (from->heartbeatSentAt) from->delayMillis = arrived - std::exchange(from->heartbeatSentAt, 0);
-            body = std::to_string(from->delayMillis);
+            if (session->heartbeatSentAt) session->delayMillis = arrivedAt - std::exchange(session->heartbeatSentAt, 0);
+            body = std::to_string(session->delayMillis);
         }
         listener_.received(id, kind, body);
-        if (from != session_) return;
+        if (session != session_) return;
     }
     incoming.erase(0, at);
 }

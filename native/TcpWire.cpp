@@ -1,4 +1,4 @@
-// Wires over TCP. All sockets live on one network thread; what they report is handed to the main loop.
+// Connections over TCP. All sockets live in one network thread. Their events are passed on to the main loop.
 
 #include <asio.hpp>
 #include <thread>
@@ -9,28 +9,28 @@
 namespace {
 using asio::ip::tcp;
 
-constexpr size_t kReadAtOnce = 64 << 10;
-constexpr int kSilentMs =
-    15000;  // sent and not acknowledged for so long: the line is dead, although nobody has closed it
+constexpr size_t kReadBytes = 64 << 10;
+// If the other side acknowledges nothing for so long, the connection is dead, although nobody has closed it.
+constexpr int kAcknowledgeMillis = 15000;
 
-// The main loop's end of a wire. Once it is closed, reports that are still on their way are dropped.
+// The callbacks of a wire, for the main loop. After `closed` is set, pending events are dropped.
 struct EventSink {
     WireEvents events;
     bool closed = false;
 };
 
-// The network thread's end.
+// A socket, which only the network thread uses.
 class Socket : public std::enable_shared_from_this<Socket> {
 public:
-    Socket(asio::io_context& network, std::shared_ptr<EventSink> ear)
-        : socket_(network), resolver_(network), sink_(std::move(ear)) {}
+    Socket(asio::io_context& network, std::shared_ptr<EventSink> sink)
+        : socket_(network), resolver_(network), sink_(std::move(sink)) {}
 
     void connect(const std::string& host, int port) {
         resolver_.async_resolve(
-            host, std::to_string(port), [self = shared_from_this()](auto failed, const auto& places) {
-                if (failed) return self->lose();
-                asio::async_connect(self->socket_, places,
-                                    [self](auto failed, const auto&) { failed ? self->lose() : self->begin(); });
+            host, std::to_string(port), [self = shared_from_this()](auto error, const auto& endpoints) {
+                if (error) return self->lose();
+                asio::async_connect(self->socket_, endpoints,
+                                    [self](auto error, const auto&) { error ? self->lose() : self->begin(); });
             });
     }
 
@@ -46,9 +46,9 @@ public:
     }
 
 private:
-    void report(std::function<void(WireEvents&)> what) {
-        Loop::post([ear = sink_, what = std::move(what)] {
-            if (!ear->closed) what(ear->events);
+    void report(std::function<void(WireEvents&)> event) {
+        Loop::post([sink = sink_, event = std::move(event)] {
+            if (!sink->closed) event(sink->events);
         });
     }
 
@@ -57,7 +57,8 @@ private:
         socket_.set_option(tcp::no_delay(true), ignored);
         socket_.set_option(asio::socket_base::keep_alive(true), ignored);
 #ifdef TCP_USER_TIMEOUT
-        socket_.set_option(asio::detail::socket_option::integer<IPPROTO_TCP, TCP_USER_TIMEOUT>(kSilentMs), ignored);
+        socket_.set_option(asio::detail::socket_option::integer<IPPROTO_TCP, TCP_USER_TIMEOUT>(kAcknowledgeMillis),
+                           ignored);
 #endif
         connected_ = true;
         report([](WireEvents& events) { events.connected(); });
@@ -66,8 +67,8 @@ private:
     }
 
     void read() {
-        socket_.async_read_some(asio::buffer(incoming_), [self = shared_from_this()](auto failed, size_t length) {
-            if (failed) return self->lose();
+        socket_.async_read_some(asio::buffer(incoming_), [self = shared_from_this()](auto error, size_t length) {
+            if (error) return self->lose();
             self->report(
                 [bytes = std::string(self->incoming_.data(), length)](WireEvents& events) { events.received(bytes); });
             self->read();
@@ -75,8 +76,8 @@ private:
     }
 
     void write() {
-        asio::async_write(socket_, asio::buffer(outgoing_.front()), [self = shared_from_this()](auto failed, size_t) {
-            if (failed) return self->lose();
+        asio::async_write(socket_, asio::buffer(outgoing_.front()), [self = shared_from_this()](auto error, size_t) {
+            if (error) return self->lose();
             self->outgoing_.pop_front();
             if (!self->outgoing_.empty()) self->write();
         });
@@ -91,11 +92,12 @@ private:
     tcp::socket socket_;
     tcp::resolver resolver_;
     std::shared_ptr<EventSink> sink_;
-    std::array<char, kReadAtOnce> incoming_;
-    std::deque<std::string> outgoing_;  // the first one is being written
+    std::array<char, kReadBytes> incoming_;
+    std::deque<std::string> outgoing_;  // the first element is being written
     bool connected_ = false, lost_ = false;
 };
 
+// The network thread.
 struct Network {
     asio::io_context context;
     asio::executor_work_guard<asio::io_context::executor_type> workGuard{context.get_executor()};
@@ -125,13 +127,13 @@ public:
 
 private:
     template <class F>
-    void onNetwork(F what) {
-        asio::post(network_->context, [socket = socket_, what = std::move(what)]() mutable { what(*socket); });
+    void onNetwork(F action) {
+        asio::post(network_->context, [socket = socket_, action = std::move(action)]() mutable { action(*socket); });
     }
 
     std::shared_ptr<Network> network_;
     std::shared_ptr<EventSink> sink_;
-    std::shared_ptr<Socket> socket_;  // released before the network that it lives in
+    std::shared_ptr<Socket> socket_;  // destroyed before `network_`, whose context it uses
 };
 }  // namespace
 

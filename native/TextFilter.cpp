@@ -15,13 +15,13 @@ std::string lowerCase(std::string_view text) {
     return lower;
 }
 
-bool letter(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); }
+bool isLetterOrDigit(char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); }
 bool startsCharacter(char c) { return (uint8_t(c) & 0xC0) != 0x80; }
 
-// "ass" is none in "class": Latin words count only as a whole.
+// Latin words count only as whole words: "class" doesn't contain "ass".
 bool isWholeWord(std::string_view text, size_t begin, size_t end) {
-    const bool joinedBefore = begin > 0 && letter(text[begin]) && letter(text[begin - 1]);
-    const bool joinedAfter = end < text.size() && letter(text[end - 1]) && letter(text[end]);
+    const bool joinedBefore = begin > 0 && isLetterOrDigit(text[begin]) && isLetterOrDigit(text[begin - 1]);
+    const bool joinedAfter = end < text.size() && isLetterOrDigit(text[end - 1]) && isLetterOrDigit(text[end]);
     return !joinedBefore && !joinedAfter;
 }
 }  // namespace
@@ -30,8 +30,8 @@ TextFilter::TextFilter(const std::vector<std::string>& words) {
     for (const std::string& word : words) {
         if (!word.empty()) words_[lowerCase(word)[0]].push_back(lowerCase(word));
     }
-    for (auto& [first, alike] : words_) {
-        std::sort(alike.begin(), alike.end(), [](const auto& a, const auto& b) { return a.size() > b.size(); });
+    for (auto& [first, sameStart] : words_) {
+        std::sort(sameStart.begin(), sameStart.end(), [](const auto& a, const auto& b) { return a.size() > b.size(); });
     }
 }
 
@@ -47,10 +47,10 @@ std::string TextFilter::filtered(std::string_view text) const {
     const std::string lower = lowerCase(text);
     std::string out;
     for (size_t at = 0; at < text.size();) {
-        const auto alike = words_.find(lower[at]);
+        const auto found = words_.find(lower[at]);
         size_t end = at;
-        if (alike != words_.end()) {
-            for (const std::string& word : alike->second) {
+        if (found != words_.end()) {
+            for (const std::string& word : found->second) {
                 if (lower.compare(at, word.size(), word) != 0 || !isWholeWord(lower, at, at + word.size())) continue;
                 end = at + word.size();
                 break;

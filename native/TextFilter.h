@@ -1,5 +1,6 @@
 #pragma once
-// The profanity filter: hides unwanted words in what players write. The words stand in res/tables/unwantedWords.json.
+// The profanity filter, which hides unwanted words in texts of players. They are listed in
+// res/tables/unwantedWords.json.
 
 #include <string>
 #include <string_view>
@@ -10,9 +11,9 @@ class TextFilter {
 public:
     explicit TextFilter(const std::vector<std::string>& words);
     static TextFilter fromTable();
-    std::string filtered(
-        std::string_view text) const;  // each letter of such a word becomes "*"; capitals make no difference
+    // Replaces each character of an unwanted word by "*". Upper and lower case count as the same.
+    std::string filtered(std::string_view text) const;
 
 private:
-    std::unordered_map<char, std::vector<std::string>> words_;  // in lower case, by their first byte, longest first
+    std::unordered_map<char, std::vector<std::string>> words_;  // in lower case, by their first byte, the longest first
 };

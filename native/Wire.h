@@ -1,7 +1,8 @@
 #pragma once
-// A byte connection to a server: TCP in a window, the server's own in-process road when headless. All calls back come
-// on the main loop. Frames on it: length (4 bytes, of all that follows), message id (4), kind (1: 0 JSON, 1 protocol
-// buffer), body; big-endian.
+// A connection that carries bytes to a server, over TCP or inside this process. All callbacks run in the main loop.
+//
+// The bytes are a series of frames. A frame consists of the length of what follows it (4 bytes), the message's number
+// (4), the kind of the body (1), and the body. Numbers are big-endian.
 
 #include <functional>
 #include <memory>
@@ -9,14 +10,14 @@
 
 class Wire {
 public:
-    virtual ~Wire() = default;  // closes it; nothing of it is heard afterwards
+    virtual ~Wire() = default;  // closes the connection; no callback follows
     virtual void send(std::string bytes) = 0;
 };
 
 struct WireEvents {
     std::function<void()> connected;
     std::function<void(std::string bytes)> received;
-    std::function<void()> lost;  // also when it could not be connected
+    std::function<void()> lost;  // also if the connection can't be established
 };
 
 using WireMaker = std::function<std::unique_ptr<Wire>(const std::string& host, int port, WireEvents events)>;

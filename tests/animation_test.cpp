@@ -1,4 +1,4 @@
-// Tests animations: how long their clips last, what their end handlers hear, and how mistakes in files are reported.
+// Tests the length of clips, their end handlers, and messages about mistakes in files.
 #include "engine/widgets/Animation.h"
 
 #include <filesystem>
@@ -136,7 +136,7 @@ TEST(Motions, LoopWithoutAJump) {
     for (const char* name : {"still", "swing", "bounce", "roll", "spin", "pulse", "float", "shake", "wave", "blink"}) {
         Motion motion = findMotion(name);
         ASSERT_TRUE(motion) << name;
-        // In degrees. After such a turn, the part looks the same; rays do so after an eighth of a full turn.
+        // It looks the same after so many degrees.
         const double symmetry = name == std::string_view("spin") ? 45 : 360;
         for (double length : {0.5, 1.0, 3.7}) {
             Pose first = motion(0, length), last = motion(length * (1 - 1e-9), length);

@@ -1,10 +1,11 @@
 #pragma once
-// A match of each kind of room, played by the same dice on every machine: what it comes to tells whether two programs
-// play by the same rules, to the last digit.
+// Plays the same match on every machine, once for each room mode. The hash of the results is the same only for programs
+// that play by the same rules.
 
 #include "match/Field.h"
 
-// All on one step of the ladder: high enough, unless told, that it counts for how the others play.
+// Returns the seats of a room. All players have the same rank, which by default is high enough to make the computer
+// snakes play better.
 inline Json seatsOf(const arena::Mode& mode, const Json& rankId = 30113) {
     Json battle = Json::list();
     for (int i = 0; i <= mode.snakes; ++i)
@@ -16,10 +17,10 @@ inline Json seatsOf(const arena::Mode& mode, const Json& rankId = 30113) {
     return battle;
 }
 
-// Four players steer at random, fall, come back, and are away now and then.
+// Returns the hash of the matches. Four players steer at random, die, revive, and sometimes let the computer steer.
 inline uint32_t fixedMatch() {
     using arena::Order;
-    uint32_t all = 0;
+    uint32_t hash = 0;
     for (const arena::ModeId id : {arena::team, arena::devour}) {
         const arena::Mode& mode = *arena::Mode::of(id);
         const auto field = arena::Field::ofRoom(mode, seatsOf(mode), Json::list({"3", "0", "7", "8"}), 7);
@@ -29,16 +30,16 @@ inline uint32_t fixedMatch() {
                 Order order{Order::steer, uint8_t(dice.below(4))};
                 order.value = int16_t(dice.below(Order::kStepsPerTurn));
                 order.boost = dice.happens(0.2);
-                const int what = dice.below(40);
-                if (what == 0) order.kind = Order::steerByComputer;
-                if (what == 1) order.kind = Order::steerByPlayer;
+                const int event = dice.below(40);
+                if (event == 0) order.kind = Order::steerByComputer;
+                if (event == 1) order.kind = Order::steerByPlayer;
                 if (!field->snakeOf(field->players()[order.player]).alive)
                     order.kind = Order::revive, order.value = 800;
                 field->obey(order);
             }
             field->tick();
         }
-        all = all * 31 + field->hash();
+        hash = hash * 31 + field->hash();
     }
-    return all;
+    return hash;
 }

@@ -1,5 +1,5 @@
 #pragma once
-// A server in process that keeps its accounts in a file, and what one asks it by hand.
+// Runs a server inside a test, with a clock that the test controls, and sends it requests.
 
 #include <unistd.h>
 
@@ -13,7 +13,7 @@
 #include "server/LocalServer.h"
 #include "tests/visitor.h"
 
-// With a clock that the test moves.
+// Provides the options of a server: its files, its clock and its log.
 struct Ground {
     int64_t now = 1'766'400'000'000;
     std::multimap<int64_t, std::function<void()>> waiting;
@@ -33,6 +33,7 @@ struct Ground {
         options.chatPort = 9702;
         return options;
     }
+    // Moves the clock on and runs the timers that end in the meantime.
     void pass(double seconds) {
         int64_t end = now + int64_t(seconds * 1000);
         while (!waiting.empty() && waiting.begin()->first <= end) {
@@ -47,20 +48,22 @@ struct Ground {
 
 inline WebReply ask(LocalServer& server, const std::string& method, const std::string& target,
                     const std::string& body = {}) {
-    WebReply answer{0, "", ""};
-    server.handleHttp(method, target, body, [&](WebReply given) {
-        answer = std::move(given);
-        answer.body = answer.bytes();
+    WebReply reply{0, "", ""};
+    server.handleHttp(method, target, body, [&](WebReply answer) {
+        reply = std::move(answer);
+        reply.body = reply.bytes();
     });
-    return answer;
+    return reply;
 }
 
+// Calls a link as the game does.
 inline Json link(LocalServer& server, const std::string& name, Json params = Json::object(),
-                 const Json& who = identity("a")) {
-    params.set("publicParams", who);
+                 const Json& player = identity("a")) {
+    params.set("publicParams", player);
     return Json::parse(ask(server, "POST", "/link/" + name, params.dump()).body);
 }
 
+// A temporary folder, which is removed at the end.
 struct Folder {
     std::filesystem::path path = std::filesystem::temp_directory_path() / ("server_test_" + std::to_string(getpid()));
     Folder() { std::filesystem::create_directories(path); }

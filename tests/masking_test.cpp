@@ -1,4 +1,4 @@
-// Secrets in printed lines.
+// Tests that printed lines don't show secrets.
 #include <gtest/gtest.h>
 
 #include <ctime>
@@ -36,7 +36,7 @@ TEST(Masking, HidesOnlyTheSecretValues) {
     for (const Case& c : cases) EXPECT_EQ(Log::masked(c.line, c.extraKeys), c.masked);
 }
 
-TEST(Masking, HoldsAtEveryDepthOfNestedJson) {
+TEST(Masking, WorksAtEachDepthOfNestedJson) {
     Json value = {{"login_token", "the-\"secret\"\\"}, {"kept", "visible"}};
     for (int depth = 0; depth < 5; ++depth) {
         const std::string line = Log::masked(value.dump());
@@ -46,13 +46,13 @@ TEST(Masking, HoldsAtEveryDepthOfNestedJson) {
     }
 }
 
-TEST(Masking, LongTextsOfStrangersTakeNoTime) {
+TEST(Masking, MasksLongTextsQuickly) {
     constexpr int kNames = 100'000;
-    const std::clock_t began = std::clock();  // the processor's time: others may be busy, too
+    const std::clock_t start = std::clock();  // processor time, because other programs may be busy, too
     for (const std::string name : {"\"lt\"", "{\"lt\",\"info\":{"}) {
         std::string line = "{\"value\":\"";
         for (int i = 0; i < kNames; ++i) line += name;
         Log::masked(line + "}");
     }
-    EXPECT_LT(double(std::clock() - began) / CLOCKS_PER_SEC, 4);
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 4);
 }

@@ -1,4 +1,4 @@
-// From the hall into a match and out again.
+// Tests the way from the hall into a match and back.
 #include "engine/draw/Texture.h"
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
@@ -45,14 +45,14 @@ protected:
 bool has(const std::string& text, const std::string& part) { return text.find(part) != text.npos; }
 }  // namespace
 
-TEST_F(Match, AnEndlessMatchStartsAndEndsWithTheServer) {
+TEST_F(Match, ReportsTheStartAndEndOfAnEndlessMatch) {
     PM.gameLeftOrRight = 0;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    const std::string begun = sent();
-    EXPECT_TRUE(has(begun, "game " + std::to_string(Messages::BattleStartSingle)));
-    EXPECT_TRUE(has(begun, "link fight_resurrection_popup"));
-    EXPECT_TRUE(has(begun, "native 12005 {\"fightModel\":3"));
+    const std::string log = sent();
+    EXPECT_TRUE(has(log, "game " + std::to_string(Messages::BattleStartSingle)));
+    EXPECT_TRUE(has(log, "link fight_resurrection_popup"));
+    EXPECT_TRUE(has(log, "native 12005 {\"fightModel\":3"));
     EXPECT_TRUE(PM.forceNoShowNet);
     MainScene::gotoScene(MainScene::hall);
     EXPECT_TRUE(has(sent(), "game " + std::to_string(Messages::BattleSettleSingle)));
@@ -60,7 +60,7 @@ TEST_F(Match, AnEndlessMatchStartsAndEndsWithTheServer) {
     EXPECT_FALSE(PM.forceNoShowNet);
 }
 
-TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
+TEST_F(Match, SendsThePlayerAndTheirBonusesToTheArena) {
     PD::user.pendantID = 7, PD::user.fightSkin = 8;
     PD::gameHelmetNum = 2, PD::gameFireBallNum = 3, PD::gameBombNum = 4;
     PD::gameSkinAdd = Json::list({{{"id", 2}, {"val", 500}}});
@@ -69,7 +69,8 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     for (PD::ReviveCost* cost : {&PD::endlessFuhuoData, &PD::bigFightFuhuoData, &PD::bapingFuhuoData})
         cost->data = {{"times", 3}, {"vip_video_times", 1}};
     PD::endlessTodayBestData = {{"len", 5000}};
-    PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;  // each mode spares by what was reached there
+    // Each mode looks at its own record to see who is a beginner.
+    PD::user.topScoreInDJ = 9000, PD::user.topScoreInSC = 250;
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["beginner"], 0);
     EXPECT_EQ(fightStartFields(fightMode_survival, false)["beginner"], 1);
     EXPECT_EQ(fightStartFields(fightMode_dj, false)["toadyBest"]["len"], 5000);
@@ -79,7 +80,7 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     EXPECT_EQ(Json::list({hole["rankStar"], hole["rankName"], hole["nick"], hole["headUrl"]}),
               Json::list({2, "青蛇Ⅲ", PD::user.nick, PD::user.headUrl}));
     EXPECT_EQ(fightStartFields(fightMode_team, false)["rankId"], PD::getRankId());
-    PD::gameTryOutSkinId = 16;  // of one's own matches alone
+    PD::gameTryOutSkinId = 16;  // worn only in matches without other players
     for (const auto& [mode, skin] : {std::pair(fightMode_dj, int64_t(16)),
                                      {fightMode_melee, 16},
                                      {fightMode_baping, 16},
@@ -87,10 +88,10 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
                                      {fightMode_devour, PD::user.skinID}})
         EXPECT_EQ(fightStartFields(mode, false)["skinID"], skin) << int(mode);
     PD::gameTryOutSkinId.reset();
-    for (const int hand : {0, 1}) {
-        PM.gameLeftOrRight = hand;
+    for (const int side : {0, 1}) {
+        PM.gameLeftOrRight = side;
         for (const FightMode mode : {fightMode_dj, fightMode_team, fightMode_devour})
-            EXPECT_EQ(fightStartFields(mode, false)["gameLeftOrRight"], hand);
+            EXPECT_EQ(fightStartFields(mode, false)["gameLeftOrRight"], side);
     }
     for (const FightMode mode : {fightMode_dj, fightMode_survival, fightMode_melee, fightMode_baping}) {
         SCOPED_TRACE(int(mode));
@@ -108,43 +109,43 @@ TEST_F(Match, TheArenaHearsWhoPlaysAndWhatTheyBring) {
     }
 }
 
-TEST_F(Match, WhoIsAskedWhetherToLeaveMissesNothing) {
+TEST_F(Match, PausesWhileAskingWhetherToLeave) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     const auto ticks = [] { return Stage::scene()->find<ArenaView>("ArenaView")->match().world().ticks(); };
     playAll({"wait 1", "tap btn_leave", "wait 0.5"});
-    const int64_t stood = ticks();
+    const int64_t pausedAt = ticks();
     driver.wait(1);
-    EXPECT_EQ(ticks(), stood);
+    EXPECT_EQ(ticks(), pausedAt);
     playAll({"tap Button_confirm", "wait 0.5"});
-    EXPECT_EQ(ticks(), stood) << "the hand is still where the question was";
+    EXPECT_EQ(ticks(), pausedAt) << "the match goes on only when the player steers";
     playAll({"key up 0.5"});
-    EXPECT_GT(ticks(), stood);
+    EXPECT_GT(ticks(), pausedAt);
     EXPECT_EQ(house.state(), "fight");
 }
 
-TEST_F(Match, EachModeShowsItsOwnRule) {
+TEST_F(Match, ShowsTheRuleOfEachMode) {
     for (const auto& [mode, variant, picture] : {std::tuple{fightMode_dj, 0, "imgbg"},
                                                  {fightMode_melee, 0, "imgbg_6"},
                                                  {fightMode_baping, 1, "imgbg_8"},
                                                  {fightMode_baping, 2, "imgbg_pipe"}}) {
         PM.baping_mode = variant;
         enter(mode);
-        for (const std::string each : {"imgbg", "imgbg_6", "imgbg_8", "imgbg_pipe"})
-            EXPECT_EQ(driver.shown("SkipPanel/" + each), each == picture) << picture;
+        for (const std::string other : {"imgbg", "imgbg_6", "imgbg_8", "imgbg_pipe"})
+            EXPECT_EQ(driver.shown("SkipPanel/" + other), other == picture) << picture;
         MainScene::gotoScene(MainScene::hall);
     }
 }
 
-// The picture tells the mode's rule; who knows it taps, once or more often.
-TEST_F(Match, TheRuleStandsUntilItIsReadOrTapped) {
+// The loading screen shows the mode's rule for a moment. A tap ends it earlier.
+TEST_F(Match, RuleStaysUntilReadOrTapped) {
     for (int taps : {0, 1, 2}) {
         SCOPED_TRACE(taps);
         enter(fightMode_dj);
-        const uint64_t began = Clock::ticks();
+        const uint64_t startTick = Clock::ticks();
         for (int i = 0; i < taps; ++i) driver.tapAt(Stage::centre());
         ASSERT_TRUE(reach("fight"));
-        const double seconds = double(Clock::ticks() - began) / Clock::kTicksPerSecond;
+        const double seconds = double(Clock::ticks() - startTick) / Clock::kTicksPerSecond;
         EXPECT_GE(seconds, taps ? 0 : 1.2);
         EXPECT_LT(seconds, taps ? 0.9 : 1.5);
         driver.wait(2);
@@ -155,80 +156,82 @@ TEST_F(Match, TheRuleStandsUntilItIsReadOrTapped) {
     }
 }
 
-// What was on show covers the new place for a moment; touches go through it, but while the hall only leads on.
-TEST_F(Match, TheOldPlaceLeavesInTime) {
-    std::weak_ptr<Texture> memory;
-    auto sayFarewell = [&] {
-        const FrameRef seen = Atlas::put(Pixels(600, 600), Stage::size());
-        memory = seen->texture;
-        SceneTransition::start(seen);
+// A picture of the old screen covers the new one for a moment. Touches go through it, except while the hall only leads
+// to the next match.
+TEST_F(Match, OldScreenFadesInTime) {
+    std::weak_ptr<Texture> texture;
+    auto startTransition = [&] {
+        const FrameRef shown = Atlas::put(Pixels(600, 600), Stage::size());
+        texture = shown->texture;
+        SceneTransition::start(shown);
         driver.wait(0.1);
         house.engine().frame();
     };
     auto tapBag = [&] { driver.tapAt(driver.node("btn_bag")->worldPoint({30, 30})); };
     driver.wait(1);
-    PM.fightMode = fightMode_devour;  // as its lobby leaves it
-    sayFarewell();
+    PM.fightMode = fightMode_devour;  // as the mode's lobby leaves it
+    startTransition();
     tapBag();
     EXPECT_TRUE(driver.waitFor("backPackPanel", 0.2));
     driver.wait(0.2);
     house.engine().frame();
-    EXPECT_TRUE(memory.expired());
-    PM.fightMode = fightMode_team;  // what the hall leads on to is open
-    sayFarewell();
+    EXPECT_TRUE(texture.expired());
+    PM.fightMode = fightMode_team;  // the hall has opened the screen for the next match
+    startTransition();
     driver.wait(0.4);
     house.engine().frame();
-    EXPECT_TRUE(memory.expired());
+    EXPECT_TRUE(texture.expired());
     playAll({"key back"});
 
-    for (const bool taps : {false, true}) {  // "once more", on a slow line
+    for (const bool taps : {false, true}) {  // the player has chosen to play again, and the server is slow
         SCOPED_TRACE(taps);
         if (!taps) enter(fightMode_dj);
         ASSERT_TRUE(reach("fight"));
         playAll({"delay getIdentifyInfo 2"});
         PM.clearFightMode = false;
         MainScene::gotoScene(MainScene::hall);
-        sayFarewell();
+        startTransition();
         if (taps) tapBag();
         driver.wait(1.7);
         house.engine().frame();
-        EXPECT_FALSE(memory.expired());
+        EXPECT_FALSE(texture.expired());
         ASSERT_TRUE(reach("skip"));
         EXPECT_FALSE(driver.node("backPackPanel"));
-        EXPECT_EQ(reach("fight", 0.9), taps);  // who taps is in a hurry
+        EXPECT_EQ(reach("fight", 0.9), taps);  // a player who taps doesn't have to read the rule
         ASSERT_TRUE(reach("fight"));
     }
     playAll({"delay getIdentifyInfo 9"});
     PM.clearFightMode = false;
     MainScene::gotoScene(MainScene::hall);
-    sayFarewell();
+    startTransition();
     driver.wait(4.2);
     house.engine().frame();
-    EXPECT_TRUE(memory.expired());  // the answer is still to come
+    EXPECT_TRUE(texture.expired());  // although the reply is still pending
 
     playAll({"clear"});
     ASSERT_TRUE(reach("fight"));
 
-    // The hall is not shown before it is filled, unless that takes too long.
-    for (const char* late : {"delay refresh_hall 0.9", "delay refresh_hall 9"}) {
-        SCOPED_TRACE(late);
+    // The hall appears when its content is complete, or after some time.
+    for (const char* delay : {"delay refresh_hall 0.9", "delay refresh_hall 9"}) {
+        SCOPED_TRACE(delay);
         if (house.state() != "fight") enter(fightMode_dj);
         ASSERT_TRUE(reach("fight"));
-        playAll({late});
+        playAll({delay});
         PM.clearFightMode = true;
         MainScene::gotoScene(MainScene::hall);
-        sayFarewell();
+        startTransition();
         driver.wait(0.6);
         house.engine().frame();
-        EXPECT_FALSE(memory.expired());
+        EXPECT_FALSE(texture.expired());
         driver.wait(1.2);
         house.engine().frame();
-        EXPECT_TRUE(memory.expired());
+        EXPECT_TRUE(texture.expired());
     }
 }
 
-// The server hears of the match once the connection is there again: then it pays, and nobody calls the player away.
-TEST_F(Match, AMatchThatBeganWithoutANetworkCounts) {
+// When the connection is back, the game reports the match. Then the server pays for it and invites the player to
+// nothing else.
+TEST_F(Match, MatchStartedOfflineCounts) {
     const int64_t before = account()["history"]["matches"].integer();
     playAll({"fail survival_start", "fail survival_resurrection_popup", "fail #1040"});
     enter(fightMode_survival);
@@ -239,34 +242,34 @@ TEST_F(Match, AMatchThatBeganWithoutANetworkCounts) {
     EXPECT_EQ(account()["history"]["matches"], before + 1);
 }
 
-TEST_F(Match, LoadingAsksAgainAndCanBeLeft) {
+TEST_F(Match, RepeatsFailedRequestsWhileLoading) {
     playAll({"fail fight_resurrection_popup"});
     enter(fightMode_dj);
     driver.wait(7);
-    int asked = 0;
-    for (const std::string& line : house.sent()) asked += has(line, "link fight_resurrection_popup");
-    EXPECT_GE(asked, 3);
+    int requests = 0;
+    for (const std::string& line : house.sent()) requests += has(line, "link fight_resurrection_popup");
+    EXPECT_GE(requests, 3);
     playAll({"clear", "reply fight_resurrection_popup {\"code\":0,\"data\":{\"times\":3}}"});
     EXPECT_TRUE(reach("fight"));
 }
 
-// Whether the server is silent or refuses again and again.
-TEST_F(Match, LoadingInVainEndsInAChoice) {
-    for (const char* trouble : {"delay fight_resurrection_popup 600", "fail fight_resurrection_popup"}) {
-        SCOPED_TRACE(trouble);
-        playAll({trouble});
-        PD::user.newPlayer = true;  // who is sent into the first match by the hall itself
+// The server doesn't answer, or refuses each request.
+TEST_F(Match, OffersToLeaveIfLoadingFails) {
+    for (const char* failure : {"delay fight_resurrection_popup 600", "fail fight_resurrection_popup"}) {
+        SCOPED_TRACE(failure);
+        playAll({failure});
+        PD::user.newPlayer = true;  // the hall sends new players into their first match
         enter(fightMode_dj);
         EXPECT_TRUE(driver.waitFor("Button_cancel", 20)) << driver.why();
         EXPECT_TRUE(driver.tap("Button_cancel")) << driver.why();
         EXPECT_TRUE(reach("hall"));
         driver.wait(2);
-        EXPECT_EQ(house.state(), "hall");  // and does not go back into the match
+        EXPECT_EQ(house.state(), "hall");  // not in the match again
         playAll({"clear"});
     }
 }
 
-TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
+TEST_F(Match, LateReplyStartsTheMatchAfterAll) {
     playAll({"delay fight_resurrection_popup 17"});
     enter(fightMode_dj);
     ASSERT_TRUE(driver.waitFor("Button_cancel", 16)) << driver.why();
@@ -275,8 +278,9 @@ TEST_F(Match, ALateAnswerTakesTheChoiceAway) {
     EXPECT_FALSE(driver.waitFor("Button_cancel", 0.2));
 }
 
-// A room whose server never calls leaves two ways: to go on waiting, or the hall, which does not lead back to it.
-TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
+// If the server never starts the match of a room, the player can go on waiting or return to the hall, which doesn't
+// lead back to the room.
+TEST_F(Match, RoomThatNeverStartsCanBeLeft) {
     PD::setRoomID(7);
     PD::user.mode = 1;
     playAll({"reply #2001 {}"});
@@ -289,14 +293,14 @@ TEST_F(Match, ARoomThatNeverComesCanBeLeft) {
     EXPECT_EQ(house.state(), "hall");
 }
 
-TEST_F(Match, AMatchWhoseServerIsSilentCanBeLeft) {
+TEST_F(Match, MatchWithASilentServerCanBeLeft) {
     playAll({"fail #9201", "tap modeZd", "wait 2", "tap btn_start", "wait for SkipPanel_1 20",
              "wait for Button_confirm 30", "tap Button_confirm", "wait 1", "wait for Button_cancel 20",
              "tap Button_cancel", "wait 2"});
     EXPECT_EQ(house.state(), "hall");
 }
 
-TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
+TEST_F(Match, ShowsResultsOnceAndClosesTheRevivalOffer) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     FightPanel* fight = FightPanel::current();
@@ -313,7 +317,7 @@ TEST_F(Match, OnlyTheFirstFinishCountsAndNoOfferCoversIt) {
     EXPECT_EQ(results, 1);
 }
 
-TEST_F(Match, UnderTheResultsAQuietPieceGoesOnUntilTheHallBeginsItsOwn) {
+TEST_F(Match, MusicOfTheResultsPlaysUntilTheHallHasOpened) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     EXPECT_EQ(Sound::currentMusic(), "sound/bgfight.mp3");
@@ -326,22 +330,22 @@ TEST_F(Match, UnderTheResultsAQuietPieceGoesOnUntilTheHallBeginsItsOwn) {
     EXPECT_EQ(Sound::currentMusic(), "sound/bg.mp3");
 }
 
-TEST_F(Match, TheServersWindowsWaitForTheirScreen) {
+TEST_F(Match, ServersPopupsWaitForTheirScreen) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
-    const std::string opened = "game " + std::to_string(Messages::POPUP_ACK);
+    const std::string acknowledged = "game " + std::to_string(Messages::POPUP_ACK);
     playAll({R"(push 1114 {"sceneId": 1, "moduleId": 9003, "id": 6, "popupUniqId": "h"})",
              R"(push 1114 {"sceneId": 2, "moduleId": 9003, "id": 7, "popupUniqId": "r"})"});
     driver.wait(1);
-    EXPECT_FALSE(has(sent(), opened));
+    EXPECT_FALSE(has(sent(), acknowledged));
     finish();
     driver.wait(2);
-    const std::string told = sent();
-    EXPECT_TRUE(has(told, opened + " {\"id\":7"));
-    EXPECT_FALSE(has(told, opened + " {\"id\":6"));
+    const std::string log = sent();
+    EXPECT_TRUE(has(log, acknowledged + " {\"id\":7"));
+    EXPECT_FALSE(has(log, acknowledged + " {\"id\":6"));
 }
 
-// What the header shows is what the server has, whatever is tapped and however late the answers are.
+// The game shows the same sums as the server has, whatever the player taps and however late the replies are.
 TEST_F(Match, EachRewardIsCreditedOnce) {
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
@@ -350,27 +354,27 @@ TEST_F(Match, EachRewardIsCreditedOnce) {
     playAll({"native auto", "wait 30"});
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
-    const double settled = PD::user.coin;
-    EXPECT_GT(settled, before);
-    playAll({"tap LengthRewardPanel/btn_close", "delay endlessSettleCurReward 2"});  // the event, over the results
+    const double coinsAfterMatch = PD::user.coin;
+    EXPECT_GT(coinsAfterMatch, before);
+    playAll({"tap LengthRewardPanel/btn_close", "delay endlessSettleCurReward 2"});  // covers the results
     for (int i = 0; i < 4; ++i) {
         driver.tap("btn_double");
         driver.wait(0.3);
     }
-    MainScene::gotoScene(MainScene::hall);  // before the answer
+    MainScene::gotoScene(MainScene::hall);  // before the reply
     driver.wait(4);
     int claims = 0;
     for (const std::string& line : house.sent()) claims += has(line, "link endlessSettleCurReward");
     EXPECT_EQ(claims, 1);
-    EXPECT_GT(PD::user.coin, settled);
+    EXPECT_GT(PD::user.coin, coinsAfterMatch);
     EXPECT_EQ(PD::user.coin, account()["wallet"]["gold"].number());
     EXPECT_EQ(PD::user.diamond, account()["wallet"]["diamonds"].number());
 }
 
-// The server has booked, and its answer came too late for the phone.
-TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
+// The server executes the request, but the game doesn't wait long enough for the reply.
+TEST_F(Match, ShowsPaymentsWhoseReplyIsTooLate) {
     constexpr double kTooLate = 20;
-    auto isRight = [&] { return house.game.check() == ""; };
+    auto hasSameSums = [&] { return house.game.check() == ""; };
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
@@ -379,7 +383,7 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
         account.set("timedItems", Json::list());
     });
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
-    BD::rquestBackPackData();  // no cards
+    BD::rquestBackPackData();  // so there are no revive cards
     driver.wait(0.5);
     PD::user.noAdTime = 0;
     const double diamonds = PD::user.diamond;
@@ -389,22 +393,22 @@ TEST_F(Match, WhatWasBookedWithoutAnAnswerIsShownAllTheSame) {
     playAll({"tap btn_pay", "tap btn_confirm"});
     EXPECT_TRUE(driver.waitUntil([&] { return !FightPanel::current()->child("FuhuoPanel"); }, kTooLate));
     EXPECT_TRUE(has(sent(), "\"fuhuoType\":1"));  // the match goes on
-    EXPECT_TRUE(driver.waitUntil(isRight, 5)) << house.game.check();
-    EXPECT_EQ(PD::user.diamond, diamonds - 10);  // one price
+    EXPECT_TRUE(driver.waitUntil(hasSameSums, 5)) << house.game.check();
+    EXPECT_EQ(PD::user.diamond, diamonds - 10);  // charged only once
 
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     playAll({"tap LengthRewardPanel/btn_close"});
     house.script("endlessSettleCurReward", {.action = ServerScript::Action::delay, .seconds = kTooLate, .times = 1});
-    const double settled = PD::user.coin;
+    const double coinsBefore = PD::user.coin;
     EXPECT_TRUE(driver.tap("btn_double")) << driver.why();
     driver.wait(kTooLate);
-    EXPECT_GT(PD::user.coin, settled);
+    EXPECT_GT(PD::user.coin, coinsBefore);
     EXPECT_EQ(house.game.check(), "");
 }
 
-// One window after the other, and the results themselves last.
-TEST_F(Match, TheBackKeyLeadsOutOfTheResults) {
+// The key closes one window after the other, and the results last.
+TEST_F(Match, BackKeyClosesTheResults) {
     PD::user.endlessPlayCount = 3;
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
@@ -412,30 +416,31 @@ TEST_F(Match, TheBackKeyLeadsOutOfTheResults) {
     finish();
     ASSERT_TRUE(driver.waitFor("btn_close", 10)) << driver.why();
     playAll({"tap LengthRewardPanel/btn_close", "wait 1", "tap btn_double", "wait for btn_qr"});
-    for (int i = 0; i < 2; ++i) playAll({"key back", "wait 0.3"});  // too soon: that puts the next one off no further
+    // These presses come too soon after the window has opened. They don't delay the next one.
+    for (int i = 0; i < 2; ++i) playAll({"key back", "wait 0.3"});
     for (const char* window : {"btn_qr", "LengthRewardPanel", "FinishPanel3"}) {
         EXPECT_TRUE(driver.shown(window)) << window;
-        playAll({"key back", "expect no DialogPanel", "key back", "wait 1"});  // the second one comes too soon
+        playAll({"key back", "expect no DialogPanel", "key back", "wait 1"});  // the second press comes too soon
         EXPECT_FALSE(driver.shown(window)) << window;
     }
     EXPECT_EQ(house.state(), "hall");
 }
 
-TEST_F(Match, ASettlementThatNeverSucceedsCanBeLeft) {
+TEST_F(Match, ResultsThatCannotBeSentCanBeLeft) {
     playAll({"fail settleWJ"});
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     finish();
     ASSERT_TRUE(driver.waitFor("btn_again_nonet", 20)) << driver.why();
-    int asked = 0;
-    for (const std::string& line : house.sent()) asked += has(line, "link settleWJ");
-    EXPECT_EQ(asked, 6);
+    int requests = 0;
+    for (const std::string& line : house.sent()) requests += has(line, "link settleWJ");
+    EXPECT_EQ(requests, 6);
     playAll({"expect text text_status 网络异常，成绩上传失败"});
     EXPECT_TRUE(driver.tap("btn_close")) << driver.why();
     EXPECT_TRUE(reach("hall"));
 }
 
-TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
+TEST_F(Match, ShowsResultsEvenIfTheirAdNeverEnds) {
     PD::endlessSettle_AD.interval = PD::endlessSettle_AD.daily_limit = 1;
     house.script("settle_QPAD", {.action = ServerScript::Action::drop});
     enter(fightMode_dj);
@@ -447,8 +452,8 @@ TEST_F(Match, ResultsNeedNoAnswerOfTheirAdvert) {
     EXPECT_TRUE(driver.waitFor("btn_close", 20)) << driver.why();
 }
 
-// The revives that the arena still grants, and what each way of coming back tells it.
-TEST_F(Match, RevivesCostWhatTheServerTakes) {
+// Each way to pay for a revival, and what the arena is told about it.
+TEST_F(Match, RevivalsCostTheServersPrice) {
     AM::saveLocalData("Skip_Use_Diamond_Notice_" + PD::user.accid, 0);
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
@@ -456,13 +461,13 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
         account.set("bag", Json::object());
         account.set("timedItems", Json::list());
     });
-    BD::rquestBackPackData();  // no cards
+    BD::rquestBackPackData();  // so there are no revive cards
     driver.wait(0.5);
     PD::user.noAdTime = 0;
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_pay", 5)) << driver.why();
     const double before = PD::user.diamond;
-    // Who is asked whether diamonds may go has all the time to decide.
+    // The player may take any time to decide whether to spend diamonds.
     playAll({"native auto", "tap btn_pay", "wait 12", "tap UseDiamondNotice/btn_cancel", "wait 1.5",
              "wait for FuhuoPanel", "tap btn_pay", "tap btn_confirm", "wait 1"});
     EXPECT_EQ(PD::user.diamond, before - 10);
@@ -471,34 +476,34 @@ TEST_F(Match, RevivesCostWhatTheServerTakes) {
 
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":2,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_free", 5)) << driver.why();
-    PD::user.seeAdFreeTime = 60;  // seconds after an advert in which no other one is asked for
+    PD::user.seeAdFreeTime = 60;  // for so many seconds after an ad, no other ad is needed
     playAll({"expect text btn_pay 20*", "wait for btn_free/img_ad", "delay AD 12", "tap btn_free", "wait 13", "clear",
              "expect no FuhuoPanel"});
-    EXPECT_TRUE(has(sent(), "\"fuhuoType\":0")) << "an advert may last longer than the offer";
+    EXPECT_TRUE(has(sent(), "\"fuhuoType\":0")) << "an ad may last longer than the offer";
     EXPECT_EQ(FightPanel::current()->adFuhuoTimes, 1);
 
-    // No more adverts in this match, but for who buys them away.
-    const int seen = std::exchange(FightPanel::current()->adFuhuoTimes, 2);
+    // The match has no more ads, so the button offers to buy days without ads.
+    const int adsWatched = std::exchange(FightPanel::current()->adFuhuoTimes, 2);
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
     playAll({"wait for btn_free", "wait 0.5", "tap btn_free", "wait for VipFreeAdPanel", "wait 12",
              "tap VipFreeAdPanel/Button_close", "wait for FuhuoPanel"});
     EXPECT_FALSE(has(sent(), "phone AD"));
     FightPanel::current()->child("FuhuoPanel")->remove();
-    FightPanel::current()->adFuhuoTimes = seen;
+    FightPanel::current()->adFuhuoTimes = adsWatched;
 
-    // Nobody touches anything: ten counts, then the run is over.
-    int ended = 0;
-    Events::listen(MainScene::root(), TM::UPDATE_FINISH, [&](const Event&) { ++ended; });
+    // Without a tap, the offer counts down from ten, and then the match is over.
+    int finished = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_FINISH, [&](const Event&) { ++finished; });
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":1,"len":500})");
     playAll({"wait for btn_free", "expect no btn_free/img_ad"});
     driver.wait(8.5);
-    EXPECT_EQ(ended, 0);
+    EXPECT_EQ(finished, 0);
     driver.wait(3);
-    EXPECT_EQ(ended, 1);
+    EXPECT_EQ(finished, 1);
 }
 
-// Each difficulty has its own goal.
-TEST_F(Match, AMeleeAsksForWhatItsPanelSays) {
+// Each difficulty has its own number of kills.
+TEST_F(Match, MeleeHasTheTargetOfItsDifficulty) {
     playAll({"account melee.won 1", "account history.matches 6", "open ScuffleDifficultyPanel", "wait 1", "tap go#2",
              "wait for btn_use 20", "tap btn_close"});
     ASSERT_TRUE(reach("skip"));
@@ -506,8 +511,8 @@ TEST_F(Match, AMeleeAsksForWhatItsPanelSays) {
     EXPECT_EQ(Json::list({start["difficulty"], start["winTarget"]}), Json::list({1, 25}));
 }
 
-// The server names the difficulties in any order.
-TEST_F(Match, AMeleeThatIsRefusedCanBeChosenAgain) {
+// The server may list the difficulties in any order.
+TEST_F(Match, RefusedMeleeCanBeStartedAgain) {
     playAll({R"(reply big_fight_activityInfo {"code":0,"data":{"rewardNum":12,"activityInfo":[)"
              R"({"gear":1,"unlock":true},{"gear":0,"unlock":true}]}})",
              R"(reply big_fight_roomId {"code":5,"message":"房间已满"})", "open ScuffleDifficultyPanel", "wait 1",
@@ -516,7 +521,7 @@ TEST_F(Match, AMeleeThatIsRefusedCanBeChosenAgain) {
     EXPECT_TRUE(reach("skip", 5));
 }
 
-TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
+TEST_F(Match, UsesExpiringReviveCardsFirst) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     change([](Json& account) {
@@ -537,14 +542,14 @@ TEST_F(Match, ACardThatRunsOutIsSpentBeforeThoseThatStay) {
     }
 }
 
-// One way back at a time, also where no loading overlay keeps the player's fingers off.
-TEST_F(Match, ARevivalIsPaidForOnce) {
+// Only one payment runs at a time, even if no loading overlay blocks the buttons.
+TEST_F(Match, PaysForARevivalOnce) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     PD::user.noAdTime = 0;
     onNativeEvent(TM::NativeEventKey::showFuHuo, R"({"reviveCount":3,"len":500})");
     ASSERT_TRUE(driver.waitFor("btn_card", 5)) << driver.why();
-    EXPECT_FALSE(driver.tap("btn_card")) << "fingers may still be steering while it fades in";
+    EXPECT_FALSE(driver.tap("btn_card")) << "taps don't count while the offer fades in";
     driver.wait(0.3);
     PM.forceNoShowNet = true;
     playAll({"delay fight_resurrection 8"});
@@ -554,17 +559,17 @@ TEST_F(Match, ARevivalIsPaidForOnce) {
         driver.wait(1.5);
     }
     driver.wait(4);
-    const std::string all = sent();
-    const size_t first = all.find("link fight_resurrection");
-    ASSERT_NE(first, all.npos);
-    EXPECT_EQ(all.find("link fight_resurrection", first + 1), all.npos);
-    EXPECT_FALSE(has(all, "phone AD"));
-    EXPECT_TRUE(has(all, "\"fuhuoType\":2"));
+    const std::string log = sent();
+    const size_t first = log.find("link fight_resurrection");
+    ASSERT_NE(first, log.npos);
+    EXPECT_EQ(log.find("link fight_resurrection", first + 1), log.npos);
+    EXPECT_FALSE(has(log, "phone AD"));
+    EXPECT_TRUE(has(log, "\"fuhuoType\":2"));
     EXPECT_FALSE(driver.shown("btn_close"));  // the match goes on
 }
 
-// The server could not say whether the VIP's time still runs: no reason to lose the run.
-TEST_F(Match, AnAdvertThatCouldNotBeAskedForLeavesTheOffer) {
+// The server can't say whether the player is still a VIP. The offer stays open, so the match isn't lost.
+TEST_F(Match, RevivalOfferStaysIfTheVipCheckFails) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     PD::user.isVip = true;
@@ -576,8 +581,8 @@ TEST_F(Match, AnAdvertThatCouldNotBeAskedForLeavesTheOffer) {
              "expect no FuhuoPanel", "expect sent native 12018*\"fuhuoType\":3"});
 }
 
-// Its arena goes on below the dialog, and its line is silent for good.
-TEST_F(Match, WhoIsLoggedInElsewhereReadsNothingElse) {
+// Below the dialog, the arena still runs and reports its lost connection.
+TEST_F(Match, HidesConnectionTipsAfterALoginElsewhere) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     for (const bool shown : {true, false}) {
@@ -589,14 +594,14 @@ TEST_F(Match, WhoIsLoggedInElsewhereReadsNothingElse) {
     }
 }
 
-TEST_F(Match, AnUnreadableResultLeadsBackToTheHall) {
+TEST_F(Match, ReturnsToTheHallAfterAnInvalidResult) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     onNativeEvent(TM::NativeEventKey::showFinish, "{broken");
     EXPECT_TRUE(reach("hall"));
 }
 
-TEST_F(Match, LogsLeaveOnceAndSurviveFailures) {
+TEST_F(Match, RepeatsAFailedMatchLogUntilItSucceeds) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     PM.configId = "c1";
@@ -608,14 +613,14 @@ TEST_F(Match, LogsLeaveOnceAndSurviveFailures) {
     MainScene::gotoScene(MainScene::hall);
     sent();
     driver.wait(4);
-    const std::string again = sent();
-    EXPECT_TRUE(has(again, "link game_log")) << again;
-    EXPECT_TRUE(has(again, "\"configId\":\"c1\"")) << again;
+    const std::string log = sent();
+    EXPECT_TRUE(has(log, "link game_log")) << log;
+    EXPECT_TRUE(has(log, "\"configId\":\"c1\"")) << log;
     driver.wait(8);
     EXPECT_FALSE(has(sent(), "link game_log"));
 }
 
-TEST_F(Match, ANewLoginSendsNoLogTwice) {
+TEST_F(Match, NewLoginDoesNotRepeatAMatchLog) {
     enter(fightMode_dj);
     ASSERT_TRUE(reach("fight"));
     playAll({"delay game_log 3"});
@@ -623,16 +628,16 @@ TEST_F(Match, ANewLoginSendsNoLogTwice) {
     ++PD::loginNumber;
     FightLog::init();
     driver.wait(8);
-    const std::string all = sent();
-    const size_t first = all.find("link game_log");
-    EXPECT_NE(first, std::string::npos) << all;
-    EXPECT_EQ(all.find("link game_log", first + 1), std::string::npos) << all;
-    onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":2})");  // the next one leaves as ever
+    const std::string log = sent();
+    const size_t first = log.find("link game_log");
+    EXPECT_NE(first, std::string::npos) << log;
+    EXPECT_EQ(log.find("link game_log", first + 1), std::string::npos) << log;
+    onNativeEvent(TM::NativeEventKey::gameLog, R"({"status":"1","skinid":2})");  // the next log is sent as usual
     driver.wait(1);
     EXPECT_TRUE(has(sent(), "link game_log"));
 }
 
-TEST_F(Match, TheFileLogTakesTextsAndRecords) {
+TEST_F(Match, WritesTextsAndRecordsToTheFileLog) {
     const bool before = std::exchange(SET::saveLogToFile, true);
     sent();
     FightLog::recordFileLog("plain");
@@ -645,7 +650,7 @@ TEST_F(Match, TheFileLogTakesTextsAndRecords) {
     }
 }
 
-TEST_F(Match, ASkinNamedTwiceIsLoadedOnce) {
+TEST_F(Match, PreloadsEachSkinOnce) {
     PM.fightMode = fightMode_survival;
     auto names = animationsToPreload({.skins = {2, 2, 1}, .speedField = "speedAnimiPathWhite", .animations = {"x"}});
     ASSERT_GE(names.size(), 2u);
@@ -657,7 +662,7 @@ TEST_F(Match, ASkinNamedTwiceIsLoadedOnce) {
     EXPECT_EQ(std::count(sheets.begin(), sheets.end(), "fight/kill_tip"), 0);
 }
 
-TEST_F(Match, APlayerWithoutAReadableSkinIsReported) {
+TEST_F(Match, ReportsPlayersWithoutAValidSkin) {
     EXPECT_EQ(roomSkins(Json::parse(R"([{"skinId":5},{"skinId":{"a":1}},{"skinId":"16"}])")),
               (std::vector<int64_t>{5, 16}));
     driver.wait(2);
@@ -666,25 +671,25 @@ TEST_F(Match, APlayerWithoutAReadableSkinIsReported) {
     EXPECT_TRUE(has(sent(), "errorlog"));
 }
 
-// On a touch screen both thumbs lie ready while a window stands over the match.
-TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
-    enum Finger { left = 1, right };
+// On a touch screen, both thumbs may rest on the screen while a window covers the match.
+TEST_F(Match, RestingThumbSteersOnceItMoves) {
+    enum Finger { leftThumb = 1, rightThumb };
     constexpr Vec2 kStick{200, 200}, kBoost{1196, 142};
     const struct {
         FightMode mode;
-        const char *before, *window, *answer;
+        const char *setup, *window, *answer;
     } windows[] = {{fightMode_dj, "native die", "FuhuoPanel", "tap btn_card"},
-                   {fightMode_dj, "native die", "FuhuoPanel", "tap btn_free"},  // after an advert
+                   {fightMode_dj, "native die", "FuhuoPanel", "tap btn_free"},  // after an ad
                    {fightMode_devour, "", "dbpRank", ""}};
-    for (const auto& [mode, before, window, answer] : windows) {
+    for (const auto& [mode, setup, window, answer] : windows) {
         SCOPED_TRACE(window);
         enter(mode);
         ASSERT_TRUE(reach("fight"));
-        if (*before) playAll({before});
+        if (*setup) playAll({setup});
         ASSERT_TRUE(driver.waitFor(window)) << driver.why();
         driver.wait(0.5);
-        driver.touch(kStick, TouchPhase::began, left);
-        driver.touch(kBoost, TouchPhase::began, right);
+        driver.touch(kStick, TouchPhase::began, leftThumb);
+        driver.touch(kBoost, TouchPhase::began, rightThumb);
         if (*answer) playAll({answer});
         const arena::Match& match = Stage::scene()->find<ArenaView>("ArenaView")->match();
         ASSERT_TRUE(driver.waitUntil([&] { return !driver.shown(window) && match.playedSeconds() > 0; }, 30));
@@ -692,23 +697,24 @@ TEST_F(Match, AThumbThatWaitedForAWindowToGoSteersOnceItIsPulled) {
         driver.wait(0.3);
         const double heading = match.player().heading;
         driver.wait(0.3);
-        EXPECT_TRUE(match.player().heading == heading || match.isSteeredByComputer()) << "they only rest there";
+        EXPECT_TRUE(match.player().heading == heading || match.isSteeredByComputer())
+            << "the thumbs only rest on the screen";
         EXPECT_FALSE(match.player().boosting);
         const double wanted = arena::wrapped(match.player().heading + 2);
         for (const double pull : {1, 60}) {
-            driver.touch(kStick + arena::towards(wanted) * pull, TouchPhase::moved, left);
+            driver.touch(kStick + arena::towards(wanted) * pull, TouchPhase::moved, leftThumb);
             driver.wait(0.1);
         }
-        driver.touch(kBoost + Vec2{20, 0}, TouchPhase::moved, right);
+        driver.touch(kBoost + Vec2{20, 0}, TouchPhase::moved, rightThumb);
         driver.wait(1);
         EXPECT_LT(std::abs(arena::wrapped(match.player().heading - wanted)), 0.1);
         EXPECT_FALSE(match.player().boosting);
-        for (const Finger finger : {left, right}) driver.touch(kStick, TouchPhase::ended, finger);
+        for (const Finger finger : {leftThumb, rightThumb}) driver.touch(kStick, TouchPhase::ended, finger);
         MainScene::gotoScene(MainScene::hall);
     }
 }
 
-TEST_F(Match, InATeamOneTapBringsTheSnakeBack) {
+TEST_F(Match, TapRevivesASnakeOfATeam) {
     playAll({R"(open FuhuoPanel1 {"isOwn": false, "killName": "阿呆", "len": 320})", "expect text row_killer *阿呆*",
              "tap 200,200", "expect no FuhuoPanel1", R"(expect sent native 12018 {"fuhuoAttr":{},"fuhuoType":4})",
              R"(expect sent game 1042 {"type":1})"});

@@ -1,4 +1,4 @@
-// The native layer: its three connections over wires that a test plays, and over a real socket; its small services.
+// Tests the native layer: its connections, over wires that the test controls and over real sockets, and its services.
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <zip.h>
@@ -30,7 +30,7 @@ std::string frame(int id, const std::string& body, BodyKind kind = BodyKind::jso
     return bytes + char(kind) + body;
 }
 
-// The server's side of a wire that the native layer holds.
+// The server's end of a wire.
 struct Peer {
     std::string host;
     int port;
@@ -56,58 +56,58 @@ protected:
           }) {
         Clock::useTicks(1766400000);
         layer.bind(
-            {.onNativeEvent = [this](int key, const std::string& value) { hear(std::to_string(key) + value); },
+            {.onNativeEvent = [this](int key, const std::string& value) { record(std::to_string(key) + value); },
              .onNativeNet =
                  [this](int key, int id, const std::string& json) {
-                     hear(std::to_string(key) + " " + std::to_string(id) + " " + json);
+                     record(std::to_string(key) + " " + std::to_string(id) + " " + json);
                  },
              .onNativeNetBuffer =
-                 [this](int id, const std::string& bytes) { hear("buffer " + std::to_string(id) + " " + bytes); },
-             .onNativePack = [this](int key, const std::string& json) { hear(std::to_string(key) + " " + json); }});
+                 [this](int id, const std::string& bytes) { record("buffer " + std::to_string(id) + " " + bytes); },
+             .onNativePack = [this](int key, const std::string& json) { record(std::to_string(key) + " " + json); }});
     }
     ~Native() override {
         Http::reset();
         Loop::reset();
     }
 
-    void hear(const std::string& what) {
-        EXPECT_FALSE(calling) << what;
-        heard.push_back(what);
-        if (onHear) onHear(what);
+    void record(const std::string& notice) {
+        EXPECT_FALSE(isInCall) << notice;
+        notices.push_back(notice);
+        if (onNotice) onNotice(notice);
     }
     Json call(int id, const std::string& text = "") {
-        calling = true;
+        isInCall = true;
         const Json result = layer.call(id, text);
-        calling = false;
+        isInCall = false;
         return result;
     }
-    std::vector<std::string> hearing(double seconds = 0.1) {
+    std::vector<std::string> noticesWithin(double seconds = 0.1) {
         for (int i = 0; i < int(seconds * Clock::kTicksPerSecond); ++i) Loop::tick();
-        return std::exchange(heard, {});
+        return std::exchange(notices, {});
     }
-    Peer& connected(int command = connectSocket) {
+    Peer& connectPeer(int command = connectSocket) {
         call(command, R"({"ip":"10.0.0.1","port":7001})");
         peers.back()->events.connected();
-        hearing();
+        noticesWithin();
         return *peers.back();
     }
 
     DesktopNative layer;
     std::vector<std::shared_ptr<Peer>> peers;
-    std::vector<std::string> heard;
-    std::function<void(const std::string&)> onHear;
-    bool calling = false;
+    std::vector<std::string> notices;
+    std::function<void(const std::string&)> onNotice;
+    bool isInCall = false;
 };
 }  // namespace
 
-TEST_F(Native, CarriesEachMessageOnItsConnection) {
+TEST_F(Native, SendsEachMessageOnItsConnection) {
     struct Case {
         int connect, message;
     };
     for (const Case& c :
          {Case{connectSocket, LoginIn}, Case{connectChatSocket, SendChatMsg}, Case{connectFightSocket, CrossLogin}}) {
         EXPECT_FALSE(call(c.message, "{}").flag());
-        Peer& peer = connected(c.connect);
+        Peer& peer = connectPeer(c.connect);
         EXPECT_EQ(peer.host + ":" + std::to_string(peer.port), "10.0.0.1:7001");
         EXPECT_TRUE(call(c.connect + 2).flag());
         EXPECT_TRUE(call(c.message, R"({"a":1})").flag());
@@ -115,8 +115,8 @@ TEST_F(Native, CarriesEachMessageOnItsConnection) {
     }
 }
 
-TEST_F(Native, ReadsFramesHoweverTheyAreCut) {
-    Peer& peer = connected();
+TEST_F(Native, ReadsFramesInPiecesOfAnySize) {
+    Peer& peer = connectPeer();
     const std::string stream =
         frame(1002, "{\"n\":1}") + frame(1003, "") + frame(1004, std::string("\x08\0", 2), BodyKind::protocolBuffer);
     for (const char byte : stream) peer.events.received(std::string(1, byte));
@@ -124,95 +124,95 @@ TEST_F(Native, ReadsFramesHoweverTheyAreCut) {
     const std::vector<std::string> once = {"6 1002 {\"n\":1}", "6 1003 ", std::string("buffer 1004 \x08\0", 14)};
     auto twice = once;
     twice.insert(twice.end(), once.begin(), once.end());
-    EXPECT_EQ(hearing(), twice);
+    EXPECT_EQ(noticesWithin(), twice);
 }
 
-TEST_F(Native, AnswersEachConnectOnce) {
-    const std::string place = R"({"ip":"10.0.0.1","port":7001})";
-    call(connectSocket, place);
+TEST_F(Native, ReportsEachConnectionOnce) {
+    const std::string address = R"({"ip":"10.0.0.1","port":7001})";
+    call(connectSocket, address);
     EXPECT_FALSE(call(checkSocket).flag());
     peers[0]->events.connected();
-    EXPECT_THAT(hearing(20), ElementsAre("12001"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre("12001"));
 
     peers[0]->events.lost();
     peers[0]->events.lost();
-    EXPECT_THAT(hearing(20), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre("12004"));
     EXPECT_FALSE(call(checkSocket).flag());
     EXPECT_TRUE(peers[0]->closed);
 
-    call(connectSocket, place);
+    call(connectSocket, address);
     peers[1]->events.lost();
-    EXPECT_THAT(hearing(20), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre("12004"));
 
-    call(connectSocket, place);  // never answered
-    EXPECT_THAT(hearing(9.5), IsEmpty());
-    EXPECT_THAT(hearing(1), ElementsAre("12004"));
+    call(connectSocket, address);  // never answered
+    EXPECT_THAT(noticesWithin(9.5), IsEmpty());
+    EXPECT_THAT(noticesWithin(1), ElementsAre("12004"));
     peers[2]->events.connected();
-    EXPECT_THAT(hearing(20), IsEmpty());
+    EXPECT_THAT(noticesWithin(20), IsEmpty());
 }
 
-TEST_F(Native, HearsNothingMoreAfterADisconnect) {
-    Peer& old = connected(connectChatSocket);
+TEST_F(Native, ReportsNothingAfterADisconnect) {
+    Peer& old = connectPeer(connectChatSocket);
     old.events.received(frame(GetChatMsg, "old"));
     old.events.lost();
     call(disChatConnect);
     EXPECT_FALSE(call(checkChatSocket).flag());
-    Peer& fresh = connected(connectChatSocket);
+    Peer& fresh = connectPeer(connectChatSocket);
     old.events.received(frame(GetChatMsg, "old"));
     old.events.lost();
     fresh.events.received(frame(GetChatMsg, "new"));
-    EXPECT_THAT(hearing(20), ElementsAre("6 3004 new"));
+    EXPECT_THAT(noticesWithin(20), ElementsAre("6 3004 new"));
     EXPECT_TRUE(call(checkChatSocket).flag());
 
     call(disChatConnect);
     call(connectChatSocket, "{}");
-    call(disChatConnect);  // before it was answered
-    EXPECT_THAT(hearing(20), IsEmpty());
+    call(disChatConnect);  // before the reply
+    EXPECT_THAT(noticesWithin(20), IsEmpty());
 }
 
-TEST_F(Native, StopsInTheMiddleWhenTheGameClosesTheConnection) {
-    Peer& peer = connected();
-    onHear = [this](const std::string& what) {
-        if (what == "6 1002 last") layer.call(disConnect, "");
+TEST_F(Native, DropsTheRestWhenTheGameDisconnects) {
+    Peer& peer = connectPeer();
+    onNotice = [this](const std::string& notice) {
+        if (notice == "6 1002 last") layer.call(disConnect, "");
     };
     peer.events.received(frame(1002, "last") + frame(1003, "too late"));
-    EXPECT_THAT(hearing(), ElementsAre("6 1002 last"));
+    EXPECT_THAT(noticesWithin(), ElementsAre("6 1002 last"));
 }
 
-TEST_F(Native, GoesOnAfterACallbackThatThrows) {
-    Peer& peer = connected();
-    onHear = [](const std::string& what) {
-        if (what == "6 1002 bad") throw std::runtime_error("a fault of the game");
+TEST_F(Native, ContinuesAfterACallbackThrows) {
+    Peer& peer = connectPeer();
+    onNotice = [](const std::string& notice) {
+        if (notice == "6 1002 bad") throw std::runtime_error("a fault of the game");
     };
     peer.events.received(frame(1002, "bad") + frame(1003, "good"));
     peer.events.received(frame(1004, "next"));
-    EXPECT_THAT(hearing(), ElementsAre("6 1002 bad", "6 1003 good", "6 1004 next"));
+    EXPECT_THAT(noticesWithin(), ElementsAre("6 1002 bad", "6 1003 good", "6 1004 next"));
 }
 
-TEST_F(Native, TakesGarbageForALoss) {
+TEST_F(Native, DisconnectsAfterInvalidData) {
     for (const int length : {0x7FFFFFFF, -2, 3, 0}) {
-        Peer& peer = connected(connectFightSocket);
+        Peer& peer = connectPeer(connectFightSocket);
         peer.events.received(frame(9201, "{}") + frame(1, "", BodyKind::json, length));
-        EXPECT_THAT(hearing(), ElementsAre("6 9201 {}", "14004")) << length;
+        EXPECT_THAT(noticesWithin(), ElementsAre("6 9201 {}", "14004")) << length;
         EXPECT_TRUE(peer.closed);
     }
-    Peer& cut = connected();
+    Peer& cut = connectPeer();
     cut.events.received(frame(1002, "never complete").substr(0, 12));
     cut.events.lost();
-    EXPECT_THAT(hearing(), ElementsAre("12004"));
+    EXPECT_THAT(noticesWithin(), ElementsAre("12004"));
 }
 
 TEST_F(Native, MeasuresTheDelayOfHeartbeats) {
-    Peer& peer = connected(connectFightSocket);
-    for (int i = 0; i < 2; ++i) call(HeartBeat2);  // the second one while the line stands still
-    hearing(0.3);
+    Peer& peer = connectPeer(connectFightSocket);
+    for (int i = 0; i < 2; ++i) call(HeartBeat2);  // the second one while there is no reply
+    noticesWithin(0.3);
     for (int i = 0; i < 2; ++i) peer.events.received(frame(HeartBeat2, "{}"));
-    const auto delays = hearing();
+    const auto delays = noticesWithin();
     ASSERT_EQ(delays.size(), 2u);
     for (const std::string& delay : delays) EXPECT_NEAR(std::stoi(delay.substr(4)), 300, 40) << delay;
 }
 
-TEST_F(Native, TellsWhatTheGameHandsOver) {
+TEST_F(Native, ReportsCommandsAndObeysSwitches) {
     std::vector<std::string> sent;
     layer.observer = [&](std::string line) { sent.push_back(std::move(line)); };
     call(SendChatMsg, R"({"lt":"secret"})");
@@ -221,14 +221,14 @@ TEST_F(Native, TellsWhatTheGameHandsOver) {
     EXPECT_THAT(sent, ElementsAre(R"(chat 3003 {"lt":"***"})", "native 12024 1"));
     Files::setSearchPaths({"res"});
     for (const bool on : {false, true}) {
-        for (const int what : {setVibrator, setEffect}) call(what, on ? "1" : "0");
+        for (const int command : {setVibrator, setEffect}) call(command, on ? "1" : "0");
         EXPECT_EQ(layer.vibrationOn(), on);
         EXPECT_EQ(Sound::playEffect("sound/chuxian.mp3") > 0, on);
     }
     Files::reset();
 }
 
-TEST_F(Native, NamesAnUnknownCommandOnce) {
+TEST_F(Native, WarnsOnceOfAnUnknownCommand) {
     const int before = Log::warnings();
     EXPECT_FALSE(call(12999, "x").exists());
     EXPECT_FALSE(call(12999, "x").exists());
@@ -237,22 +237,22 @@ TEST_F(Native, NamesAnUnknownCommandOnce) {
 
 TEST_F(Native, PassesMatchCommandsToTheArenaAndItsNoticesToTheGame) {
     struct Match : Arena {
-        bool command(int id, const std::string& text) override { return got = std::to_string(id) + text, true; }
-        std::string got;
+        bool command(int id, const std::string& text) override { return received = std::to_string(id) + text, true; }
+        std::string received;
     } match;
     call(enterFight, "{}");
     layer.useArena(&match);
     call(enterFight, R"({"mode":3})");
-    EXPECT_EQ(match.got, R"(12005{"mode":3})");
+    EXPECT_EQ(match.received, R"(12005{"mode":3})");
     layer.notify(1, "a");
     layer.notify(2, "b");
-    EXPECT_THAT(heard, IsEmpty());
-    EXPECT_THAT(hearing(), ElementsAre("1a", "2b"));
+    EXPECT_THAT(notices, IsEmpty());
+    EXPECT_THAT(noticesWithin(), ElementsAre("1a", "2b"));
 }
 
-TEST_F(Native, MendsRepliesThatAReaderWouldRefuse) {
+TEST_F(Native, RepairsRepliesThatAreNotValidJson) {
     struct Case {
-        std::string reply, mended;
+        std::string reply, repaired;
     };
     const Case cases[] = {{R"( {"code":0, "a":[1,2]} )", R"( {"code":0, "a":[1,2]} )"},
                           {"{\"m\":\"two\nlines\tand\x01\"}", R"({"m":"two\nlines\tand\u0001"})"},
@@ -265,7 +265,7 @@ TEST_F(Native, MendsRepliesThatAReaderWouldRefuse) {
                           {"<html>502</html>", "<html>502</html>"},
                           {R"({"a":)", R"({"a":)"},
                           {"", ""}};
-    for (const Case& c : cases) EXPECT_EQ(layer.reSaveJsonData(c.reply), c.mended);
+    for (const Case& c : cases) EXPECT_EQ(layer.reSaveJsonData(c.reply), c.repaired);
 }
 
 TEST_F(Native, HidesUnwantedWords) {
@@ -281,8 +281,8 @@ TEST_F(Native, HidesUnwantedWords) {
 }
 
 TEST_F(Native, WritesTheFileLogOnlyWhileItIsOn) {
-    OwnFolder own;
-    const std::string folder = own.path + "logs";
+    OwnFolder ownFolder;
+    const std::string folder = ownFolder.path + "logs";
     call(recordLog, "before");
     call(recordLogPath, Json{{"openRecord", true}, {"path", folder}}.dump());
     call(recordLog, "login_token = \"abc\"");
@@ -311,17 +311,17 @@ void pack(const std::string& file, const std::vector<Entry>& entries) {
 }
 }  // namespace
 
-TEST_F(Native, UnpacksOnlyHarmlessZips) {
-    OwnFolder own;
-    const std::string zip = own.path + "a.zip", out = own.path + "out/", long_(300000, 'x');
-    pack(zip, {{"hall/头像.png", "new"}, {"b.txt", long_}});
+TEST_F(Native, UnpacksOnlySafeArchives) {
+    OwnFolder ownFolder;
+    const std::string zip = ownFolder.path + "a.zip", out = ownFolder.path + "out/", longText(300000, 'x');
+    pack(zip, {{"hall/头像.png", "new"}, {"b.txt", longText}});
     Files::makeFolder(out + "hall");
     Files::write(out + "hall/头像.png", "old");
     EXPECT_TRUE(layer.unzip(zip, out));
     EXPECT_EQ(Files::read(out + "hall/头像.png"), "new");
-    EXPECT_TRUE(Files::read(out + "b.txt") == long_);
+    EXPECT_TRUE(Files::read(out + "b.txt") == longText);
     Loop::tick();
-    EXPECT_THAT(heard, ElementsAre(HasSubstr("\"percent\":100")));
+    EXPECT_THAT(notices, ElementsAre(HasSubstr("\"percent\":100")));
 
     const std::vector<Entry> unsafe[] = {
         {{"good", "x"}, {"../up", "x"}}, {{"good", "x"}, {"/tmp/abs", "x"}}, {{"good", "x"}, {"link", "/etc", true}}};
@@ -331,44 +331,44 @@ TEST_F(Native, UnpacksOnlyHarmlessZips) {
     }
     EXPECT_FALSE(Files::isFolder(out + "unsafe"));
 
-    pack(zip, {{"b.txt", std::string(5000, 'y') + long_}});
+    pack(zip, {{"b.txt", std::string(5000, 'y') + longText}});
     std::string damaged = *Files::read(zip);
     damaged[40] = char(damaged[40] ^ 0x55);
     Files::write(zip, damaged);
     EXPECT_FALSE(layer.unzip(zip, out));
-    EXPECT_TRUE(Files::read(out + "b.txt") == long_);
-    EXPECT_FALSE(layer.unzip(own.path + "missing.zip", out));
+    EXPECT_TRUE(Files::read(out + "b.txt") == longText);
+    EXPECT_FALSE(layer.unzip(ownFolder.path + "missing.zip", out));
 
-    // Each file is small enough, all together would fill a phone.
-    const std::string much(30 << 20, 'z');
-    std::vector<Entry> many;
-    for (char name = 'a'; name < 'j'; ++name) many.push_back({{name}, much});
-    pack(zip, many);
+    // Each file is small enough, but all together would fill a phone.
+    const std::string large(30 << 20, 'z');
+    std::vector<Entry> largeFiles;
+    for (char name = 'a'; name < 'j'; ++name) largeFiles.push_back({{name}, large});
+    pack(zip, largeFiles);
     EXPECT_LT(Files::size(zip), 1 << 20);
     EXPECT_FALSE(layer.unzip(zip, out + "much"));
     EXPECT_FALSE(Files::isFolder(out + "much"));
 }
 
 TEST_F(Native, DownloadsPacks) {
-    OwnFolder own;
+    OwnFolder ownFolder;
     HttpReply reply{.status = 200, .body = "zipped"};
     Http::setRoute([&](const HttpRequest&, auto answer) { return answer(reply), true; });
-    const std::string file = own.path + "gamezip/1.zip";
+    const std::string file = ownFolder.path + "gamezip/1.zip";
     const std::string order =
         Json{{"downloadPath", "http://local/1.zip"}, {"savePath", file}, {"identifier", "1.zip"}}.dump();
     call(downloadFile, order);
-    EXPECT_THAT(hearing(), ElementsAre(R"(20002 {"status":0,"percent":100,"identifier":"1.zip"})"));
+    EXPECT_THAT(noticesWithin(), ElementsAre(R"(20002 {"status":0,"percent":100,"identifier":"1.zip"})"));
     EXPECT_EQ(Files::read(file), "zipped");
 
     reply = {.status = 404, .body = "no such pack"};
     call(downloadFile, order);
-    EXPECT_THAT(hearing(), ElementsAre(HasSubstr(R"("status":1)")));
+    EXPECT_THAT(noticesWithin(), ElementsAre(HasSubstr(R"("status":1)")));
     EXPECT_EQ(Files::read(file), "zipped");
     {
         FullDisk full(3);
         reply = {.status = 200, .body = "longer than the disk"};
         call(downloadFile, order);
-        EXPECT_THAT(hearing(), ElementsAre(HasSubstr(R"("status":1)")));
+        EXPECT_THAT(noticesWithin(), ElementsAre(HasSubstr(R"("status":1)")));
     }
     EXPECT_EQ(Files::read(file), "zipped");
 }
@@ -380,55 +380,55 @@ protected:
 };
 }  // namespace
 
-TEST_F(NativeOverTcp, TalksToARealServer) {
+TEST_F(NativeOverTcp, ExchangesMessagesOverRealSockets) {
     asio::io_context context;
     using asio::ip::tcp;
     tcp::acceptor acceptor(context, tcp::endpoint(asio::ip::address_v4::loopback(), 0));
-    const std::string place = Json{{"ip", "localhost"}, {"port", int(acceptor.local_endpoint().port())}}.dump();
+    const std::string address = Json{{"ip", "localhost"}, {"port", int(acceptor.local_endpoint().port())}}.dump();
     const std::string large = frame(1002, std::string(3000000, 'x'));
     std::thread server([&] {
         tcp::socket first = acceptor.accept();
-        std::string got(frame(LoginIn, "{}").size(), '\0');
-        asio::read(first, asio::buffer(got));
-        asio::write(first, asio::buffer(got + large));
+        std::string received(frame(LoginIn, "{}").size(), '\0');
+        asio::read(first, asio::buffer(received));
+        asio::write(first, asio::buffer(received + large));
         first.close();
         tcp::socket second = acceptor.accept();
         asio::error_code failed;
         char byte;
-        asio::read(second, asio::buffer(&byte, 1), failed);  // until the game closes it
+        asio::read(second, asio::buffer(&byte, 1), failed);  // until the game disconnects
         acceptor.close();
     });
-    call(connectSocket, place);
-    EXPECT_TRUE(waitUntil([&] { return !heard.empty(); }));
+    call(connectSocket, address);
+    EXPECT_TRUE(waitUntil([&] { return !notices.empty(); }));
     call(LoginIn, "{}");
-    EXPECT_TRUE(waitUntil([&] { return heard.size() == 4; }));
-    ASSERT_EQ(heard.size(), 4u);
-    EXPECT_EQ(heard[1], "6 1001 {}");
-    EXPECT_EQ(heard[2].size(), 3000007u);
-    EXPECT_EQ(heard[3], "12004");
+    EXPECT_TRUE(waitUntil([&] { return notices.size() == 4; }));
+    ASSERT_EQ(notices.size(), 4u);
+    EXPECT_EQ(notices[1], "6 1001 {}");
+    EXPECT_EQ(notices[2].size(), 3000007u);
+    EXPECT_EQ(notices[3], "12004");
 
-    call(connectSocket, place);
-    EXPECT_TRUE(waitUntil([&] { return heard.size() == 5; }));
+    call(connectSocket, address);
+    EXPECT_TRUE(waitUntil([&] { return notices.size() == 5; }));
     call(disConnect);
     server.join();
-    call(connectSocket, place);  // nobody listens any more
-    EXPECT_TRUE(waitUntil([&] { return heard.size() == 6; }));
-    EXPECT_EQ(heard.back(), "12004");
+    call(connectSocket, address);  // nothing listens any more
+    EXPECT_TRUE(waitUntil([&] { return notices.size() == 6; }));
+    EXPECT_EQ(notices.back(), "12004");
 }
 
-TEST_F(NativeOverTcp, MeetsOurOwnServers) {
+TEST_F(NativeOverTcp, ConnectsToTheLocalServers) {
     NetworkServer network({});
-    const ServerOptions& at = network.options();
-    const auto next = [this] {
-        EXPECT_TRUE(waitUntil([this] { return !heard.empty(); }));
-        return heard.empty() ? "" : std::exchange(heard, {}).front();
+    const ServerOptions& options = network.options();
+    const auto nextNotice = [this] {
+        EXPECT_TRUE(waitUntil([this] { return !notices.empty(); }));
+        return notices.empty() ? "" : std::exchange(notices, {}).front();
     };
-    call(connectFightSocket, Json{{"ip", at.host}, {"port", at.fightPort}}.dump());
-    EXPECT_EQ(next(), "14001");
+    call(connectFightSocket, Json{{"ip", options.host}, {"port", options.fightPort}}.dump());
+    EXPECT_EQ(nextNotice(), "14001");
     call(HeartBeat2);
-    EXPECT_THAT(next(), testing::MatchesRegex("6 2 [0-9]+"));
-    call(CrossLogin, "{}");  // refused, since that is nobody
-    EXPECT_THAT(next(), testing::StartsWith("6 3 {"));
+    EXPECT_THAT(nextNotice(), testing::MatchesRegex("6 2 [0-9]+"));
+    call(CrossLogin, "{}");  // refused, because no such player has logged in
+    EXPECT_THAT(nextNotice(), testing::StartsWith("6 3 {"));
     network.runOnServer([](LocalServer& server) { server.disconnectAll(Channel::fight); });
-    EXPECT_EQ(next(), "14004");
+    EXPECT_EQ(nextNotice(), "14004");
 }

@@ -17,7 +17,7 @@ protected:
 
     static constexpr Vec2 kMiddle{100, 100};
     static constexpr double kRadius = 75;
-    // Adds a grey wheel of white prizes, each with a dark line. The first prize is at the top.
+    // Adds a grey wheel of white prizes, each with a dark line.
     Node* addWheel(int prizes) {
         root->removeChildren();
         Pixels grey(200, 200);
@@ -76,7 +76,7 @@ TEST_F(PrizeWheel, FlashesAtMostThreeTimesASecond) {
             turn.upright = true;
             turnWheel(addWheel(prizes), turn);
             std::vector<int> flashes;  // the ticks in which the place became bright again
-            double extreme = 0;        // the brightest or darkest value since the last change
+            double extreme = 0;        // of the brightness since the last change
             bool bright = false;
             for (int tick = 0; tick < turn.seconds * 60 + 2; ++tick) {
                 ticks(1);
@@ -101,7 +101,7 @@ TEST_F(PrizeWheel, LooksNormalAgainWhenStoppedHalfway) {
         turnWheel(wheel, {.upright = true});
         ticks(90);
         EXPECT_LT(wheel->opacity(), 50);
-        EXPECT_GT(brightness(), 0.2);  // the blurred wheel is shown in its place
+        EXPECT_GT(brightness(), 0.2);  // the blurred wheel
         wheel->stopActions();
         ticks(1);
         EXPECT_EQ(wheel->opacity(), 255);

@@ -1,4 +1,4 @@
-// Tests the scene graph: its life cycle, actions, timers, events and the order of nodes.
+// Tests life cycle, actions, timers, events and order of nodes.
 #include "engine/scene/Action.h"
 #include "engine/scene/Events.h"
 #include "engine/scene/Schedule.h"
@@ -182,7 +182,7 @@ TEST_F(Scene, PositionsDependOnAllParents) {
     child->setPosition({150, 50});
     Vec2 middle = child->worldPoint({10, 5});
     EXPECT_NEAR(middle.x, 100, 1e-9);
-    EXPECT_NEAR(middle.y, 200, 1e-9);  // the parent is mirrored, then rotated clockwise
+    EXPECT_NEAR(middle.y, 200, 1e-9);  // mirrored, then rotated clockwise
     EXPECT_TRUE(child->containsPoint(middle));
     EXPECT_FALSE(child->containsPoint({100, 100}));
     parent->setClipping(true);

@@ -1,4 +1,4 @@
-// Tests scroll views, lists, page views and tables: dragging, flinging, the mouse wheel, and scrolling by code.
+// Tests scroll views, lists, pages and tables, moved by finger, mouse wheel and code.
 #include <gmock/gmock.h>
 
 #include "engine/scene/Action.h"
@@ -129,7 +129,7 @@ TEST_F(Scrolling, ContentFollowsTheFinger) {
     move({0, -61});
     EXPECT_EQ(view->offset(), (Vec2{0, -750}));
     ticks(10);
-    up();  // the finger rested before, so there is no fling
+    up();  // after a rest, there is no fling
     EXPECT_THAT(events, ElementsAre("drag began", "moved", "drag ended", "at rest"));
     EXPECT_EQ(offsets.front().y, -800);  // reported before the content follows
     EXPECT_EQ(view->offset(), (Vec2{0, -750}));
@@ -186,7 +186,7 @@ TEST_F(Scrolling, ContentPulledPastAnEndResistsAndSpringsBack) {
     EXPECT_GT(first, 30);
     EXPECT_LT(first, 60);
     EXPECT_LT(second - first, first);
-    move({0, -250});  // back within the range, the finger holds the same point of the content as before
+    move({0, -250});  // the finger holds the same point of the content as before
     EXPECT_NEAR(view->offset().y, -50, 1e-9);
     move({0, 250});
     ticks(6);
@@ -499,7 +499,7 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
     };
     for (Case c : {Case{-150, 10, 10, 0}, {-250, 10, 10, 1}, {-60, 3, 0, 2}, {-100, 3, 0, 2}, {60, 3, 0, 1}}) {
         swipe(c.by, c.steps, c.wait);
-        EXPECT_EQ(pages->page(), c.page) << c.by;  // already the new page while it still turns
+        EXPECT_EQ(pages->page(), c.page) << c.by;
         EXPECT_FALSE(pages->atRest());
         waitForRest(*pages);
         EXPECT_EQ(pages->offset().x, -400 * c.page);
@@ -525,12 +525,11 @@ TEST_F(Scrolling, PagesTurnByFingerAndByCode) {
 // --- Tables
 
 namespace {
-// A cell that counts how often it was filled.
 struct CountingCell : TableCell {
     int filled = 0;
 };
 
-// The owner of a table of `rows` rows. It counts the cells that it creates and fills.
+// Counts the cells that it creates and fills.
 struct TestRows : TableView::Owner {
     explicit TestRows(TableView* table, int count, Size cell = {100, 50}) : table(table), rows(count) {
         cellSize = cell;
@@ -654,7 +653,7 @@ TEST_F(Scrolling, EmptyTablesReportDragsButNoMoves) {
     up();
     waitForRest(*table);
     EXPECT_THAT(events, ElementsAre("drag began", "drag ended", "at rest"));
-    EXPECT_GT(offsets[1].y, 210);  // the offset at the end of the drag, before it springs back
+    EXPECT_GT(offsets[1].y, 210);  // at the end of the drag, before it springs back
 }
 
 TEST_F(Scrolling, TablesReloadedDuringADragContinueFromTheTop) {
@@ -669,7 +668,7 @@ TEST_F(Scrolling, TablesReloadedDuringADragContinueFromTheTop) {
     rows.rows = 60;
     table->reload();
     EXPECT_EQ(table->offset().y, 200 - 3000);
-    table->setOffset(before - Vec2{0, 500});  // the same rows as before: the ten new ones follow below
+    table->setOffset(before - Vec2{0, 500});  // the ten new rows follow below
     move({0, 25});
     EXPECT_EQ(table->offset().y, before.y - 475);
 }

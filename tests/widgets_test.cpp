@@ -1,4 +1,4 @@
-// Tests buttons, check boxes, progress bars, sliders and images, and that each kind of widget can be seen.
+// Tests the simple widgets, and that each kind of widget can be seen.
 
 #include "engine/widgets/Widgets.h"
 #include "engine/draw/Canvas.h"
@@ -33,7 +33,7 @@ protected:
         canvas.paint(screen);
         return screen;
     }
-    // Marks each point with "#" if something is drawn there, with "." if it is black.
+    // Marks points with "#" where something is drawn, others with ".".
     static std::string lit(std::initializer_list<Vec2> points) {
         const Pixels screen = drawScreen();
         std::string marks;
@@ -92,7 +92,7 @@ TEST_F(Widgets, ButtonsGrowOnlyWhilePressed) {
     down({50, 25});
     ticks(5);
     EXPECT_DOUBLE_EQ(button->currentZoom(), 1.1);
-    EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // while the button is larger, it reaches from 105.5 to 116.5
+    EXPECT_EQ(lit({{108, 25}, {114, 25}}), "##");  // the picture reaches from 105.5 to 116.5
     move({150, 25});
     ticks(1);
     EXPECT_LT(button->currentZoom(), 1.1);

@@ -51,7 +51,7 @@ double eased(Ease ease, double t) {
 namespace {
 constexpr double kTolerance = 1e-6;  // seconds
 
-// An action with a duration. It calls `begin` once, and then `update` in each tick with its progress, from 0 to 1.
+// Calls `begin` once, and then `update` in each tick with the progress, from 0 to 1.
 class Timed : public Action {
 public:
     Timed(double seconds, std::function<void(Node&)> begin, std::function<void(Node&, double)> update)
@@ -77,7 +77,7 @@ private:
     std::function<void(Node&, double)> update_;
 };
 
-// Changes a value of the node from what it is when the action starts. `mix(from, t)` returns the value at progress t.
+// Changes a value of the node from its present one. `mix(from, progress)` returns the new one.
 template <class Value, class Get, class Set, class Mix>
 Ref<Action> between(double seconds, Get get, Set set, Mix mix) {
     auto from = std::make_shared<Value>();
@@ -172,8 +172,7 @@ public:
     }
 
 private:
-    // A negative `times_` repeats for ever.
-    int times_, timesDone_ = 0;
+    int times_, timesDone_ = 0;  // times_: -1 for ever
     Ref<Action> action_;
 };
 

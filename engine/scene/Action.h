@@ -1,7 +1,7 @@
 #pragma once
-// Actions change a node over time: they move it, fade it, wait or call a function. An action starts to work in the tick
-// after `run`. It takes its duration in ticks, rounded up, and at least one tick. An action without a duration runs in
-// the same tick in which the previous one in its sequence ends.
+// Actions change a node over time. They start to work in the tick after `run`, and take their duration in ticks,
+// rounded up, and at least one tick. An action without a duration runs in the same tick in which the previous one in
+// its sequence ends.
 //
 //     node->run(Act::sequence({Act::wait(0.5), Act::moveBy(0.2, {0, 10}), Act::call([=] { ... }), Act::removeSelf()}));
 
@@ -15,13 +15,13 @@ class Node;
 
 class Action : public RefCounted {
 public:
-    // The time that `step` gets after another action of the sequence has ended in the same tick. Only actions without a
+    // What `step` gets if another action of the sequence has already ended in this tick. Only actions without a
     // duration run then.
     static constexpr double kNoTime = -1;
 
     virtual double duration() const { return 0; }
-    virtual void start(Node&) {}                   // called before the first step, and again for each repetition
-    virtual bool step(Node&, double seconds) = 0;  // returns true when it has finished
+    virtual void start(Node&) {}                   // also called before each repetition
+    virtual bool step(Node&, double seconds) = 0;  // true: finished
 };
 
 // How the speed of an action changes over its time. `in4` is t^4, `out4` is 1 - (1 - t)^4. All end exactly on the
@@ -55,7 +55,7 @@ R fadeOut(double seconds);
 R fadeTo(double seconds, int opacity);
 R tintTo(double seconds, Color to);
 R wait(double seconds);
-// Calls `set` in each tick, with a number that goes from `from` to `to`.
+// Calls `set` in each tick with a number between `from` and `to`.
 R change(double seconds, double from, double to, std::function<void(double)> set);
 R call(std::function<void()> fn);
 R show();
@@ -65,5 +65,5 @@ R sequence(std::vector<R> steps);
 R together(std::vector<R> parts);
 R repeat(int times, R action);
 R forever(R action);
-R ease(Ease curve, R action);  // for actions with a duration, not for sequences, `together` or repetitions
+R ease(Ease curve, R action);  // only for actions with a duration of their own
 }  // namespace Act

@@ -14,7 +14,6 @@
 #include "engine/scene/Stage.h"
 #include "engine/sound/Sound.h"
 
-// Gives the loop access to private functions of Stage.
 struct StageAccess {
     static void enterFirstScene() { Stage::enterFirstScene(); }
     static void clear() { Stage::clear(); }
@@ -34,11 +33,11 @@ struct Motion {
 
 uint64_t currentTick = 0;
 bool suspended = false, programClosing = false;
-constexpr int kClosingTicks = 6;       // for the listeners of "APP_CLOSE_EVENT"
-double backgroundSince = 0;            // as Clock::now()
-std::function<void(double)> pageTick;  // set while a page of the phone is open
-std::function<void()> onPageBack;      // called for the back key while a page is open
-std::mutex postLock;                   // guards `posted`, to which other threads add
+constexpr int kClosingTicks = 6;
+double backgroundSince = 0;
+std::function<void(double)> pageTick;  // null: no page is open
+std::function<void()> onPageBack;
+std::mutex postLock;  // for `posted`
 std::vector<std::function<void()>> posted;
 std::vector<DelayedCall> delayedCalls;  // by due time, then in the order of the calls
 std::vector<std::function<void()>> inputs;

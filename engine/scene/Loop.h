@@ -21,7 +21,7 @@ void post(std::function<void()> fn);
 // Like `post`, but after some game time. In a headless run, the local servers answer this way.
 void postAfter(double seconds, std::function<void()> fn);
 
-void postInput(std::function<void()> fn);  // for input devices and the driver: runs `fn` in phase 2 of the next tick
+void postInput(std::function<void()> fn);  // runs `fn` in phase 2 of the next tick
 // Calls `fn` in phase 6 of each tick, until `removeMotion`. A second call for the same owner replaces the first.
 void addMotion(const RefCounted* owner, std::function<void(double)> fn);
 void removeMotion(const RefCounted* owner);

@@ -10,5 +10,5 @@
 namespace Schedule {
 int every(double seconds, std::function<void(double)> fn);
 int after(double seconds, std::function<void()> fn);  // once
-void cancel(int handle);  // does nothing if the timer has already ended; `fn` may cancel its own timer
+void cancel(int handle);                              // does nothing if the timer has ended; `fn` may call it
 }  // namespace Schedule

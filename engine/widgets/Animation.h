@@ -1,6 +1,5 @@
 #pragma once
-// An animation, as a file in res/animations/ describes it: its pictures, and its clips, each with a length and simple
-// motions. Skeleton plays it.
+// The pictures and clips of a file in res/animations/. Skeleton plays them.
 
 #include <map>
 #include <memory>

@@ -13,8 +13,7 @@ double entranceProgress(double seconds, double length) {
     return std::clamp(seconds / std::min(kMaxEntranceSeconds, std::max(length, 1e-3)), 0.0, 1.0);
 }
 
-// Returns the progress within the current cycle, from 0 to 1. A clip consists of whole cycles, each of about `period`
-// seconds.
+// Returns the progress within a cycle, from 0 to 1. A clip consists of whole cycles of about `period` seconds.
 double cycleProgress(double seconds, double length, double period) {
     if (length <= 0) return 0;
     double cycles = seconds / length * std::max(1.0, std::round(length / period));

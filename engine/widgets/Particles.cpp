@@ -9,7 +9,7 @@
 #include "engine/widgets/Animation.h"
 #include "engine/widgets/Skeleton.h"
 
-// The data of a particle effect. It has random numbers of its own, so that decoration doesn't change those of the game.
+// The random numbers are its own, so that decoration doesn't change those of the game.
 struct Particles::Body {
     struct Range {
         double from = 0, to = 0;
@@ -26,7 +26,7 @@ struct Particles::Body {
     bool additive = false;
     std::vector<Particle> particles;
     double toSpawn = 0;
-    uint32_t randomState = 1;  // of the effect's own random numbers
+    uint32_t randomState = 1;
 
     double pick(Range range) {
         randomState = randomState * 1664525u + 1013904223u;

@@ -21,15 +21,14 @@ enum class Axis : uint8_t { vertical, horizontal, both };
 class ScrollView : public Node, public DragArea {
 public:
     enum class Event : uint8_t {
-        moved,      // comes inside the call that moves the content, also if code moves it
-        dragBegan,  // comes before the content follows the finger
-        dragEnded,  // the finger let go; if the handler scrolls or sets the offset, no glide follows
-        atRest,     // comes once after each drag, glide or timed scroll, when nothing moves any more
+        moved,      // inside the call that moves the content, also by code
+        dragBegan,  // before the content follows
+        dragEnded,  // no glide follows if the handler scrolls or sets the offset
+        atRest,     // once after each drag, glide or timed scroll
     };
 
     explicit ScrollView(Axis axis = Axis::vertical);
-    // The node that holds the children, also those that are added to the view itself. Its origin is its bottom left
-    // corner.
+    // Holds the children, also those that are added to the view itself. Its origin is its bottom left corner.
     Node* content() const { return content_; }
     Node* contentNode() override;
     Axis axis() const { return axis_; }
@@ -48,11 +47,11 @@ public:
     Vec2 percent() const;  // 0..100 with fractions; y is 0 at the top; 0 on an axis where everything is in view
     void setPercent(Vec2 percent);
     void scrollToPercent(Vec2 percent, double seconds, bool slowing = true);
-    void shift(Vec2 by);  // moves the offset; a running drag or glide continues from there
+    void shift(Vec2 by);  // a running drag or glide continues from there
 
     void setBounce(bool on);
     void setDraggable(bool on);  // false: only code scrolls
-    // The scroll bar is a thin line that fades out at rest. It is on by default, except for tables and pages.
+    // The scroll bar is on by default, except for tables and pages.
     void setBar(bool on);
     bool dragging() const { return dragging_; }
     bool atRest() const { return !movedSinceRest_; }
@@ -76,7 +75,7 @@ protected:
     void copyLook(const Node& from, bool handlers) override;
     void copyChildren(const Node& from, bool handlers) override;
 
-    virtual void updateContentSize() {}  // called before code scrolls; updates the content's size if necessary
+    virtual void updateContentSize() {}  // called before code scrolls
     virtual void contentMoved() {}       // called after each change of the offset, before the handler of `onScroll`
     // Called after a drag, with its speed in points a second. The content then glides, springs back or rests.
     virtual void finishDrag(Vec2 speed);
@@ -117,8 +116,8 @@ private:
     Size requestedSize_;  // as set for the content, which is at least as large as the view
     Axis axis_;
     bool dragging_ = false;
-    bool fingerDown_ = false;      // a finger is down, and may still begin a drag
-    bool movedSinceRest_ = false;  // something has moved since the last `atRest`
+    bool fingerDown_ = false;  // a finger is down, and may still begin a drag
+    bool movedSinceRest_ = false;
     bool bounce_ = true, draggable_ = true;
     int notifyDepth_ = 0;
 };
@@ -175,7 +174,6 @@ private:
 // A table of any length that creates only the cells in view, and reuses them.
 class TableView : public ScrollView {
 public:
-    // The functions that provide the rows, and react to taps on them.
     struct Owner {
         std::function<int()> count;
         std::function<Size(int index)> size;
@@ -249,6 +247,6 @@ private:
     Vec2 offsetOfPage(int page) const { return {-page * width(), 0}; }
 
     int page_ = 0;
-    double arrangedWidth_ = 0;  // the view's width when the pages were last placed
+    double arrangedWidth_ = 0;  // when the pages were last placed
     std::function<void(int)> pageHandler_;
 };

@@ -11,7 +11,7 @@
 #include "engine/widgets/ScrollPhysics.h"
 
 namespace {
-constexpr double kFlingSeconds = 0.1;        // the last part of a drag, from which the speed of a fling is taken
+constexpr double kFlingSeconds = 0.1;        // the part of a drag that counts for the speed of a fling
 constexpr double kFingerRestSeconds = 0.05;  // a finger that rested for so long flings nothing
 constexpr double kMinFlingSpeed = 60;        // points a second; slower drags end at rest
 constexpr double kMaxFlingSpeed = 9000;
@@ -21,7 +21,7 @@ constexpr double kMaxWheelOverscroll = 40;  // points
 constexpr double kTolerance = 1e-6;         // seconds and points
 constexpr int kMaxNotifyDepth = 5;          // events that a handler causes within events
 
-// Like std::clamp, but returns `low` if the value is not a number.
+// Returns `low` if the value is not a number.
 double limited(double value, double low, double high) { return value > low ? std::min(value, high) : low; }
 double percentOf(double part, double range) { return range > kTolerance ? limited(part / range * 100, 0, 100) : 0; }
 }  // namespace
@@ -33,10 +33,10 @@ struct ScrollView::Motion {
         Vec2 offset;
     };
 
-    // `finger` is its position in the view's own coordinates, `wanted` the offset that it asks for.
+    // The finger in own coordinates, and the offset that it asks for.
     Vec2 finger, wanted;
     double touchDownTime = 0;
-    std::deque<Sample> samples;  // of the last part of the drag
+    std::deque<Sample> samples;
 
     int timer = 0;  // 0: the content doesn't move by itself
     Vec2 speed;     // of a glide, in points a second
@@ -199,7 +199,7 @@ void ScrollView::showStart(Size inner) {
     grabContent();
 }
 
-// Every change of the offset that the handler hears of goes through this function.
+// All changes of the offset that the handler hears of go through here.
 void ScrollView::moveContent(Vec2 offset) {
     if (offset == this->offset()) return;
     content_->setPosition(offset);
@@ -208,7 +208,7 @@ void ScrollView::moveContent(Vec2 offset) {
     notify(Event::moved);
 }
 
-// Ends all other movement, because code sets the offset or starts a timed scroll.
+// Called when code sets the offset or starts a timed scroll.
 void ScrollView::interruptMotion() {
     ++motion_->codeMoves;
     motion_->samples.clear();
@@ -290,7 +290,7 @@ void ScrollView::dragEnded(const Touch& touch, bool cancelled) {
     if (codeMoves == motion_->codeMoves && !moving()) finishDrag(speed);
 }
 
-// Returns how far these notches scroll, in world coordinates, or nothing if everything is in view.
+// Returns world coordinates, or nothing if everything is in view.
 std::optional<Vec2> ScrollView::wheelDistance(Vec2 notches) {
     const Vec2 position = dragging_ ? motion_->wanted : offset(), low = minOffset(), high = maxOffset();
     if (axis_ == Axis::vertical || high.x - low.x < kTolerance) notches.x = 0;

@@ -24,7 +24,7 @@ struct Skeleton::Body {
     Playback current;
     std::deque<Playback> queued;
     double time = 0, timeScale = 1;
-    uint64_t startTick = 0;  // the clip starts to move in the tick after this one
+    uint64_t startTick = 0;  // the clip moves from the next tick on
     bool ended = true;
     std::function<void(const std::string&)> endHandler;
 

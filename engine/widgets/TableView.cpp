@@ -85,8 +85,8 @@ void TableView::notifyRowsAdded(int addedBefore) {
 
 void TableView::contentMoved() { refill(); }
 
-// Creates the cells in view. The owner's code that fills them may scroll or reload the table meanwhile. Then all cells
-// are checked again, but only a few times.
+// Creates the cells in view. The owner's code may scroll or reload the table meanwhile. Then everything is checked
+// again, a few times at most.
 void TableView::refill() {
     constexpr int kMaxRounds = 8;
     cellsOutdated_ = true;
@@ -113,7 +113,7 @@ void TableView::refill() {
 void TableView::freeCells(const std::function<bool(int index)>& shouldRemove) {
     std::vector<Ref<TableCell>> kept, removed;
     for (Ref<TableCell>& cell : shown_) {
-        bool usedElsewhere = cell->parent() != content();  // the game has moved it to another parent
+        bool usedElsewhere = cell->parent() != content();  // the game has moved it
         if (usedElsewhere || shouldRemove(cell->index_)) {
             if (!usedElsewhere) removed.push_back(cell);
         } else {
@@ -167,7 +167,7 @@ Ref<TableCell> TableView::makeCell(int index) {
         if (cell && cell->size() != size) cell->setSize(size);
     });
     if (cell) return cell;
-    cell = make<TableCell>();  // an empty cell, so that the owner isn't asked again at each move
+    cell = make<TableCell>();  // so that the owner isn't asked again at each move
     cell->blank_ = true;
     double length = edge(index + 1) - edge(index);
     cell->setSize(axis() == Axis::horizontal ? Size{length, height()} : Size{width(), length});
