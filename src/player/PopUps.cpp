@@ -24,9 +24,9 @@ std::string dayKey() { return "pop_panel_" + PD::user.accid; }
 std::string registryKey() { return "pop_panel_data_" + PD::user.accid; }
 
 void save() {
-    std::string list;  // an empty one, too, is written as a list
-    for (const PD::AutoPop& one : PD::autoPopPanels)
-        list += (list.empty() ? "" : ",") + Json{{"id", one.id}, {"alreadyShow", one.alreadyShow}}.dump();
+    std::string list;  // written by hand, because an empty Json list would be stored as an object
+    for (const PD::AutoPop& popup : PD::autoPopPanels)
+        list += (list.empty() ? "" : ",") + Json{{"id", popup.id}, {"alreadyShow", popup.alreadyShow}}.dump();
     AM::saveLocalData(registryKey(), "[" + list + "]");
 }
 }  // namespace
@@ -64,7 +64,8 @@ void addAutoPopPanel(const std::string& name) {
 
 void removeAutoPopPanel(const std::string& name) {
     auto found = std::ranges::find(autoPopPanels, name, &AutoPop::id);
-    if (found == autoPopPanels.end() || std::exchange(found->alreadyShow, true)) return;
+    if (found == autoPopPanels.end() || found->alreadyShow) return;
+    found->alreadyShow = true;
     save();
 }
 

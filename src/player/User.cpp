@@ -10,17 +10,17 @@
 
 namespace {
 std::vector<void (*)()>& resetHandlers() {
-    static std::vector<void (*)()> all;
-    return all;
+    static std::vector<void (*)()> handlers;
+    return handlers;
 }
 
-// False when there is nothing to set.
+// Returns false if there is no count.
 bool change(double& value, PD::Count count, bool add) {
     if (count) value = add ? value + *count : *count;
     return count.has_value();
 }
 
-std::string shown(double value) { return AM::formatValue(value, {.type = AM::Rounding::down}); }
+std::string shortened(double value) { return AM::formatValue(value, {.type = AM::Rounding::down}); }
 std::string plain(double value) { return Json(value).text(); }
 
 bool changeProp(double& value, PD::Count count, bool add) {
@@ -51,13 +51,13 @@ void init() {
 
 void setCoin(Count count, bool add) {
     if (!change(user.coin, count, add)) return;
-    user.coin_str = shown(user.coin);
+    user.coin_str = shortened(user.coin);
     Events::dispatch(TM::UPDATE_COIN, plain(user.coin));
 }
 
 void setDiamond(Count count, bool add) {
     if (!change(user.diamond, count, add)) return;
-    user.diamond_str = shown(user.diamond);
+    user.diamond_str = shortened(user.diamond);
     Events::dispatch(TM::UPDATE_DIAMOND, plain(user.diamond));
 }
 
@@ -126,7 +126,10 @@ void setAge(std::optional<int> age) {
     Events::dispatch(TM::UPDATE_AGE);
 }
 void setProvinceAndCity(std::optional<std::string> province, std::optional<std::string> city) {
-    if (province && city) user.province = *province, user.city = *city;
+    if (province && city) {
+        user.province = *province;
+        user.city = *city;
+    }
     Events::dispatch(TM::UPDATE_PROVINCE_CITY);
 }
 
@@ -164,7 +167,10 @@ void setHaveNewMail(bool hasNew) { user.mailTip = hasNew; }
 
 void setSkinID(std::optional<int64_t> skinID, bool notdispatch) {
     if (shell().platform() == Platform::windows) {
-        if (int64_t forced = GD::setting["winSkin"].integer(); forced > 0) skinID = forced, notdispatch = true;
+        if (int64_t forced = GD::setting["winSkin"].integer(); forced > 0) {
+            skinID = forced;
+            notdispatch = true;
+        }
         if (int tree = int(GD::setting["winIsTree"].integer()); tree > 0) user.winIsTree = tree;
         if (int speed = int(GD::setting["winSpeedId"].integer()); speed > 0) user.winSpeedId = speed;
     }

@@ -8,7 +8,7 @@
 #include "engine/io/Schema.h"
 
 namespace {
-constexpr size_t kPrefix = 3;  // the values are named "ID_LoginIn"
+constexpr size_t kPrefix = 3;  // the length of "ID_" in the schema's names, such as "ID_LoginIn"
 std::shared_ptr<Schema> schema;
 std::map<int, std::string> names;
 }  // namespace
@@ -18,7 +18,8 @@ void importProtocol(const std::string& file) {
     std::string error = "missing";
     std::shared_ptr<Schema> found;
     for (std::string path = Files::fullPath(file); !path.empty(); path = Files::fallbackFor(path)) {
-        if ((found = Schema::parse(Files::read(path).value_or(""), &error))) break;
+        found = Schema::parse(Files::read(path).value_or(""), &error);
+        if (found) break;
     }
     if (!found) return Log::warnOnce(file, file + ": " + error);
     schema = std::move(found);

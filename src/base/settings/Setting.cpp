@@ -42,7 +42,7 @@ void loadLocal(const std::string& file) {
     int line = 1;
     Json local = Json::parse(*text, &line);
     if (!local.isObject()) {
-        return Log::warn(file + ":" + std::to_string(line) + ": is not a JSON object, it is left aside");
+        return Log::warn(file + ":" + std::to_string(line) + ": not a JSON object, so the file is ignored");
     }
     const Json& user = local["testUserData"];
     testUserData.isTest = user["isTest"].flag(testUserData.isTest);
@@ -55,10 +55,10 @@ void loadLocal(const std::string& file) {
     MainConfig::gameVersionServer = int(local["serverVersion"].integer(MainConfig::gameVersionServer));
 }
 
-void useServer(const std::string& web, const std::string& name, int gamePort, int chatPort) {
-    host = web;
-    for (Server& one : server) one = {name, gamePort};
-    for (Server& one : serverChat) one = {name, chatPort};
+void useServer(const std::string& webUrl, const std::string& ip, int gamePort, int chatPort) {
+    host = webUrl;
+    for (Server& entry : server) entry = {ip, gamePort};
+    for (Server& entry : serverChat) entry = {ip, chatPort};
     for (std::string& address : gateway) address = host + address.substr(address.find("/ferrule/"));
 }
 }  // namespace SET
