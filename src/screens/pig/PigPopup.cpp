@@ -20,8 +20,8 @@
 
 namespace {
 constexpr double kVipMarkScale = 0.7, kFadeSeconds = 0.5;
-constexpr double kStretchSeconds = 0.12;  // the cook, when he cheers
-// What an answer brings to the table.
+constexpr double kStretchSeconds = 0.12;  // of the cook in `cheer`
+// The fields of a reply that grant something for the table, and their keys in `knownGrants`.
 constexpr std::pair<const char*, const char*> kGrants[] = {
     {"merge_time", PigData::kAutoHc}, {"spendTime", PigData::kSpeedUp}, {"golds", PigData::kGold}};
 }  // namespace
@@ -34,8 +34,8 @@ void PigPopup::build(const std::string& layout, int page, Opening opening) {
     onCloseClick([this] { close(); });
 }
 
-void PigPopup::track(const std::string& kind, int what) const {
-    if (page_) Machine::trackPage(page_, kind, what ? std::to_string(what) : "");
+void PigPopup::track(const std::string& kind, int code) const {
+    if (page_) Machine::trackPage(page_, kind, code ? std::to_string(code) : "");
 }
 
 void PigPopup::onCloseClick(std::function<void()> fn) {
@@ -45,46 +45,47 @@ void PigPopup::onCloseClick(std::function<void()> fn) {
     });
 }
 
-void PigPopup::onTrackedClick(const std::string& button, int what, std::function<void()> fn) {
-    onTap(button, [this, what, fn = std::move(fn)] {
-        trackClick(what);
+void PigPopup::onTrackedClick(const std::string& button, int code, std::function<void()> fn) {
+    onTap(button, [this, code, fn = std::move(fn)] {
+        trackClick(code);
         fn();
     });
 }
 
-void PigPopup::trackClick(int what) {
-    track(GPD::TYPE_CLICK, what);
-    lastClickCode_ = what;
+void PigPopup::trackClick(int code) {
+    track(GPD::TYPE_CLICK, code);
+    lastClickCode_ = code;
 }
 
-void PigPopup::trackAdWatched(int what) const {
-    if (what) track(GPD::TYPE_CLICK, what * 10 + (PD::user.isVip ? 2 : 1));
+void PigPopup::trackAdWatched(int code) const {
+    if (code) track(GPD::TYPE_CLICK, code * 10 + (PD::user.isVip ? 2 : 1));
 }
 
 void PigPopup::claim(Node* button, Claim claim) {
-    auto asked = std::make_shared<PigData::GrantRequest>();
-    auto book = [book = std::move(claim.apply), asked](const Reply& reply) {
+    auto request = std::make_shared<PigData::GrantRequest>();
+    auto applyReply = [apply = std::move(claim.apply), request](const Reply& reply) {
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         Json data = reply.data();
-        const bool isNews = asked->isNewGrant(reply);
-        for (const auto& [field, what] : kGrants)
-            if (isNews)
-                PigData::knownGrants[what] = Whole::clampedSum(PigData::knownGrants[what], data[field].integer());
+        const bool isNewGrant = request->isNewGrant(reply);
+        for (const auto& [field, grant] : kGrants)
+            if (isNewGrant)
+                PigData::knownGrants[grant] = Whole::clampedSum(PigData::knownGrants[grant], data[field].integer());
             else if (data.has(field)) data.set(field, 0);
         for (const Json& boxes : data["boxs"])
-            if (isNews) PigData::knownGrants[boxes[0].text()] += boxes[1].integer();
-        if (!isNews && data.has("boxs")) data.set("boxs", Json::list());
-        book(data);
+            if (isNewGrant) PigData::knownGrants[boxes[0].text()] += boxes[1].integer();
+        if (!isNewGrant && data.has("boxs")) data.set("boxs", Json::list());
+        apply(data);
     };
-    auto show = [shown = std::move(claim.onShown), failed = std::move(claim.onFailed)](const Reply& reply) {
-        if (const auto& next = reply.ok() ? shown : failed) next();
+    auto show = [onSuccess = std::move(claim.onSuccess), onFailed = std::move(claim.onFailed)](const Reply& reply) {
+        if (const auto& callback = reply.ok() ? onSuccess : onFailed) callback();
     };
-    auto watched = [this, asked, what = lastClickCode_] {
-        *asked = {};  // not before now
-        trackAdWatched(what);
+    auto onAdWatched = [this, request, code = lastClickCode_] {
+        *request = {};  // the request is sent only now, after the ad
+        trackAdWatched(code);
     };
-    Machine::claim(button, claim.link, std::move(claim.params),
-                   {.apply = book, .show = show, .others = claim.others, .ad = claim.ad, .onAdWatched = watched});
+    Machine::claim(
+        button, claim.link, std::move(claim.params),
+        {.apply = applyReply, .show = show, .others = claim.others, .ad = claim.ad, .onAdWatched = onAdWatched});
 }
 
 void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
@@ -94,10 +95,10 @@ void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
                        .params = reward.doubleParams,
                        .apply =
                            [=, kept = held](const Json& data) {
-                               credit(2 * data[reward.value].integer());
+                               credit(2 * data[reward.valueField].integer());
                                TipMg::showTip(LG::pig::doubleAwardTip);
                            },
-                       .onShown = reward.onShown,
+                       .onSuccess = reward.onSuccess,
                        .onFailed =
                            [failed = reward.onFailed] {
                                PigData::reloadFarm();
@@ -110,13 +111,13 @@ void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
         node("bg")->setEnabled(false);
         Machine::watchAd(this, reward.ad, [=, this](bool seen) {
             node("bg")->setEnabled(true);
-            if (!seen) return PigData::reloadFarm();  // which knows what had been granted before
+            if (!seen) return PigData::reloadFarm();  // the reload includes the reward that was granted before the ad
             if (reward.tracksAd) trackAdWatched(reward.doubleCode);
             again(held);
         });
     };
     auto offer = [=, here = Weak<Node>(this)](const Json& data) {
-        const int64_t value = data[reward.value].integer();
+        const int64_t value = data[reward.valueField].integer();
         if (!::isValid(here)) return credit(value);
         auto chosen = [=, held = PigData::holdFoodMoney(value)](PigPopups::RewardChoice take) {
             take == PigPopups::RewardChoice::once ? credit(value) : twice(held);
@@ -126,17 +127,17 @@ void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
     claim(button, {.link = reward.link,
                    .params = reward.firstParams,
                    .apply = offer,
-                   .onShown = reward.onShown,
+                   .onSuccess = reward.onSuccess,
                    .onFailed = reward.onFailed,
                    .others = node("bg")});
 }
 
 void PigPopup::watchAd(Node* button, const std::string& ad, std::function<void()> seen) {
     button->setTouchEnabled(false);
-    Machine::watchAd(button, ad, [this, button, what = lastClickCode_, seen = std::move(seen)](bool done) {
+    Machine::watchAd(button, ad, [this, button, code = lastClickCode_, seen = std::move(seen)](bool done) {
         button->setTouchEnabled(true);
         if (!done) return;
-        trackAdWatched(what);
+        trackAdWatched(code);
         seen();
     });
 }
