@@ -65,7 +65,8 @@ private:
         const auto order = [this, with = ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue] {
             order_(with, ifValid(this, [this] { close(); }));
         };
-        ad ? watchAd(node("btn_ad"), TM::AD_VIDJS, order) : order();
+        if (ad) watchAd(node("btn_ad"), TM::AD_VIDJS, order);
+        else order();
     }
 
     PigPopups::Order order_;

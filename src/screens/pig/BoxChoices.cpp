@@ -71,7 +71,8 @@ private:
             --(ad ? PigData::boxData.superBoxOpenByAdLeftTimes : PigData::boxData.superBoxOpenByFoodLeftTimes);
             order_(ad ? PigPopups::Pay::ad : PigPopups::Pay::foodValue, ifValid(this, [this] { close(); }));
         };
-        ad ? watchAd(node("btn_ad"), TM::AD_VIDCJSH, order) : order();
+        if (ad) watchAd(node("btn_ad"), TM::AD_VIDCJSH, order);
+        else order();
     }
 
     PigPopups::Order order_;

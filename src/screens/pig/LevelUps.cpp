@@ -147,9 +147,9 @@ public:
 
     void onEnter() override {
         build("pig/pigFeatureUnlock.csb", 0);
-        const std::string name = feature_ == PigData::GetFoodMoney ? "getmeishi"
-                                 : feature_ == PigData::LunPan     ? "lunpan"
-                                                                   : "tujian";
+        std::string name = "tujian";
+        if (feature_ == PigData::GetFoodMoney) name = "getmeishi";
+        if (feature_ == PigData::LunPan) name = "lunpan";
         setPicture("icon", "pigUI_" + name + "_icon.png");
         setPicture("name", "pigUI_" + name + "_text.png");
         PigTool::addCommonShowAnimi(node("icon"));

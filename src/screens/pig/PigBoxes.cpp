@@ -62,7 +62,8 @@ void PigBoxes::landFood(int index) {
     isJarRequested_ = true;
     plate(index).status = PigData::isReserved;
     auto answered = [this, index, isFirstReply = true](const Reply& reply) mutable {
-        if (std::exchange(isFirstReply, false)) {
+        if (isFirstReply) {
+            isFirstReply = false;
             plate(index).status = PigData::isFree;
             isJarRequested_ = false;
         }

@@ -73,8 +73,14 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
     const int cell = PigData::getAvaliableIndex();
     if (cell < 0) return TipMg::showTip(LG::pig::haveNoPosition);
     plate(cell).status = PigData::isReserved;
-    auto answered = [this, grade, cell, done = std::move(done)](const Reply& reply,
-                                                                const PigData::GrantRequest& request) {
+    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, done = std::move(done)](bool seen) {
+        if (seen) requestFoodForAd(grade, cell, done);
+        else plate(cell).status = PigData::isFree;
+    });
+}
+
+void PigPanel::requestFoodForAd(int grade, int cell, const Done& done) {
+    auto answered = [this, grade, cell, done, request = PigData::GrantRequest()](const Reply& reply) {
         plate(cell).status = PigData::isFree;
         if (!reply.ok()) return PigTool::checkActiveOver(reply);
         placeIfNew(request.isNewGrant(reply), grade, cell);
@@ -86,11 +92,7 @@ void PigPanel::buyFoodWithAd(int grade, Done done) {
         checkBuyFoodTask();
         callIfSet(done);
     };
-    Machine::watchAd(this, TM::AD_VIDGMGJMS, [this, grade, cell, answered](bool seen) {
-        if (!seen) return void(plate(cell).status = PigData::isFree);
-        auto answer = [answered, request = PigData::GrantRequest()](const Reply& reply) { answered(reply, request); };
-        Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answer), {.changesAccount = true});
-    });
+    Machine::requestMsg("storeVideoBuy", {{"lv", grade}}, ifValid(this, answered), {.changesAccount = true});
 }
 
 void PigPanel::buyFoodWithFoodMoney(int grade, Done done, int64_t cost) {
@@ -121,35 +123,41 @@ void PigPanel::openShop() {
 }
 
 void PigPanel::openSuperBox() {
-    PigPopups::showSuperBox(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
-        auto answered = [this, close, request = PigData::GrantRequest()](const Reply& reply) {
-            if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            const bool isNewGrant = request.isNewGrant(reply);
-            payFoodValue(reply.data()["cost"]);
-            AM::playSound("sound/hc/openBox.mp3");
-            for (const Json& boxes : isNewGrant ? reply.data()["boxs"] : Json()) {
-                recordGrant(int(boxes[0].integer()), int(boxes[1].integer()));
-                PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
-            }
-            updateBuyBtnShow();
-            callIfSet(close);
-        };
-        Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
-    }));
+    PigPopups::showSuperBox(
+        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySuperBox(with, close); }));
+}
+
+void PigPanel::buySuperBox(PigPopups::Pay with, const Done& close) {
+    auto answered = [this, close, request = PigData::GrantRequest()](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const bool isNewGrant = request.isNewGrant(reply);
+        payFoodValue(reply.data()["cost"]);
+        AM::playSound("sound/hc/openBox.mp3");
+        for (const Json& boxes : isNewGrant ? reply.data()["boxs"] : Json()) {
+            recordGrant(int(boxes[0].integer()), int(boxes[1].integer()));
+            PigData::addDropBox(int(boxes[0].integer()), int(boxes[1].integer()));
+        }
+        updateBuyBtnShow();
+        callIfSet(close);
+    };
+    Machine::requestMsg("superBox", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
 }
 
 void PigPanel::openSpeedUp() {
-    PigPopups::showSpeedUp(ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) {
-        auto answered = [with, close, request = PigData::GrantRequest()](const Reply& reply) {
-            if (!reply.ok()) return PigTool::checkActiveOver(reply);
-            callIfSet(close);
-            if (!request.isNewGrant(reply)) return;
-            PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
-            payFoodValue(reply.data()["cost"]);
-            auto& boost = PigData::speedUpData;
-            --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
-            PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
-        };
-        Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
-    }));
+    PigPopups::showSpeedUp(
+        ifValid(this, [this](PigPopups::Pay with, PigPopups::Callback close) { buySpeedUp(with, close); }));
+}
+
+void PigPanel::buySpeedUp(PigPopups::Pay with, const Done& close) {
+    auto answered = [with, close, request = PigData::GrantRequest()](const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        callIfSet(close);
+        if (!request.isNewGrant(reply)) return;
+        PigData::knownGrants[PigData::kSpeedUp] += reply.data()["speed_time"].integer();
+        payFoodValue(reply.data()["cost"]);
+        auto& boost = PigData::speedUpData;
+        --(with == PigPopups::Pay::foodValue ? boost.foodLeftTimes : boost.adLeftTimes);
+        PigData::setSpeedUp(true, reply.data()["speed_time"].integer(), true);
+    };
+    Machine::requestMsg("speedTime", {{"type", int(with)}}, ifValid(this, answered), {.changesAccount = true});
 }

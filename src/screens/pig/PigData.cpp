@@ -25,7 +25,8 @@ template <class Boost>
 void setBoost(Boost& boost, bool& isRunning, const char* event, bool on, int64_t seconds, bool add) {
     const int64_t added = on && add ? seconds : 0;
     isRunning = on;
-    boost.leftTime = !on ? 0 : add ? boost.leftTime + seconds : seconds;
+    if (!on) boost.leftTime = 0;
+    else boost.leftTime = add ? boost.leftTime + seconds : seconds;
     Events::dispatch(event, Json{{"addTime", added}, {"newGet", boost.leftTime == added}});
 }
 

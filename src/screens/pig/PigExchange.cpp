@@ -128,7 +128,8 @@ void reportLevel(int level, const Weak<Node>& panel, bool withPanel, const std::
             return result(value);
         }
         if (!isOpen) return failed();
-        reply["code"].integer() == kRetryCode ? retry() : TipMg::showTip(reply.message());
+        if (reply["code"].integer() == kRetryCode) retry();
+        else TipMg::showTip(reply.message());
     };
     Machine::requestMsg("upgrade", payload, answered, {.changesAccount = true});
 }
@@ -137,11 +138,13 @@ void sendReport(const Json& state, std::function<void(const Reply&)> answered);
 
 // Repeats the last report after the board has closed. An open board sends new ones regularly.
 void scheduleResend() {
-    if (std::exchange(unreported().resendScheduled, true)) return;
+    if (unreported().resendScheduled) return;
+    unreported().resendScheduled = true;
     const auto resend = [] {
         unreported().resendScheduled = false;
         if (homePanel || !unreported().report.exists()) return;
-        PD::isLoggingIn() || isAwaitingGold() ? scheduleResend() : sendReport(unreported().report, [](const Reply&) {});
+        if (PD::isLoggingIn() || isAwaitingGold()) scheduleResend();
+        else sendReport(unreported().report, [](const Reply&) {});
     };
     SchedulerUtils::scheduleOnce(resend, kResendSeconds);
 }
@@ -177,7 +180,8 @@ void requestAbsenceGold() {
         unreported().absences.pop_front();
         if (isAwaitingGold()) return requestAbsenceGold();
         if (!unreported().report.exists()) return;
-        inHome ? homePanel->syncDataToServer(true) : sendReport(unreported().report, [](const Reply&) {});
+        if (inHome) homePanel->syncDataToServer(true);
+        else sendReport(unreported().report, [](const Reply&) {});
     };
     AM::sendUntilAnswered("offlineGold", unreported().absences.front(), credit, true, continueWithNext);
 }
@@ -221,9 +225,8 @@ void fill(const Json& data) {
 
 int savedGrade(int index) {
     const Cell& cell = pigDatas[size_t(index)];
-    return cell.grade == boxNormal       ? levelRules().juniorBoxOpenFood
-           : cell.grade == boxShowNormal ? cell.realGrade
-                                         : cell.grade;
+    if (cell.grade == boxNormal) return levelRules().juniorBoxOpenFood;
+    return cell.grade == boxShowNormal ? cell.realGrade : cell.grade;
 }
 
 Json getCommonData() {
@@ -283,7 +286,10 @@ void reloadFarm() {
     if (!homePanel) return;
     const auto answered = [loadNumber = ++lastRequestedLoad](const Reply& reply) {
         if (loadNumber <= lastAppliedLoad) return;  // a newer load has been applied
-        if (!reply.ok()) return void(homePanel->after(kRetrySeconds, reloadFarm));
+        if (!reply.ok()) {
+            homePanel->after(kRetrySeconds, reloadFarm);
+            return;
+        }
         lastAppliedLoad = loadNumber;
         applyLostGrants(reply.data());
     };

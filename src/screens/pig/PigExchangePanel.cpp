@@ -90,19 +90,21 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("pig_exchange_page", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    const Json& list = reply.data()["list"];
-                                    goods_.clear();
-                                    for (const Json& row : list) {
-                                        const Goods goods(row);
-                                        // unknown to this version; it hides the rest of the list, too
-                                        if (!goods.item) break;
-                                        goods_.push_back(goods);
-                                    }
-                                    showGoods(goods_.size() == list.size());
-                                }));
+            Machine::requestMsg("pig_exchange_page", {},
+                                ifValid(this, [this](const Reply& reply) { applyPage(reply); }));
         });
+    }
+
+    void applyPage(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const Json& list = reply.data()["list"];
+        goods_.clear();
+        for (const Json& row : list) {
+            const Goods goods(row);
+            if (!goods.item) break;  // unknown to this version; it hides the rest of the list, too
+            goods_.push_back(goods);
+        }
+        showGoods(goods_.size() == list.size());
     }
 
     void showGoods(bool complete) {

@@ -66,7 +66,8 @@ void PigGuideManager::trackStep() {
 // again; the guide continues after them.
 int PigGuideManager::resumeStepFor(int reported) {
     constexpr std::array<int, 15> kFrom{0, 0, 1, 2, 5, 5, 5, 6, 7, 8, 11, 11, 11, 14, 14};
-    return reported < 0 ? 0 : size_t(reported) < kFrom.size() ? kFrom[size_t(reported)] : reported;
+    if (reported < 0) return 0;
+    return size_t(reported) < kFrom.size() ? kFrom[size_t(reported)] : reported;
 }
 
 void PigGuideManager::placeDishes(int step) {
@@ -83,7 +84,9 @@ void PigGuideManager::placeDishes(int step) {
         for (const PigData::Cell& cell : PigData::pigDatas) missing -= cell.grade == grade;
         for (int index = 1; index <= PigData::maxCount && missing > 0; ++index) {
             PigData::Cell& cell = PigData::pigDatas[size_t(index)];
-            if (cell.grade == 0) cell.grade = grade, --missing;
+            if (cell.grade != 0) continue;
+            cell.grade = grade;
+            --missing;
         }
     }
 }
@@ -163,7 +166,9 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
          .dragOnTouchBegan =
              [this, drag, pair](Vec2 at) {
                  const int index = drag->isMerged ? 0 : table_->plateAt(at);
-                 drag->held = index == pair[0] ? 0 : index == pair[1] ? 1 : -1;
+                 drag->held = -1;
+                 for (int i : {0, 1})
+                     if (index == pair[size_t(i)]) drag->held = i;
                  for (int i : {0, 1}) drag->copies[size_t(i)]->setOrder(i == drag->held);
              },
          .dragOnTouchMoved =
@@ -174,7 +179,8 @@ void PigPanel::showMergeGuide(int grade, bool isFirst) {
              [this, drag, pair, putBack, merge](Vec2 at) {
                  if (drag->held < 0) return;
                  drag->isMerged = table_->plateAt(at) == pair[size_t(1 - drag->held)];
-                 drag->isMerged ? merge() : putBack();
+                 if (drag->isMerged) merge();
+                 else putBack();
              }});
     auto hand = drag->guide->find("guideNode");
     const Vec2 from = hand->position(), to = from + drag->origins[1];

@@ -82,16 +82,19 @@ private:
 
     void request() {
         loadWithRetry(this, [=, this] {
-            Machine::requestMsg("fine_food_lottery", {}, ifValid(this, [this](const Reply& reply) {
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    const Json& data = reply.data();
-                                    offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
-                                                   .foodSurTimes = int(data["foodSurTimes"].integer()),
-                                                   .advSurTimes = int(data["advSurTimes"].integer()),
-                                                   .free = data["advTurnType"].integer() == 1};
-                                    showOffer();
-                                }));
+            Machine::requestMsg("fine_food_lottery", {},
+                                ifValid(this, [this](const Reply& reply) { applyOffer(reply); }));
         });
+    }
+
+    void applyOffer(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        const Json& data = reply.data();
+        offer_ = Offer{.foodTurnNeed = data["foodTurnNeed"].integer(),
+                       .foodSurTimes = int(data["foodSurTimes"].integer()),
+                       .advSurTimes = int(data["advSurTimes"].integer()),
+                       .free = data["advTurnType"].integer() == 1};
+        showOffer();
     }
 
     void showOffer() {

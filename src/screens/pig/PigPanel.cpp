@@ -168,7 +168,9 @@ void PigPanel::listenForChanges() {
     listen(TM::UPDATE_PIG_FREE_GET_FOODMONEY, [this] { updateFreeFoodValue(); });
     // The app may be closed without coming back. If it closes in the background, this is called again.
     onBackground([this] {
-        if (std::exchange(PigData::inHome, false)) syncDataToServer(true);
+        if (!PigData::inHome) return;
+        PigData::inHome = false;
+        syncDataToServer(true);
     });
     onForeground([this](int64_t) {
         PigData::handleReturn();
@@ -184,7 +186,8 @@ void PigPanel::showBoostEffect(const char* name, const std::string& gain, bool n
 }
 
 void PigPanel::everySecond() {
-    PigData::guideIsOver ? boxes_->count() : boxes_->restartTimers();
+    if (PigData::guideIsOver) boxes_->count();
+    else boxes_->restartTimers();
     boxes_->landNextBox();
     if (PigData::offlineData.haveAward) {
         PigData::offlineData.haveAward = false;

@@ -7,6 +7,7 @@
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/pig/PigBoxes.h"
+#include "src/screens/pig/PigPopups.h"
 #include "src/screens/pig/PigTable.h"
 
 class Skeleton;
@@ -61,12 +62,18 @@ private:
     void buyFoodWithAd(int grade, Done done);
     void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
     void openShop();
+    void requestFoodForAd(int grade, int cell, const Done& done);
     void openSuperBox();
+    void buySuperBox(PigPopups::Pay with, const Done& close);
     void openSpeedUp();
+    void buySpeedUp(PigPopups::Pay with, const Done& close);
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
+    // `announced`: the unlocked feature that a pop-up shows, or 0; `silent`: those without a pop-up
+    void celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent);
     void unlock(int feature, const std::vector<int>& silent);
+    void showUnlockedButton(int feature);
     static void checkBuyFoodTask();
     static void checkHcFoodTask();
     static void watchAdNotifyServer();

@@ -89,46 +89,52 @@ void PigPopup::claim(Node* button, Claim claim) {
 }
 
 void PigPopup::claimWithDouble(Node* button, DoubleClaim reward) {
-    auto credit = [](int64_t value) { PigData::setFoodMoney(value, true); };
-    auto again = [=, this](const std::shared_ptr<void>& held) {
-        claim(button, {.link = reward.link,
-                       .params = reward.doubleParams,
-                       .apply =
-                           [=, kept = held](const Json& data) {
-                               credit(2 * data[reward.valueField].integer());
-                               TipMg::showTip(LG::pig::doubleAwardTip);
-                           },
-                       .onSuccess = reward.onSuccess,
-                       .onFailed =
-                           [failed = reward.onFailed] {
-                               PigData::reloadFarm();
-                               if (failed) failed();
-                           },
-                       .others = node("bg")});
-    };
-    auto twice = [=, this](const std::shared_ptr<void>& held) {
-        track(GPD::TYPE_CLICK, reward.doubleCode);
-        node("bg")->setEnabled(false);
-        Machine::watchAd(this, reward.ad, [=, this](bool seen) {
-            node("bg")->setEnabled(true);
-            if (!seen) return PigData::reloadFarm();  // the reload includes the reward that was granted before the ad
-            if (reward.tracksAd) trackAdWatched(reward.doubleCode);
-            again(held);
-        });
-    };
-    auto offer = [=, here = Weak<Node>(this)](const Json& data) {
+    auto apply = [this, self = Weak<Node>(this), button, reward](const Json& data) {
         const int64_t value = data[reward.valueField].integer();
-        if (!::isValid(here)) return credit(value);
-        auto chosen = [=, held = PigData::holdFoodMoney(value)](PigPopups::RewardChoice take) {
-            take == PigPopups::RewardChoice::once ? credit(value) : twice(held);
-        };
-        PigPopups::showFoodValue(value, std::move(chosen), 0, here.get());
+        if (::isValid(self)) offerDouble(button, reward, value);
+        else PigData::setFoodMoney(value, true);
     };
     claim(button, {.link = reward.link,
                    .params = reward.firstParams,
-                   .apply = offer,
+                   .apply = apply,
                    .onSuccess = reward.onSuccess,
                    .onFailed = reward.onFailed,
+                   .others = node("bg")});
+}
+
+void PigPopup::offerDouble(Node* button, const DoubleClaim& reward, int64_t value) {
+    auto choose = [this, button, reward, value, hold = PigData::holdFoodMoney(value)](PigPopups::RewardChoice choice) {
+        if (choice == PigPopups::RewardChoice::once) PigData::setFoodMoney(value, true);
+        else watchAdForDouble(button, reward, hold);
+    };
+    PigPopups::showFoodValue(value, std::move(choose), 0, this);
+}
+
+void PigPopup::watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+    track(GPD::TYPE_CLICK, reward.doubleCode);
+    node("bg")->setEnabled(false);
+    Machine::watchAd(this, reward.ad, [this, button, reward, hold](bool seen) {
+        node("bg")->setEnabled(true);
+        if (!seen) return PigData::reloadFarm();  // the reload includes the reward that was granted before the ad
+        if (reward.tracksAd) trackAdWatched(reward.doubleCode);
+        claimDouble(button, reward, hold);
+    });
+}
+
+void PigPopup::claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold) {
+    auto apply = [reward, hold](const Json& data) {
+        PigData::setFoodMoney(2 * data[reward.valueField].integer(), true);
+        TipMg::showTip(LG::pig::doubleAwardTip);
+    };
+    auto onFailed = [onFailed = reward.onFailed] {
+        PigData::reloadFarm();
+        if (onFailed) onFailed();
+    };
+    claim(button, {.link = reward.link,
+                   .params = reward.doubleParams,
+                   .apply = apply,
+                   .onSuccess = reward.onSuccess,
+                   .onFailed = onFailed,
                    .others = node("bg")});
 }
 

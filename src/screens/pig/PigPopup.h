@@ -3,6 +3,7 @@
 // of buttons that charge or reward the player.
 
 #include <functional>
+#include <memory>
 #include <string>
 
 #include "src/parts/windows/BaseGame.h"
@@ -61,6 +62,10 @@ protected:
     void showDish(const std::string& name, int grade) const;  // `name`: a node with the layout pig/dish
 
 private:
+    // The steps of `claimWithDouble` after the first reply. `hold` is from `PigData::holdFoodMoney`.
+    void offerDouble(Node* button, const DoubleClaim& reward, int64_t value);
+    void watchAdForDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
+    void claimDouble(Node* button, const DoubleClaim& reward, const std::shared_ptr<void>& hold);
     void trackAdWatched(int code) const;
     int page_ = 0, lastClickCode_ = 0;
 };

@@ -38,7 +38,8 @@ int offeredGrade(int index) {
 // Returns true if the pause has ended just now.
 bool endCooldown(bool& ready, int64_t until) {
     if (ready || PD::secondsUntil(until) > 0) return false;
-    return ready = true;
+    ready = true;
+    return true;
 }
 }  // namespace
 
@@ -198,16 +199,20 @@ bool checkHcLevel(int grade) {
 void recordWaitDropBox(int box) {
     auto& waiting = boxData.waitDropList;
     if (waiting.size() >= BoxData::waitDropMaxCount) return;
-    if (box == boxFood && boxData.boxFoodDropLeftTimes-- <= 0) {
-        boxData.boxFoodDropLeftTimes = 0;
-        return;
+    if (box == boxFood) {
+        if (boxData.boxFoodDropLeftTimes <= 0) {
+            boxData.boxFoodDropLeftTimes = 0;
+            return;
+        }
+        --boxData.boxFoodDropLeftTimes;
     }
     waiting.insert(std::ranges::upper_bound(waiting, box), box);
 }
 
 void addDropBox(int grade, int count) {
     auto& boxes = homeBuyData.handDropBoxData;
-    if ((boxes[grade] += count) <= 0) boxes.erase(grade);
+    boxes[grade] += count;
+    if (boxes[grade] <= 0) boxes.erase(grade);
 }
 
 int getMaxLevelDropBox() {

@@ -106,7 +106,8 @@ private:
         const Sale sale = saleOf(grade);
         const bool ad = sale.with == BuyWith::ad;
         auto button = card.node<Button>("btn_buy");
-        button->setPicture(!sold ? "pigUI_btn_3.png" : ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png");
+        const char* soldPicture = ad ? "pigUI_btn_2.png" : "pigUI_btn_1.png";
+        button->setPicture(sold ? soldPicture : "pigUI_btn_3.png");
         button->setTouchEnabled(sold);
         card.setVisible("btn_buy/lock", !sold);
         card.setVisible("btn_buy/price", sold && !ad);

@@ -64,9 +64,14 @@ private:
         PigData::init();
         isLoaded_ = false;
         if (triesLeft_-- <= 0) return giveUp(LG::serverDataLoadFailed);
-        if (PigData::isAwaitingGold()) return void(after(kGoldRetrySeconds, [this] { fetch(); }));
-        PigData::finishReport(
-            ifValid(this, [this](bool known) { known ? requestFarm() : giveUp(LG::serverDataLoadFailed); }));
+        if (PigData::isAwaitingGold()) {
+            after(kGoldRetrySeconds, [this] { fetch(); });
+            return;
+        }
+        PigData::finishReport(ifValid(this, [this](bool known) {
+            if (known) requestFarm();
+            else giveUp(LG::serverDataLoadFailed);
+        }));
     }
 
     void requestFarm() {

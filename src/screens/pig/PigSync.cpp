@@ -57,27 +57,33 @@ void PigPanel::levelUp() {
     showProgress();
     PigData::upGradeToServer(this, ifValid(this, [this, announced, silent](int64_t foodValue) {
                                  updateFreeMark();
-                                 auto celebrated = [=, this, held = PigData::holdFoodMoney(foodValue)] {
-                                     PigPopups::offerDoubleFoodValue(this, foodValue, kLevelPage, "upgradeMultiple",
-                                                                     PigLog::sendPigLog,
-                                                                     [=, this] { unlock(announced, silent); });
-                                 };
-                                 PigPopups::showLevelUp(PigData::maxCurGrade - 1, ifValid(this, std::move(celebrated)));
+                                 celebrateLevel(foodValue, announced, silent);
                              }));
     updateBuyBtnShow();
+}
+
+void PigPanel::celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent) {
+    auto offerReward = [=, this, hold = PigData::holdFoodMoney(foodValue)] {
+        PigPopups::offerDoubleFoodValue(this, foodValue, kLevelPage, "upgradeMultiple", PigLog::sendPigLog,
+                                        [=, this] { unlock(announced, silent); });
+    };
+    PigPopups::showLevelUp(PigData::maxCurGrade - 1, ifValid(this, std::move(offerReward)));
 }
 
 void PigPanel::unlock(int feature, const std::vector<int>& silent) {
     if (!silent.empty()) updateBuyBtnShow();
     if (!feature) return updateBtnList();  // shows features of earlier levels whose replies got lost
-    PigPopups::showFeatureUnlock(feature, ifValid(this, [this, feature] {
-                                     updateBtnList();
-                                     updateFreeFoodValue();
-                                     auto button = node(feature == PigData::LunPan   ? "Button_zhuanpan"
-                                                        : feature == PigData::Tujian ? "Button_map"
-                                                                                     : "Button_freeFoodValue");
-                                     const Vec2 target = button->position();
-                                     button->setPosition(button->parent()->localPoint(worldPoint(view()->position())));
-                                     button->run(Act::ease(Ease::out2, Act::moveTo(kFlySeconds, target)));
-                                 }));
+    PigPopups::showFeatureUnlock(feature, ifValid(this, [this, feature] { showUnlockedButton(feature); }));
+}
+
+void PigPanel::showUnlockedButton(int feature) {
+    updateBtnList();
+    updateFreeFoodValue();
+    const char* name = "Button_freeFoodValue";
+    if (feature == PigData::LunPan) name = "Button_zhuanpan";
+    if (feature == PigData::Tujian) name = "Button_map";
+    auto button = node(name);
+    const Vec2 target = button->position();
+    button->setPosition(button->parent()->localPoint(worldPoint(view()->position())));
+    button->run(Act::ease(Ease::out2, Act::moveTo(kFlySeconds, target)));
 }

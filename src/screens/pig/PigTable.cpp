@@ -57,7 +57,11 @@ PigTable::PigTable(Board board) : board_(std::move(board)) {
         cell.light->setPosition(cell.icon->position());
     }
     auto* touch = board_.plates->parent()->child("touch").get();
-    touch->listenTouch({.began = [this](const Touch& t) { return onTouchBegan(t.point), true; },
+    touch->listenTouch({.began =
+                            [this](const Touch& t) {
+                                onTouchBegan(t.point);
+                                return true;
+                            },
                         .moved = [this](const Touch& t) { onTouchMoved(t.point); },
                         .ended = [this](const Touch& t) { onTouchEnded(t.point); },
                         .cancelled = [this](const Touch&) { onTouchEnded({}); }});
@@ -255,19 +259,21 @@ void PigTable::merge(int start, int target) {
     cell(start)->setPosition(getPosByIndex(target));
     playHcAnimi(start, target, [this, start, target] {
         const int grade = plate(target).grade + 1;
-        auto complete = [this, start, target](int placed) {
-            plate(start).status = plate(target).status = PigData::isFree;
-            PigData::updateItemData(start, 0);
-            PigData::updateItemData(target, placed);
-            playHcFlash(target);
+        if (!PigData::checkHcLevel(grade)) return finishMerge(start, target, grade);
+        auto finish = [this, start, target](bool watched, int placedGrade) {
+            if (watched) board_.onAdWatched();
+            finishMerge(start, target, placedGrade);
         };
-        if (!PigData::checkHcLevel(grade)) return complete(grade);
         PigPopups::offerFreeLevelUp(grade, PigData::levelRules().TrigerLvUpFinalLV, true,
-                                    ifValid(cell(target), [this, complete](bool watched, int placed) {
-                                        if (watched) board_.onAdWatched();
-                                        complete(placed);
-                                    }));
+                                    ifValid(cell(target), finish));
     });
+}
+
+void PigTable::finishMerge(int start, int target, int grade) {
+    plate(start).status = plate(target).status = PigData::isFree;
+    PigData::updateItemData(start, 0);
+    PigData::updateItemData(target, grade);
+    playHcFlash(target);
 }
 
 void PigTable::playHcFlash(int index) const {

@@ -55,6 +55,7 @@ private:
     void sell(int index);
     void resetPosition(int index) const;
     void merge(int start, int target);
+    void finishMerge(int start, int target, int grade);
     void showBest() const;
     void showIncome(int index);  // shows the income once
 

@@ -58,13 +58,16 @@ private:
     void request() {
         loadWithRetry(this, [=, this] {
             Machine::requestMsg("pig_task", {}, ifValid(this, [this, number = ++requestNumber_](const Reply& reply) {
-                                    if (number != requestNumber_) return;  // a newer request has been sent
-                                    if (!reply.ok()) return PigTool::checkActiveOver(reply);
-                                    std::vector<Task> tasks;
-                                    for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
-                                    show(tasks);
+                                    if (number == requestNumber_) applyTasks(reply);  // else a newer request was sent
                                 }));
         });
+    }
+
+    void applyTasks(const Reply& reply) {
+        if (!reply.ok()) return PigTool::checkActiveOver(reply);
+        std::vector<Task> tasks;
+        for (const Json& row : reply.data()["taskList"]) tasks.emplace_back(row);
+        show(tasks);
     }
 
     void show(const std::vector<Task>& tasks) {
