@@ -15,4 +15,5 @@ struct OnWeek {
 };
 // The place in a season that has ended, by the stars with which it did: before those of the new one take their place.
 // `part`: "rank" (ranked teams) or "blackHole", as the player's record has them.
+int64_t placeAtSeasonEnd(Call& call, std::string_view part);
 void paySeason(Call& call, std::string_view part);

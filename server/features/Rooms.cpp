@@ -122,7 +122,7 @@ Json seatOf(Call& call, const Model& model, const std::string& accid, int team, 
         {"index", index},
         {"nickname", card["nickname"]},
         {"headUrl", card["figure_url"]},
-        {"rankId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"]},
+        {"rankId", (model.teams > 1 ? tierOf(call.server, accid) : holeTierOf(call.server, accid))["id"]},
         {"skinId", account["skins"]["worn"].integer(1)},
         {"killSkinId", account["skins"]["killSkin"]},
         {"dressLv", card["dress_lv"]},
@@ -283,9 +283,8 @@ Json lately(Call& call, const Model& model) {
     Json list = Json::list();
     for (const Json& one : call.account["met"][model.name]) {
         const std::string accid = one["accid"].text();
-        const Json& account = call.server.record(accid);
         Json row = cardOf(call.server, accid);
-        row.set("danId", (model.teams > 1 ? tierOf(account) : holeTierOf(account))["id"])
+        row.set("danId", (model.teams > 1 ? tierOf(call.server, accid) : holeTierOf(call.server, accid))["id"])
             .set("onlineStatus", whereabouts(call.server, accid))
             .set("evaluate_type", one["evaluate_type"]);
         list.push(row);

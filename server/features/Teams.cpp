@@ -67,12 +67,13 @@ std::string modelIn(const Call& call) { return call.params["gameModel"].text() =
 // The caller as the others of a team see them.
 Json asMember(Call& call, const std::string& model) {
     const Json &user = call.account["user"], &skins = call.account["skins"];
+    const Json tier = model == "devour" ? holeTierOf(call.server, call.accid) : tierOf(call.server, call.accid);
     return {{"accid", call.accid},
             {"nickname", user["nickname"]},
             {"headUrl", user["figure_url"]},
             {"skinId", skins["worn"]},
             {"killSkinId", skins["killSkin"]},
-            {"rankId", (model == "devour" ? holeTierOf(call.account) : tierOf(call.account))["id"]},
+            {"rankId", tier["id"]},
             {"extraInfo", Json{{"picFrameId", user["picFrameId"]}}.dump()}};
 }
 

@@ -2,8 +2,8 @@
 
 #include "server/Economy.h"
 #include "server/Products.h"
-#include "server/Residents.h"
 #include "server/Tables.h"
+#include "server/World.h"
 
 namespace {
 constexpr int kSeasonsBegan = 2025 * 12 + 8;  // after September 2025
@@ -47,6 +47,7 @@ const Json& snakes() {
 
 int rankedSeason(int64_t now) { return int(periodAt(Period::month, now)) - kSeasonsBegan; }
 int holeSeason(int64_t now) { return rankedSeason(now) - 1; }
+int64_t seasonEnd(int64_t now, int64_t ago) { return lastMomentOf(Period::month, periodAt(Period::month, now) - ago); }
 
 int64_t tierOfToday(int64_t id) {
     constexpr int kHundred = 100;
@@ -71,16 +72,20 @@ const Json& tiers() {
     return all;
 }
 
-Json tierOf(const Json& account) {
-    const Json tier = reached(tiers(), account["rank"]["stars"].integer(1));
+Json tierOf(int64_t stars) {
+    const Json tier = reached(tiers(), stars);
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 }
+Json tierOf(LocalServer& server, const std::string& accid) { return tierOf(scoreOf(server, accid, "teamStars")); }
 
-int64_t starsAfterSeason(const Json& account) { return carried(tiers(), account["rank"]["stars"].integer(1)); }
+Json holeTierOf(int64_t stars) { return reached(snakes(), stars); }
+Json holeTierOf(LocalServer& server, const std::string& accid) {
+    return holeTierOf(scoreOf(server, accid, "blackHole"));
+}
 
-Json holeTierOf(const Json& account) { return reached(snakes(), account["blackHole"]["stars"].integer()); }
-
-int64_t holeStarsAfterSeason(const Json& account) { return carried(snakes(), account["blackHole"]["stars"].integer()); }
+int64_t starsAfterSeason(int64_t stars) { return carried(tiers(), stars); }
+int64_t holeStarsAfterSeason(int64_t stars) { return carried(snakes(), stars); }
+const SeasonBoard teams("teamStars", starsAfterSeason), blackHole("blackHole", holeStarsAfterSeason);
 
 const Json& tierRewards() {
     static const Json all = [] {

@@ -8,15 +8,18 @@
 // A season lasts a month. The numbers of those that run:
 int rankedSeason(int64_t now);
 int holeSeason(int64_t now);
+int64_t seasonEnd(int64_t now, int64_t ago);  // the last moment of one that is over; 1: of the last one
 
 inline constexpr int kGoldTier = 30107;  // the first of gold
 
-int64_t tierOfToday(int64_t id);                // each metal once had a hundred numbers of its own: 30201 is 30104
-const Json& tiers();                            // {id, name, icon, star, newRank}
-Json tierOf(const Json& account);               // {id, star}, by the stars of its `rank`
-int64_t starsAfterSeason(const Json& account);  // that the next season begins with
-const Json& tierRewards();                      // {rankId, gold, diamonds, prop}
+int64_t tierOfToday(int64_t id);  // each metal once had a hundred numbers of its own: 30201 is 30104
+const Json& tiers();              // {id, name, icon, star, newRank}
+Json tierOf(int64_t stars);       // {id, star}
+Json tierOf(LocalServer& server, const std::string& accid);  // today's, of a player or a resident
+int64_t starsAfterSeason(int64_t stars);                     // that the next season begins with
+const Json& tierRewards();                                   // {rankId, gold, diamonds, prop}
 
-Json holeTierOf(const Json& account);  // {id, name, icon, star, newRank}, by the stars of its `blackHole`
-int64_t holeStarsAfterSeason(const Json& account);
+Json holeTierOf(int64_t stars);  // {id, name, icon, star, newRank}
+Json holeTierOf(LocalServer& server, const std::string& accid);
+int64_t holeStarsAfterSeason(int64_t stars);
 Json holeTierRewards();  // {rank, gold, diamonds, prop}

@@ -94,7 +94,7 @@ void begin(Call& call) {
         if (task["receive"] == int(claimable))
             left += goodsIn(Economy::at("blackHoleTasks")[int(task["id"].integer()) - 1]["goods"].text());
     sendUnclaimed(call, "黑洞任务", left);
-    const int64_t stars = holeStarsAfterSeason(call.account);
+    const int64_t stars = holeStarsAfterSeason(call.account["blackHole"]["stars"].integer());
     call.account.put("blackHole")
         .set("stars", stars)
         .set("season", holeSeason(call.server.now()))
@@ -107,11 +107,12 @@ const Ending ending([](Call& call) {
 });
 
 // The tier that the new season begins with.
-int64_t nextTier(const Json& account) { return holeTierOf(account)["newRank"].integer(); }
+int64_t nextTier(Call& call) { return holeTierOf(call.server, call.accid)["newRank"].integer(); }
 
-Json rewardOf(const Json& account) {
+Json rewardOf(Call& call) {
+    const Json tier = holeTierOf(call.server, call.accid)["id"];
     for (Json row : holeTierRewards())
-        if (row["rank"] == holeTierOf(account)["id"]) return row;
+        if (row["rank"] == tier) return row;
     return Json::object();
 }
 
@@ -120,18 +121,19 @@ Json settlement(Call& call) {
         call.account.put("blackHole").set("season", holeSeason(call.server.now()));
     if (!isDue(call)) return Json::object();
     return {{"lastSeasonId", call.account["blackHole"]["season"]},
-            {"rankId", holeTierOf(call.account)["id"]},
-            {"reward", rewardOf(call.account)},
-            {"newSeason", {{"rankId", nextTier(call.account)}}}};
+            {"rankId", holeTierOf(call.server, call.accid)["id"]},
+            {"reward", rewardOf(call)},
+            {"newSeason", {{"rankId", nextTier(call)}}}};
 }
 HallPart due("blackHoleMatchSettle", settlement);
 
 // Begins the next one, and tells what the tier reached has earned.
 Goods endSeason(Call& call) {
-    const Json earned = rewardOf(call.account);
+    const Json earned = rewardOf(call);
     Goods goods{.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
     for (const Json& prop : earned["prop"]) goods.props.push_back({int(prop["id"].integer()), prop["num"].integer()});
-    noteSeason(call.account, "hole", holeTierOf(call.account), call.account["blackHole"]["season"].integer());
+    noteSeason(call.account, "hole", holeTierOf(call.server, call.accid),
+               call.account["blackHole"]["season"].integer());
     begin(call);
     return goods;
 }
@@ -150,7 +152,7 @@ int64_t restoredToday(Call& call) {
 }
 
 Json info(Call& call) {
-    const Json last = settlement(call), tier = holeTierOf(call.account);
+    const Json last = settlement(call), tier = holeTierOf(call.server, call.accid);
     const int64_t now = call.server.now(), left = periodEnd(Period::month, now) - dayStart(gameDay(now));
     const int running = holeSeason(now);
     Json told{{"seasonId", running},
@@ -195,7 +197,7 @@ Json restore(Call& call) {
 }
 
 UserInfoPart rank("blackHoleRank", [](Call& call) -> Json {
-    const Json tier = holeTierOf(call.account);
+    const Json tier = holeTierOf(call.server, call.accid);
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 });
 

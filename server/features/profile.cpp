@@ -107,8 +107,8 @@ Json profileCard(Call& call) {
         .set("followed", accid == call.accid                    ? -1
                          : call.account["follows"].holds(accid) ? 0
                                                                 : 1)
-        .set("ranInfo", tierOf(account))
-        .set("blackInfoRank", holeTierOf(account))
+        .set("ranInfo", tierOf(call.server, accid))
+        .set("blackInfoRank", holeTierOf(call.server, accid))
         .set("guardList", guardsOf(call.server, account))
         .set("is_spot_guard", int(hasLit(call, accid)))
         .set("familyName", family.empty() ? Json("") : familyCard(call.server, family)["familyName"])

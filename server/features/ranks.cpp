@@ -139,16 +139,16 @@ Json fastest(Call& call, const std::string& board) {
 }
 
 Json teams(Call& call) {
-    Json data = page(call, "teamStars", Period::all, kPlain, [](Json& row, const Json& account, int64_t) {
-        const Json tier = tierOf(account);
+    Json data = page(call, "teamStars", Period::all, kPlain, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = tierOf(stars);
         row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
     });
     return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
 }
 
 Json blackHole(Call& call) {
-    Json data = page(call, "blackHole", Period::all, kUsual, [](Json& row, const Json& account, int64_t) {
-        const Json tier = holeTierOf(account);
+    Json data = page(call, "blackHole", Period::all, kUsual, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = holeTierOf(stars);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];
@@ -325,6 +325,14 @@ void payPlaces(Call& call) {
     places.send(call, "排行榜奖励");
 }
 
+int64_t placeAtSeasonEnd(Call& call, std::string_view part) {
+    const bool teams = part == "rank";
+    const char* board = teams ? "teamStars" : "blackHole";
+    const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : holeSeason(now),
+                  end = seasonEnd(now, running - call.account[part]["season"].integer(running));
+    return placeThen(call.server, board, Period::all, end, scoreOf(call.server, call.accid, board));
+}
+
 void paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
     const std::string board = teams ? "teamStars" : "blackHole";
@@ -333,7 +341,7 @@ void paySeason(Call& call, std::string_view part) {
     if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
     call.account.put("rankPaid").set(board, season);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
-    const int64_t place = standings(call.server, board).placeOf(call.accid);
+    const int64_t place = placeAtSeasonEnd(call, part);
     const std::vector<Step> steps = stepsOf(board, Period::all);
     Places prize;
     prize.add(name, place, stepAt(steps, place));
