@@ -130,9 +130,27 @@ Json seatOf(Call& call, const Model& model, const std::string& accid, int team, 
         {"extraInfo", Json{{"picFrameId", card["picFrameId"]}, {"pendant_id", account["skins"]["pendant"]}}.dump()}};
 }
 
+// Sorts residents by how far their stars are from the players' average. Those whom a player has just met come later.
+void sortByStars(LocalServer& server, std::vector<Resident>& residents, const std::set<std::string>& players,
+                 int64_t since) {
+    constexpr int kMostLuck = 15, kPlayedLately = 30;  // stars that a resident seems to be farther away
+    const std::vector<int64_t> stars = residentScores(server, "teamStars", Period::all, server.now());
+    int64_t sum = 0;
+    std::set<std::string> met;
+    for (const std::string& accid : players) {
+        sum += scoreOf(server, accid, "teamStars");
+        for (const Json& one : server.record(accid)["met"]["rank"]) met.insert(one["accid"].text());
+    }
+    const int64_t mean = sum / int64_t(players.size());
+    std::ranges::stable_sort(residents, {}, [&](const Resident& who) {
+        return std::abs(stars[size_t(who.number) - 1] - mean) + who.pick(std::to_string(since), kMostLuck + 1) +
+               (met.contains(who.accid()) ? kPlayedLately : 0);
+    });
+}
+
 // Each party stays together; the smallest team takes the next one. `since`: the same company comes for who asks twice.
-std::vector<std::vector<std::string>> teamsOf(const Model& model, const std::vector<std::vector<std::string>>& parties,
-                                              int64_t since) {
+std::vector<std::vector<std::string>> teamsOf(LocalServer& server, const Model& model,
+                                              const std::vector<std::vector<std::string>>& parties, int64_t since) {
     std::vector<std::vector<std::string>> teams(size_t(model.teams));
     for (const auto& party : parties) {
         auto smallest = std::ranges::min_element(teams, {}, &std::vector<std::string>::size);
@@ -140,13 +158,17 @@ std::vector<std::vector<std::string>> teamsOf(const Model& model, const std::vec
     }
     // The first residents are the best dressed. Now more, now fewer of them stay away, so that the same one seldom wins twice.
     const int first = Resident{2}.pick(std::to_string(since), kResidents / 2);
-    int next = 0;
+    std::vector<Resident> others;
+    for (Resident who{1 + first}; who.number <= kResidents; ++who.number) others.push_back(who);
     std::set<std::string> taken;
     for (const auto& party : parties) taken.insert(party.begin(), party.end());
-    auto somebody = [&] {  // of those who are there, while there are any
+    const bool ranked = model.teams > 1;
+    if (ranked) sortByStars(server, others, taken, since);
+    size_t next = 0;
+    auto somebody = [&] {  // around the black hole, of those who are there, while there are any
         for (int tried = 0;; ++tried) {
-            const Resident who{1 + first + next++ % (kResidents - first)};
-            const bool there = tried >= kResidents || who.online(since);
+            const Resident who = others[next++ % others.size()];
+            const bool there = ranked || tried >= kResidents || who.online(since);
             if (there && taken.insert(who.accid()).second) return who.accid();
         }
     };
@@ -182,7 +204,7 @@ Json newRoom(Call& call, const Model& model, const std::vector<std::vector<std::
             {"mapId", model.mapId},
             {"mapVersion", "1"},
             {"made", call.server.now()},
-            {"battle", battleOf(call, model, teamsOf(model, parties, since))}};
+            {"battle", battleOf(call, model, teamsOf(call.server, model, parties, since))}};
 }
 
 void open(Call& call, const Model& model, const std::vector<std::vector<std::string>>& parties, int64_t since) {
@@ -242,7 +264,7 @@ Json gatheringInfo(Call& call) {
     const auto own =
         std::ranges::find_if(all.parties, [&](const auto& party) { return std::ranges::count(party, call.accid) > 0; });
     if (own == all.parties.end()) return ok(info);
-    std::vector<std::string> players = teamsOf(model, all.parties, all.since)[0];
+    std::vector<std::string> players = teamsOf(call.server, model, all.parties, all.since)[0];
     const auto self = std::ranges::find(players, call.accid);
     std::rotate(players.begin(), self, self + 1);
     Json heads = Json::list(), shown = Json::object();
