@@ -16,6 +16,7 @@
 #include "server/Bag.h"
 #include "server/Frames.h"
 #include "server/HowOften.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 #include "server/ResidentsWritten.h"
@@ -736,7 +737,8 @@ void LocalServer::tellAll(Channel channel, int messageId, const Json& body) {
 }
 
 bool LocalServer::online(const std::string& accid) const {
-    if (Resident who = Resident::byId(accid)) return who.online(now());
+    if (Resident who = Resident::byId(accid))
+        return who.online(now()) || body_->self.running<OnlineAfterMatch>().has(accid, steady());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
 }
 

@@ -981,6 +981,27 @@ TEST_F(World, ARankedMatchIsPlayedAmongEqualsAndSeldomWithTheSameTwice) {
     }
 }
 
+TEST_F(World, WhoWasInTheLastMatchCanBeInvitedForAQuarterOfAnHour) {
+    enum { offline, idle };
+    Visitor me(*server, Channel::game);
+    me.logIn("me");
+    const Json room = playRanked(me, 120);
+    std::vector<std::string> others;
+    for (const Json& seat : room["battle"])
+        if (const Resident who = Resident::byId(seat["accid"].text()); who && !who.online(now + 16 * kMinute))
+            others.push_back(who.accid());
+    ASSERT_FALSE(others.empty());
+    pass(14 * kMinute);
+    for (const std::string& accid : others) {
+        EXPECT_EQ(whereabouts(*server, accid), idle);
+        me.send(Messages::Invitation, {{"accid", accid}, {"gameModel", "rank"}});
+        EXPECT_EQ(me.heard.back().first, int(Messages::Invitation));
+    }
+    pass(2 * kMinute);
+    for (const std::string& accid : others) EXPECT_EQ(whereabouts(*server, accid), offline);
+    EXPECT_GT(partyOf(*server, "me").size(), 1u);  // some have come
+}
+
 TEST_F(World, WhoWaitsForAMatchGoesOnWaitingWhenTheServerIsStartedAnew) {
     const OwnFolder folder;
     file = folder.path + "accounts.db";

@@ -14,6 +14,7 @@
 #include "server/features/Seasons.h"
 #include "server/features/Teams.h"
 #include "server/features/Tiers.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/World.h"
 
 namespace {
@@ -288,6 +289,7 @@ Json gatheringInfo(Call& call) {
 void remember(Call& call, const Json& room) {
     enum Met : int { bestMate = 1, bestRival, mate, rival };
     constexpr int kMost = 20;
+    constexpr int64_t kOnlineMillis = 15 * 60'000;
     int64_t own = 0;
     for (const Json& seat : room["battle"])
         if (seat["accid"] == call.accid) own = seat["teamId"].integer();
@@ -297,6 +299,8 @@ void remember(Call& call, const Json& room) {
         const bool best = call.params["best"].holds(seat["accid"].text());
         const Met as = seat["teamId"] == own ? (best ? bestMate : mate) : best ? bestRival : rival;
         met.push({{"accid", seat["accid"]}, {"evaluate_type", int(as)}});
+        if (Resident::byId(seat["accid"].text()))
+            call.server.running<OnlineAfterMatch>().until[seat["accid"].text()] = call.server.steady() + kOnlineMillis;
     }
     call.account.put("met").set(room["model"].text(), met);
 }

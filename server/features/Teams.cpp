@@ -10,6 +10,7 @@
 #include "server/features/Rooms.h"
 #include "server/features/Tiers.h"
 #include "server/LocalServer.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/Requests.h"
 #include "server/Residents.h"
 
@@ -207,7 +208,7 @@ void considerInvitation(Call& call) {
     constexpr int kSettles = 10;  // seconds until one who comes has a word to say
     const Resident who = Resident::byId(call.accid);
     const std::string team = call.params["teamId"].text();
-    const bool comes = who.online(call.server.now()) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
+    const bool comes = call.server.online(call.accid) && teamOf(call.account).empty() && who.pick("joins " + team, 4);
     call.server.act(
         call.accid, 2 + who.pick("reads " + team, 4), "#" + std::to_string(Messages::InvitedOperation),
         {{"teamId", team}, {"gameModel", call.params["gameModel"]}, {"isAgree", comes}, {"seconds", kShield}});
@@ -304,7 +305,8 @@ int whereabouts(LocalServer& server, const std::string& accid) {
     if (waits(server, accid)) return matching;
     if (!teamOf(server.record(accid)).empty()) return inTeam;
     const Resident who = Resident::byId(accid);
-    return who ? pastimeOf(who, server.now()) : idle;
+    const bool isFree = !who || server.running<OnlineAfterMatch>().has(accid, server.steady());
+    return isFree ? idle : pastimeOf(who, server.now());
 }
 
 std::vector<std::string> partyOf(LocalServer& server, const std::string& accid) {
