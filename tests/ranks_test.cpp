@@ -124,6 +124,7 @@ TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
     ask("userInfo");
     ask("refresh_hall");
     server.account("me").put("rank").set("stars", 62);
+    server.account("better").put("rank").set("stars", 63);
     now = periodEnd(Period::month, now) - 1;
     const int64_t place = standings(server, "teamStars").placeOf("me");
     now += 5 * 86'400'000;
@@ -137,6 +138,7 @@ TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
         EXPECT_TRUE(letters.ends_with("：第" + std::to_string(place) + "名")) << letters;
         EXPECT_EQ(letters.find("名次"), letters.rfind("名次")) << "after login " << login;
     }
+    server.account("better").put("rank").set("stars", 42);  // has begun the new season first
     EXPECT_EQ(ask("receive_season_reward")["code"], 0);
     EXPECT_EQ(ask("team_pattern")["data"]["historySeason"][0]["rank"], place);
 }

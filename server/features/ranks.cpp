@@ -325,27 +325,23 @@ void payPlaces(Call& call) {
     places.send(call, "排行榜奖励");
 }
 
-int64_t placeAtSeasonEnd(Call& call, std::string_view part) {
+int64_t paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
-    const char* board = teams ? "teamStars" : "blackHole";
-    const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : holeSeason(now),
-                  end = seasonEnd(now, running - call.account[part]["season"].integer(running));
-    return placeThen(call.server, board, Period::all, end, scoreOf(call.server, call.accid, board));
-}
-
-void paySeason(Call& call, std::string_view part) {
-    const bool teams = part == "rank";
-    const std::string board = teams ? "teamStars" : "blackHole";
+    const std::string board = teams ? "teamStars" : "blackHole", placePaid = board + " place";
     const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : holeSeason(now),
                   season = call.account[part]["season"].integer(running);
-    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
-    call.account.put("rankPaid").set(board, season);
+    if (season >= running) return 0;
+    const int64_t place = placeThen(call.server, board, Period::all, seasonEnd(now, running - season),
+                                    scoreOf(call.server, call.accid, board));
+    Json& paid = call.account.put("rankPaid");
+    if (paid[board].integer() >= season) return paid[placePaid].integer(place);
+    paid.set(board, season).set(placePaid, place);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
-    const int64_t place = placeAtSeasonEnd(call, part);
     const std::vector<Step> steps = stepsOf(board, Period::all);
     Places prize;
     prize.add(name, place, stepAt(steps, place));
     prize.send(call, name + "奖励");
+    return place;
 }
 
 Json rankRewards(std::string_view board) {

@@ -64,9 +64,10 @@ HallPart running("matchStage", [](Call& call) { return Json(rankedSeason(call.se
 
 // Begins the next one, and tells what the tier reached has earned.
 Goods endSeason(Call& call) {
-    const Json earned = rewardOf(tierOf(call.server, call.accid)["id"].integer());
-    const Json tier = tierOf(call.server, call.accid).set("rank", placeAtSeasonEnd(call, "rank"));
-    noteSeason(call.account, "team", tier, call.account["rank"]["season"].integer());
+    Json tier = tierOf(call.server, call.accid);
+    const Json earned = rewardOf(tier["id"].integer());
+    noteSeason(call.account, "team", tier.set("rank", paySeason(call, "rank")),
+               call.account["rank"]["season"].integer());
     begin(call);
     return {.gold = earned["gold"].integer(), .diamonds = earned["diamonds"].integer()};
 }
