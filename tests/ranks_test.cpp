@@ -143,6 +143,10 @@ TEST_F(RankBoards, ASeasonsPlaceIsThatOfItsEndHoweverLateItIsPaid) {
     EXPECT_EQ(ask("team_pattern")["data"]["historySeason"][0]["rank"], place);
 }
 
+TEST_F(RankBoards, AnAccountThatNoLongerExistsHasTheFirstStar) {
+    for (const char* accid : {"stranger", "2000999"}) EXPECT_EQ(tierOf(server, accid), tierOf(1)) << accid;
+}
+
 TEST_F(RankBoards, ResidentsPlayEachSeasonByThePlayersRules) {
     for (const auto& [board, starsAfter] :
          {std::pair{"teamStars", &starsAfterSeason}, {"blackHole", &holeStarsAfterSeason}}) {

@@ -76,7 +76,10 @@ Json tierOf(int64_t stars) {
     const Json tier = reached(tiers(), stars);
     return {{"id", tier["id"]}, {"star", tier["star"]}};
 }
-Json tierOf(LocalServer& server, const std::string& accid) { return tierOf(scoreOf(server, accid, "teamStars")); }
+Json tierOf(LocalServer& server, const std::string& accid) {
+    constexpr int kFirstStars = 1;  // also of an account that no longer exists
+    return tierOf(server.knows(accid) ? scoreOf(server, accid, "teamStars") : kFirstStars);
+}
 
 Json holeTierOf(int64_t stars) { return reached(snakes(), stars); }
 Json holeTierOf(LocalServer& server, const std::string& accid) {
