@@ -81,7 +81,7 @@ double playedToday(int number, int64_t now) {
 
 // --- Boards
 
-using StarsAfter = int64_t (*)(int64_t stars);  // how many the next season begins with
+using StarsAfter = int64_t (*)(int64_t stars);  // returns the stars that the next season begins with
 // The boards with seasons, by name.
 std::map<std::string, StarsAfter, std::less<>>& seasonBoards() {
     static std::map<std::string, StarsAfter, std::less<>> all;
@@ -110,8 +110,8 @@ Board boardOf(std::string_view name, Period period) {
 
 double valueAt(const Board& board, double place) {
     if (board.starsAfter) {  // many residents close together at the bottom, few at the top
-        const auto fall = [](double to) { return std::log((to + 3) / 4); };
-        return std::max(1., board.first - (board.first - board.hundredth) * fall(place) / fall(100));
+        const auto drop = [](double from) { return std::log((from + 3) / 4); };
+        return std::max(1., board.first - (board.first - board.hundredth) * drop(place) / drop(100));
     }
     return board.first * std::pow(place, -std::log(board.first / board.hundredth) / std::log(100.));
 }
@@ -150,7 +150,8 @@ int64_t starsAtEnd(const Resident& who, const std::string& board, int64_t month)
     return std::max<int64_t>(1, who.standing(board) + luck);
 }
 
-// Today's, by number. Each resident begins the season with what the last one has left and reaches its end early or late.
+// Returns the stars that each resident has today, by number. They begin the season with what is left of the last one. Some
+// climb early in the month, others late.
 std::vector<int64_t> seasonStars(const std::string& board, StarsAfter starsAfter, int64_t now) {
     const int64_t month = periodAt(Period::month, now), first = gameDay(periodStart(Period::month, now)),
                   last = gameDay(periodEnd(Period::month, now)) - 1;

@@ -29,7 +29,7 @@ struct Resident {
     Home home() const;
     // A choice out of `of`, from 0: always the same one for the same question.
     int pick(std::string_view question, int of) const;
-    // What they have on a board of all time. They end each season with about as many stars.
+    // What they have on a board of all time. On a season board, about what they end each season with.
     int64_t standing(std::string_view board) const;
     bool online(int64_t now) const;
 };
@@ -38,7 +38,8 @@ struct Resident {
 // course of a period they play, one more, another less, so that the order is a little different each time.
 std::vector<int64_t> residentsOn(std::string_view board, Period period, int64_t now);
 
-// A board whose stars belong to a season, which lasts a month. `starsAfter`: how many of them the next season begins with.
+// Registers a board whose stars belong to a season, which lasts a month. `starsAfter` returns the stars that the next season
+// begins with.
 struct SeasonBoard {
     SeasonBoard(const char* name, int64_t (*starsAfter)(int64_t stars));
 };

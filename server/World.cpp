@@ -12,7 +12,7 @@ struct Board {
     const char* name;
     enum { best, sum, state } counts;  // state: as the record has it, whatever led there; without periods
     const char *part, *field;
-    bool seasonal = false;  // what residents have follows from the day, not from their records
+    bool seasonal = false;  // residents' scores follow from the day, not from their records
 };
 constexpr Board kBoards[] = {{"endless", Board::best, "endless", "best"},
                              {"survival", Board::best, "survival", "best"},

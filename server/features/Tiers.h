@@ -8,15 +8,15 @@
 // A season lasts a month. The numbers of those that run:
 int rankedSeason(int64_t now);
 int holeSeason(int64_t now);
-int64_t seasonEnd(int64_t now, int64_t ago);  // the last moment of one that is over; 1: of the last one
+int64_t seasonEnd(int64_t now, int64_t ago);  // last moment of the season so many before the current one
 
 inline constexpr int kGoldTier = 30107;  // the first of gold
 
 int64_t tierOfToday(int64_t id);  // each metal once had a hundred numbers of its own: 30201 is 30104
 const Json& tiers();              // {id, name, icon, star, newRank}
 Json tierOf(int64_t stars);       // {id, star}
-Json tierOf(LocalServer& server, const std::string& accid);  // today's, of a player or a resident
-int64_t starsAfterSeason(int64_t stars);                     // that the next season begins with
+Json tierOf(LocalServer& server, const std::string& accid);  // of a player or a resident, now
+int64_t starsAfterSeason(int64_t stars);                     // stars that the next season begins with
 const Json& tierRewards();                                   // {rankId, gold, diamonds, prop}
 
 Json holeTierOf(int64_t stars);  // {id, name, icon, star, newRank}

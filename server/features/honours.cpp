@@ -19,7 +19,8 @@ constexpr size_t kSeasonsKept = 20;
 
 // The two modes with seasons.
 struct RoomMode {
-    const char *name, *board;  // in `honours`; among the boards
+    const char* name;   // of its record in an account's `honours`
+    const char* board;  // on which its stars count
     Json (*tierAt)(int64_t stars);
     int (*season)(int64_t now);
 };
@@ -66,7 +67,7 @@ Json earned(const Json& record) {
     return list;
 }
 
-// A resident's last two seasons, as noteSeason keeps those of a player. They follow from the board.
+// Returns a resident's last two seasons as noteSeason writes them for a player. They follow from the board.
 Json seasonsOf(const Resident& who, const RoomMode& mode, int64_t now) {
     Json record = Json::object();
     const int running = mode.season(now);
@@ -84,7 +85,7 @@ Json ladder(Call& call, const Json& account, const RoomMode& mode) {
     const std::string accid = account["accid"].text();
     const Resident who = Resident::byId(accid);
     const Json& record = account["honours"][mode.name];
-    const Json over = who ? seasonsOf(who, mode, call.server.now()) : record;
+    const Json past = who ? seasonsOf(who, mode, call.server.now()) : record;
     const Json tier = mode.tierAt(scoreOf(call.server, accid, mode.board));
     const int64_t now = tier["id"].integer(), mvp = record["mvp"].integer();
     return {{"matchInfo",
@@ -98,9 +99,9 @@ Json ladder(Call& call, const Json& account, const RoomMode& mode) {
               {"maxLen", record["longest"].integer()},
               {"maxWeight", record["heaviest"].integer()},
               {"maxKill", record["mostKills"].integer()}}},
-            {"highestMatch", {{"id", std::max(now, over["tier"].integer())}}},
+            {"highestMatch", {{"id", std::max(now, past["tier"].integer())}}},
             {"honorList", earned(record)},
-            {"historySeason", over.has("seasons") ? over["seasons"] : Json::list()}};
+            {"historySeason", past.has("seasons") ? past["seasons"] : Json::list()}};
 }
 Json team(Call& call, const Json& account) { return ladder(call, account, kTeams); }
 Json hole(Call& call, const Json& account) { return ladder(call, account, kBlackHole); }
