@@ -325,6 +325,16 @@ TEST_F(RoomModesInTheGame, EachFallIntoTheBlackHoleCanBeAnswered) {
     EXPECT_EQ(house.game.check(), "");
 }
 
+// The space bar boosts in the match and revives in the offer.
+TEST_F(RoomModesInTheGame, ThePressThatStillBoostsDoesNotRevive) {
+    start();
+    ASSERT_TRUE(reach("hall"));
+    playAll({"tap modeSc", "wait 2", "tap btn_start", "wait for btn_leave 60", "wait 9", "native die",
+             "wait for btn_free", "key space", "wait 2"});
+    EXPECT_TRUE(driver.shown("FuhuoPanel"));
+    playAll({"key space", "wait 2", "expect no FuhuoPanel"});
+}
+
 // The answer comes after the snake is back; or what the next revival costs can't be loaded, and the server says so.
 TEST_F(RoomModesInTheGame, APaidRevivalCostsWhatItsButtonSays) {
     start();

@@ -18,6 +18,7 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
+#include "src/parts/windows/WayOut.h"
 #include "src/player/State.h"
 #include "src/player/User.h"
 #include "src/screens/fight/Texts.h"
@@ -87,7 +88,7 @@ public:
         });
         auto back = node("basebg");
         back->setOpacity(0);
-        back->run(Act::sequence({Act::fadeIn(kFades), Act::call([this] { setVisible("content", true); })}));
+        back->run(Act::sequence({Act::fadeIn(kFades), Act::call([this] { showContent(); })}));
     }
 
     void onExit() override {
@@ -96,6 +97,12 @@ public:
     }
 
 private:
+    // The space bar boosts in the match, and here it revives for free. A press just as the buttons appear was meant to boost.
+    void showContent() {
+        setVisible("content", true);
+        WayOut::swapped();
+    }
+
     void showFall() {
         const bool own = offer_["isOwn"].flag();
         setVisible("own", own);
