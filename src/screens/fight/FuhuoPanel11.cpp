@@ -18,7 +18,6 @@
 #include "src/parts/widgets/Common.h"
 #include "src/parts/windows/BaseGame.h"
 #include "src/parts/windows/Panels.h"
-#include "src/parts/windows/WayOut.h"
 #include "src/player/State.h"
 #include "src/player/User.h"
 #include "src/screens/fight/Texts.h"
@@ -31,7 +30,7 @@ Table<PlainRow> hd_modelChange("hd_modelChange");  // what a revival leaves of w
 namespace {
 constexpr int kPage = 1650004;
 constexpr int kAsks = 2;  // each takes as long as the phone waits
-constexpr double kFades = 1, kHundredths = 100;
+constexpr double kFades = 1, kContentFadeSeconds = 0.5, kHundredths = 100;
 const std::string kModel = "black_hole";
 
 struct Cost {
@@ -97,10 +96,15 @@ public:
     }
 
 private:
-    // The space bar boosts in the match, and here it revives for free. A press just as the buttons appear was meant to boost.
+    // While the offer fades in, neither taps nor keys reach its buttons. The mouse button and the space bar boost in the
+    // match, and such a press would revive the player before the offer can be read.
     void showContent() {
-        setVisible("content", true);
-        WayOut::swapped();
+        auto content = node("content");
+        content->setVisible(true);
+        content->setOpacity(0);
+        content->setEnabled(false);
+        content->run(Act::sequence(
+            {Act::fadeIn(kContentFadeSeconds), Act::call([content = content.get()] { content->setEnabled(true); })}));
     }
 
     void showFall() {
