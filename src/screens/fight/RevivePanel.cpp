@@ -127,7 +127,7 @@ bool RevivePanel::inFreeWindow() const {
 // For a free one nobody watches anything: the space bar may ask for it, too.
 bool RevivePanel::revivesAtOnce() const {
     if (PD::user.isVip) return adRevives() < getMaxAdTimes();
-    return free_ && !freeOnesSpent();
+    return free_;
 }
 bool RevivePanel::freeOnesSpent() const { return reviveCount_ <= 0 || adRevives() >= costOf("video_times"); }
 
@@ -177,7 +177,7 @@ void RevivePanel::refresh() {
     setText("text_expiry", cards.text);
     if (cards.text.empty())
         if (Node* words = node("btn_card/words")) words->setY(kAloneOnCard);
-    if (PM.advOpen && inFreeWindow()) free_ = true;
+    if (PM.advOpen && inFreeWindow() && !freeOnesSpent()) free_ = true;
     setVisible("btn_pay", !byCard && !free_);
     setVisible("btn_card", byCard && !free_);
     node("btn_free")->setTag(revivesAtOnce() ? WayOut::goesOn : 0);
