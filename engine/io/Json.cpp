@@ -14,12 +14,12 @@
 namespace {
 // A part that stays where it is while others are added beside it: callers hold on to it.
 template <class T>
-class Fixed {
+class Boxed {
 public:
-    explicit Fixed(T value) : value_(std::make_unique<T>(std::move(value))) {}
-    Fixed(const Fixed& o) : Fixed(*o.value_) {}
-    Fixed(Fixed&&) = default;
-    Fixed& operator=(Fixed&&) = default;
+    explicit Boxed(T value) : value_(std::make_unique<T>(std::move(value))) {}
+    Boxed(const Boxed& o) : Boxed(*o.value_) {}
+    Boxed(Boxed&&) = default;
+    Boxed& operator=(Boxed&&) = default;
     T& operator*() const { return *value_; }
     T* operator->() const { return value_.get(); }
 
@@ -35,7 +35,7 @@ struct Json::Body {
     struct Parts;
     class Writer;
     static std::string& text(Body& body);
-    static std::vector<Fixed<Json>>& items(Body& body);
+    static std::vector<Boxed<Json>>& items(Body& body);
     static Parts& parts(Body& body);
 };
 
@@ -45,11 +45,11 @@ struct Json::Body::Text : Body {
 };
 
 struct Json::Body::Items : Body {
-    std::vector<Fixed<Json>> all;
+    std::vector<Boxed<Json>> all;
 };
 
 struct Json::Body::Parts : Body {
-    std::vector<Fixed<Member>> members;
+    std::vector<Boxed<Member>> members;
     std::vector<uint32_t> places;  // of the members, from 1, where their names' digests lead; once there are many
 
     Json* find(std::string_view key) const {
@@ -89,7 +89,7 @@ private:
 };
 
 std::string& Json::Body::text(Body& body) { return static_cast<Text&>(body).all; }
-std::vector<Fixed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
+std::vector<Boxed<Json>>& Json::Body::items(Body& body) { return static_cast<Items&>(body).all; }
 Json::Body::Parts& Json::Body::parts(Body& body) { return static_cast<Parts&>(body); }
 
 namespace {
@@ -105,7 +105,7 @@ bool numberIn(std::string_view text, double& value) {
     return error == std::errc() && end == text.data() + text.size() && std::isfinite(value);
 }
 
-int64_t held(double v) {
+int64_t toInteger(double v) {
     if (std::isnan(v)) return 0;
     if (v >= kWholeLimit) return std::numeric_limits<int64_t>::max();
     if (v <= -kWholeLimit) return std::numeric_limits<int64_t>::min();
@@ -149,7 +149,7 @@ class Reader {
 public:
     explicit Reader(std::string_view text) : at_(text.data()), end_(text.data() + text.size()) {}
 
-    bool whole(Json& value) {
+    bool readAll(Json& value) {
         if (!read(value, 0)) return false;
         blanks();
         return at_ == end_;
@@ -399,14 +399,14 @@ Json::Json(double v) {
 }
 Json::Json(std::string v) : kind_(Kind::text), body_(std::make_shared<Body::Text>(std::move(v))) {}
 Json::Json(std::initializer_list<Member> members) : kind_(Kind::object) {
-    if (members.size() > 0) Body::parts(own()).members.reserve(members.size());
+    if (members.size() > 0) Body::parts(uniqueBody()).members.reserve(members.size());
     for (const Member& m : members) set(m.first, m.second);
 }
 
 Json Json::list(std::initializer_list<Json> items) {
     Json l;
     l.kind_ = Kind::list;
-    if (items.size() > 0) Body::items(l.own()).reserve(items.size());
+    if (items.size() > 0) Body::items(l.uniqueBody()).reserve(items.size());
     for (const Json& item : items) l.push(item);
     return l;
 }
@@ -415,7 +415,7 @@ Json Json::parse(std::string_view text, int* badLine) {
     if (text.substr(0, 3) == "\xEF\xBB\xBF") text.remove_prefix(3);
     Json value;
     Reader reader(text);
-    if (reader.whole(value)) return value;
+    if (reader.readAll(value)) return value;
     if (badLine) *badLine = 1 + int(std::count(text.data(), reader.at(), '\n'));
     return {};
 }
@@ -443,7 +443,7 @@ int64_t Json::integer(int64_t otherwise) const {
         if (error == std::errc() && end == t.data() + t.size()) return exact;
     }
     double v = number(std::numeric_limits<double>::quiet_NaN());
-    return std::isnan(v) ? otherwise : held(v);
+    return std::isnan(v) ? otherwise : toInteger(v);
 }
 
 std::string Json::text(std::string otherwise) const {
@@ -498,7 +498,7 @@ const Json& Json::at(std::string_view path) const& {
     return *value;
 }
 
-Json::Body& Json::own() {
+Json::Body& Json::uniqueBody() {
     const bool list = kind_ == Kind::list;
     if (!body_) body_ = list ? std::shared_ptr<Body>(std::make_shared<Body::Items>()) : std::make_shared<Body::Parts>();
     else if (body_.use_count() > 1)
@@ -507,34 +507,34 @@ Json::Body& Json::own() {
     return *body_;
 }
 
-Json& Json::put(std::string_view key) {
-    Undo::note(*this, key);
+Json& Json::ensure(std::string_view key) {
+    Undo::noteWrite(*this, key);
     if (kind_ != Kind::object) *this = object();
-    Body::Parts& parts = Body::parts(own());
+    Body::Parts& parts = Body::parts(uniqueBody());
     Json* found = parts.find(key);
     return found ? *found : parts.add(key);
 }
 
 Json& Json::set(std::string_view key, Json value) {
-    put(key) = std::move(value);
+    ensure(key) = std::move(value);
     return *this;
 }
 
-Json& Json::add(std::string_view key, int64_t more) {
-    Json& member = put(key);
-    member = Whole::sum(member.integer(), more);
+Json& Json::addTo(std::string_view key, int64_t more) {
+    Json& member = ensure(key);
+    member = Whole::clampedSum(member.integer(), more);
     return *this;
 }
 
 Json& Json::push(Json item) {
     if (kind_ != Kind::list) *this = list();
-    Body::items(own()).emplace_back(std::move(item));
+    Body::items(uniqueBody()).emplace_back(std::move(item));
     return *this;
 }
 
 Json& Json::item(int index) {
     if (kind_ != Kind::list) throw std::out_of_range("what is no list has no items");
-    return *Body::items(own()).at(size_t(index));
+    return *Body::items(uniqueBody()).at(size_t(index));
 }
 
 Json* Json::find(std::string_view key, const Json& is) {
@@ -546,12 +546,12 @@ Json* Json::find(std::string_view key, const Json& is) {
 
 void Json::erase(std::string_view key) {
     if (kind_ != Kind::object || !body_ || !Body::parts(*body_).find(key)) return;
-    Undo::note(*this, key);
-    Body::parts(own()).erase(key);
+    Undo::noteWrite(*this, key);
+    Body::parts(uniqueBody()).erase(key);
 }
 void Json::erase(int index) {
     if (kind_ == Kind::list && index >= 0 && size_t(index) < size())
-        Body::items(own()).erase(Body::items(*body_).begin() + index);
+        Body::items(uniqueBody()).erase(Body::items(*body_).begin() + index);
 }
 void Json::erase(const Json* item) {
     for (int i = 0; kind_ == Kind::list && i < int(size()); ++i) {
@@ -559,7 +559,7 @@ void Json::erase(const Json* item) {
     }
 }
 
-bool Json::holds(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
+bool Json::contains(const Json& item) const { return isList() && std::ranges::find(*this, item) != end(); }
 
 // Nobody writes into a text: it gives way to another one.
 Json Json::apart() const {
@@ -567,11 +567,11 @@ Json Json::apart() const {
     Json copy;
     copy.kind_ = kind_;
     if (kind_ == Kind::list) {
-        auto& items = Body::items(copy.own());
+        auto& items = Body::items(copy.uniqueBody());
         items.reserve(size());
         for (const auto& item : Body::items(*body_)) items.emplace_back(item->apart());
     } else {
-        Body::Parts& parts = Body::parts(copy.own());
+        Body::Parts& parts = Body::parts(copy.uniqueBody());
         parts.members.reserve(size());
         for (const auto& member : Body::parts(*body_).members)
             parts.members.emplace_back(Member(member->first, member->second.apart()));

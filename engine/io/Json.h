@@ -68,7 +68,7 @@ public:
     bool isObject() const { return kind_ == Kind::object; }
     bool isList() const { return kind_ == Kind::list || (kind_ == Kind::object && size() == 0); }  // `{}` may be one
     // Not absent, null or false.
-    bool given() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }
+    bool isSet() const { return kind_ > Kind::null && !(kind_ == Kind::boolean && !integer_); }
 
     // The value as the caller needs it, or `otherwise` when there is none of the kind. Numbers may stand in texts.
     double number(double otherwise = 0) const;
@@ -88,13 +88,13 @@ public:
     Json operator[](int index) const&& { return (*this)[index]; }
     Json at(std::string_view path) const&& { return at(path); }
     bool has(std::string_view key) const { return (*this)[key].exists(); }
-    bool holds(const Json& item) const;  // of a list
+    bool contains(const Json& item) const;  // of a list
 
     // Writing. An absent value becomes an object or a list by being written to. What `put`, `item` and `find` return
     // stays good, whatever is added beside it, until it is taken away.
-    Json& set(std::string_view key, Json value);    // returns *this
-    Json& add(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
-    Json& put(std::string_view key);                // the member itself, made when missing
+    Json& set(std::string_view key, Json value);      // returns *this
+    Json& addTo(std::string_view key, int64_t more);  // to a number, held inside the range; returns *this
+    Json& ensure(std::string_view key);               // the member itself, made when missing
     Json& push(Json item);
     Json& item(int index);                             // the item itself; must exist
     Json* find(std::string_view key, const Json& is);  // the first item with this member; null when there is none
@@ -119,7 +119,7 @@ public:
 
 private:
     struct Body;
-    Body& own();
+    Body& uniqueBody();
 
     Kind kind_ = Kind::absent;
     union {
