@@ -14,6 +14,7 @@
 #include "native/Messages.h"
 #include "server/Accounts.h"
 #include "server/Bag.h"
+#include "server/OnlineAfterMatch.h"
 #include "server/ProductCatalog.h"
 #include "server/RateLimiter.h"
 #include "server/Requests.h"
@@ -751,7 +752,8 @@ void LocalServer::broadcast(Channel channel, int messageId, const Json& body) {
 }
 
 bool LocalServer::isOnline(const std::string& accid) const {
-    if (Resident who = Resident::byId(accid)) return who.isOnline(now());
+    if (Resident who = Resident::byId(accid))
+        return who.isOnline(now()) || body_->self.runtimeState<OnlineAfterMatch>().has(accid, steadyNow());
     return !accid.empty() && !body_->connectionsOf(Channel::game, accid).empty();
 }
 

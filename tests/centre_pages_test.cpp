@@ -379,7 +379,7 @@ TEST_F(CentrePages, ThePostersShowWhatCanBeWon) {
         wait for ActNoticePanel/icon; expect text ActNoticePanel 活动中心好礼 机甲零号 珍珠公主 金币雨 *;
         tap ActNoticePanel/touch#2; expect text awardDetail/name 珍珠公主; tap awardDetail/touch; wait 0.5;
         tap ActNoticePanel/close; expect no ActNoticePanel; open NiChangLclxNoticePanel; wait 1;
-        tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; tap awardDetail/touch; wait 0.5;
+        tap NiChangLclxNoticePanel/prize_2; expect text awardDetail/name 觉醒石; key back; expect no awardDetail;
         tap NiChangLclxNoticePanel/btn_close; expect no NiChangLclxNoticePanel; expect quiet;
     )");
 }

@@ -231,8 +231,8 @@ Json requests(Call& call) {
                    {"dressUpLv", card["dress_lv"]},
                    {"endLessNum", account["endless"]["played"]},
                    {"survivalNum", account["survival"]["played"]},
-                   {"matchRank", tierOf(account)["id"]},
-                   {"blackHoleRank", blackHoleTierOf(account)["id"]}});
+                   {"matchRank", tierOf(call.server, accid)["id"]},
+                   {"blackHoleRank", blackHoleTierOf(call.server, accid)["id"]}});
     }
     return {{"joinRequestInfos", rows}};
 }

@@ -29,7 +29,7 @@ Json refresh(Call& call) {
               {"endlessMaxLen", best},
               {"liveMaxScore", survival},
               {"endless_play", endless["played"].integer()},
-              {"match", {{"rank", tierOf(call.account)}}},
+              {"match", {{"rank", tierOf(call.server, call.accid)}}},
               {"blackHole", seasonOf(blackHoleSeason(now), now)},
               {"hall_rank_info", {{"endless", best}, {"survival", survival}}},
               {"endlessDailyReward", int(lengths != Unclaimed::nothing)},

@@ -140,16 +140,16 @@ Json fastest(Call& call, const std::string& board) {
 }
 
 Json teams(Call& call) {
-    Json data = page(call, "teamStars", Period::all, kPlainFields, [](Json& row, const Json& account, int64_t) {
-        const Json tier = tierOf(account);
+    Json data = page(call, "teamStars", Period::all, kPlainFields, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = tierOf(stars);
         row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
     });
     return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
 }
 
 Json blackHole(Call& call) {
-    Json data = page(call, "blackHole", Period::all, kUsualFields, [](Json& row, const Json& account, int64_t) {
-        const Json tier = blackHoleTierOf(account);
+    Json data = page(call, "blackHole", Period::all, kUsualFields, [](Json& row, const Json&, int64_t stars) {
+        const Json tier = blackHoleTierOf(stars);
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];
@@ -325,19 +325,23 @@ void payRankRewards(Call& call) {
     places.send(call, "排行榜奖励");
 }
 
-void paySeason(Call& call, std::string_view part) {
+int64_t paySeason(Call& call, std::string_view part) {
     const bool teams = part == "rank";
-    const std::string board = teams ? "teamStars" : "blackHole";
+    const std::string board = teams ? "teamStars" : "blackHole", placePaid = board + " place";
     const int64_t now = call.server.now(), running = teams ? rankedSeason(now) : blackHoleSeason(now),
                   season = call.account[part]["season"].integer(running);
-    if (season >= running || call.account["rankPaid"][board].integer() >= season) return;
-    call.account.ensure("rankPaid").set(board, season);
+    if (season >= running) return 0;
+    const int64_t place = placeAtMoment(call.server, board, Period::all, seasonEnd(now, running - season),
+                                        scoreOf(call.server, call.accid, board));
+    Json& paid = call.account.ensure("rankPaid");
+    if (paid[board].integer() >= season) return paid[placePaid].integer(place);
+    paid.set(board, season).set(placePaid, place);
     const std::string name = teams ? "排位赛季榜" : "黑洞赛季榜";
-    const int64_t place = standings(call.server, board).placeOf(call.accid);
     const std::vector<Step> steps = stepsOf(board, Period::all);
     RankMail prize;
     prize.add(name, place, stepAt(steps, place));
     prize.send(call, name + "奖励");
+    return place;
 }
 
 Json rankRewards(std::string_view board) {
