@@ -32,7 +32,7 @@ struct FarmRewards : testing::Test {
     std::string why(const std::string& link, Json params) { return request(link, std::move(params))["message"].text(); }
     Json& farm() { return server.account("100001").ensure("farm"); }
     int64_t foodValue() { return request("pig_getInfo")["data"]["food_value"].integer(); }
-    Json task(int id) {
+    Json task(FarmTask id) {
         const Json reply = request("pig_task");
         for (const Json& row : reply["data"]["taskList"])
             if (row["id"] == id) return row;
@@ -43,25 +43,27 @@ struct FarmRewards : testing::Test {
 
 TEST_F(FarmRewards, ATaskPaysOnceADayAndAgainForAnAd) {
     const int64_t before = foodValue();
-    EXPECT_EQ(task(2)["state"].integer(), 2);  // the player has entered the farm
+    const Json single{{"id", enterFarm}, {"type", 1}}, doubled{{"id", enterFarm}, {"type", 2}};
+    EXPECT_EQ(task(enterFarm)["state"].integer(), 2);  // the player has entered the farm
     EXPECT_TRUE(request("setInfo", {{"site", "[8,0,0,0,0,0,0,0,0,0,0,0]"}})["data"]["daily_task_tips"].flag());
-    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
-    EXPECT_EQ(request("pig_task_reward", {{"id", 2}, {"type", 1}})["data"]["foodValue"].integer(), 10);
-    EXPECT_EQ(why("pig_task_reward", {{"id", 2}, {"type", 1}}), "奖励已领取");
-    EXPECT_FALSE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
-    EXPECT_TRUE(refused("pig_task_reward", {{"id", 2}, {"type", 2}}));
-    EXPECT_EQ(why("pig_task_reward", {{"id", 3}, {"type", 1}}), "这张订单还没做完");
+    EXPECT_TRUE(refused("pig_task_reward", doubled));
+    EXPECT_EQ(request("pig_task_reward", single)["data"]["foodValue"].integer(), 10);
+    EXPECT_EQ(why("pig_task_reward", single), "奖励已领取");
+    EXPECT_FALSE(refused("pig_task_reward", doubled));
+    EXPECT_TRUE(refused("pig_task_reward", doubled));
+    EXPECT_EQ(why("pig_task_reward", {{"id", mergeDishes}, {"type", 1}}), "这张订单还没做完");
     EXPECT_EQ(foodValue(), before + 20);
-    EXPECT_EQ(task(2)["state"].integer(), 1);
+    EXPECT_EQ(task(enterFarm)["state"].integer(), 1);
 
     request("fine_food_turn", {{"type", 2}});
     request("speedTime", {{"type", 1}});
     request("autoMerge");
-    EXPECT_EQ(task(8)["state"].integer(), 2);  // ads for the double reward, the speed-up and the automatic merging
-    EXPECT_EQ(task(1)["complete"].integer(), 5);
-    EXPECT_EQ(task(1)["state"].integer(), 2);
+    EXPECT_EQ(task(watchAds)["state"].integer(),
+              2);  // ads for the double reward, the speed-up and the automatic merging
+    EXPECT_EQ(task(finishTasks)["complete"].integer(), 5);
+    EXPECT_EQ(task(finishTasks)["state"].integer(), 2);
     now += 24 * 3600'000;
-    EXPECT_EQ(task(1)["complete"].integer(), 1);  // the player is still in the farm
+    EXPECT_EQ(task(finishTasks)["complete"].integer(), 1);  // the player is still in the farm
 }
 
 TEST_F(FarmRewards, AHandbookStagePaysWhenAllItsDishesWereMade) {
@@ -103,7 +105,7 @@ TEST_F(FarmRewards, TheWheelHasOneFreeTurnThenNeedsAdsOrFoodValue) {
     EXPECT_EQ(why("fine_food_turn", {{"type", 2}}), "今日次数已用完");
     for (int i = 0; i < 2; ++i) EXPECT_GE(turn(1), 1);
     EXPECT_EQ(foodValue(), 50 - 2 * 20 + won);
-    EXPECT_EQ(task(8)["complete"], 2);  // ads
+    EXPECT_EQ(task(watchAds)["complete"], 2);  // ads
     const Json left = request("fine_food_lottery")["data"];
     EXPECT_EQ(left["advSurTimes"], 0);
     EXPECT_EQ(left["foodSurTimes"], 5 - 2);
@@ -136,8 +138,9 @@ TEST_F(FarmRewards, ThePrizeOfGoldDependsOnTheCurrentDishes) {
         now += 6 * 3600'000;
         request("pig_getInfo");
     };
+    constexpr int kDayOfGold = 5;  // the number of the prize
     farm().set("site", Json::list({1}));
-    while (request("fine_food_turn", {{"type", 2}})["data"]["rewardId"] != 5) passSixHours();
+    while (request("fine_food_turn", {{"type", 2}})["data"]["rewardId"] != kDayOfGold) passSixHours();
     const int64_t gold = farm()["gold"].integer() + 12 * 86'400 * dishRow(8)["getCoinSpeed"].integer();
     const Json report{{"site", "[8,8,8,8,8,8,8,8,8,8,8,8]"}, {"gold", gold}};
     request("setInfo", report);
@@ -149,18 +152,18 @@ TEST_F(FarmRewards, ThePrizeOfGoldDependsOnTheCurrentDishes) {
 
 TEST_F(FarmRewards, OnlyEndlessMatchesCountForTheLengthTask) {
     request("settleSC", {{"len", 1500}});
-    EXPECT_EQ(task(9)["complete"].integer(), 0);
+    EXPECT_EQ(task(endlessLength)["complete"].integer(), 0);
     for (int length : {800, 600}) {
         request("fight_start");
         now += 60'000;
         request("settleWJ", {{"len", length}});
     }
-    EXPECT_EQ(task(9)["complete"].integer(), 800);
+    EXPECT_EQ(task(endlessLength)["complete"].integer(), 800);
     now += 60'000;
     request("fight_start");
     now += 60'000;
     request("settleWJ", {{"len", 1200}});
-    EXPECT_EQ(task(9)["complete"].integer(), 1000);  // not more than the target
+    EXPECT_EQ(task(endlessLength)["complete"].integer(), 1000);  // not more than the target
 }
 
 TEST_F(FarmRewards, LimitsHowOftenGoodsAreExchanged) {
@@ -607,7 +610,7 @@ TEST_F(FarmPopups, BoxesWithoutAPlateWaitOnTheBuyButton) {
     EXPECT_EQ(PigData::getDropBoxCount(), PigData::levelRules().higherBoxOpenjuniorBox - 2);
     driver.wait(1.5);
     EXPECT_EQ(table(), "1 2 3 4 5 6 7 8 1 2 " + std::to_string(grade) + " " + std::to_string(grade) + " ");
-    EXPECT_EQ(account()["farm"]["today"]["tasks"]["8"], 1);  // the task counts the ad
+    EXPECT_EQ(account()["farm"]["today"]["tasks"][std::to_string(watchAds)], 1);
 
     PigData::updateItemData(12, PigData::boxHigh);
     playAll({"tap 959,200", "wait 1", "tap PigOpenHightLevelPanel/btn_get", "wait 1"});

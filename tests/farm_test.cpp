@@ -350,8 +350,8 @@ TEST_F(FarmServer, PaysForTheGuideEvenIfItsRequestIsLost) {
 TEST_F(FarmServer, CountsRepeatedTaskReportsOnce) {
     for (int round = 0; round < 3; ++round)
         for (int i = 0; i < 40; ++i)
-            request("set_daily_task", {{"id", 3}, {"requestId", "merge " + std::to_string(i)}});
-    EXPECT_EQ(server.account("100001")["farm"]["today"]["tasks"]["3"], 40);
+            request("set_daily_task", {{"id", mergeDishes}, {"requestId", "merge " + std::to_string(i)}});
+    EXPECT_EQ(server.account("100001")["farm"]["today"]["tasks"][std::to_string(mergeDishes)], 40);
 }
 
 TEST_F(FarmServer, PausesStayShortAfterTheClockIsPutBack) {
@@ -579,11 +579,10 @@ TEST_F(FarmBoard, OffersABetterDishForAnAdAndCountsTasks) {
     driver.wait(4);
     EXPECT_GE(PigData::money, goldLeft);  // the better one costs no more
     EXPECT_EQ(site(), "[6,6,0,0,0,0,0,0,0,0,0,8]");
-    constexpr const char *kMerged = "3", *kBought = "4", *kWatched = "8";
-    const Json done = account()["farm"]["today"]["tasks"];
-    EXPECT_EQ(done[kMerged], 1);
-    EXPECT_EQ(done[kBought], 1);
-    EXPECT_EQ(done[kWatched], 2);
+    const Json tasks = account()["farm"]["today"]["tasks"];
+    EXPECT_EQ(tasks[std::to_string(mergeDishes)], 1);
+    EXPECT_EQ(tasks[std::to_string(buyDishes)], 1);
+    EXPECT_EQ(tasks[std::to_string(watchAds)], 2);
     for (int index : {3, 4}) PigData::updateItemData(index, 3);
     PigData::hcData.curInRangeHcTimes = 11;
     drag(3, platePosition(4));
@@ -594,15 +593,16 @@ TEST_F(FarmBoard, OffersABetterDishForAnAdAndCountsTasks) {
 
 // The reply to "pig_getInfo" says how many purchases and merges the tasks still need.
 TEST_F(FarmBoard, CountsATaskEvenIfTheOtherIsDone) {
-    for (const auto& [doneTask, openTask, before] : {std::tuple{"4", "3", 19}, {"3", "4", 9}}) {  // one is missing
+    for (const auto& [doneTask, openTask, before] :
+         {std::tuple{buyDishes, mergeDishes, 19}, {mergeDishes, buyDishes, 9}}) {  // one is missing
         SCOPED_TRACE(openTask);
         change([&](Json& account) {
             Json& farm = account.ensure("farm");
             farm.set("freeValueAt", Clock::millis() / 1000 + 300)
                 .ensure("today")
                 .ensure("tasks")
-                .set(doneTask, 20)
-                .set(openTask, before);
+                .set(std::to_string(doneTask), 20)
+                .set(std::to_string(openTask), before);
         });
         enter({{"site", Json::list({1, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 8})}, {"gold", 10'000'000}});
         EXPECT_TRUE(driver.shown("Text_cd"));  // until the next free food value
@@ -614,7 +614,7 @@ TEST_F(FarmBoard, CountsATaskEvenIfTheOtherIsDone) {
         tap("PigPanel/btn_close");
         driver.wait(0.5);
         play("clear");
-        EXPECT_EQ(account()["farm"]["today"]["tasks"][openTask], before + 1);
+        EXPECT_EQ(account()["farm"]["today"]["tasks"][std::to_string(openTask)], before + 1);
         enter({});  // the last report got lost
         EXPECT_EQ(site(), table);
         tap("PigPanel/btn_close");
@@ -943,12 +943,15 @@ TEST_F(FarmBoard, ANewDayRenewsBoostsAndTasksOfAnOpenFarm) {
     enter({{"site", Json::list({8, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0})}});
     const int boosts = PigData::speedUpData.foodLeftTimes, dishes = PigData::taskData.buyFoodLeftTimes;
     ASSERT_GT(std::min(boosts, dishes), 0);
-    auto stay = [&] { Clock::advance(60), driver.wait(60); };
+    auto stay = [&] {
+        Clock::advance(60);
+        driver.wait(60);
+    };
     auto minimise = [&] { driver.background(9 * 3600); };
     for (const std::function<void()>& passMidnight : {std::function<void()>(stay), std::function<void()>(minimise)}) {
         change([&](Json& account) {
             Json& today = account.ensure("farm").ensure("today");
-            today.set("speedUps", boosts).ensure("tasks").set("4", dishes);
+            today.set("speedUps", boosts).ensure("tasks").set(std::to_string(buyDishes), dishes);
         });
         PigData::reloadFarm();
         driver.wait(1);
