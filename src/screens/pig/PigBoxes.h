@@ -1,6 +1,6 @@
 #pragma once
 // The boxes that regularly fall on the farm's table: they wait for a free plate, land and are opened. The board owns
-// the only object and calls it.
+// and calls this class.
 
 #include <array>
 #include <cstdint>

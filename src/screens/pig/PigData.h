@@ -2,7 +2,8 @@
 // The state of the food farm, its rules, and its exchange with the server. The player merges equal dishes on a table of
 // twelve plates into better ones. The farm has two currencies, farm gold and food value. Its level is the grade of the
 // best dish so far. The game calculates the gold that the dishes earn, and reports it to the server, which stores the
-// farm. All screens of the farm read and change it here, and listen to the events below.
+// farm. All screens of the farm read and change it here, and listen to the events below. `Hc` (合成) in names means
+// merging.
 //
 //     if (PigData::getGoodBuyPrice(grade) > PigData::money) return TipMg::showTip(LG::pig::haveNotEnoughGold);
 //     PigData::updateItemData(cell, grade, true);
@@ -225,7 +226,7 @@ void addDropBox(int grade, int count);
 int getMaxLevelDropBox();
 int getDropBoxCount();
 bool checkHaveCurLevel();  // false while dishes from a super food box wait on the buy button
-double getExpProgress();
+double getExpProgress();   // towards the next level, 0 to 1
 bool getHandBookRedPoint();
 
 // --- The exchange with the server (PigExchange.cpp)

@@ -71,7 +71,7 @@ int PigGuideManager::resumeStepFor(int reported) {
 }
 
 void PigGuideManager::placeDishes(int step) {
-    struct Needs {
+    struct Needs {  // how many dishes of grades 1, 2 and 3 the steps up to `lastStep` need
         int lastStep, ones, twos, threes;
     };
     constexpr Needs kNeeds[] = {{0, 0, 0, 0}, {1, 1, 0, 0}, {2, 2, 0, 0}, {5, 0, 1, 0},

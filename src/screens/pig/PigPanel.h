@@ -60,9 +60,9 @@ private:
     void clickBuy();
     void buyFoodWithMoney(int grade, int cell, Done done);
     void buyFoodWithAd(int grade, Done done);
+    void requestFoodForAd(int grade, int cell, const Done& done);
     void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
     void openShop();
-    void requestFoodForAd(int grade, int cell, const Done& done);
     void openSuperBox();
     void buySuperBox(PigPopups::Pay with, const Done& close);
     void openSpeedUp();

@@ -1,7 +1,7 @@
 #pragma once
 // The table on the farm's board: draws the dishes and boxes on its twelve plates. The player can drag a dish to another
 // plate, onto an equal dish to merge them, or to the shop to sell it. It also merges dishes automatically. PigData has
-// the content of the plates; the board calls `setItem` when it changes.
+// the content of the plates; the board calls `setItem` when it changes. `HC` (合成) in names means merging.
 
 #include <array>
 #include <functional>
@@ -31,7 +31,7 @@ public:
 
     // Draws a plate. With `init`, its income is first shown after a random delay.
     void setItem(int index, bool init = false, bool withAnimi = false);
-    void outputMoneyShow(int index, bool showDelay);  // starts to show the income of a dish regularly
+    void outputMoneyShow(int index, bool showDelay);  // shows the income of the dish at regular intervals
     void playHcAnimi(int start, int target, std::function<void()> done);
     void playHcFlash(int index) const;
     void algHC();  // merges two equal dishes, or opens a box if there are none

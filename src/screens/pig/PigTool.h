@@ -1,5 +1,5 @@
 #pragma once
-// Helper functions of all screens of the farm: large numbers, effects, and refused requests.
+// Helper functions of all screens of the farm: large numbers, effects, and failed requests.
 
 #include <cstdint>
 #include <functional>
@@ -23,7 +23,8 @@ void showGetAwardPanel(const Json& award, std::function<void()> closed = {});
 // A coin flies to the farm gold or the food value at the top.
 void playMoneyAnimi();
 void playFoodMoneyAnimi();
-// Handles a refused request: if the farm's event is over, the board closes. Otherwise, a toast tells the reason.
+// Handles a failed request: if the farm's event is over, the board closes. Otherwise, a toast tells the reason. If no
+// reply came, the farm is reloaded.
 void checkActiveOver(const Reply& reply);
 inline constexpr int kActivityOverCode = -1002;
 }  // namespace PigTool
