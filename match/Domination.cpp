@@ -90,7 +90,10 @@ void Domination::captureLand(const Snake& snake, double along) {
     }
     if (snake.id != player().id) return;
     const int now = int(percentOf(player()));
-    if (now > before) hasCapturedLand_ = true, say(texts::kLandGained + std::to_string(now - before) + "%");
+    if (now > before) {
+        hasCapturedLand_ = true;
+        say(texts::kLandGained + std::to_string(now - before) + "%");
+    }
     for (const int milestone : kMilestones) {
         if (before < milestone && now >= milestone) say(texts::kLandOwned + std::to_string(milestone) + "%！");
     }

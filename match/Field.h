@@ -69,7 +69,10 @@ public:
     void obey(const Order& order);
     // Both halves of a tick: `think` steers the computer snakes, `move` moves all snakes. If `timeCounts` is false, the
     // match's clock stops.
-    void tick() { think(), move(); }
+    void tick() {
+        think();
+        move();
+    }
     void think(bool timeCounts = true);
     void move();
 

@@ -36,8 +36,9 @@ void Pipe::tick() {
     heartTouched_ |= player().head.length() < Spiral::kHeartRadius;
     const int now = int(percentOf(player()));
     for (const int milestone : kMilestones) {
-        if (announcedPercent_ < milestone && now >= milestone)
-            say(texts::kAdvancedTo + std::to_string(announcedPercent_ = milestone) + "%");
+        if (announcedPercent_ >= milestone || now < milestone) continue;
+        announcedPercent_ = milestone;
+        say(texts::kAdvancedTo + std::to_string(milestone) + "%");
     }
 }
 

@@ -7,12 +7,12 @@ struct TemperSettings {
     double distance;          // points that it likes to keep from obstacles
     double foresightSeconds;  // for which it predicts the way of other heads
     int steps;                // of `kStepSeconds`, for which it predicts its own way
-    double hurry;             // below 20, it boosts towards food
+    bool boostsForFood;
 };
 constexpr TemperSettings kTemperSettings[] = {
-    {.decisionTicks = 6, .distance = 34, .foresightSeconds = 0.6, .steps = 9, .hurry = 60},
-    {.decisionTicks = 9, .distance = 10, .foresightSeconds = 0.13, .steps = 6, .hurry = 14},
-    {.decisionTicks = 6, .distance = 14, .foresightSeconds = 0.3, .steps = 7, .hurry = 30},
+    {.decisionTicks = 6, .distance = 34, .foresightSeconds = 0.6, .steps = 9, .boostsForFood = false},
+    {.decisionTicks = 9, .distance = 10, .foresightSeconds = 0.13, .steps = 6, .boostsForFood = true},
+    {.decisionTicks = 6, .distance = 14, .foresightSeconds = 0.3, .steps = 7, .boostsForFood = false},
 };
 constexpr double kStepSeconds = 0.17;                                                   // of a predicted step
 constexpr double kSight = 340, kFoodSight = 420;                                        // points
@@ -72,7 +72,10 @@ void SnakeAi::steer(const World& world, Snake& self) {
         if (leastCost < 0.05) break;
         const double heading = wrapped(self.heading + turn);
         const double cost = danger(self, heading) + std::abs(wrapped(heading - wanted)) / kPi;
-        if (cost < leastCost) leastCost = cost, self.targetHeading = heading;
+        if (cost < leastCost) {
+            leastCost = cost;
+            self.targetHeading = heading;
+        }
     }
     self.wantsBoost = goalWorthBoost_ && costToGoal < kMaxDangerForBoost && self.length > 90;
 }
@@ -153,7 +156,7 @@ Vec2 SnakeAi::chooseGoal(const World& world, const Snake& self) {
         }
     }
     if (const auto food = bestFood(world, self)) {
-        goalWorthBoost_ = (*food - self.head).length() > 90 && chance_.happens(0.8) && settings.hurry < 20;
+        goalWorthBoost_ = (*food - self.head).length() > 90 && chance_.happens(0.8) && settings.boostsForFood;
         return *food;
     }
     wanderHeading_ += chance_.between(-0.5, 0.5);
@@ -172,7 +175,10 @@ std::optional<Vec2> SnakeAi::bestFood(const World& world, const Snake& self) con
         if (distance < 130 && angleOff > 1.2) return;
         const double worth =
             (food.value + (food.value > kRichFood ? food.value : 0)) / (distance + 60) * (1.4 - angleOff / kPi);
-        if (worth > bestWorth) bestWorth = worth, best = food.at;
+        if (worth > bestWorth) {
+            bestWorth = worth;
+            best = food.at;
+        }
     });
     return best;
 }

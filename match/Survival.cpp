@@ -49,7 +49,9 @@ void Survival::dropGuideStrike() {
 
 void Survival::updateWeather(double now) {
     const double minute = std::floor(now / kRoundSeconds), at = now - minute * kRoundSeconds;
-    const Weather weather = at < kStormFrom ? Weather::rain : at < kFeastFrom ? Weather::storm : Weather::feast;
+    Weather weather = Weather::feast;
+    if (at < kStormFrom) weather = Weather::rain;
+    else if (at < kFeastFrom) weather = Weather::storm;
     auto isNow = [&](double second) { return at >= second && at - kTick < second; };
     if (isNow(kStormFrom - kWarningSeconds)) say(texts::kStormComes);
     if (isNow(kFeastFrom - kWarningSeconds)) say(texts::kFeastComes);

@@ -50,16 +50,15 @@ void ServerConnection::connect(const std::string& host, int port) {
         if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->connected())
             connection->lose();
     });
-    session_->wire =
-        maker_(host, port,
-               {.connected = [postLater] { postLater([](ServerConnection& connection) { connection.onConnected(); }); },
-                .received =
-                    [postLater](std::string bytes) {
-                        postLater([bytes = std::move(bytes), now = Clock::millis()](ServerConnection& connection) {
-                            connection.receive(bytes, now);
-                        });
-                    },
-                .lost = [postLater] { postLater([](ServerConnection& connection) { connection.lose(); }); }});
+    WireEvents events;
+    events.connected = [postLater] { postLater(&ServerConnection::onConnected); };
+    events.received = [postLater](std::string bytes) {
+        postLater([bytes = std::move(bytes), arrivedAt = Clock::millis()](ServerConnection& connection) {
+            connection.receive(bytes, arrivedAt);
+        });
+    };
+    events.lost = [postLater] { postLater(&ServerConnection::lose); };
+    session_->wire = maker_(host, port, std::move(events));
 }
 
 ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& weakSession) {
@@ -82,7 +81,9 @@ bool ServerConnection::send(int id, std::string_view json) {
 }
 
 void ServerConnection::onConnected() {
-    if (!std::exchange(session_->connected, true)) listener_.changed(true);
+    if (session_->connected) return;
+    session_->connected = true;
+    listener_.changed(true);
 }
 
 void ServerConnection::lose() {
@@ -107,7 +108,8 @@ void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
         std::string body = incoming.substr(at + kLengthBytes + kHeaderBytes, length - kHeaderBytes);
         at += kLengthBytes + length;
         if (isHeartbeat(id)) {
-            if (session->heartbeatSentAt) session->delayMillis = arrivedAt - std::exchange(session->heartbeatSentAt, 0);
+            if (session->heartbeatSentAt) session->delayMillis = arrivedAt - session->heartbeatSentAt;
+            session->heartbeatSentAt = 0;
             body = std::to_string(session->delayMillis);
         }
         listener_.received(id, kind, body);

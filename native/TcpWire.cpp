@@ -26,12 +26,11 @@ public:
         : socket_(network), resolver_(network), sink_(std::move(sink)) {}
 
     void connect(const std::string& host, int port) {
-        resolver_.async_resolve(
-            host, std::to_string(port), [self = shared_from_this()](auto error, const auto& endpoints) {
-                if (error) return self->lose();
-                asio::async_connect(self->socket_, endpoints,
-                                    [self](auto error, const auto&) { error ? self->lose() : self->begin(); });
-            });
+        resolver_.async_resolve(host, std::to_string(port),
+                                [self = shared_from_this()](auto error, const auto& endpoints) {
+                                    if (error) self->lose();
+                                    else self->connectToAny(endpoints);
+                                });
     }
 
     void send(std::string bytes) {
@@ -46,6 +45,13 @@ public:
     }
 
 private:
+    void connectToAny(const tcp::resolver::results_type& endpoints) {
+        asio::async_connect(socket_, endpoints, [self = shared_from_this()](auto error, const auto&) {
+            if (error) self->lose();
+            else self->begin();
+        });
+    }
+
     void report(std::function<void(WireEvents&)> event) {
         Loop::post([sink = sink_, event = std::move(event)] {
             if (!sink->closed) event(sink->events);
@@ -84,7 +90,8 @@ private:
     }
 
     void lose() {
-        if (std::exchange(lost_, true)) return;
+        if (lost_) return;
+        lost_ = true;
         close();
         report([](WireEvents& events) { events.lost(); });
     }
