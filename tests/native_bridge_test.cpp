@@ -1,4 +1,5 @@
-// What the native layer asks of the game and tells it; and what runs out while the player plays.
+// Tests the queries and notices that the native layer sends to the game, and countdowns that end while the player
+// plays.
 
 #include <gmock/gmock.h>
 
@@ -21,7 +22,7 @@ using testing::HasSubstr;
 namespace {
 using Key = TM::NativeEventKey;
 
-class Bridge : public LoggedIn {
+class NativeBridge : public LoggedIn {
 protected:
     void event(int key, const std::string& value = "") {
         onNativeEvent(key, value);
@@ -29,7 +30,7 @@ protected:
     }
 };
 
-TEST_F(Bridge, AnswersQuestions) {
+TEST_F(NativeBridge, AnswersQueries) {
     PD::user.vipEndTime = PD::deadlineIn(77);
     GD::vipRebirth.fill(Json::parse(R"({"3":{"ratio":"80"},"4":{}})"));
     struct Case {
@@ -44,16 +45,16 @@ TEST_F(Bridge, AnswersQuestions) {
     EXPECT_EQ(onNativeQueryInt(999, "x"), 0);
     EXPECT_EQ(onNativeQueryText(999, "x"), "0");
     EXPECT_EQ(onNativeQueryText(Key::getTimeMill, ""), std::to_string(Clock::seconds()));
-    for (auto [asked, answer] : {std::pair{R"({"str":"","byteCount":3})", ""},
+    for (auto [query, answer] : {std::pair{R"({"str":"","byteCount":3})", ""},
                                  {R"({"str":"abcdefghijklmnop","byteCount":-1})", "abcdefghijkl..."},
                                  {R"({"str":"abcdefghijklmnop"})", "abcdefghijkl..."},
                                  {R"({"str":"abcdef","byteCount":3})", "abc..."},
                                  {"{", ""}})
-        EXPECT_EQ(onNativeQueryText(Key::fmtByteStr, asked), answer) << asked;
+        EXPECT_EQ(onNativeQueryText(Key::fmtByteStr, query), answer) << query;
 }
 
-TEST_F(Bridge, PassesTheArenasWishesOn) {
-    PD::userList = Json::list();  // of the match before
+TEST_F(NativeBridge, ForwardsTheArenasRequests) {
+    PD::userList = Json::list();  // left over from the previous match
     struct Case {
         int key;
         const char* value;
@@ -78,45 +79,45 @@ TEST_F(Bridge, PassesTheArenasWishesOn) {
         event(c.key, c.value);
         EXPECT_TRUE(house.takeSent(c.sent)) << c.sent;
     }
-    for (const bool wanted : {true, false}) {  // the settings may forbid it
-        PM.isPlayVibrate = wanted;
+    for (const bool isOn : {true, false}) {  // the player can switch vibration off
+        PM.isPlayVibrate = isOn;
         event(Key::showVibrate);
         event(Key::VibratorOneShot, "0.5");
-        EXPECT_EQ(house.takeSent("phone showVibrator"), wanted);
-        EXPECT_EQ(house.takeSent(R"(phone VibratorOneShot {"strength":0.5})"), wanted);
+        EXPECT_EQ(house.takeSent("phone showVibrator"), isOn);
+        EXPECT_EQ(house.takeSent(R"(phone VibratorOneShot {"strength":0.5})"), isOn);
     }
     for (const char* garbage : {"", "{", "[]", "{\"optType\":9}"}) event(Key::voiceOpt, garbage);
     EXPECT_FALSE(house.takeSent("phone "));
-    event(4242);
+    event(4242);  // an unknown event
     event(Key::showTip, "你好");
     EXPECT_THAT(driver.text("TipPanel"), HasSubstr("你好"));
 }
 
-TEST_F(Bridge, OnlyARunningMatchTellsOfItsKills) {
-    for (const auto place : {MainScene::hall, MainScene::fight}) {
-        MainScene::gotoScene(place);
+TEST_F(NativeBridge, ReportsKillsOnlyDuringAMatch) {
+    for (const auto state : {MainScene::hall, MainScene::fight}) {
+        MainScene::gotoScene(state);
         house.sent();
         event(Key::dldKillLog, R"({"difficulty":2,"roomId":"r7","aiId":4})");
-        EXPECT_EQ(house.takeSent(R"(big_fight_aiKillLog*"gear":2,"roomId":"r7","aiId":4)"), place == MainScene::fight);
+        EXPECT_EQ(house.takeSent(R"(big_fight_aiKillLog*"gear":2,"roomId":"r7","aiId":4)"), state == MainScene::fight);
     }
     event(Key::gotoHall);
     EXPECT_EQ(house.state(), "hall");
 }
 
-TEST_F(Bridge, WhoComesBackIntoAMatchSeesNoDressContestAgain) {
-    for (const bool back : {true, false}) {
+TEST_F(NativeBridge, SkipsTheDressContestAfterAReconnect) {
+    for (const bool isReconnect : {true, false}) {
         MainScene::gotoScene(MainScene::fight);
         PM.fightMode = fightMode_team;
-        PD::user.reConnect = back;
+        PD::user.reConnect = isReconnect;
         PD::userList = Json::list({{{"nickname", "小鹿慢跑"}}});
         house.sent();
         event(Key::DbpRank);
-        EXPECT_EQ(driver.shown("dbpRank"), !back);
-        EXPECT_EQ(house.takeSent("native 12016"), back);  // the arena goes on at once
+        EXPECT_EQ(driver.shown("dbpRank"), !isReconnect);
+        EXPECT_EQ(house.takeSent("native 12016"), isReconnect);  // the arena continues at once
     }
 }
 
-TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {
+TEST_F(NativeBridge, LeavingABlackHoleMatchAlsoLeavesTheTeam) {
     PD::setTeamInfo("friend", 7);
     MainScene::gotoScene(MainScene::fight);
     house.sent();
@@ -125,7 +126,7 @@ TEST_F(Bridge, WhoDesertsABlackHoleMatchLeavesTheTeamToo) {
     EXPECT_TRUE(house.takeSent("game 1021 {\"gameModel\":\"devour\",\"accid\":\"" + PD::user.accid + "\"}"));
 }
 
-TEST_F(Bridge, ASkippedGuideEndsAndAnotherGoesOn) {
+TEST_F(NativeBridge, EndsTheGuideOnlyIfThePlayerSkipsIt) {
     for (const char* choice : {"Button_goon", "Button_jumpOver"}) {
         MainScene::gotoScene(MainScene::fight);
         event(Key::devour_skip);
@@ -134,58 +135,58 @@ TEST_F(Bridge, ASkippedGuideEndsAndAnotherGoesOn) {
     }
 }
 
-TEST_F(Bridge, BinaryMessagesReachTheSameListeners) {
+TEST_F(NativeBridge, IgnoresUnknownBinaryMessages) {
     LoadMg::showLoad();
     onNativeNetBuffer(424242, "\x08\x01");  // the schema has no such message
     EXPECT_TRUE(overlay());
     LoadMg::removeLoad();
 }
 
-// --- What runs out
+// --- Countdowns
 
-TEST_F(Bridge, GiftsRunOutOneByOne) {
-    int told = 0;
-    Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++told; });
-    auto left = [] {
-        std::string all;
+TEST_F(NativeBridge, RemovesEachGiftWhenItExpires) {
+    int changes = 0;
+    Events::listen(MainScene::root(), TM::UPDATE_BAG_GIFT_LIST, [&](const Event&) { ++changes; });
+    auto secondsLeft = [] {
+        std::string text;
         for (const Json& gift : PD::bagGiftData)
-            all += std::to_string(PD::secondsUntil(gift["endTime"].integer())) + " ";
-        return all;
+            text += std::to_string(PD::secondsUntil(gift["endTime"].integer())) + " ";
+        return text;
     };
-    auto gifts = [](std::vector<int> times) {
+    auto setGifts = [](std::vector<int> times) {
         PD::bagGiftData.clear();
         for (int time : times) PD::bagGiftData.push_back(Json{{"endTime", PD::deadlineIn(time)}});
         MainAssist::checkBagGiftLeftTime();
     };
-    gifts({2, 0, 1, -1});
+    setGifts({2, 0, 1, -1});
     driver.wait(1.05);
-    EXPECT_EQ(left(), "1 -1 ");
+    EXPECT_EQ(secondsLeft(), "1 -1 ");
     driver.wait(3);
-    EXPECT_EQ(left(), "-1 ");
-    EXPECT_EQ(told, 2);
-    gifts({0, 0});  // nothing runs, so nothing goes
+    EXPECT_EQ(secondsLeft(), "-1 ");
+    EXPECT_EQ(changes, 2);
+    setGifts({0, 0});  // no countdown is running, so no gift is removed
     driver.wait(2);
-    EXPECT_EQ(left(), "0 0 ");
+    EXPECT_EQ(secondsLeft(), "0 0 ");
 }
 
-TEST_F(Bridge, VipTimeEndsAfterItsLastSecond) {
-    std::vector<bool> told;
+TEST_F(NativeBridge, EndsVipTimeAfterItsLastSecond) {
+    std::vector<bool> eventsWithValue;
     Events::listen(MainScene::root(), TM::UPDATE_VIP_GET_AWARD,
-                   [&](const Event& event) { told.push_back(event.hasValue()); });
+                   [&](const Event& event) { eventsWithValue.push_back(event.hasValue()); });
     PD::setVipTime(3);
     driver.wait(1.9);
     EXPECT_TRUE(PD::user.isVip);
     driver.wait(2.2);
     EXPECT_FALSE(PD::user.isVip);
-    EXPECT_EQ(told, std::vector<bool>{false});
+    EXPECT_EQ(eventsWithValue, std::vector<bool>{false});
     PD::setVipTime(5);
-    PD::setVipTime(-1);  // for ever
+    PD::setVipTime(-1);  // permanent
     driver.wait(8);
     EXPECT_TRUE(PD::user.isVip);
-    EXPECT_EQ(told.size(), 1u);
+    EXPECT_EQ(eventsWithValue.size(), 1u);
 }
 
-TEST_F(Bridge, BorrowedLooksGoBack) {
+TEST_F(NativeBridge, ReplacesAnExpiredAvatarAndFrame) {
     const int64_t now = PD::getServerTime() / 1000;
     PD::setHeadBox(41005, now + 2);
     PD::setHeadUrl("/avatar/5.png", now + 2);

@@ -1,4 +1,4 @@
-// What the game server sends by itself: red dots, windows, settings, messages of single features.
+// Tests messages that the game server sends by itself, such as red dots, windows and settings.
 
 #include <gmock/gmock.h>
 
@@ -52,7 +52,7 @@ TEST_F(Pushes, RedDotsFollowTheServer) {
     Node *early = MainScene::root()->add<Node>(), *second = MainScene::root()->add<Node>();
     RedMgr::Register(RedMgr::ID_100101, early);
     const int control = RedMgr::Register(RedMgr::ID_100101, second);
-    EXPECT_TRUE(early->visible());  // as its layout has it, until the server tells
+    EXPECT_TRUE(early->visible());  // unchanged until the server sends its state
     push(Messages::GAME_PUSH_RED_DOT,
          R"({"dots": [{"anchor": 0, "visibility": 1}, {"anchor": 100101, "visibility": 2}]})");
     EXPECT_FALSE(early->visible() || second->visible());
@@ -68,7 +68,7 @@ TEST_F(Pushes, RedDotsFollowTheServer) {
     EXPECT_FALSE(early->visible());
 }
 
-TEST_F(Pushes, RedDotsOutliveALostConnection) {
+TEST_F(Pushes, ReloadsRedDotsAfterAReconnect) {
     Node* dot = MainScene::root()->add<Node>();
     RedMgr::Register(RedMgr::ID_100305, dot);
     ASSERT_EQ(play("drop game"), "");
@@ -86,7 +86,7 @@ TEST_F(Pushes, RedDotsOutliveALostConnection) {
 
 // --- Windows
 
-TEST_F(Pushes, WindowsOpenOneAfterTheOther) {
+TEST_F(Pushes, OpensOneWindowAtATime) {
     push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"})");
     EXPECT_TRUE(open("PushTestWindow"));
     EXPECT_EQ(sent(Messages::POPUP_ACK, "\"id\":5,\"popupUniqId\":\"a\",\"ackType\":1"), 1);
@@ -100,10 +100,10 @@ TEST_F(Pushes, WindowsOpenOneAfterTheOther) {
     EXPECT_EQ(sent(Messages::POPUP_ACK, "\"popupUniqId\":\"b\""), 1);
     open("PushTestOther")->remove();
     driver.wait(0.2);
-    EXPECT_FALSE(open("PushTestOther"));  // the last one belongs to the results
+    EXPECT_FALSE(open("PushTestOther"));  // scene 2 is the results screen
 }
 
-TEST_F(Pushes, TheHallsOwnWindowsWaitForThem) {
+TEST_F(Pushes, HallPopupsWaitForPushedWindows) {
     push(Messages::GAME_PUSH_POPUP, R"({"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"})");
     PD::state.sign_pop = false;
     HallPanel::current()->pops.addPopQueueLayer(Pop::Sign);
@@ -114,7 +114,7 @@ TEST_F(Pushes, TheHallsOwnWindowsWaitForThem) {
     EXPECT_TRUE(open("SignPanel"));
 }
 
-TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
+TEST_F(Pushes, DoesNotOpenAWindowTwice) {
     const char* list = R"({"events": [{"sceneId": 1, "moduleId": 9001, "id": 5, "popupUniqId": "a"}]})";
     push(Messages::POPUP_LIST, list);
     push(Messages::POPUP_LIST, list);
@@ -122,14 +122,14 @@ TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
     open("PushTestWindow")->remove();
     driver.wait(0.2);
     EXPECT_FALSE(open("PushTestWindow"));
-    // The player has opened it: the server is told, and that is all.
+    // If the player has opened the window, it is only acknowledged.
     ModuleMgr::tryOpenModule(kWindow, -1);
     push(Messages::POPUP_LIST, list);
     EXPECT_EQ(sent(Messages::POPUP_ACK), 1);
     open("PushTestWindow")->remove();
     driver.wait(0.2);
     EXPECT_FALSE(open("PushTestWindow"));
-    // So it is of one that this game does not have, which holds nobody back.
+    // An unknown window is also acknowledged, and doesn't keep the next one from opening.
     push(Messages::POPUP_LIST, R"({"events": [{"sceneId": 1, "moduleId": 9003, "id": 8, "popupUniqId": "z"},
                                               {"sceneId": 1, "moduleId": 9001, "id": 9, "popupUniqId": "y"}]})");
     driver.wait(1);
@@ -137,16 +137,16 @@ TEST_F(Pushes, AWindowThatIsOpenDoesNotOpenTwice) {
     EXPECT_TRUE(open("PushTestWindow"));
 }
 
-TEST_F(Pushes, TheListSaysWhetherThePlayerWasAway) {
-    auto ask = [this](const char* first) {
+TEST_F(Pushes, TellsTheServerWhetherThePlayerWasAway) {
+    auto requestPopups = [this](const char* expectedBody) {
         PopupService::c2sPopupList();
-        EXPECT_EQ(sent(Messages::POPUP_LIST, first), 1);
+        EXPECT_EQ(sent(Messages::POPUP_LIST, expectedBody), 1);
         driver.wait(0.5);
     };
-    ask("{\"isFirst\":false}");  // the hall has asked as it opened
+    requestPopups("{\"isFirst\":false}");  // the hall sent the first request when it opened
     driver.background(3);
-    ask("{\"isFirst\":true}");
-    ask("{\"isFirst\":false}");
+    requestPopups("{\"isFirst\":true}");
+    requestPopups("{\"isFirst\":false}");
     PopupService::model.isResultToMain = true;
     PopupService::model.checkResultToMain();
     PopupService::model.checkResultToMain();
@@ -155,7 +155,7 @@ TEST_F(Pushes, TheListSaysWhetherThePlayerWasAway) {
 
 // --- Settings and business messages
 
-TEST_F(Pushes, SettingsComeWithEachConnection) {
+TEST_F(Pushes, AppliesTheServersSettings) {
     GD::items.fill(Json::parse(R"({"4": {"itemName": "钻石"}})"));
     SystemModel model;
     EXPECT_EQ(model.getFamilyNameLength(), 1);
@@ -172,21 +172,21 @@ TEST_F(Pushes, SettingsComeWithEachConnection) {
     model.decodeFamilySystemConfig(Json::parse(R"({"familyConfig": {"nameLimit": 8}})"));
     EXPECT_EQ(model.getFamilyNameLength(), 8);
     EXPECT_TRUE(model.getTabList().empty());
-    EXPECT_EQ(SystemService::model.getFamilyNameLength(), 7);  // from the login's own connection
+    EXPECT_EQ(SystemService::model.getFamilyNameLength(), 7);  // the game's own model, loaded at the login
 }
 
-TEST_F(Pushes, BusinessMessagesReachWhoAsked) {
-    std::vector<std::string> heard;
-    Events::listen(MainScene::root(), TM::GET_PLAYER_INFO_SUCCESS, [&](const Event&) { heard.push_back("players"); });
+TEST_F(Pushes, DispatchesBusinessMessages) {
+    std::vector<std::string> events;
+    Events::listen(MainScene::root(), TM::GET_PLAYER_INFO_SUCCESS, [&](const Event&) { events.push_back("players"); });
     Events::listen(MainScene::root(), TM::GET_COMMON_MSG,
-                   [&](const Event& e) { heard.push_back(e.value["biz"].text()); });
+                   [&](const Event& event) { events.push_back(event.value["biz"].text()); });
     SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER, R"({"userIds": ["100001"]})");
     driver.wait(0.5);
-    EXPECT_THAT(heard, ElementsAre("players", "common_query_user"));
+    EXPECT_THAT(events, ElementsAre("players", "common_query_user"));
     EXPECT_TRUE(ChatHistory::knowsPlayer("100001"));
-    heard.clear();
+    events.clear();
     push(Messages::RAW_BIZ_REQ, R"({"biz": "common_query_user", "body": "no JSON"})");
     push(Messages::RAW_BIZ_PUSH, R"({"biz": "family_invite", "body": "{}"})");
-    EXPECT_THAT(heard, ElementsAre("common_query_user", "family_invite"));
+    EXPECT_THAT(events, ElementsAre("common_query_user", "family_invite"));
 }
 }  // namespace

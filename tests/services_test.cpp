@@ -1,4 +1,5 @@
-// What screens ask the server for and share: lists by page, catalogues, shops, profiles; and the texts of tables.
+// Tests requests that several screens share, such as lists by page, catalogues, shops and profiles. Also tests effects
+// and the texts of tables.
 #include "engine/base/Log.h"
 #include "engine/scene/Events.h"
 #include "server/Economy.h"
@@ -26,21 +27,21 @@
 namespace {
 class Services : public LoggedIn {
 protected:
-    using What = ServerScript::Action;
-    void script(const std::string& link, ServerScript what) {
-        house.runOnServer([&](LocalServer& server) { server.script(link, std::move(what)); });
+    using Action = ServerScript::Action;
+    void script(const std::string& link, ServerScript reply) {
+        house.runOnServer([&](LocalServer& server) { server.script(link, std::move(reply)); });
     }
     static Json page(std::initializer_list<int> ids, int offset = 0) {
         Json list = Json::list();
         for (int id : ids) list.push({{"accid", std::to_string(id)}});
         return ok({{"list", list}, {"type", 2}, {"offset", offset}});
     }
-    static std::string ids(const PagedList& list) {
-        std::string all;
-        for (const Json& entry : list.data) all += entry["accid"].text() + " ";
-        return all;
+    static std::string accids(const PagedList& list) {
+        std::string text;
+        for (const Json& entry : list.data) text += entry["accid"].text() + " ";
+        return text;
     }
-    std::vector<std::string> asked(const std::string& link) {
+    std::vector<std::string> sentRequests(const std::string& link) {
         std::vector<std::string> lines;
         for (const std::string& line : house.sent())
             if (line.starts_with("link " + link + " ")) lines.push_back(line);
@@ -48,86 +49,86 @@ protected:
     }
 };
 
-TEST_F(Services, PagesFollowTheServersCursorUntilOneIsEmpty) {
-    std::string told;
-    auto loaded = [&](int entries) { told += std::to_string(entries) + " "; };
-    script("friendFansList", {.action = What::reply, .body = page({1, 2}, 7), .times = 1});
-    script("friendFansList", {.action = What::reply, .body = page({3}, 9), .times = 1});
-    script("friendFansList", {.action = What::reply, .body = page({}), .times = 1});
-    AM::getFansList(1, loaded);
-    AM::getFansList(2, loaded);  // one is on its way
+TEST_F(Services, LoadsPagesUntilOneIsEmpty) {
+    std::string loadedEntries;
+    auto onLoaded = [&](int entries) { loadedEntries += std::to_string(entries) + " "; };
+    script("friendFansList", {.action = Action::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.action = Action::reply, .body = page({3}, 9), .times = 1});
+    script("friendFansList", {.action = Action::reply, .body = page({}), .times = 1});
+    AM::getFansList(1, onLoaded);
+    AM::getFansList(2, onLoaded);  // ignored while page 1 is loading
     driver.wait(0.5);
-    AM::getFansList(2, loaded);
+    AM::getFansList(2, onLoaded);
     driver.wait(0.5);
     EXPECT_TRUE(house.takeSent(R"(friendFansList*"fans_type":2,"offset":7*"page":2*)"));
-    AM::getFansList(3, loaded);
+    AM::getFansList(3, onLoaded);
     driver.wait(0.5);
-    AM::getFansList(4, loaded);
+    AM::getFansList(4, onLoaded);
     driver.wait(0.5);
-    EXPECT_EQ(told, "2 1 0 ");
-    EXPECT_EQ(ids(PD::friendFansListData), "1 2 3 ");
+    EXPECT_EQ(loadedEntries, "2 1 0 ");
+    EXPECT_EQ(accids(PD::friendFansListData), "1 2 3 ");
 }
 
-TEST_F(Services, ALatePageIsNotPutIntoAFreshList) {
-    script("teamFriendsList", {.action = What::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
-    script("teamFriendsList", {.action = What::reply, .body = page({3}), .times = 1});
+TEST_F(Services, DropsALatePageOfARestartedList) {
+    script("teamFriendsList", {.action = Action::delay, .body = page({1, 2}), .seconds = 2, .times = 1});
+    script("teamFriendsList", {.action = Action::reply, .body = page({3}), .times = 1});
     AM::getTeamFriendsList();
     AM::getTeamFriendsList(1, {}, true);
     driver.wait(3);
-    EXPECT_EQ(ids(PD::teamFriendsListData), "3 ");
+    EXPECT_EQ(accids(PD::teamFriendsListData), "3 ");
 }
 
-TEST_F(Services, AFirstPageThatFailedIsAskedForAgain) {
-    script("friendFansList", {.action = What::reply, .body = page({1, 2}, 7), .times = 1});
-    script("friendFansList", {.action = What::reply, .body = refused(5, "忙"), .times = 1});
-    script("friendFansList", {.action = What::reply, .body = page({3}), .times = 1});
+TEST_F(Services, ReloadsAFailedFirstPage) {
+    script("friendFansList", {.action = Action::reply, .body = page({1, 2}, 7), .times = 1});
+    script("friendFansList", {.action = Action::reply, .body = refused(5, "忙"), .times = 1});
+    script("friendFansList", {.action = Action::reply, .body = page({3}), .times = 1});
     AM::getFansList();
     driver.wait(0.5);
     AM::getFansList();
     driver.wait(0.5);
-    EXPECT_EQ(ids(PD::friendFansListData), "1 2 ");  // until there are new ones
+    EXPECT_EQ(accids(PD::friendFansListData), "1 2 ");  // the old rows stay until new ones arrive
     house.sent();
     AM::getFansList(2);
     driver.wait(0.5);
     EXPECT_TRUE(house.takeSent(R"(friendFansList*"offset":0*"page":1*)"));
-    EXPECT_EQ(ids(PD::friendFansListData), "3 ");
+    EXPECT_EQ(accids(PD::friendFansListData), "3 ");
 }
 
-TEST_F(Services, CataloguesAreAskedForByOneChainUntilTheyCome) {
-    script("giftList", {.action = What::reply, .body = refused(5, "忙")});
-    int told = 0;
-    for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++told; });
+TEST_F(Services, RetriesACatalogueOneRequestAtATime) {
+    script("giftList", {.action = Action::reply, .body = refused(5, "忙")});
+    int callbacks = 0;
+    for (int i = 0; i < 3; ++i) AM::getGiftList([&] { ++callbacks; });
     driver.wait(1);
     house.sent();
     driver.wait(8);
-    EXPECT_EQ(asked("giftList").size(), 4u);  // each two seconds, not three at a time
+    EXPECT_EQ(sentRequests("giftList").size(), 4u);  // one every two seconds, not three at a time
     house.runOnServer([](LocalServer& server) { server.clearScripts(); });
     script("giftList",
-           {.action = What::reply,
+           {.action = Action::reply,
             .body =
                 ok({{"list", Json::list({{{"id", 1}, {"costType", 1}}, {{"id", 2}, {"costType", 3}}, {{"id", 3}}})}})});
     driver.wait(3);
-    EXPECT_EQ(told, 3);
+    EXPECT_EQ(callbacks, 3);
     ASSERT_EQ(PD::giftData.size(), 2u);
     EXPECT_EQ(PD::giftData[1]["id"].integer(), 3);
     house.sent();
     driver.wait(5);
-    EXPECT_TRUE(asked("giftList").empty());
+    EXPECT_TRUE(sentRequests("giftList").empty());
 }
 
-TEST_F(Services, WaitingForACatalogueDoesNotLockTheScreen) {
-    script("giftList", {.action = What::delay, .body = refused(5, "忙"), .seconds = 3});
+TEST_F(Services, ShowsNoOverlayWhenItRetriesACatalogue) {
+    script("giftList", {.action = Action::delay, .body = refused(5, "忙"), .seconds = 3});
     AM::getGiftList([] {});
     driver.wait(1);
     EXPECT_TRUE(overlay());
-    driver.wait(4.5);  // the next try is on its way
+    driver.wait(4.5);  // a retry is pending
     EXPECT_FALSE(overlay());
 }
 
-TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
+TEST_F(Services, FollowsAndUnfollowsPlayers) {
     house.runOnServer([](LocalServer& server) { server.account("100777").ensure("user").set("nickname", "小邻居"); });
-    int done = 0;
-    AM::reqAttentionTarget("100777", [&] { ++done; });
+    int successes = 0;
+    AM::reqAttentionTarget("100777", [&] { ++successes; });
     driver.wait(0.5);
     EXPECT_EQ(driver.text("TipPanel"), "关注成功");
     AM::getAttentionList();
@@ -136,18 +137,18 @@ TEST_F(Services, WhoFollowsWhomIsTheServersToSay) {
     ASSERT_EQ(PD::friendAttenListData.data.size(), 1u);
     EXPECT_EQ(PD::friendAttenListData.data[0]["nickname"].text(), "小邻居");
     EXPECT_EQ(PD::friendsAttentionList[0]["accid"].text(), "100777");
-    AM::reqAttentionTarget("nobody", [&] { ++done; });
-    AM::reqCancelAttentionTarget("100777", [&] { ++done; });
+    AM::reqAttentionTarget("nobody", [&] { ++successes; });
+    AM::reqCancelAttentionTarget("100777", [&] { ++successes; });
     driver.wait(0.5);
     AM::getAttentionList();
     driver.wait(0.5);
     EXPECT_TRUE(PD::friendAttenListData.data.empty());
-    EXPECT_EQ(done, 2);
+    EXPECT_EQ(successes, 2);
 }
 
-TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
+TEST_F(Services, RequestsTenProfilesAtATimeAndGivesUpMissingOnes) {
     script("get_user_info",
-           {.action = What::reply,
+           {.action = Action::reply,
             .body = ok(
                 {{"userList", Json::list({Json{{"accid", "7"}, {"nickname", "小七"}, {"appellationId", 42101}}})}})});
     std::vector<std::string> partners;
@@ -155,49 +156,51 @@ TEST_F(Services, ProfilesComeTenAtATimeAndWhatIsLeftOutIsGivenUp) {
     AM::getUserInfos(partners);
     AM::getUserInfos(partners);
     driver.wait(5);
-    EXPECT_EQ(asked("get_user_info").size(), 3u);  // 10, then 2 and 8 of the 9 left out, then the rest
+    // 10 profiles, then the other 2 with 8 of the 9 missing ones, then the last one
+    EXPECT_EQ(sentRequests("get_user_info").size(), 3u);
     const ChatPlayer player = ChatHistory::getPlayerInfo("7");
     EXPECT_EQ(player.nickname, "小七");
     EXPECT_EQ(player.chatTitleData.id, 42101);
     AM::getUserInfos(partners);
     driver.wait(1);
-    EXPECT_TRUE(asked("get_user_info").empty());
+    EXPECT_TRUE(sentRequests("get_user_info").empty());
 }
 
-TEST_F(Services, ShopsAndTheDaysOffer) {
+TEST_F(Services, LoadsShopsAndTheSpecialOffer) {
     house.sent();
     AM::getShopList();
     AM::getShopList({}, AM::passShop);
     driver.wait(0.5);
     const auto lines = house.sent();
-    EXPECT_TRUE(std::any_of(lines.begin(), lines.end(), [](auto& l) { return l.starts_with("link colorful_list"); }));
     EXPECT_TRUE(
-        std::ranges::any_of(lines, [](auto& l) { return App::matchesPattern("link shopList*\"showId\":5*", l); }));
+        std::any_of(lines.begin(), lines.end(), [](auto& line) { return line.starts_with("link colorful_list"); }));
+    EXPECT_TRUE(std::ranges::any_of(
+        lines, [](auto& line) { return App::matchesPattern("link shopList*\"showId\":5*", line); }));
     EXPECT_TRUE(PD::TXZshopListData.exists());
 
-    HallPanel::current()->pops.canDoPopLogic = false;  // else it opens by itself
+    HallPanel::current()->pops.canDoPopLogic = false;  // otherwise the offer opens by itself
     Json shown;
     Events::listen(MainScene::root(), TM::UPDATE_SPECIAL_GIFT_BAG_ENTRANCE,
                    [&](const Event& event) { shown = event.value; });
-    script("special_gift_bag", {.action = What::reply, .body = ok({{"endTime", 5}}), .times = 1});
+    script("special_gift_bag", {.action = Action::reply, .body = ok({{"endTime", 5}}), .times = 1});
     AM::getSpecialGiftBag();
     driver.wait(0.5);
     EXPECT_TRUE(shown.flag() && PD::checkAutoPopPanel("special_gift_bag"));
-    script("special_gift_bag", {.action = What::reply, .body = refused(5, "无"), .times = 1});
+    script("special_gift_bag", {.action = Action::reply, .body = refused(5, "无"), .times = 1});
     AM::getSpecialGiftBag();
     driver.wait(0.5);
     EXPECT_FALSE(shown.flag() || PD::specialGiftBagData.exists() || PD::checkAutoPopPanel("special_gift_bag"));
     EXPECT_FALSE(driver.shown("TipPanel"));
 }
 
-TEST_F(Services, ProfileChangesSendWhatWasChanged) {
+TEST_F(Services, ProfileChangesSendOnlyChangedFields) {
     int code = 1;
-    script("modifyUserInfo", {.action = What::reply, .body = refused(9, "重名")});
+    script("modifyUserInfo", {.action = Action::reply, .body = refused(9, "重名")});
     AM::modifyUserInfo({.province = "上海", .city = "上海"},
                        [&](const Reply& reply) { code = int(reply["code"].integer()); });
     driver.wait(0.5);
     EXPECT_EQ(code, 9);
-    const auto lines = asked("modifyUserInfo");
+    const auto lines = sentRequests("modifyUserInfo");
     ASSERT_EQ(lines.size(), 1u);
     EXPECT_TRUE(App::matchesPattern(R"(*"newCountry":""*)", lines[0]) && !App::matchesPattern("*nickname*", lines[0]))
         << lines[0];
@@ -214,34 +217,34 @@ TEST_F(Services, ProfileChangesSendWhatWasChanged) {
     EXPECT_EQ(account()["user"]["location"], (Json{{"province", "浙江"}, {"city", "杭州"}}));
     AM::modifyAgeSex({.age = 30}, [&](const Json& data) { costs += data["costDiamonds"].text("-"); });
     driver.wait(0.5);
-    // The first new name is free, and an age always.
+    // The first change of the name is free, and so is each change of the age.
     EXPECT_EQ(costs, "0 " + std::to_string(Economy::amount("profile.name")) + " -");
-    EXPECT_FALSE(App::matchesPattern(R"(*"sex":*)", asked("modifyAgeSex").at(0)));
+    EXPECT_FALSE(App::matchesPattern(R"(*"sex":*)", sentRequests("modifyAgeSex").at(0)));
 
     AM::Review review{};
-    script("resource_review", {.action = What::reply, .body = refused(-2022, "审核中")});
-    AM::reqReviewResource({.filePath = "a.png"}, [&](AM::Review told) { review = told; });
+    script("resource_review", {.action = Action::reply, .body = refused(-2022, "审核中")});
+    AM::reqReviewResource({.filePath = "a.png"}, [&](AM::Review result) { review = result; });
     driver.wait(0.5);
     EXPECT_EQ(review, AM::Review::waiting);
 }
 
-TEST_F(Services, ANewPassSeasonReplacesTheOld) {
+TEST_F(Services, ANewPassSeasonReplacesTheOldOne) {
     int ended = 0;
     Events::listen(MainScene::root(), TM::UPDATE_TXZ_TIMEEND, [&](const Event&) { ++ended; });
-    script("txz_get_info", {.action = What::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
+    script("txz_get_info", {.action = Action::reply, .body = ok({{"switch", true}, {"stage", 9}, {"isBuy", 1}})});
     AM::nextPassPort();
     driver.wait(0.5);
     EXPECT_EQ(ended, 1);
     EXPECT_TRUE(PD::passCheckConfig.onoff && PD::passCheckConfig.isBuy && PD::passCheckConfig.stage == 9);
-    script("txz_levelreward_list", {.action = What::reply, .body = refused(-4001, "赛季已结束")});
+    script("txz_levelreward_list", {.action = Action::reply, .body = refused(-4001, "赛季已结束")});
     AM::getLevelrewardList([] { ADD_FAILURE(); });
     driver.wait(0.5);
     EXPECT_EQ(ended, 2);
 }
 
-TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
-    script("withdraw", {.action = What::reply, .body = ok({{"gold", 30}})});
-    const double before = PD::user.coin;
+TEST_F(Services, WithdrawalsCreditRewardsAndLogNoPersonalData) {
+    script("withdraw", {.action = Action::reply, .body = ok({{"gold", 30}})});
+    const double coinsBefore = PD::user.coin;
     std::string log;
     Log::setSink([&](std::string_view line) { log += line; });
     SET::SHOW_LOG = true;
@@ -249,26 +252,26 @@ TEST_F(Services, WithdrawalsBookWhatComesWithThem) {
     driver.wait(0.5);
     SET::SHOW_LOG = false;
     Log::setSink({});
-    EXPECT_EQ(PD::user.coin, before + 30);
+    EXPECT_EQ(PD::user.coin, coinsBefore + 30);
     EXPECT_TRUE(App::matchesPattern("*<withdraw> send data:*", log));
     EXPECT_FALSE(App::matchesPattern("*王小蛇*", log) || App::matchesPattern("*13800000000*", log)) << log;
 }
 
-TEST_F(Services, NobodyGoesOnWithWhatWasRefused) {
+TEST_F(Services, CallsTheCallbackOnlyAfterASuccess) {
     int loaded = 0;
-    script("mail_index", {.action = What::reply, .body = refused(5, "信使迷路了"), .times = 1});
-    for (const int before : {0, 1}) {
+    script("mail_index", {.action = Action::reply, .body = refused(5, "信使迷路了"), .times = 1});
+    for (const int expected : {0, 1}) {
         AM::reqMailList([&] { ++loaded; });
         driver.wait(0.5);
-        EXPECT_EQ(loaded, before);
+        EXPECT_EQ(loaded, expected);
         EXPECT_EQ(driver.text("TipPanel"), "信使迷路了");
     }
 }
 
-TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {
+TEST_F(Services, EachWindowShowsWhyTheServerRefuses) {
     const struct {
-        const char *link, *why;
-        std::vector<const char*> lines;  // up to the tap that is refused
+        const char *link, *message;
+        std::vector<const char*> commands;  // commands up to the refused tap
     } windows[] = {
         {"gift_bag_preview",
          "这个礼包码用过了",
@@ -334,23 +337,23 @@ TEST_F(Services, EachWindowTellsWhyTheServerRefuses) {
     playAll({"account allEvents true", "account recharge.total 30", "account bag.1501 60", "account bag.45025 9",
              "account wallet.colorful 9"});
     AM::reqvvipInfo();
-    for (const auto& [link, why, lines] : windows) {
+    for (const auto& [link, message, commands] : windows) {
         SCOPED_TRACE(link);
-        script(link, {.action = What::reply, .body = refused(5, why), .times = 1});
-        for (const char* line : lines) {
+        script(link, {.action = Action::reply, .body = refused(5, message), .times = 1});
+        for (const char* command : commands) {
             driver.wait(1);
-            EXPECT_EQ(play(line), "") << line;
+            EXPECT_EQ(play(command), "") << command;
         }
-        EXPECT_EQ(play(std::string("expect text TipPanel ") + why), "");
+        EXPECT_EQ(play(std::string("expect text TipPanel ") + message), "");
         Panels::layer()->removeChildren();
     }
 }
 
-// --- Over any screen
+// --- Effects above all screens
 
 using Effects = ScreenTest;
 
-TEST_F(Effects, CoinsFlyAndAreGone) {
+TEST_F(Effects, RemovesCoinsAfterTheirFlight) {
     const size_t before = root->children().size();
     AM::coinFly("kit/icon-coin", 1, {100, 700});
     EXPECT_EQ(root->children().size(), before + 10);
@@ -358,16 +361,16 @@ TEST_F(Effects, CoinsFlyAndAreGone) {
     EXPECT_EQ(root->children().size(), before);
 }
 
-TEST_F(Effects, AnItemsSourceIsShownUntilItIsClosed) {
+TEST_F(Effects, ShowsTheSourceOfAnItemAndAChatTitle) {
     AM::propGetway({.name = "烟花绽放", .wayStr = "参与嘉年华获得", .dressNum = 60, .icon = "fight_food_2_6.png"});
     driver.wait(0.2);
     EXPECT_EQ(driver.text("KillSkinGet/way"), "参与嘉年华获得");
     EXPECT_TRUE(driver.shown("KillSkinGet/dress"));
     tap("KillSkinGet/btn_close");
     EXPECT_FALSE(there("KillSkinGet"));
-    Node* friendOf = root->add<Node>();
-    for (int id : {42101, 42102, 1}) AM::addChatTile(friendOf, id);
-    EXPECT_EQ(friendOf->children().size(), 1u);
+    Node* parent = root->add<Node>();
+    for (int id : {42101, 42102, 1}) AM::addChatTile(parent, id);
+    EXPECT_EQ(parent->children().size(), 1u);
 }
 
 // --- Texts of tables
@@ -381,41 +384,41 @@ protected:
     }
 };
 
-TEST_F(TableTexts, ListsOfItemsLeaveOutWhatIsNone) {
+TEST_F(TableTexts, ItemListsSkipInvalidEntries) {
     EXPECT_EQ(items(AM::ParseItemByStr("45001,2;;45002,0;9999999,1;a,b;45002,1,5;45002,3;")), "45001x2 45002x3 ");
     EXPECT_EQ(items(AM::ParseItemByStr2("45001,2|45002,1")), "45001x2 45002x1 ");
     EXPECT_EQ(items(AM::ParseItemByStr2("45001,2;45002,1")), "");
 }
 
-TEST_F(TableTexts, SkinItemsNameTheSkinAndItsTime) {
+TEST_F(TableTexts, ReadsTheSkinAndDurationOfAnItem) {
     GD::items.fill(Json::parse(R"({"10": {"itemTpye": 2}, "1": {"itemTpye": 2, "pram": "10|1,1440"},
         "2": {"itemTpye": 2, "pram": "10|0,1440"}, "3": {"itemTpye": 2, "pram": "77|1,5"}, "4": {"itemTpye": 6}})"));
     using Skin = AM::GrantedSkin;
     EXPECT_EQ(AM::GetSkinById(1), (Skin{1, 10, 1440}));
     EXPECT_EQ(AM::GetSkinById(2), (Skin{2, 10, 0}));
     EXPECT_EQ(AM::GetSkinById(10), (Skin{10, 10, 0}));
-    for (int none : {3, 4, 5}) EXPECT_FALSE(AM::GetSkinById(none));
+    for (int invalidId : {3, 4, 5}) EXPECT_FALSE(AM::GetSkinById(invalidId));
 }
 
-TEST_F(TableTexts, VersionsAreComparedByTheirNumbers) {
+TEST_F(TableTexts, ComparesVersionsByNumber) {
     struct Case {
         const char *app, *needed;
-        bool enough;
+        bool isEnough;
     };
-    for (auto [app, needed, enough] : {Case{"2.0.10", "2.0.9", true},
-                                       {"1.10.0", "1.2.0", true},
-                                       {"1.2", "1.2.0", true},
-                                       {"1.1.9", "1.2.0", false},
-                                       {"1.3", "", false},
-                                       {"", "1.0", false}}) {
+    for (auto [app, needed, isEnough] : {Case{"2.0.10", "2.0.9", true},
+                                         {"1.10.0", "1.2.0", true},
+                                         {"1.2", "1.2.0", true},
+                                         {"1.1.9", "1.2.0", false},
+                                         {"1.3", "", false},
+                                         {"", "1.0", false}}) {
         GD::items.fill(Json{{"1", Json{{"ver", needed}, {"iosver", needed}}}});
         PD::publicParam = Json{{"appver", app}}.dump();
-        EXPECT_EQ(AM::compareAppVer(1), enough) << app << " for " << needed;
+        EXPECT_EQ(AM::compareAppVer(1), isEnough) << app << " for " << needed;
     }
     EXPECT_FALSE(AM::compareAppVer(2));
 }
 
-TEST_F(TableTexts, MarkedWords) {
+TEST_F(TableTexts, SplitsTextsAtColorTagsAndInsertsNumbers) {
     using Parts = std::vector<AM::TextPart>;
     struct Case {
         const char* text;

@@ -1,4 +1,4 @@
-// From the start of the program to the login: resource packs are fetched, unpacked and used.
+// Tests the start of the game up to the login: it downloads, unpacks and uses resource packs.
 
 #include <gmock/gmock.h>
 #include <zip.h>
@@ -17,13 +17,13 @@
 namespace {
 namespace fs = std::filesystem;
 
-void zip(const std::string& file, const std::string& name, const std::string& content) {
+void writeZip(const std::string& file, const std::string& name, const std::string& content) {
     zip_t* archive = zip_open(file.c_str(), ZIP_CREATE | ZIP_TRUNCATE, nullptr);
     zip_file_add(archive, name.c_str(), zip_source_buffer(archive, content.data(), content.size(), 0), 0);
     ASSERT_EQ(zip_close(archive), 0);
 }
 
-// A server that offers packs. Each brings a login screen that names it.
+// A server with resource packs. The login screen in each pack shows the pack's number.
 class Welcome : public testing::Test {
 protected:
     Welcome() {
@@ -34,20 +34,20 @@ protected:
     }
     ~Welcome() override { fs::remove_all(folder); }
 
-    std::string offered(const std::string& file) const { return folder + "/packs/gamezip/203_android_online" + file; }
-    void offer(int count) const {
+    std::string packFile(const std::string& file) const { return folder + "/packs/gamezip/203_android_online" + file; }
+    void addPacks(int count) const {
         for (int i = 1; i <= count; ++i) {
             std::string number = std::to_string(i);
-            zip(offered("_" + number + ".zip"), "layouts/login/login.xml",
-                "<layout size='1334 750'><text name='pack'>" + number + "</text></layout>");
+            writeZip(packFile("_" + number + ".zip"), "layouts/login/login.xml",
+                     "<layout size='1334 750'><text name='pack'>" + number + "</text></layout>");
         }
     }
-    static std::string path(const std::string& file) { return "/packs/gamezip/203_android_online" + file; }
-    static std::string fetched(PlayedGame& game) {  // the numbers of the zips that were asked for
+    static std::string packAddress(const std::string& file) { return "/packs/gamezip/203_android_online" + file; }
+    static std::string downloadedPacks(PlayedGame& game) {  // the numbers of the requested zips
         std::string numbers;
         for (const std::string& line : game.house.sent()) {
-            size_t at = line.find("\"identifier\":\"203_android_online_");
-            if (at != line.npos) numbers += line[line.find(".zip", at) - 1];
+            size_t position = line.find("\"identifier\":\"203_android_online_");
+            if (position != line.npos) numbers += line[line.find(".zip", position) - 1];
         }
         return numbers;
     }
@@ -56,8 +56,8 @@ protected:
     AppOptions options;
 };
 
-TEST_F(Welcome, MissingPacksAreFetchedInOrderAndUsedByTheLogin) {
-    offer(3);
+TEST_F(Welcome, InstallsMissingPacksInOrder) {
+    addPacks(3);
     PlayedGame game(options);
     Storage::setInteger("gamezip_203_online", 1);
     game.start();
@@ -68,78 +68,78 @@ TEST_F(Welcome, MissingPacksAreFetchedInOrderAndUsedByTheLogin) {
     ASSERT_TRUE(game.driver.waitUntil([&] { return game.driver.text("tip2") == "2/2"; }));
     ASSERT_TRUE(game.reach("login"));
     EXPECT_EQ(game.driver.text("pack"), "3");
-    EXPECT_EQ(fetched(game), "23");
+    EXPECT_EQ(downloadedPacks(game), "23");
     EXPECT_EQ(MainConfig::getNumber(), 3);
 }
 
-TEST_F(Welcome, WithNothingNewerItGoesOn) {
-    offer(1);
+TEST_F(Welcome, ContinuesWithoutANewerPack) {
+    addPacks(1);
     for (int installed : {1, 5}) {
         PlayedGame game(options);
         Storage::setInteger("gamezip_203_online", installed);
         game.start();
         ASSERT_TRUE(game.reach("login"));
-        EXPECT_EQ(fetched(game), "");
+        EXPECT_EQ(downloadedPacks(game), "");
         EXPECT_EQ(MainConfig::getNumber(), installed);
     }
 }
 
-TEST_F(Welcome, ABrokenDownloadIsRepeatedUntilItSucceeds) {
-    offer(1);
+TEST_F(Welcome, RetriesAFailedDownload) {
+    addPacks(1);
     const Json noVersion{{"version", "soon"}};
     const std::pair<std::string, ServerScript> faults[] = {
-        {path(".ini"), {.action = ServerScript::Action::fail, .times = 3}},
-        {path(".ini"), {.action = ServerScript::Action::reply, .body = noVersion, .times = 3}},
-        {path("_1.zip"), {.action = ServerScript::Action::fail, .times = 3}},
-        {path("_1.zip"), {.action = ServerScript::Action::reply, .body = "no zip", .times = 3}},
+        {packAddress(".ini"), {.action = ServerScript::Action::fail, .times = 3}},
+        {packAddress(".ini"), {.action = ServerScript::Action::reply, .body = noVersion, .times = 3}},
+        {packAddress("_1.zip"), {.action = ServerScript::Action::fail, .times = 3}},
+        {packAddress("_1.zip"), {.action = ServerScript::Action::reply, .body = "no zip", .times = 3}},
     };
     for (const auto& [file, fault] : faults) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
         game.house.script(file, fault);
         game.start();
-        EXPECT_FALSE(game.reach("login", 6.5));  // it waits 1, 2 and 4 seconds
+        EXPECT_FALSE(game.reach("login", 6.5));  // the game waits 1, 2 and 4 seconds between attempts
         EXPECT_TRUE(game.reach("login", 2));
         EXPECT_EQ(MainConfig::getNumber(), 1);
     }
 }
 
-TEST_F(Welcome, FromTheThirdFailureOnItTellsUntilSomethingComes) {
-    offer(2);
-    for (const std::string& file : {path(".ini"), path("_1.zip")}) {
+TEST_F(Welcome, ShowsAToastFromTheThirdFailureOn) {
+    addPacks(2);
+    for (const std::string& file : {packAddress(".ini"), packAddress("_1.zip")}) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
         game.house.script(file, {.action = ServerScript::Action::fail, .times = 4});
-        game.house.script(path("_2.zip"), {.action = ServerScript::Action::delay, .seconds = 5, .times = 1});
+        game.house.script(packAddress("_2.zip"), {.action = ServerScript::Action::delay, .seconds = 5, .times = 1});
         game.start();
-        const auto told = [&] { return game.driver.text("TipPanel"); };
-        game.driver.wait(2.5);  // it has asked at 0 and 1 seconds, and asks again at 3, 7 and 15
-        EXPECT_EQ(told(), "");
+        const auto toast = [&] { return game.driver.text("TipPanel"); };
+        game.driver.wait(2.5);  // attempts follow at 0, 1, 3, 7 and 15 seconds
+        EXPECT_EQ(toast(), "");
         for (double seconds : {1.5, 2.5, 1.5, 6.0}) {
             game.driver.wait(seconds);
-            EXPECT_EQ(told(), "连不上服务器，正在重试");
+            EXPECT_EQ(toast(), "连不上服务器，正在重试");
         }
         ASSERT_TRUE(game.driver.waitUntil([&] { return game.driver.text("tip2") == "2/2"; }));
-        EXPECT_EQ(told(), "");
+        EXPECT_EQ(toast(), "");
         EXPECT_TRUE(game.reach("login"));
     }
 }
 
-TEST_F(Welcome, ItNamesTheAddressThatWasGiven) {
+TEST_F(Welcome, NamesAnAddressThatThePlayerHasEntered) {
     PlayedGame game(options);
-    game.house.script(path(".ini"), {.action = ServerScript::Action::fail, .times = 9});
+    game.house.script(packAddress(".ini"), {.action = ServerScript::Action::fail, .times = 9});
     game.start();
     SET::host = "http://192.168.1.5:9700";
     game.driver.wait(5);
     EXPECT_EQ(game.driver.text("TipPanel"), "连不上服务器 192.168.1.5:9700，正在重试");
 }
 
-TEST_F(Welcome, ItBlamesNoServerForAFullDisk) {
-    offer(1);
+TEST_F(Welcome, DoesNotBlameTheServerForAFullDisk) {
+    addPacks(1);
     for (const std::string file : {".ini", "_1.zip"}) {
         SCOPED_TRACE(file);
         PlayedGame game(options);
-        // No file can be written where a folder is.
+        // A folder with the file's name keeps the file from being written.
         ASSERT_TRUE(Files::makeFolder(Files::writablePath() + "gamezip_203_online/203_android_online" + file));
         game.start();
         game.driver.wait(10);
@@ -148,32 +148,32 @@ TEST_F(Welcome, ItBlamesNoServerForAFullDisk) {
     }
 }
 
-TEST_F(Welcome, ASilentPhoneIsAskedAgain) {
+TEST_F(Welcome, AsksAgainIfThePhoneDoesNotAnswer) {
     PlayedGame game(options);
     game.house.script("checkIsRelease", {.action = ServerScript::Action::drop, .times = 1});
     game.start();
     EXPECT_TRUE(game.reach("login"));
 }
 
-TEST_F(Welcome, EachKindAndEnvironmentHasPacksOfItsOwn) {
-    offer(1);
+TEST_F(Welcome, UsesThePacksOfItsPlatformAndEnvironment) {
+    addPacks(1);
     options.platform = Platform::ios;
     PlayedGame ios(options);
     ios.house.phone().options().release = false;
     ios.start();
     ASSERT_TRUE(ios.reach("login"));
     EXPECT_EQ(MainConfig::getIniName(), "203_ios_test.ini");
-    EXPECT_EQ(fetched(ios), "");
+    EXPECT_EQ(downloadedPacks(ios), "");
 }
 
-TEST_F(Welcome, TheDesktopKindFetchesNothing) {
-    offer(1);
+TEST_F(Welcome, DownloadsNothingOnTheDesktop) {
+    addPacks(1);
     options.platform = Platform::windows;
     PlayedGame game(options);
     game.start();
     EXPECT_TRUE(game.reach("login", 0.1));
-    EXPECT_EQ(fetched(game), "");
-    for (const char* made : {"head", "photo", "logs", "chat", "resource"})
-        EXPECT_TRUE(Files::isFolder(Files::writablePath() + made)) << made;
+    EXPECT_EQ(downloadedPacks(game), "");
+    for (const char* name : {"head", "photo", "logs", "chat", "resource"})
+        EXPECT_TRUE(Files::isFolder(Files::writablePath() + name)) << name;
 }
 }  // namespace

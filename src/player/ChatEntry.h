@@ -1,5 +1,5 @@
 #pragma once
-// One message of a conversation, and how it is stored.
+// One message of a conversation, and the record in which it is stored.
 
 #include <cstdint>
 #include <string>
@@ -23,24 +23,25 @@ struct chatMsgType {
         Family_created,
     };
 };
-inline const std::string sysMsgAccid = "dozov-adurido";  // the sender of what the system says
+inline const std::string sysMsgAccid = "dozov-adurido";  // the sender of system messages
 }  // namespace ChatHistory
 
 struct ChatEntry {
     int msgType = 0;
-    std::string id;  // the sender's account
+    std::string id;  // the sender's account id
     int64_t time = 0;
-    int pos = 0;  // the sender's place in the family
+    int pos = 0;  // the sender's rank in the family
     std::string content;
     int64_t animiId = 0;
-    std::string tip, redEnvelopeId, senderId;  // of a red envelope ...
-    int over = 0;                              // ... 0 open, 1 grabbed by me, 2 all taken, 3 expired
-    Json sendUser;                             // ... that came while the player was away: the sender's card
-    std::string imagePath;                     // of a picture
-    std::string title, familyIdx, familyName;  // of a family's invitation
+    // A red envelope:
+    std::string tip, redEnvelopeId, senderId;
+    int over = 0;           // 0: not opened, 1: opened by the player, 2: empty, 3: expired
+    Json sendUser;          // the sender's profile, if the envelope was sent while the player was offline
+    std::string imagePath;  // for a picture
+    std::string title, familyIdx, familyName;  // for an invitation to a family
     Json styles;
 
-    // Takes the news of the same envelope; what was taken or has expired never opens again.
+    // Updates a red envelope. One that was opened or has expired never opens again.
     void update(const ChatEntry& news);
     Json record() const;
     static ChatEntry of(const Json& record);

@@ -1,5 +1,5 @@
 #pragma once
-// AM: the helper library. Here its names for the event bus, and small settings kept as text.
+// AM: the helper library. This header has short names for the event bus, and stores small settings on the device.
 
 #include <string>
 #include <utility>
@@ -8,7 +8,7 @@
 #include "engine/scene/Events.h"
 
 namespace AM {
-// A listener owned by a node; 0 when there is no node or key.
+// Returns the listener's id, or 0 without a node or a key.
 inline int ELAdd(Node* node, const std::string& key, Events::Handler func = {}) {
     return Events::listen(node, key, std::move(func));
 }
@@ -19,13 +19,13 @@ void ELDis(const std::string& key, T&& value) {
     Events::dispatch(key, std::forward<T>(value));
 }
 
-// Values are texts; a number is kept as its decimal text. Per-account keys end in the account id.
+// Values are stored as texts. If a setting belongs to an account, end its key with the account id.
 void saveLocalData(const std::string& key, const Json& value);
 std::string getLocalData(const std::string& key, const Json& defaultValue = {});
 
-// Whether `stamp` is today's, and today's stamp: "2026_1_9".
+// Whether `stamp` is of today, and today's stamp, such as "2026_1_9". The server's day counts.
 std::pair<bool, std::string> isSameDay(const std::string& stamp);
-// The other form of it: {"year":"2026","month":"01","day":"09"}.
+// Today as {"year":"2026","month":"01","day":"09"}. `isToday` takes the same form.
 std::string today();
 bool isToday(const std::string& date);
 }  // namespace AM

@@ -10,13 +10,13 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kMostPictures = 99;  // of a row; a number may come from another player
+constexpr int kMaxNumber = 99;  // limits the search, since the level may come from another player
 
 std::optional<std::vector<int>> levels(const Json& list) {
     if (!list.isSet()) return {};
-    std::vector<int> all;
-    for (const Json& level : list) all.push_back(int(level.integer()));
-    return all;
+    std::vector<int> result;
+    for (const Json& row : list) result.push_back(int(row.integer()));
+    return result;
 }
 
 PD::LoginPart part("dress_lv", [](const Json& data) {
@@ -36,13 +36,13 @@ void setFashionData(std::optional<int> dressLv, std::optional<double> dressVal,
 
 int getFashionIcon(std::optional<int> lv) {
     if (!lv) return 1;
-    const auto& steps = user.newIconLv;  // ascending; each begins a new icon
+    const auto& steps = user.newIconLv;  // ascending; each of these levels begins a new icon
     const int icon = 1 + int(std::ranges::upper_bound(steps, *lv) - steps.begin());
     return highestPicture("fashionIcon", icon);
 }
 
 int highestPicture(const std::string& stem, int number) {
-    number = std::min(number, kMostPictures);
+    number = std::min(number, kMaxNumber);
     while (number > 1 && !Pictures::frameLoaded(stem + std::to_string(number) + ".png")) --number;
     return std::max(1, number);
 }

@@ -1,5 +1,5 @@
 #pragma once
-// PD: the dress level, which grows with all that the player wears, and its icon.
+// PD: the dress level, which rises with the skins and clothes that the player gets, and its icon.
 
 #include <optional>
 #include <string>
@@ -8,9 +8,9 @@
 namespace PD {
 void setFashionData(std::optional<int> dressLv, std::optional<double> dressVal,
                     std::optional<std::vector<int>> newIconLv = {});
-// Of "fashionIcon3_2.png" the 3.
+// Returns the icon's number for a level: 3 means "fashionIcon3_2.png", for example.
 int getFashionIcon(std::optional<int> lv);
 
-// The highest number up to `number` for which the picture `stem` + number is loaded; 1 at least.
+// Returns the highest number up to `number` for which the picture `stem` + number is loaded, at least 1.
 int highestPicture(const std::string& stem, int number);
 }  // namespace PD

@@ -1,6 +1,6 @@
 #pragma once
-// What a reply gives, and what it leaves open: absent, null and false mean "not given", 0 and "" are values. The
-// setters of PD leave alone what is not given.
+// Reads fields of a reply. Absent, null and false mean "not given", but 0 and "" are values. The setters of PD ignore
+// what is not given.
 
 #include <cstdint>
 #include <optional>
@@ -22,5 +22,5 @@ inline std::optional<int> integer(const Json& value) {
 inline std::optional<std::string> text(const Json& value) {
     return value.isSet() ? std::optional(value.text()) : std::nullopt;
 }
-std::vector<int64_t> itemIds(const Json& commaSeparated);  // "45001,45002"; none for an empty text
+std::vector<int64_t> itemIds(const Json& commaSeparated);  // "45001,45002"
 }  // namespace PD::given

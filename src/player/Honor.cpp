@@ -71,7 +71,7 @@ void setColorDWName(Text* label, const std::string& name) {
     if (!label || name.empty()) return;
     size_t tier = 0;
     while (tier < std::size(kNameColors) && name.find(LG::dwNames[tier]) == name.npos) ++tier;
-    const NameColor& color = kNameColors[tier % std::size(kNameColors)];  // none of them: the first
+    const NameColor& color = kNameColors[tier % std::size(kNameColors)];  // other names get the first colour
     label->setColor(color.text);
     label->setOutline(color.outline, kNameOutline);
 }

@@ -1,5 +1,5 @@
 #pragma once
-// PD: lists that the server gives page by page, and data that several screens of a feature share.
+// PD: lists that the server sends page by page, and data that several screens of a feature share.
 
 #include <vector>
 
@@ -7,12 +7,12 @@
 
 struct PagedList {
     std::vector<Json> data;
-    int page = 0;                    // the last one that came
-    Json fans_type = 0, offset = 0;  // where the server goes on, as it told
+    int page = 0;                    // the last page that was loaded
+    Json fans_type = 0, offset = 0;  // the server's cursor for the next page
     bool loadOver = false, isLoading = false;
-    bool hasLoaded = false;                               // some page has come, be it before a fresh start
-    int next() const { return page < 1 ? 2 : page + 1; }  // only who opens the list asks for its first page
-    int number = 0;  // another for each fresh start: what was asked for before it is of no use
+    bool hasLoaded = false;  // a page has been loaded at some time, also before the list was reloaded
+    int next() const { return page < 1 ? 2 : page + 1; }  // page 1 is loaded by the screen with the list
+    int number = 0;  // changes when the list is reloaded, so that late replies can be ignored
 };
 
 namespace PD {

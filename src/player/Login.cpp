@@ -6,7 +6,8 @@
 #include "engine/base/Log.h"
 
 namespace {
-// The parts in their order, and whether purchases and claims change them. Gold, diamonds and props come with the bag.
+// The parts of a login in their order. `applyReloaded` updates those that are marked, since purchases and claims can
+// change them. Gold, diamonds and items come with the bag.
 constexpr bool reloaded = true;
 struct Step {
     const char* name;
@@ -58,7 +59,7 @@ constexpr Step kSteps[] = {
     {"divination_page", reloaded},
     {"mail_index", reloaded},
     {"watchAdTimes"},
-    {"fightLog"},  // those of matches that could not be sent yet
+    {"fightLog"},  // sends the logs of matches that are still unsent
     {"food"},
     {"special_user"},
     {"service_notice"},
@@ -70,8 +71,8 @@ constexpr Step kSteps[] = {
     {"giftList"},
     {"shop", reloaded},
     {"passShop", reloaded},
-    {"redEnvelopes"},  // with all that the chat may send
-    {"chatHistory"},   // what it has kept
+    {"redEnvelopes"},  // the limits for sending chat messages, too
+    {"chatHistory"},   // loads the conversations from the device
     {"chat_bubble", reloaded},
     {"redEnvelopeShop"},
     {"carnivalSeason"},
@@ -90,7 +91,7 @@ constexpr Step kSteps[] = {
     {"gong", reloaded},
     {"luckLottery"},
     {"new_bag_status", reloaded},
-    {"requestConfig"},  // the road to the servers goes on
+    {"requestConfig"},  // lets the login screen load the configuration
     {"blackHoleRank", reloaded},
     {"track_authorized"},
     {"fight_list", reloaded},
@@ -98,23 +99,23 @@ constexpr Step kSteps[] = {
     {"familyLastSeason"},
 };
 
-using Takers = std::vector<void (*)(const Json&)>;
-std::map<std::string_view, Takers>& parts() {
-    static std::map<std::string_view, Takers> all;
-    return all;
+using PartHandlers = std::vector<void (*)(const Json&)>;
+std::map<std::string_view, PartHandlers>& parts() {
+    static std::map<std::string_view, PartHandlers> byName;
+    return byName;
 }
 
 void checkNames() {
-    for (const auto& [name, takers] : parts()) {
-        bool known =
+    for (const auto& [name, handlers] : parts()) {
+        bool isKnown =
             std::any_of(std::begin(kSteps), std::end(kSteps), [name = name](const Step& s) { return s.name == name; });
-        if (!known) Log::warnOnce(name, "no login brings " + std::string(name));
-        if (takers.size() > 1) Log::warnOnce(name, "two parts of the game take the login's " + std::string(name));
+        if (!isKnown) Log::warnOnce(name, "no login brings " + std::string(name));
+        if (handlers.size() > 1) Log::warnOnce(name, "two parts of the game take the login's " + std::string(name));
     }
 }
 
 void runHandlers(const Step& step, const Json& data) {
-    for (auto part : parts()[step.name]) guarded(step.name, [&] { part(data); });
+    for (auto handler : parts()[step.name]) guarded(step.name, [&] { handler(data); });
 }
 }  // namespace
 

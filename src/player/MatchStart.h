@@ -1,5 +1,6 @@
 #pragma once
-// PD: what the server says as a match begins: today's best, special events, and whether the player is new to the mode.
+// PD: what the server sends for the start of a match: the day's best player, special events, and whether the player is
+// new to the mode.
 
 #include "engine/io/Json.h"
 
@@ -8,7 +9,7 @@ struct NoviceParam {
     int isNew = 0, totalPlay = 0;
 };
 inline NoviceParam endlessSettle_NoviceParam, surviveSettle_NoviceParam;
-inline Json endlessTodayBestData;  // absent when nobody has played today
-inline Json wjSpecial;             // the endless mode's special events, handed to the arena
-inline int baping_notDead = 0;     // the same for screen domination: nobody dies
+inline Json endlessTodayBestData;  // absent if nobody has played today
+inline Json wjSpecial;             // the endless mode's special events, passed on to the arena
+inline int baping_notDead = 0;     // the same for screen domination: seconds at the start in which nobody can die
 }  // namespace PD

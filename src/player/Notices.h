@@ -1,5 +1,5 @@
 #pragma once
-// PD: notices that players send each other and that wait for their banner.
+// PD: notices from players that wait for their banner.
 
 #include <deque>
 
@@ -8,7 +8,7 @@
 namespace PD {
 struct NoticeQueue {
     std::deque<Json> data;
-    int playing = 0;  // the number of the one on screen; 0: none
+    int playing = 0;  // the number of the notice on the screen; 0: none
 };
 inline NoticeQueue giftTipMsgQueue, onlineMsgQueue;
 }  // namespace PD

@@ -1,8 +1,9 @@
 #pragma once
-// What the game keeps over a new login of the same player, as after a lost connection. Another player begins with nothing.
+// Keeps a value for the player who is logged in. It survives a new login of the same player, as after a lost
+// connection. For another player, it is reset.
 //
-//     OfPlayer<Json> waiting;
-//     waiting().set(mode, trial);
+//     PerPlayer<Json> savedTrials;
+//     savedTrials().set(mode, trial);
 
 #include <string>
 

@@ -1,10 +1,10 @@
 #pragma once
-// Texts of the player's data.
+// LG: texts about the player's data.
 
 #include "src/base/texts/Languages.h"
 
 namespace LG {
-// The ranked tiers, the lowest first. A tier's full name adds its step: 黄金Ⅱ.
+// The ranked tiers, from the lowest. A full name adds the step: 黄金Ⅱ.
 inline constexpr Words dwNames[] = {"青铜", "白银", "黄金", "铂金", "钻石", "星耀", "大师", "王者"};
 
 inline constexpr Words attenSuccess = "关注成功";

@@ -24,9 +24,9 @@ std::string dayKey() { return "pop_panel_" + PD::user.accid; }
 std::string registryKey() { return "pop_panel_data_" + PD::user.accid; }
 
 void save() {
-    std::string list;  // an empty one, too, is written as a list
-    for (const PD::AutoPop& one : PD::autoPopPanels)
-        list += (list.empty() ? "" : ",") + Json{{"id", one.id}, {"alreadyShow", one.alreadyShow}}.dump();
+    std::string list;  // written by hand, because an empty Json list would be stored as an object
+    for (const PD::AutoPop& popup : PD::autoPopPanels)
+        list += (list.empty() ? "" : ",") + Json{{"id", popup.id}, {"alreadyShow", popup.alreadyShow}}.dump();
     AM::saveLocalData(registryKey(), "[" + list + "]");
 }
 }  // namespace

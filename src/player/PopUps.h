@@ -1,5 +1,5 @@
 #pragma once
-// PD: which windows the hall still has to open by itself. What the server pushes is another queue: PopupService.
+// PD: the windows that the hall still has to open by itself. The server's own queue of windows is in PopupService.
 
 #include <cstdint>
 #include <string>
@@ -8,7 +8,7 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-// Which pop-up an activity has.
+// The window that belongs to an activity.
 struct PopConfig {
     int64_t actId = 0, popupId = 0;
 };
@@ -16,11 +16,11 @@ inline std::vector<PopConfig> popupConfig;
 void setPopConfig(const Json& list);
 int64_t checkHavePopWithActive(int64_t actId);  // -1: none
 
-// Named ones that are still due, whatever the day: "Day7Happy", "LimitedSkinLottery". Kept for each account.
+// Windows that stay due until they have been shown: "Day7Happy", "LimitedSkinLottery". Stored for each account.
 void recordNeedShowPop(const std::string& name, bool show);
 bool needShowPop(const std::string& name);
 
-// Those of the day of the login, each shown once: "special_gift_bag". Kept for each account.
+// Windows that are shown once on the day of the login: "special_gift_bag". Stored for each account.
 struct AutoPop {
     std::string id;
     bool alreadyShow = false;
@@ -28,8 +28,8 @@ struct AutoPop {
 inline std::vector<AutoPop> autoPopPanels;
 void loadAutoPopPanel();
 void addAutoPopPanel(const std::string& name);
-void removeAutoPopPanel(const std::string& name);  // it was shown, or has nothing to show
-bool checkAutoPopPanel(const std::string& name);   // it is due
+void removeAutoPopPanel(const std::string& name);  // marks it as shown
+bool checkAutoPopPanel(const std::string& name);   // whether it is still due
 
-inline bool isMoneyPoster = true;  // the cash activities' poster may open
+inline bool isMoneyPoster = true;  // whether the poster for the cash activities may open
 }  // namespace PD

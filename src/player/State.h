@@ -1,5 +1,5 @@
 #pragma once
-// PD: the ads that the player has watched today, gifts that run out, what props and revives cost.
+// PD: the number of ads watched today, gifts that expire, and prices of items and revivals.
 
 #include <cstdint>
 #include <optional>
@@ -8,7 +8,7 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-// Ads watched today, kept a day for each account.
+// The ads that the player has watched today. Stored for each account.
 struct WatchedAds {
     int day = -1, times = 0;
 };
@@ -16,18 +16,18 @@ inline WatchedAds todayWatchAd;
 void loadWatchAdTimes();
 void addWatchAdTime();
 
-inline std::vector<Json> bagGiftData;  // gifts in the bag; `endTime`: when one runs out; -1: never
+inline std::vector<Json> bagGiftData;  // the gifts in the bag; `endTime` is when one expires, or -1
 
-// Props that are bought where they are used.
+// The price of an item that is sold where it is used.
 struct PropPrice {
     int64_t id = 0;
-    int type = 0;  // paid in 1 diamonds, 2 gold
+    int type = 0;  // the currency: 1 diamonds, 2 gold
     double val = 0;
 };
 inline std::vector<PropPrice> propPriceConfig;
 void setPropPriceConfig(const Json& list);
 std::optional<PropPrice> getPropPriceConfig(int64_t id);
 
-inline Json devour_resurrection_data;  // what a revive costs in the black-hole mode
+inline Json devour_resurrection_data;  // the price of a revival in the black-hole mode
 void setDevourRevive(const Json& data);
 }  // namespace PD

@@ -10,17 +10,17 @@
 
 namespace {
 std::vector<void (*)()>& resetHandlers() {
-    static std::vector<void (*)()> all;
-    return all;
+    static std::vector<void (*)()> handlers;
+    return handlers;
 }
 
-// False when there is nothing to set.
+// Returns false if there is no count.
 bool change(double& value, PD::Count count, bool add) {
     if (count) value = add ? value + *count : *count;
     return count.has_value();
 }
 
-std::string shown(double value) { return AM::formatValue(value, {.type = AM::Rounding::down}); }
+std::string shortened(double value) { return AM::formatValue(value, {.type = AM::Rounding::down}); }
 std::string plain(double value) { return Json(value).text(); }
 
 bool changeProp(double& value, PD::Count count, bool add) {
@@ -51,13 +51,13 @@ void init() {
 
 void setCoin(Count count, bool add) {
     if (!change(user.coin, count, add)) return;
-    user.coin_str = shown(user.coin);
+    user.coin_str = shortened(user.coin);
     Events::dispatch(TM::UPDATE_COIN, plain(user.coin));
 }
 
 void setDiamond(Count count, bool add) {
     if (!change(user.diamond, count, add)) return;
-    user.diamond_str = shown(user.diamond);
+    user.diamond_str = shortened(user.diamond);
     Events::dispatch(TM::UPDATE_DIAMOND, plain(user.diamond));
 }
 

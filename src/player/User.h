@@ -1,6 +1,6 @@
 #pragma once
-// PD: the player's data, one header a topic. Here the player record: who the player is, currencies, worn skins, VIP
-// time, room state. Setters store and then tell the event bus; an optional argument that is absent changes nothing.
+// PD: the player's data. Each topic has its own header. This one has the player's main record: name, currencies, worn
+// skins, VIP time, room. Most setters also dispatch an event. They ignore an optional argument without a value.
 
 #include <cstdint>
 #include <optional>
@@ -13,15 +13,15 @@ struct User {
     std::string accid = "1";
     std::string familyId;
     bool familyLastSeason = false;
-    bool seasonSwitch = false;  // a season is running
+    bool seasonSwitch = false;  // a season of the families is running
     int64_t season_startTime = 0, season_endTime = 0;
 
     double coin = 0, diamond = 0, actCoin = 0;
-    std::string coin_str = "0", diamond_str = "0";  // as headers show them
+    std::string coin_str = "0", diamond_str = "0";  // shortened for the headers of screens
 
     std::string nick = "小熊貓", headUrl;
-    int64_t headUrl_time = 0;  // end of a time-limited avatar; 0 or -1: it does not expire
-    int sex = 1;               // 1 male, 2 female
+    int64_t headUrl_time = 0;  // when a temporary avatar expires; 0 or -1: never
+    int sex = 1;               // 1: male, 2: female
     int age = 0;
     std::string province, city;
     int picFrameId = 41000;
@@ -33,7 +33,7 @@ struct User {
     double dressVal = 0;
     std::vector<int> newIconLv{15, 60, 100, 135, 250};
     Json dressInfo = Json::object(), guideReward_hd = Json::object();
-    int winSpeedId = 0, winIsTree = 0;  // the desktop's developer overrides
+    int winSpeedId = 0, winIsTree = 0;  // set by developers on the desktop
 
     int64_t roomId = 1;
     int ver = 0, mode = 1, matchstate = 0;  // matchstate: 1 idle, 2 matching, 3 in a match
@@ -43,11 +43,11 @@ struct User {
 
     bool newPlayer = false, oldPlayer = false, fromLogin = false;
     bool guideHd_open = false, hasNewFans = false, hasShareReward = false, canAutoShowPop = true, mailTip = false;
-    std::optional<int> realName_popup;  // absent until the server's switches have come
+    std::optional<int> realName_popup;  // no value until the server's switches have been loaded
     double topScoreInDJ = 0, topScoreInSC = 0;
     int endlessPlayCount = 0, teamTotalMatchTimes = 0;
 
-    int64_t vipEndTime = 0;  // the ad-free VIP, by the server's clock (GameDay.h); -1: permanent, 0: none
+    int64_t vipEndTime = 0;  // when the ad-free VIP ends, by the server's clock (GameDay.h); -1: never, 0: no VIP
     bool isVip = false;
     int vipPanelShowState = 0, vipPanelBuyWeekType = 0, vipPanelBuyMonthType = 0;
     double charmVal = 0, guardVal = 0;
@@ -62,36 +62,37 @@ struct User {
         double costDiamond = 0;
     } modifyNickData, modifySexData;
 
-    // Revives without an ad: seconds into the match, and seconds after a watched one.
+    // Revivals need no ad in a match's first `noAdTime` seconds, and for `seeAdFreeTime` seconds after an ad.
     double noAdTime = 0;
     double seeAdFreeTime = 0, seeAdFreeTime_big = 0, seeAdFreeTime_baping = 0;
     std::optional<int64_t> lastSeeAdFreeTime, lastSeeAdFreeTime_big, lastSeeAdFreeTime_baping;
 };
 
-struct Packet {  // stackable props by count
+// How many items of these kinds the player has.
+struct Packet {
     double reviveCard = 0, ticket = 0, bugle = 0, stepstone = 0, awaken = 0;
 };
 
 namespace PD {
 inline User user;
 inline Packet packet;
-inline Json VIPConfigInfo;       // the VIP level and its privileges, from the server
-inline std::string publicParam;  // the release check's reply, as it came. A secret: never logged
+inline Json VIPConfigInfo;       // the VIP level and its privileges
+inline std::string publicParam;  // the phone's parameters for requests; secret, so never log them
 inline std::string appcqid;
 inline bool isVisitor = false;
 inline Json showVipEntrance;
 inline double heart_delay_time = 0;  // of the last heartbeat, in milliseconds
 
-void init();                 // every topic afresh, at each login
-inline int loginNumber = 0;  // counts them: what was asked for in another login is not this one's
+void init();                 // resets all topics at the start of each login
+inline int loginNumber = 0;  // counts the logins, to recognise replies for an earlier one
 
-// Who plays isn't known yet. It may be the one before.
+// During a login, the game doesn't know yet who plays. It may be the same player as before.
 inline bool isLoggingIn() {
-    static const std::string nobody = User().accid;
-    return user.accid == nobody;
+    static const std::string noAccount = User().accid;
+    return user.accid == noAccount;
 }
-inline std::string previousPlayer;  // until the login that is going on
-// Whose the screens are. They close while the next login has begun already.
+inline std::string previousPlayer;  // who played before the current login
+// Whose screens are open. They may close after the next login has begun.
 inline const std::string& player() { return isLoggingIn() ? previousPlayer : user.accid; }
 
 using Count = std::optional<double>;
@@ -118,7 +119,7 @@ void setNewHeadId(std::optional<int> id);
 void setModifyNickData(bool free, double costDiamond);
 void setModifySexData(bool free, double costDiamond);
 void setHasNewFans(bool hasNewFans);
-void setHasShareReward(bool hasShareReward, const Json& data);
+void setHasShareReward(bool hasShareReward, const Json& data);  // only dispatches the event
 void setHaveNewMail(bool hasNew);
 
 void setSkinID(std::optional<int64_t> skinID, bool notdispatch = false);
@@ -127,8 +128,8 @@ void setSkinLevel(std::optional<int> skinLevel);
 void setGuideSkin(int64_t skin);
 void setGuideReward_hd(const Json& data);
 void setDressInfo(const Json& dressInfo);
-void setPendantID(std::optional<int64_t> id);  // 0: takes it off
-void setKillEffectType(int kind);              // of the kill sounds; 0 means the first
+void setPendantID(std::optional<int64_t> id);  // 0: none
+void setKillEffectType(int kind);              // the kind of kill sounds; 0 means 1
 
 void setRoomID(std::optional<int64_t> roomId);
 void setMode(std::optional<int> mode);
@@ -140,7 +141,7 @@ void setCanAutoShowPop(bool canShow);
 void setPublicParam(const std::string& param);
 void setAppcqid(const std::string& appcqid);
 void setTeamTotalMatchTimes(int times);
-void updateInviteData(const Json& shield);  // which team invitations are refused; absent: none
+void updateInviteData(const Json& shield);  // the team invitations that the player refuses; absent: none
 void updateGongData(const Json& gong);      // the gong that announces the player; absent: none
 
 // Server time.
@@ -148,7 +149,7 @@ void setServerTime(int64_t millis);
 int64_t getServerTime();  // milliseconds
 int64_t getServerTime_Sec();
 
-// Each topic of PD names what it sets back at a login.
+// Registers a function that resets a topic of PD at each login.
 struct ResetAtLogin {
     explicit ResetAtLogin(void (*reset)());
 };

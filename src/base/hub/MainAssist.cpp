@@ -18,26 +18,26 @@ struct ConnectHandler {
     void (*fn)();
 };
 std::vector<ConnectHandler>& connectHandlers() {
-    static std::vector<ConnectHandler> all;
-    return all;
+    static std::vector<ConnectHandler> handlers;
+    return handlers;
 }
 void (*fightLogin)() = nullptr;
 
 std::multimap<std::string, void (*)()>& services() {
-    static std::multimap<std::string, void (*)()> all;
-    return all;
+    static std::multimap<std::string, void (*)()> byName;
+    return byName;
 }
 
-std::map<int, std::string> errors;  // by message id, until that message's next reply
+std::map<int, std::string> errors;  // by message id
 }  // namespace
 
 void registerHandlers(std::initializer_list<MessageHandler> handlers) {
-    for (const MessageHandler& one : handlers) {
-        Events::listen(MainScene::root(), TM::getID(one.message), [one](const Event& event) {
+    for (const MessageHandler& handler : handlers) {
+        Events::listen(MainScene::root(), TM::getID(handler.message), [handler](const Event& event) {
             const Json body = Json::parse(event.value.text());
-            if (!body.exists()) return Log::warn("message " + std::to_string(one.message) + " cannot be read");
-            if (one.note) AM::printLog(body, one.note);
-            one.handle(body);
+            if (!body.exists()) return Log::warn("message " + std::to_string(handler.message) + " cannot be read");
+            if (handler.note) AM::printLog(body, handler.note);
+            handler.handle(body);
         });
     }
 }
@@ -47,7 +47,7 @@ void listenMsg() {
     for (const auto& [name, listenMsg] : services()) {
         try {
             listenMsg();
-        } catch (const std::exception& error) {  // the others listen all the same
+        } catch (const std::exception& error) {  // the other services still start
             Log::warn("load service error = " + std::string(error.what()) + ", path = " + name);
         }
     }
@@ -55,18 +55,18 @@ void listenMsg() {
 
 Service::Service(const char* name, void (*listenMsg)()) { services().emplace(name, listenMsg); }
 std::vector<std::string> Service::names() {
-    std::vector<std::string> all;
-    for (const auto& [name, listenMsg] : services()) all.push_back(name);
-    return all;
+    std::vector<std::string> names;
+    for (const auto& [name, listenMsg] : services()) names.push_back(name);
+    return names;
 }
 
 OnGameConnected::OnGameConnected(int order, void (*fn)()) { connectHandlers().push_back({order, fn}); }
 
 void runGameConnected() {
-    auto all = connectHandlers();
-    std::stable_sort(all.begin(), all.end(),
+    auto handlers = connectHandlers();
+    std::stable_sort(handlers.begin(), handlers.end(),
                      [](const ConnectHandler& a, const ConnectHandler& b) { return a.order < b.order; });
-    for (const ConnectHandler& one : all) one.fn();
+    for (const ConnectHandler& handler : handlers) handler.fn();
 }
 
 OnFightConnected::OnFightConnected(void (*fn)()) { fightLogin = fn; }

@@ -1,35 +1,40 @@
 #pragma once
-// MainAssist: the app-wide hub. Features register here what they hear from the servers whatever screen is open; it also
-// keeps the last error of each request.
+// MainAssist: the hub. Features register here what they do for the whole run, whatever screen is open: they receive
+// messages, and send requests when a connection opens. The hub also keeps the last error of each request.
 
 #include <string>
 #include <vector>
 
 namespace MainAssist {
-void loginSpine();  // fills the cache of the login animation, at the first call of the run
+void loginSpine();  // loads the animation of the login screen into the cache
 
-// What a feature hears from the game server for the whole run, whatever screen is open: it binds its messages to the
-// root view in `listenMsg` (MessageHandlers.h). A feature names its service once, beside its code:
+// A feature's service. `listenMsg` listens to messages on the root view (MessageHandlers.h). Define the service beside
+// the feature's code:
 //
-//     static MainAssist::Service family("FamilyService", [] { hearTheFamily(); });
+//     static MainAssist::Service family("FamilyService", [] {
+//         registerHandlers({{Messages::FAMILY_LIST, showFamilies}});
+//     });
 struct Service {
     Service(const char* name, void (*listenMsg)());
     static std::vector<std::string> names();
 };
-void listenMsg();  // binds them all, once a run
+void listenMsg();  // starts all services, once a run
 
-// Runs at each connection of the game server, the first one and every reconnect: what a service must ask for afresh.
-// Low `order` first.
+// Runs `fn` each time after the game server has been connected, also after a lost connection. Use it to load what may
+// have changed. Functions with a low `order` run first.
 struct OnGameConnected {
     OnGameConnected(int order, void (*fn)());
 };
 void runGameConnected();
-// The same for a match's own server: the login there.
+// Runs `fn` each time after the match server has been connected. There is only one such function: it logs the player
+// in.
 struct OnFightConnected {
     explicit OnFightConnected(void (*fn)());
 };
 void runFightConnected();
 
+// The text of the server's last error about a message. It is deleted when the next reply to that message has been
+// handled.
 void setRequestError(int messageId, const std::string& text);
 std::string getRequestError(int messageId);
 void deleteRequestError(int messageId);

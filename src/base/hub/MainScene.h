@@ -1,10 +1,10 @@
 #pragma once
-// The root view. It lives as long as the program, holds the one panel of the current scene state, and above it
-// what covers any of them or outlives them: windows, overlays, toasts, app-wide timers and listeners. Windows go with the
-// place over which they were opened.
+// The root view. It lives as long as the game runs, and holds the panel of the current state. Above the panel are the
+// nodes that cover it or outlive it: windows, overlays, toasts, app-wide timers and listeners. Windows close with the
+// state in which they were opened.
 //
-// State switches go through `gotoScene` alone. A handler that switches does it from a delayed action (`switchLater`),
-// never while the panel that goes is running its own code.
+// Only `gotoScene` changes the state. Event handlers and callbacks call `switchLater` instead, so that no panel is
+// removed while its own code runs.
 
 #include <functional>
 #include <string>
@@ -15,14 +15,17 @@ class MainScene final : public Node {
 public:
     enum State { none, welcome, login, hall, skip, fight, mini };
 
-    static MainScene* root();  // null only before the program has begun
+    static MainScene* root();  // null if no game runs
     static inline State status = none;
 
-    static void gotoScene(State to);  // does nothing when `to` is the current state
-    // From inside handlers. `then` finds the new panel there.
+    static void gotoScene(State to);  // does nothing if `to` is the current state
+    // Changes the state after a delay, at the earliest in the next tick. Then it calls `then`, which finds the new
+    // panel. Does nothing if the player has been sent to the login meanwhile.
     static void switchLater(State to, double seconds = 0, std::function<void()> then = {});
-    static void closeWindows();    // whoever asked something in them hears that nothing was decided
-    static Node* panel(State of);  // the panel of a state; only the current one has any
+    // Closes all windows, except those that survive a change of state. If a window was asking the player something, its
+    // caller gets no decision.
+    static void closeWindows();
+    static Node* panel(State of);  // null unless `of` is the current state
     static Node* panel() { return panel(status); }
 
     static const char* stateName(State state);  // "hall"; for the driver and logs
@@ -30,20 +33,20 @@ public:
     MainScene();
     void onEnter() override;
 
-    // Each state's panel is made by the feature that owns it.
+    // Registers the panel of a state. The feature that owns the panel does this.
     struct StatePanel {
         StatePanel(State state, Ref<Node> (*make)());
     };
-    // Runs as the place is about to change, while the old one is still there.
+    // Runs `fn` before the state changes, while the old panel still exists.
     struct BeforeLeaving {
         explicit BeforeLeaving(void (*fn)());
     };
 
-    // What is opened over a place, on the root view: screens are such.
+    // A window on the root view. All screens are windows (BaseGame).
     class Window {
     public:
-        virtual bool survivesStateChange() const { return false; }  // it stays when the scene state changes
-        virtual void closeUndecided() = 0;                          // it closes, and nothing was decided in it
+        virtual bool survivesStateChange() const { return false; }  // true: stays open when the state changes
+        virtual void closeUndecided() = 0;                          // closes without a decision by the player
 
     protected:
         ~Window() = default;

@@ -1,5 +1,5 @@
 #pragma once
-// How messages of the game, chat and fight servers reach their handlers, whatever screen is open.
+// Registers functions that handle messages of the game, chat and match servers, whatever screen is open.
 
 #include <initializer_list>
 
@@ -8,7 +8,7 @@
 struct MessageHandler {
     int message;
     void (*handle)(const Json& body);
-    const char* note = nullptr;  // with one, the message goes to the debug log
+    const char* note = nullptr;  // if set, the debug log shows the message under this title
 };
-// Binds them to the root view, for the run. A text that does not decode reaches no handler.
+// The handlers stay registered for the whole run. They don't get messages that can't be parsed.
 void registerHandlers(std::initializer_list<MessageHandler> handlers);

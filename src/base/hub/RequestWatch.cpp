@@ -5,30 +5,30 @@
 
 namespace {
 struct Watch {
-    std::function<void(bool well, int left)> onProgress;
-    int left = 0, failed = 0;
+    std::function<void(bool succeeded, int pending)> onProgress;
+    int pending = 0, failed = 0;
 };
 std::shared_ptr<Watch> currentWatch;
 }  // namespace
 
 namespace RequestWatch {
-void run(const std::function<void()>& ask, std::function<void(bool well, int left)> heard) {
-    struct Before {
-        std::shared_ptr<Watch> watch = currentWatch;
-        ~Before() { currentWatch = watch; }
-    } before;
-    currentWatch = std::make_shared<Watch>(Watch{std::move(heard)});
-    ask();
+void run(const std::function<void()>& sendRequests, std::function<void(bool succeeded, int pending)> onProgress) {
+    struct RestoreWatch {
+        std::shared_ptr<Watch> previous = currentWatch;
+        ~RestoreWatch() { currentWatch = previous; }
+    } restore;
+    currentWatch = std::make_shared<Watch>(Watch{std::move(onProgress)});
+    sendRequests();
 }
 
 std::function<void(bool)> addRequest() {
     if (!currentWatch) return {};
-    ++currentWatch->left;
-    return
-        [watch = currentWatch, ended = std::make_shared<bool>(false), good = std::make_shared<bool>(true)](bool well) {
-            if (!std::exchange(*ended, true)) --watch->left;
-            watch->failed += int(!well) - int(!std::exchange(*good, well));
-            watch->onProgress(watch->failed == 0, watch->left);
-        };
+    ++currentWatch->pending;
+    return [watch = currentWatch, ended = std::make_shared<bool>(false),
+            good = std::make_shared<bool>(true)](bool succeeded) {
+        if (!std::exchange(*ended, true)) --watch->pending;
+        watch->failed += int(!succeeded) - int(!std::exchange(*good, succeeded));
+        watch->onProgress(watch->failed == 0, watch->pending);
+    };
 }
 }  // namespace RequestWatch

@@ -1,14 +1,14 @@
 #pragma once
-// Whether what is asked for together has come, by links or messages.
+// Reports when all requests that were sent together have ended.
 
 #include <functional>
 
 namespace RequestWatch {
-// Runs `ask`. Whenever one of the requests to a server that it makes has ended, `heard` is told after its own callback: whether
-// all has gone well so far, and how many are still on their way.
-void run(const std::function<void()>& ask, std::function<void(bool well, int left)> heard);
+// Calls `sendRequests`, and watches the requests and messages to servers that it sends. After each reply has been
+// handled, calls `onProgress` with whether all replies so far were successful, and how many are still missing.
+void run(const std::function<void()>& sendRequests, std::function<void(bool succeeded, int pending)> onProgress);
 
-// For what sends a request: to be called at its end, and once more when an answer comes all the same after it had been given
-// up. Null when nobody wants to know.
-std::function<void(bool well)> addRequest();
+// For code that sends a request: adds it to the current watch. Call the returned function when the request has ended,
+// and once more if the reply comes after a timeout. Null if nothing is being watched.
+std::function<void(bool succeeded)> addRequest();
 }  // namespace RequestWatch

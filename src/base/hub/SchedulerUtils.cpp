@@ -3,15 +3,15 @@
 #include <stdexcept>
 
 namespace {
-constexpr double kTolerance = 1e-6;  // seconds: sixty frames make a second
+constexpr double kTolerance = 1e-6;  // seconds, much less than a tick
 
-std::string whole(double value) { return std::to_string(int64_t(value)); }
+std::string wholeSeconds(double value) { return std::to_string(int64_t(value)); }
 }  // namespace
 
 int SchedulerUtils::newCountdown(CountdownPara para) {
     if (para.totalTime < 0 || para.interval < 0 || para.totalTime < para.interval) {
-        throw std::invalid_argument("Invalid totalTime(" + whole(para.totalTime) + "), interval(" +
-                                    whole(para.interval) + ")");
+        throw std::invalid_argument("Invalid totalTime(" + wholeSeconds(para.totalTime) + "), interval(" +
+                                    wholeSeconds(para.interval) + ")");
     }
     if (para.totalTime == 0) return para.stepOverFun(para.key), 0;
     if (para.interval == 0) para.interval = para.totalTime;

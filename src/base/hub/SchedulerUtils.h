@@ -1,7 +1,7 @@
 #pragma once
-// Time that belongs to no node: an entry outlives the screen that made it, so whoever starts a repeating one keeps its
-// handle and ends it, and a callback that touches a node wraps itself in `alive`. What belongs to a node runs on the
-// node (Node::every, Node::after).
+// Timers that belong to no node, so they outlive the screen that starts them. If a timer repeats, keep its handle and
+// cancel it with `unschedule`. Wrap callbacks that use a node in `ifValid`. For timers that end with a node, use
+// Node::every and Node::after.
 
 #include <functional>
 #include <string>
@@ -18,13 +18,13 @@ inline int scheduleOnce(std::function<void()> callback, double delay) {
 inline void runWithNextFrame(std::function<void()> callback) { scheduleOnce(std::move(callback), 0); }
 inline void unschedule(int handle) { Schedule::cancel(handle); }
 
-// Steps each `interval` seconds (0: once, at the end), at most once a frame, with the time since the last step and the
-// time that remains; then it is over. Returns 0 when there is nothing to wait for. An end by its handle tells nobody.
+// Counts down from `totalTime`. Calls `stepFun` after each `interval` (0: never) with the time since the last step and
+// the remaining time, and `stepOverFun` at the end. All times are in seconds. `unschedule` cancels it without a call.
 struct CountdownPara {
     double totalTime = 0, interval = 0;
     std::function<void(double time, double remain, const std::string& key)> stepFun;
     std::function<void(const std::string& key)> stepOverFun;
     std::string key;
 };
-int newCountdown(CountdownPara para);
+int newCountdown(CountdownPara para);  // the timer's handle; 0 if `totalTime` was 0 and the countdown is over already
 }  // namespace SchedulerUtils

@@ -1,5 +1,5 @@
 #pragma once
-// TM: the tags. Identifiers that cross the borders between modules, servers, the native layer and storage.
+// TM: the identifiers that modules, servers, the native layer and the storage share.
 
 #include <string>
 
@@ -13,16 +13,16 @@ using namespace ::Messages;
 using namespace ::NativeCommand;
 }  // namespace CmdID
 
-// The event key under which a socket message reaches its listeners.
+// The event key under which listeners receive a socket message.
 inline constexpr const char* SOCKET = "SOCKET_";
 inline std::string getID(int id) { return SOCKET + std::to_string(id); }
 
-// --- Depths of what is added to the root view
+// --- Draw order of nodes in the root view
 struct tier {
     enum : int { loadjz = 100, popup = 99, tip = 98, update = 97, reward = 96, log = 95 };
 };
 
-// --- Keys of the native layer's calls into the game
+// --- Numbers of the native layer's calls to the game
 struct NativeEventKey {
     enum : int {
         showFuHuo = 1,
@@ -73,7 +73,7 @@ enum RewardKind : int {
     FAMILY_COIN = 10013,
 };
 
-// --- Items that code names
+// --- Ids of items that the code uses
 enum ItemId : int {
     ID_DIAMOND = 4,
     ID_GOLD = 6,
@@ -94,8 +94,8 @@ enum ItemId : int {
     ID_VIP_DAY = 45012,
     ID_PASSCOIN = 45015,
     ID_PASSSCORE = 45016,
-    ID_SNAKE_FOOD_FIRST = 45019,  // the four foods of the pet snake
-    ID_SNAKE_FOOD_LAST = 45022,
+    ID_SNAKE_FOOD_FIRST = 45019,  // the first of the pet snake's foods
+    ID_SNAKE_FOOD_LAST = 45022,   // the last of the pet snake's foods
     ID_STEPSTONE = 45023,
     ID_AWAKEN = 45024,
 };
@@ -106,7 +106,7 @@ inline constexpr const char* Font = "Helvetica";
 inline constexpr const char* CLICK_BUT = "sound/click_but.mp3";
 inline constexpr const char* LUCKYXUNBAO_SOUND = "sound/luckyXunbao.mp3";
 
-// --- Character classes, combined by "or"
+// --- Character classes, combined with |
 enum CharacterClass : int {
     STRING_FORMAT_TYPE_LITTLE_CHAR = 1,
     STRING_FORMAT_TYPE_BIG_CHAR = 2,
@@ -119,7 +119,7 @@ enum CharacterClass : int {
     STRING_FORMAT_TYPE_PUNCTUATION = 256,
 };
 
-// --- Rich-text styles, combined by "or"
+// --- Rich-text styles, combined with |
 enum RichTextFlag : int {
     RICHTEXT_ITALICS_FLAG = 1,
     RICHTEXT_BOLD_FLAG = 2,
@@ -138,24 +138,26 @@ inline constexpr double D_MUSIC_V = 1, D_EFFECT_V = 1;
 inline constexpr const char* D_GAMECONFIG_VER = "gameConfigVer";
 inline constexpr const char* D_GAMECONFIG_V = "gameConfigV";
 
-// --- The click guard: false while taps are dropped
+// --- The tap guard: while it is false, guarded buttons ignore taps (`AM::getButtonState`)
 inline bool R_BUTTONSTATE = true;
 
 // --- Event keys of the application
 inline constexpr const char* ClosePanel = "ClosePanel";
 inline constexpr const char* GET_COMMON_MSG = "GET_COMMON_MSG";
 inline constexpr const char* GET_PLAYER_INFO_SUCCESS = "GET_PLAYER_INFO_SUCCESS";
-inline constexpr const char* NEW_DAY = "NEW_DAY";        // clock/GameDay.h
-inline constexpr const char* CLAIM_REFUSED = "REFUSED";  // a claim or a purchase failed
-inline constexpr const char* ACCOUNT_RELOADED =
-    "AFRESH";  // nobody had answered one: what it may have changed has come afresh
-inline constexpr const char* LOGIN_AGAIN = "LOGIN_AGAIN";  // the login screen that is open starts over
-inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";  // the old state's panel is gone, the new one is not there yet
+inline constexpr const char* NEW_DAY = "NEW_DAY";        // a new day has begun on the server (clock/GameDay.h)
+inline constexpr const char* CLAIM_REFUSED = "REFUSED";  // a claim or a purchase has failed
+// The account was loaded again, because a request had got no answer.
+inline constexpr const char* ACCOUNT_RELOADED = "AFRESH";
+inline constexpr const char* LOGIN_AGAIN = "LOGIN_AGAIN";  // the open login screen must start again
+// The old state's panel has been removed. The new one doesn't exist yet.
+inline constexpr const char* SCENE_LEFT = "SCENE_LEFT";
 inline constexpr const char* SEND_GIFT_SUCCESS = "SEND_GIFT_SUCCESS";
 inline constexpr const char* UDPATE_POPS = "UDPATE_POPS";
-inline constexpr const char* openMathingTimeCount =
-    "openMathingTimeCount";                                        // the open team room counts the matching time
-inline constexpr const char* devourEnterTeam = "devourEnterTeam";  // ... the black-hole lobby shows the friends' view
+// The open team room must show the matching time.
+inline constexpr const char* openMathingTimeCount = "openMathingTimeCount";
+// The open black-hole lobby must show the view for teams of friends.
+inline constexpr const char* devourEnterTeam = "devourEnterTeam";
 inline constexpr const char* UPDATE_ACTCENTER = "UPDATE_ACTCENTER";
 inline constexpr const char* UPDATE_ACTCENTER_MSPROP = "UPDATE_ACTCENTER_MSPROP";
 inline constexpr const char* UPDATE_ACTCENTER_REDPOINT = "UPDATE_ACTCENTER_REDPOINT";
@@ -192,7 +194,7 @@ inline constexpr const char* UPDATE_FHADV = "UPDATE_FHADV";
 inline constexpr const char* UPDATE_FIGHT_SKIN = "UPDATE_FIGHT_SKIN";
 inline constexpr const char* UPDATE_FINISH = "UPDATE_FINISH";
 inline constexpr const char* UPDATE_FLYBOX = "UPDATE_FLYBOX";
-inline constexpr const char* UPDATE_FOLLOWS = "UPDATE_FOLLOWS";  // {accid, on}
+inline constexpr const char* UPDATE_FOLLOWS = "UPDATE_FOLLOWS";  // value: {accid, on}
 inline constexpr const char* UPDATE_FOURLEAFCLOVER = "UPDATE_FOURLEAFCLOVER";
 inline constexpr const char* UPDATE_FUHUO = "UPDATE_FUHUO";
 inline constexpr const char* UPDATE_FUNC_LOCK_STATE = "UPDATE_FUNC_LOCK_STATE";
@@ -269,7 +271,7 @@ inline constexpr const char* UPDATE_WIFI = "UPDATE_WIFI";
 inline constexpr const char* UPDATE_XUNBAO_OPEN_STATE = "UPDATE_XUNBAO_OPEN_STATE";
 inline constexpr const char* UPDATE_XUNBAO_TIMES_STATE = "UPDATE_XUNBAO_TIMES_STATE";
 
-// --- Ad placements: the spot's code, sent as `gameType`
+// --- Ad placements, sent as `gameType`
 inline constexpr const char* AD_DLYQMDH = "dlyqmdh";
 inline constexpr const char* AD_KSPDHFHK = "kspdhfhk";
 inline constexpr const char* AD_QCTPCF = "qctpcf";

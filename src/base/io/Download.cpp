@@ -1,4 +1,3 @@
-// Plain downloads and requests.
 
 #include "src/base/io/Download.h"
 
@@ -9,7 +8,7 @@
 
 namespace AM {
 void dlRes(const std::string& url, const std::string& name, const std::string& folder, std::function<void()> done,
-           std::function<void(bool came)> failed) {
+           std::function<void(bool wasDownloaded)> failed) {
     if (url.empty() || name.empty()) return;
     const std::string path = (folder.empty() ? Files::writablePath() : folder) + name;
     Http::send({.url = url}, [=](const HttpReply& reply) {
@@ -25,43 +24,43 @@ void dlRes(const std::string& url, const std::string& name, const std::string& f
     });
 }
 
-void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType,
+void requestHttp(const std::string& url, std::function<void(std::string)> callback, const std::string& reqType,
                  const std::string& data) {
     if (url.empty()) return printLog("requestHttp url error");
     HttpRequest request{.method = reqType, .url = url};
     if (reqType != "GET") request.body = data;
-    Http::send(std::move(request), [key](const HttpReply& reply) {
+    Http::send(std::move(request), [callback](const HttpReply& reply) {
         printLog({{"status", reply.statusText}, {"body", reply.body}}, reply.ok() ? "http响应" : "http响应失败");
         bool empty = !reply.ok() && reply.body.empty();
-        if (key) key(empty ? Json{{"status", reply.status}}.dump() : reply.body);
+        if (callback) callback(empty ? Json{{"status", reply.status}}.dump() : reply.body);
     });
 }
 
-std::optional<std::string> getUrlFileName(const std::string& strurl, const std::string& strchar, bool bafter) {
-    size_t at = strurl.find(strchar);
-    if (strchar.empty() || at == strurl.npos) return {};
-    return bafter ? strurl.substr(at + strchar.size()) : strurl.substr(0, at);
+std::optional<std::string> getUrlFileName(const std::string& text, const std::string& separator, bool after) {
+    size_t at = text.find(separator);
+    if (separator.empty() || at == text.npos) return {};
+    return after ? text.substr(at + separator.size()) : text.substr(0, at);
 }
 
-bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
-              std::function<void(bool)> callBack, std::function<void()> failed) {
-    // Parts of these paths come from servers.
-    const bool inside = (fileUrl.empty() || Files::isSafeRelative(fileUrl)) && Files::isPlainName(name);
-    if (rootUrl.empty() || !inside) {
-        Log::warn("loadFile: no link, or no place below the writable path: " + fileUrl + name);
+bool loadFile(const std::string& url, const std::string& subfolder, const std::string& name,
+              std::function<void(bool)> done, std::function<void()> failed) {
+    // Servers send parts of these paths.
+    const bool isSafe = (subfolder.empty() || Files::isSafeRelative(subfolder)) && Files::isPlainName(name);
+    if (url.empty() || !isSafe) {
+        Log::warn("loadFile: no link, or no place below the writable path: " + subfolder + name);
         if (failed) failed();
         return false;
     }
-    const std::string folder = Files::writablePath() + fileUrl, path = folder + name;
+    const std::string folder = Files::writablePath() + subfolder, path = folder + name;
     Files::makeFolder(folder);
     if (Files::isFile(path)) {
-        if (callBack) callBack(true);
+        if (done) done(true);
         return true;
     }
     dlRes(
-        rootUrl, name, folder,
-        [callBack, path] {
-            if (callBack) callBack(Files::isFile(path));
+        url, name, folder,
+        [done, path] {
+            if (done) done(Files::isFile(path));
         },
         [failed](bool) {
             if (failed) failed();

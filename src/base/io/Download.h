@@ -1,23 +1,23 @@
 #pragma once
-// Plain downloads and requests, past the table of links. Pictures for nodes: Avatar.h.
+// Downloads and HTTP requests to any address, without the table of links. For pictures of nodes, see Avatar.h.
 
 #include <functional>
 #include <optional>
 #include <string>
 
 namespace AM {
-// Into the file `name` of `folder` (default: the writable path). `done` once the file is whole; `failed` otherwise,
-// with whether it came and only could not be written.
+// Downloads the file `name` to `folder` (by default, the writable folder). Calls `done` when the file is complete,
+// otherwise `failed`. If only writing the file failed, `wasDownloaded` is true. Does nothing without a URL or a name.
 void dlRes(const std::string& url, const std::string& name, const std::string& folder = {},
-           std::function<void()> done = {}, std::function<void(bool came)> failed = {});
-// `key` gets the body, or {"status": 404} where a failure brought none.
-void requestHttp(const std::string& url, std::function<void(std::string)> key, const std::string& reqType = "GET",
+           std::function<void()> done = {}, std::function<void(bool wasDownloaded)> failed = {});
+// `callback` gets the reply's body. If the request failed without one, it gets {"status": 404}, for example.
+void requestHttp(const std::string& url, std::function<void(std::string)> callback, const std::string& reqType = "GET",
                  const std::string& data = {});
-// What stands before `strchar` in a text, or, with `bafter`, after it; none where it does not occur.
-std::optional<std::string> getUrlFileName(const std::string& strurl, const std::string& strchar, bool bafter = false);
+// Returns the part of `text` before the separator, or after it.
+std::optional<std::string> getUrlFileName(const std::string& text, const std::string& separator, bool after = false);
 
-// The file `name` in `fileUrl` (ends in "/") below the writable path, fetched from `rootUrl` if it is not there yet.
-// True: it was. Either callback ends it.
-bool loadFile(const std::string& rootUrl, const std::string& fileUrl, const std::string& name,
-              std::function<void(bool)> callBack, std::function<void()> failed = {});
+// Downloads the file `name` to `subfolder` (ends in "/") of the writable folder, unless it exists. Then it returns true.
+// Always calls one of the two functions.
+bool loadFile(const std::string& url, const std::string& subfolder, const std::string& name,
+              std::function<void(bool)> done, std::function<void()> failed = {});
 }  // namespace AM

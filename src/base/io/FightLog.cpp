@@ -4,7 +4,7 @@
 #include "src/base/settings/Setting.h"
 
 namespace {
-constexpr size_t kIndent = 5;  // tabs, so that records stand out among the lines
+constexpr size_t kIndent = 5;  // tabs, so that records stand out from other lines
 
 bool isRecord(const Json& value) { return value.kind() == Json::Kind::object || value.kind() == Json::Kind::list; }
 
@@ -29,9 +29,9 @@ void addFields(std::string& lines, const Json& record, size_t indent) {
 
 std::string readable(Json record) {
     std::string text = record.has("tip") ? record["tip"].text() + " : " : "";
-    const bool plain = record.has("isArray");
+    const bool hasOnlyValues = record.has("isArray");
     for (const char* key : {"tip", "isArray"}) record.erase(key);
-    if (plain) addValues(text, record);
+    if (hasOnlyValues) addValues(text, record);
     else addFields(text, record, kIndent);
     return text;
 }

@@ -1,12 +1,12 @@
 #pragma once
-// FightLog: lines for the native file log, which developers switch on.
+// FightLog: writes to the native layer's log file, if developers have switched it on (SET::saveLogToFile).
 
 #include <string>
 
 class Json;
 
 namespace FightLog {
-void recordFilePath(const std::string& folder);  // tells the native layer where to write, and whether
-// A text as it is, or a record laid out for reading: its "tip" comes first, and "isArray" leaves out the keys.
+void recordFilePath(const std::string& folder);  // tells the native layer the folder, and whether to write
+// Formats objects and lists over several lines, after their field "tip". With a field "isArray", writes only the values.
 void recordFileLog(const Json& content, int logSpecial = 0);
 }  // namespace FightLog

@@ -10,7 +10,7 @@
 #include "src/base/texts/Text.h"
 
 namespace {
-bool isNameSign(char c) {
+bool isNameCharacter(char c) {
     return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_' || c == '+' ||
            c == '-';
 }
@@ -49,7 +49,7 @@ std::vector<std::string> listFilesRecursively(const std::string& dirPath) {
     if (dirPath.empty() || !Files::isFolder(dirPath)) return files;
     std::string folder = dirPath.ends_with('/') ? dirPath : dirPath + "/";
     for (const std::string& name : Files::list(dirPath)) {
-        if (name.size() > 1 && name.ends_with('/') && isNameSign(name[name.size() - 2])) {
+        if (name.size() > 1 && name.ends_with('/') && isNameCharacter(name[name.size() - 2])) {
             std::vector<std::string> inner = listFilesRecursively(folder + name);
             files.insert(files.end(), inner.begin(), inner.end());
         } else {
@@ -85,7 +85,7 @@ std::vector<std::string> parseAtlasPngFiles(const std::string& filePath) {
     std::vector<std::string> pages;
     for (size_t at = 0, end = 0; (at = text.find(kEnding, end)) != text.npos;) {
         size_t from = at;
-        while (from > end && (isNameSign(text[from - 1]) || text[from - 1] == '.')) --from;
+        while (from > end && (isNameCharacter(text[from - 1]) || text[from - 1] == '.')) --from;
         end = at + kEnding.size();
         if (from < at) pages.push_back(text.substr(from, end - from));
     }

@@ -1,5 +1,5 @@
 #pragma once
-// Path rules, listings and a few questions about files, on top of Files, which reads and writes them.
+// Functions for paths, and lists of files. To read and write files, use Files (engine/io/Files.h).
 
 #include <string>
 #include <vector>
@@ -7,22 +7,24 @@
 #include "engine/draw/Pictures.h"
 
 namespace FileUtils {
-// The last dot and the last slash count, wherever they stand.
+// These two cut at the last dot, even if it belongs to a folder.
 std::string removeFileSuffix(const std::string& filename);  // a/b/c.txt: a/b/c
 std::string getFileBaseName(const std::string& filePath);   // a/b/c.txt: c
-// a/b/c.txt: a/b/. A path without any dot is a folder itself; "" for a bare file name.
+// a/b/c.txt: a/b/. A path without a dot counts as a folder and is returned as it is.
 std::string getFileDirectory(const std::string& filePath);
-bool createDirectory(const std::string& filePath);       // the one that the file stands in
-std::string fullPathForDir(const std::string& dirPath);  // through the search paths; "" when there is none
+bool createDirectory(const std::string& filePath);       // creates the file's folder
+std::string fullPathForDir(const std::string& dirPath);  // looks in all search paths; empty if there is none
 
-// Everything below a folder. A folder named in other than letters, digits, "_", "+" and "-" at its end is listed
-// itself, without what it holds.
+// All files in a folder and its subfolders. A subfolder whose name doesn't end in a letter, a digit, "_", "+" or "-" is
+// listed without its files.
 std::vector<std::string> listFilesRecursively(const std::string& dirPath);
 std::vector<std::string> listDirRecursively(const std::string& dirPath);  // the folders of these files
 
 bool replaceFileString(const std::string& filePath, const std::string& oldStr, const std::string& newStr);
-std::vector<std::string> parseAtlasPngFiles(const std::string& filePath);  // the pages that an atlas text names
-int64_t getFileLastModifyTime(const std::string& filePath);  // of an absolute path, in seconds; 0: unknown
+std::vector<std::string> parseAtlasPngFiles(const std::string& filePath);  // the .png files that an atlas names
+// The last change of the file or its attributes, in seconds since 1970. 0 if unknown. Needs an absolute path.
+int64_t getFileLastModifyTime(const std::string& filePath);
 
-inline bool judgeIsInPlist(const std::string& name) { return Pictures::frameLoaded(name); }  // in a loaded sheet
+// Whether a loaded texture sheet has this picture.
+inline bool judgeIsInPlist(const std::string& name) { return Pictures::frameLoaded(name); }
 }  // namespace FileUtils

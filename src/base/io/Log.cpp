@@ -6,11 +6,11 @@
 #include "src/base/texts/Text.h"
 
 namespace {
-constexpr size_t kLongestPiece = 900;  // bytes
+constexpr size_t kLongestPiece = 900;  // bytes in a line of a long text
 
 bool isTable(const Json& value) { return value.kind() == Json::Kind::list || value.kind() == Json::Kind::object; }
 
-// Line by line a secret and its name would come apart, so tables are masked as a whole.
+// Masks the whole table at once, since a secret is recognised by its name, which may be in another line.
 Json masked(const Json& table) { return Json::parse(Log::masked(table.dump())); }
 
 std::string keyOf(const Json& table, size_t index) {

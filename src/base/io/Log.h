@@ -1,5 +1,5 @@
 #pragma once
-// The debug log, printed while SET::SHOW_LOG is on, secrets masked.
+// The debug log. It is printed if SET::SHOW_LOG is set, and secrets are masked.
 
 #include <string>
 #include <vector>
@@ -7,7 +7,9 @@
 #include "engine/io/Json.h"
 
 namespace AM {
+// `tip` is a title.
 void printLog(const Json& msg, const std::string& tip = {});
+// Prints a name and its value, or a list of values.
 void pelkLog(const std::vector<Json>& values);
-void printSearch();
+void printSearch();  // all search paths
 }  // namespace AM

@@ -8,7 +8,7 @@
 #include "engine/io/Schema.h"
 
 namespace {
-constexpr size_t kPrefix = 3;  // the values are named "ID_LoginIn"
+constexpr size_t kPrefix = 3;  // the length of "ID_" in the schema's names, such as "ID_LoginIn"
 std::shared_ptr<Schema> schema;
 std::map<int, std::string> names;
 }  // namespace

@@ -1,16 +1,17 @@
 #pragma once
-// Socket messages in protocol-buffer form, by the schema in proto/cs.proto. It is read when first needed, since that
-// takes a while.
+// Converts socket messages between JSON and the protocol-buffer format of proto/cs.proto. That schema is loaded when it
+// is first needed, since it takes a while.
 
 #include <string>
 
 #include "engine/io/Json.h"
 
 namespace ProtobufUtils {
+// Return "cs.LoginIn", "cs.LoginInReq", "cs.LoginInResp", or an empty text for an unknown id.
 void importProtocol(const std::string& file = "proto/cs.proto");
-std::string getProtocolById(int msgId);  // "cs.LoginIn"; "" for an id without an entry, as below
+std::string getProtocolById(int msgId);
 std::string getReqProtocol(int msgId);
 std::string getRespProtocol(int msgId);
 bool encode(const std::string& messageName, const Json& record, std::string& bytes);
-Json decode(const std::string& messageName, const std::string& bytes);  // absent when it does not decode
+Json decode(const std::string& messageName, const std::string& bytes);  // absent if the bytes can't be decoded
 }  // namespace ProtobufUtils

@@ -1,12 +1,13 @@
 #include "src/base/settings/ParMg.h"
 
 namespace {
-constexpr const char* kSubChannel = "qlvcpps1";  // inside the base package, with an ad id of its own
+// A sub-channel of the base package, which has its own ad id.
+constexpr const char* kSubChannel = "qlvcpps1";
 constexpr int kSubChannelAdId = 11;
 }  // namespace
 
 const std::vector<SalesChannel>& Parameters::channels() {
-    static const std::vector<SalesChannel> all = {
+    static const std::vector<SalesChannel> list = {
         {"androidbase", "com.Quendel.morvane", 2, false},
         {"ios", "ios", 1, false},
         {"huawei", "com.Quendel.morvane.huawei", 2, true},
@@ -22,20 +23,20 @@ const std::vector<SalesChannel>& Parameters::channels() {
         {"bilibili", "com.Quendel.morvane.bilibili", 10, true},
         {"honor", "com.Quendel.morvane.honor", 2, true},
     };
-    return all;
+    return list;
 }
 
 const SalesChannel* Parameters::channel(const std::string& package) {
-    for (const SalesChannel& one : channels()) {
-        if (one.package == package) return &one;
+    for (const SalesChannel& row : channels()) {
+        if (row.package == package) return &row;
     }
     return nullptr;
 }
 
 const std::string& Parameters::package(const std::string& key) {
     static const std::string none;
-    for (const SalesChannel& one : channels()) {
-        if (one.key == key) return one.package;
+    for (const SalesChannel& row : channels()) {
+        if (row.key == key) return row.package;
     }
     return none;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// PM: the runtime parameters. Login fields start afresh at each login (`init`); run fields keep their values until the
-// program ends. Nothing here is stored on the device.
+// PM: the runtime parameters. Each login resets the LoginParameters (`init`). The RunParameters keep their values until
+// the game ends. Nothing here is stored on the device.
 
 #include <map>
 #include <string>
@@ -25,33 +25,34 @@ enum FightMode : int {
 struct SalesChannel {
     std::string key, package;
     int adId = 0;
-    bool noRealName = false;  // its shell verifies the player's identity itself
+    bool noRealName = false;  // the channel checks the player's identity itself, so the game doesn't ask
 };
 
 struct LoginParameters {
     FightMode fightMode = fightMode_no;
-    int keyboardIndex = 0;  // back-key releases since the last press
+    int keyboardIndex = 0;  // how often the back key was released since it was last pressed
     int reviewStatus = 0;
-    int gameLeftOrRight = 1;  // steering wheel: 1 left hand, 0 right hand
+    int gameLeftOrRight = 1;  // 1: steers with the left hand, 0: with the right hand
     bool isPlayMusic = false, isPlayEffect = false, isPlayVibrate = true;
-    bool isGameLength = true;      // the endless score as a length
-    bool userReleaseLink = false;  // release servers and links
-    bool inAdState = false;        // an ad is being watched inside a match
-    bool autoConnect = true;       // a lost socket comes back by itself
-    bool intoGroup = false;        // the match was entered through a room or matching screen
-    bool forceNoShowNet = false;   // no loading overlay, and silent reconnects
-    bool forceNoShowResetNet = false;
-    bool clearFightMode = true;  // leaving the fight state resets `fightMode`
-    bool matchGivenUp = false;   // its loading was left for the hall, which sends the player into none by itself
+    bool isGameLength = true;          // the endless mode shows the score as a length
+    bool userReleaseLink = false;      // uses the release servers and their links
+    bool inAdState = false;            // the match server knows that the player is watching an ad
+    bool autoConnect = true;           // opens lost connections again
+    bool intoGroup = false;            // the player has entered the match through a room or a matching screen
+    bool forceNoShowNet = false;       // shows no loading overlays, and reconnects without asking the player
+    bool forceNoShowResetNet = false;  // reconnects without asking the player
+    bool clearFightMode = true;        // leaving the match resets `fightMode`
+    // The player has left a match that was loading, so the hall starts none by itself.
+    bool matchGivenUp = false;
     bool advOpen = false, specialAdvSkip = false, lupingOpen = false, basePackage = false;
     bool redpacketFeedbackStatus = true;
-    std::string phoneType = "com.Quendel.morvane";  // the package id of the running build
+    std::string phoneType = "com.Quendel.morvane";  // the build's package id
     bool isOpenShopPanel = false, isOpenEdenPartPanel = false, isFinishPanelToHall = false, isFirstToHall = true;
-    bool newAI = false;
-    Json new_AI = "0";         // "0" none, "2" all, anything else splits the accounts
-    double divide_ratio = 50;  // ... so many in a hundred
+    bool newAI = false;        // whether this player's matches use the new computer players
+    Json new_AI = "0";         // who gets them: "0" nobody, "2" everybody, otherwise some accounts
+    double divide_ratio = 50;  // percentage of these accounts
     int defaultPicFrameId = 41000;
-    std::string defaultHeadId = "/portrait/1.png";  // on the resource host
+    std::string defaultHeadId = "/portrait/1.png";  // path on SET::host
     bool openChat = true;
 };
 
@@ -65,34 +66,35 @@ struct RunParameters {
     bool inviteShowYunkong = false, inviteStatusPhp = false;
     bool isOpenItemShopPanel = false;
     ServerPort serverPort, serverPortChat, serverPortFight;
-    bool isColor = true;  // the channel shows colourful diamonds
+    bool isColor = true;  // the sales channel has colourful diamonds
     double colorfulDiamonds = 0;
-    Json nativeTexts = {{"killResorve", "击杀吸收"}};  // what the arena writes
+    Json nativeTexts = {{"killResorve", "击杀吸收"}};  // texts that the arena shows
     struct {
         bool audit_trackingAuthorizedStatus = false, trackingAuthorizedStatus = false, trackingStatus = false;
         bool trackingAuthorizedReward = false;
         Json trackingRequestData;
     } tracking;
-    // Match tuning from the servers, by field name ("fight_aiData_dj_old" ...); "" until its request has answered.
+    // The server's match settings, by field name ("fight_aiData_dj_old"). Empty until they have been loaded.
     std::map<std::string, std::string> fight;
     std::string findKey, configId;
     bool openRecord = false;
-    int baping_mode = 1;  // 1 screen domination, 2 pipeline
+    int baping_mode = 1;  // 1: screen domination, 2: pipeline
     Json devourConf = {{"Suffixs", "克,千克,吨,千吨"}};
-    std::map<int, bool> fight_DevConf = {{23, false}};  // fetched for the current match?
-    int resetConnectNum = 0;                            // counted losses of the game socket
+    // By type of configuration: whether it has come for the current match.
+    std::map<int, bool> fight_DevConf = {{23, false}};
+    int resetConnectNum = 0;  // reconnects of the game socket since the player was last asked
     std::string devMapId, mapConfUrl;
-    bool commonFuncOpen = false;  // the phone's notices are heard
+    bool commonFuncOpen = false;  // the phone's notices are being received
 };
 
 struct Parameters : LoginParameters, RunParameters {
     void init() { static_cast<LoginParameters&>(*this) = {}; }
 
     static const std::vector<SalesChannel>& channels();
-    static const SalesChannel* channel(const std::string& package);  // null for one that is not ours
-    static const std::string& package(const std::string& key);       // "youyi"
+    static const SalesChannel* channel(const std::string& package);  // null for another company's package
+    static const std::string& package(const std::string& key);       // empty for an unknown key
     bool isChannel(const std::string& key) const { return phoneType == package(key); }
-    int adId(const std::string& appcqid) const;  // of the running build
+    int adId(const std::string& appcqid) const;  // the running build's id at the ad networks
 };
 
 inline Parameters PM;

@@ -55,10 +55,10 @@ void loadLocal(const std::string& file) {
     MainConfig::gameVersionServer = int(local["serverVersion"].integer(MainConfig::gameVersionServer));
 }
 
-void useServer(const std::string& web, const std::string& name, int gamePort, int chatPort) {
-    host = web;
-    for (Server& one : server) one = {name, gamePort};
-    for (Server& one : serverChat) one = {name, chatPort};
+void useServer(const std::string& webUrl, const std::string& ip, int gamePort, int chatPort) {
+    host = webUrl;
+    for (Server& entry : server) entry = {ip, gamePort};
+    for (Server& entry : serverChat) entry = {ip, chatPort};
     for (std::string& address : gateway) address = host + address.substr(address.find("/ferrule/"));
 }
 }  // namespace SET

@@ -1,10 +1,10 @@
 #pragma once
-// The client's version, and the server's.
+// The versions of the game and of the server.
 
 #include <string>
 
 namespace MainConfig {
-inline const std::string gameVersion = "203";  // names the pack files, too
+inline const std::string gameVersion = "203";  // also in the names of resource packs
 inline bool gameVersionNew = true;
-inline int gameVersionServer = 203;  // what the server can do: older ones lack some features
+inline int gameVersionServer = 203;  // older servers lack some features
 }  // namespace MainConfig

@@ -4,7 +4,7 @@
 #include "engine/io/Files.h"
 
 namespace {
-constexpr double kRatioUnit = 10000;  // shares stand in ten thousandths
+constexpr double kRatioUnit = 10000;  // ratios are in ten-thousandths
 
 std::vector<TableBase*>& tables() {
     static std::vector<TableBase*> list;

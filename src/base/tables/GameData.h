@@ -1,7 +1,8 @@
 #pragma once
-// GD: the tables of the game's design data, one JSON file each under res/tables/, read into typed rows at
-// start. A row is looked up by its id; a missing one is null, and every caller says what it does then. Servers
-// may replace whole tables.
+// GD: the game's design tables. Each one is a JSON file in res/tables/ that is read into typed rows when the game
+// starts. The server may replace whole tables.
+//
+// A table returns null for an id that it doesn't have:
 //
 //     if (const Item* item = GD::items[id]) name = item->itemName;
 
@@ -14,31 +15,32 @@
 
 class TableBase {
 public:
-    explicit TableBase(const char* file);  // joins the list of all tables; "": only servers fill it
+    explicit TableBase(const char* file);  // the name without .json; empty for a table that only the server fills
     virtual ~TableBase() = default;
-    virtual void fill(const Json& rows) = 0;  // replaces the rows
+    virtual void fill(const Json& rows) = 0;
     const std::string file;
 
     static const std::vector<TableBase*>& all();
 };
 
-// `Row` is a struct with a constructor from the row's JSON and its id.
+// `Row` is a struct with a constructor that takes the row's JSON and its id.
 template <class Row>
 class Table : public TableBase {
 public:
     using TableBase::TableBase;
     const Row* operator[](int64_t id) const {
-        auto found = places_.find(id);
-        return found == places_.end() ? nullptr : &rows_[found->second];
+        auto found = indexById_.find(id);
+        return found == indexById_.end() ? nullptr : &rows_[found->second];
     }
     const std::vector<Row>& rows() const { return rows_; }  // in the file's order
     size_t size() const { return rows_.size(); }
+    // Replaces the rows. In a list, a row without `id` gets its position as id, from 1.
     void fill(const Json& rows) override {
         rows_.clear();
-        places_.clear();
+        indexById_.clear();
         int64_t next = 0;
         auto add = [this](const Json& row, int64_t id) {
-            places_[id] = rows_.size();
+            indexById_[id] = rows_.size();
             rows_.emplace_back(row, id);
         };
         if (rows.isObject()) {
@@ -50,7 +52,7 @@ public:
 
 private:
     std::vector<Row> rows_;
-    std::unordered_map<int64_t, size_t> places_;
+    std::unordered_map<int64_t, size_t> indexById_;
 };
 
 struct Item {
@@ -59,36 +61,39 @@ struct Item {
     std::string itemName, icon, pram, itemDes, ver, iosver;
     int itemTpye, quality;
     int64_t skin, theme;
-    Json fields;  // fields that single features read
+    Json fields;  // the whole row
 };
 
-struct ItemIconRule {  // by item kind
+// How the icons of one kind of items are drawn.
+struct ItemIconRule {
     ItemIconRule(const Json& row, int64_t id);
-    bool iconPlist;    // a frame of a sheet, else a file of its own
+    bool iconPlist;    // true: part of a sheet, false: a file of its own
     double iconScale;  // in percent
 };
 
-// How a skin is drawn: the pictures of its segments, and how its preview moves.
+// How a skin is drawn in a match and in previews.
 struct SkinClient {
     SkinClient(const Json& row, int64_t id);
-    int64_t id, skinID;  // skinID: in the names of its pictures
+    int64_t id, skinID;  // skinID: the number in the names of its pictures
     std::string name;
-    int skinType;  // 1: its previews look down, else up
-    int count, bodyStart,
-        bodyEnd;                // segment pictures; those from bodyStart to bodyEnd repeat, a further one is the tail
-    bool spineHead, spineBody;  // animations instead of pictures
-    int nodeCount;              // segments for each unit of length
+    int skinType;  // 1: the preview looks down, otherwise up
+    // `count` is the number of pictures for the segments. Those from bodyStart to bodyEnd repeat along the body. If
+    // there are more after bodyEnd, the last one is the tail.
+    int count, bodyStart, bodyEnd;
+    bool spineHead, spineBody;  // whether they are animations instead of pictures
+    int nodeCount;              // segments per unit of length
     double bodyGap, scale;
-    // Its preview:
-    double showCount, showOffsetY;  // length and lift
-    bool showScale;                 // a larger one has no more segments
-    bool headSwing, bodyStill;
-    double swingOffset;  // the larger, the less it sways
-    bool isNi;           // a themed skin
-    Json fields;         // fields that single features read
+    // The preview:
+    double showCount, showOffsetY;  // the length, and how far it is moved up
+    bool showScale;                 // the gap between segments grows with the scale
+    bool headSwing, bodyStill;      // the head wobbles; the body doesn't sway
+    double swingOffset;             // the larger, the less the body sways
+    bool isNi;                      // a themed skin (霓裳)
+    Json fields;                    // the whole row
 };
 
-struct PlainRow {  // tables that few read, as they stand
+// A row that stays JSON, for tables that few features read.
+struct PlainRow {
     PlainRow(const Json& row, int64_t id) : id(id), json(row) {}
     int64_t id;
     Json json;
@@ -96,7 +101,7 @@ struct PlainRow {  // tables that few read, as they stand
 };
 
 namespace GD {
-void load();  // reads every table; a missing or malformed file is reported and leaves its table empty
+void load();  // reads all tables; a missing or malformed file is logged, and its table stays empty
 
 extern Table<Item> items;
 extern Table<ItemIconRule> itemConfig;
@@ -104,6 +109,6 @@ extern Table<SkinClient> skinClient;
 extern Table<PlainRow> pendantClient, giftAnimi, deathEnergy, giftData, loginNotice, SocketError, vipRebirth,
     soulSnakeChange, soulSnakeScale, pictureFrame, talkTitle, Language, map, hd_rank, potential, skinTheme, skin,
     modelChg, props, killFB, deathEChange, buff;
-extern Json setting;  // one record
-extern Json ads;      // the ad networks' ids (Ads.h)
+extern Json setting;  // a single record, not rows
+extern Json ads;      // the ids of ads at the ad networks (AdPara.cpp)
 }  // namespace GD

@@ -1,5 +1,5 @@
 #pragma once
-// GPD: what analytics dots are made of. A page or button id is a number of seven digits, sent as text: GPD::ID(1000010)
+// GPD: constants for analytics. Pages and buttons have numbers, which are sent as texts. For example, GPD::ID(1000010)
 // is the hall.
 
 #include <string>

@@ -1,6 +1,5 @@
 #pragma once
-// BD: the bag's data. Here the kinds of items, as the design data and the servers number them (`itemTpye`
-// of a row of GD::items).
+// BD: the bag's data. Here the kinds of items, as in the design tables (`itemTpye` in GD::items) and on the servers.
 
 #include <string_view>
 
@@ -39,8 +38,9 @@ enum ITEM_TYPE : int {
     FAMILY_ITEM = 1001,
 };
 
-ITEM_TYPE getItemTypeByString(std::string_view name);  // "GIFT", as the item shop's messages say it; 0 for others
+// Reads the item shop's messages: "GIFT" is GIFT. Unknown names are _UNDEFINED.
+ITEM_TYPE getItemTypeByString(std::string_view name);
 
-// What the backpack offers to open.
+// Whether the player opens it in the backpack to get its content.
 constexpr bool isBox(int kind) { return kind == OPTIONAL_BOX || kind == GIFT_PACK || kind == SELF_SELECTED_BOX; }
 }  // namespace BD

@@ -30,8 +30,8 @@ LinkRow resolve(const std::string& name, const Json& row) {
     link.loadType = int(row["loadType"].integer());
     link.loadAniType = int(row["loadAniType"].integer(1));
     link.privateFields = row["private"].text();
-    const Json& reply = row["defaultDatas"];
-    if (reply.exists()) link.defaultDatas = reply.isText() ? reply.text() : reply.dump();
+    const Json& defaultReply = row["defaultDatas"];
+    if (defaultReply.exists()) link.defaultDatas = defaultReply.isText() ? defaultReply.text() : defaultReply.dump();
     return link;
 }
 }  // namespace
@@ -42,7 +42,7 @@ void load() {
     table = Files::readJson(kFile);
     if (table["links"].isObject()) return;
     Log::warn(std::string(kFile) + ": no link table; nothing can be requested");
-    table = Json::object();  // read once, not for each request
+    table = Json::object();  // not null, so that the next request doesn't read the file again
 }
 
 const LinkRow* getPlatformCallData(const std::string& linkName) {

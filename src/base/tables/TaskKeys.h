@@ -1,29 +1,31 @@
 #pragma once
-// The keys by which task lists find the screen that a task's button opens, as the servers send them; and how the values
-// of attributes are written.
+// The keys and numbers of tasks that servers send, and the screens where the tasks' buttons lead.
 
 // clang-format off
 namespace TaskKeys {
-using Keys = const char* const[];  // counted from 1
+using Keys = const char* const[];  // a list; its first task has the index 1
 
-inline constexpr Keys taskJumpKey{  // the seven days' event
+inline constexpr Keys taskJumpKey{  // the first seven days
     "", "endless_score", "endless_play", "lottery_num", "task_reward", "sign_reward", "kill_snake", "team_match", "double_settle",
     "snake_len", "double_sign", "ten_lottery"};
-inline constexpr Keys HCTaskJumpKey{  // the food farm; one ends in a blank
+inline constexpr Keys HCTaskJumpKey{  // the food farm; "pig_compose_food " does end in a space
     "", "pig_finish_task", "pig_enter_game", "pig_compose_food ", "pig_buy_food", "pig_lottery_num", "pig_quicken", "pig_compose_all",
     "pig_adv_num", "pig_endless_len", "pig_endless_len"};
 
-struct ZQTaskJumpType {  // the mid-autumn event
+struct ZQTaskJumpType {  // the Mid-Autumn festival
     enum : int { officialAccount = 1, endless, endlessRevive, manghe, loginDays, food, edenPark, endlessDouble, signDouble, recharge };
 };
-struct commonJumpType {  // the season pass and later lists: where `AM::jumpPanel` leads
+// the screens that `AM::jumpPanel` opens; the season pass and other task lists send these numbers
+// The screens that `AM::jumpPanel` opens. The season pass and other task lists send these numbers.
+struct commonJumpType {
     enum : int {
         endlessRank = 1, surviveRank, dressRank, charmRank, guardRank, endlessLength, surviveScore, endlessDouble, surviveDouble,
         endlessRevive, surviveRevive, team, manghe, edenPark, teamMvp, melee, homePage, friends, adventure, recharge, skinHouse,
-        anyManghe = 101, signIn, food  // only events with keys or numbers of their own lead here
+        anyManghe = 101, signIn, food  // for code only: servers don't send these
     };
 };
-// Where the tasks of the first two events are done, in the order of their keys and numbers; 0: nowhere.
+// The screens for the tasks of the seven days and the Mid-Autumn festival, in the order of `taskJumpKey` and
+// `ZQTaskJumpType`. 0: none.
 using Way = commonJumpType;
 inline constexpr int taskJumpWay[]{
     0, Way::endlessLength, Way::endlessLength, Way::anyManghe, 0, Way::signIn, Way::endlessLength, Way::team, Way::endlessDouble,
@@ -33,7 +35,7 @@ inline constexpr int ZQTaskJumpWay[]{
     Way::recharge};
 }  // namespace TaskKeys
 
-struct valueType {  // plain, in percent, in ten-thousandths, or not at all
+struct valueType {  // how an attribute is shown: as it is, in percent, in ten-thousandths, or not at all
     enum : int { Normal = 1, Percent, TenThousand, Nothing };
 };
 // clang-format on

@@ -1,6 +1,6 @@
 #pragma once
-// LG: the texts that the player reads. Common ones stand here; a feature's own are in a Texts.h beside its screens, in
-// the same namespace. "%d" and "%s" are filled by AM::fill.
+// LG: the texts that the player reads. This header has those that several features use. Other texts are in a Texts.h
+// beside their screens, in the same namespace. `AM::formatText` replaces "%d" and "%s".
 
 namespace LG {
 using Words = const char* const;
@@ -45,7 +45,7 @@ inline constexpr Words skinConvertTip = "已经拥有该皮肤,转换为";
 inline constexpr Words collectNCount = "集齐%d个：";
 inline constexpr Words notUnLock = "暂未解锁";
 inline constexpr Words notInRank = "未上榜";
-inline constexpr Words weizhi = "未知";  // no place was told
+inline constexpr Words weizhi = "未知";  // for an unknown place
 inline constexpr Words readNameTip1 =
     "根据国家新闻出版署颁布的《关于防止未成年人沉迷网络游戏工作的通知》，未实名认证的用户不得使用游戏服务。为了您可以获"
     "得正常的游戏体验，请尽快实名认证，";
@@ -89,7 +89,7 @@ inline constexpr Words serverDataLoadFailed = "数据加载失败，请稍后再
 inline constexpr Words resourceIsLoading = "资源加载中，请稍候";
 inline constexpr Words ge = "个";
 
-// What skins add in a match, by id. The kinds of value: 1 as it is, 2 percent, 3 hundredths of a
+// The attributes that a skin changes in a match. `kind` is the value's unit: 1 none, 2 percent, 3 hundredths of a
 // percent, 4 milliseconds.
 struct Attribute {
     int id;
@@ -123,7 +123,7 @@ inline constexpr Words fwqycSB = "获取服务器失败，请重试";
 inline constexpr Words noServer = "连不上服务器%s，正在重试";
 }  // namespace loginTip
 
-// Gift banners: who - gives - whom - so many.
+// The words between sender, receiver, gift and number in a gift's banner.
 namespace playGiftTip {
 inline constexpr Words gives = "送给";
 inline constexpr Words pieces = "个";

@@ -1,5 +1,5 @@
 #pragma once
-// LG: what the common popups say.
+// LG: the texts of common popups.
 
 #include "src/base/texts/Languages.h"
 

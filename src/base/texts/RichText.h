@@ -1,6 +1,6 @@
 #pragma once
-// Texts in mixed styles, element by element or from markup (engine/text/RichText.h). White and of size 20 unless they
-// say otherwise.
+// Adds texts in mixed styles to a node, built from elements or from markup (engine/text/RichText.h). By default, they
+// are white and of size 20.
 //
 //     auto text = AM::addRichText(node("content"), {.width = 300});
 //     text->push({.color = kInk, .text = "还差"});
@@ -27,7 +27,8 @@ struct RichDefaults {
     Color color;
     std::string face;
 };
-// Bad markup shows as plain text. `openUrl` hears of tapped links; taps elsewhere reach what lies below.
+// Malformed markup is shown as plain text. `openUrl` is called when the player taps a link. Other taps reach the nodes
+// below.
 CheckedPtr<RichText> addRichTextWithXml(Node* node, const std::string& contentXml, RichDefaults defaults = {},
                                         std::function<void(const std::string& url)> openUrl = {}, RichPara para = {});
 void addRichTextLine(RichText* richText, int lineCount = 1, int id = 1);

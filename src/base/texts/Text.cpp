@@ -99,20 +99,20 @@ std::string formatValue(double value, const ValuePara& para) {
     };
     for (const Unit& unit : {Unit{kYi, LG::palyerDataTip::yi}, Unit{kWan, LG::palyerDataTip::wan}}) {
         if (value < unit.size || (!para.sign.empty() && para.sign != unit.word)) continue;
-        // Multiplied first: 1.15 times 100 would fall just short of 115.
-        double scale = std::pow(10, para.digit), shaped = value * scale / unit.size;
-        shaped = para.type == Rounding::half   ? std::floor(shaped + 0.5)
-                 : para.type == Rounding::down ? std::floor(shaped)
-                                               : std::ceil(shaped);
-        return formatted("%.*f", para.digit, shaped / scale) + unit.word;
+        // Multiplies before it divides: 1.15 times 100 would be just below 115.
+        double scale = std::pow(10, para.digit), rounded = value * scale / unit.size;
+        rounded = para.type == Rounding::half   ? std::floor(rounded + 0.5)
+                  : para.type == Rounding::down ? std::floor(rounded)
+                                                : std::ceil(rounded);
+        return formatted("%.*f", para.digit, rounded / scale) + unit.word;
     }
     return Json(value).text();
 }
 
 std::string formatTwoPoint(double v, int count) {
-    constexpr double kHeld = 0.0001;  // 4.35 is held as 4.34999...
+    constexpr double kTolerance = 0.0001;  // 4.35 is stored as 4.34999...
     double scale = std::pow(10, count);
-    return formatted("%.2f", std::floor(v * scale + kHeld) / scale);
+    return formatted("%.2f", std::floor(v * scale + kTolerance) / scale);
 }
 
 double percent(double part, double whole) {
@@ -164,12 +164,12 @@ std::string replaceStr(std::string str, const std::string& from, const std::stri
 }
 
 std::string removePattern(std::string str, const std::string& pattern) {
-    std::string plain;
+    std::string literal;
     for (size_t i = 0; i < pattern.size(); ++i) {
         if (pattern[i] == '%' && i + 1 < pattern.size()) ++i;
-        plain += pattern[i];
+        literal += pattern[i];
     }
-    return replaceStr(std::move(str), plain, "");
+    return replaceStr(std::move(str), literal, "");
 }
 
 std::string formatText(const std::string& text, const std::vector<Json>& values) {

@@ -25,7 +25,7 @@ std::string joined(const Chars& characters, size_t from, size_t to, const std::s
     return text;
 }
 
-// Calls with the text's characters, each a first byte and the continuation bytes behind it.
+// Calls `fn` for each character: its first byte, and all of its bytes.
 void eachCharacter(const std::string& text, const std::function<void(Byte first, std::string_view character)>& fn) {
     for (size_t at = 0, end = 0; at < text.size(); at = end) {
         end = at + 1;
@@ -42,11 +42,11 @@ std::string filterCharacters(const std::string& text, bool (*keeps)(Byte first))
     return result;
 }
 
-// Letters and the signs among them; Chinese and its punctuation.
+// By the first byte: letters and the ASCII signs between them, Chinese characters and punctuation.
 bool isWord(Byte first) { return first == 0 || (first >= 64 && first <= 126) || (first >= 226 && first <= 233); }
 
 std::string keyValues(const Json& record, bool encode) {
-    std::map<std::string, Json> members;  // in the order of their names
+    std::map<std::string, Json> members;  // sorted by name
     for (const auto& [key, value] : record.members()) members[key] = value;
     std::string text;
     for (const auto& [key, value] : members) {

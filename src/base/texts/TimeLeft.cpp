@@ -14,10 +14,10 @@ std::string AM::timeLeft(int64_t seconds) {
     using namespace LG::userinfoTip;
     constexpr int64_t kMinute = 60;
     const DayTime left = formatTime(double(seconds));
-    auto in = [](int64_t count, const char* unit) { return std::to_string(count) + unit; };
-    if (left.days > 0) return in(left.days, tian) + (left.hours > 0 ? in(left.hours, xiaoshi) : "");
-    if (left.hours > 0) return in(left.hours, xiaoshi);
-    return seconds > kMinute ? in(left.minutes, fenzhong) : in(seconds, miao);
+    auto withUnit = [](int64_t count, const char* unit) { return std::to_string(count) + unit; };
+    if (left.days > 0) return withUnit(left.days, tian) + (left.hours > 0 ? withUnit(left.hours, xiaoshi) : "");
+    if (left.hours > 0) return withUnit(left.hours, xiaoshi);
+    return seconds > kMinute ? withUnit(left.minutes, fenzhong) : withUnit(seconds, miao);
 }
 
 std::string AM::seasonTimeLeft(int64_t seconds) {

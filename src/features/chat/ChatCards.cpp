@@ -23,7 +23,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kTries = 6;  // for the list of titles
+constexpr int kMaxTitleRequests = 6;
 constexpr double kRetrySeconds = 0.1;
 
 std::map<std::string, ChatPlayer> players;
@@ -41,61 +41,62 @@ PD::LoginPart part("chat_bubble", [](const Json& data) {
     ChatHistory::setChatbubble(bubble.isSet() ? std::optional(int(bubble.integer())) : std::nullopt);
 });
 
-void takePlayers(const Json& message) {
+void storePlayers(const Json& message) {
     if (message["biz"].text() != SystemService::BizId::COMMON_QUERY_USER) return;
-    const Json answer = Json::parse(message["body"].text());
-    const Json& players = answer["userInfos"];
-    if (!players.exists()) return;
-    for (const Json& card : players) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
+    const Json reply = Json::parse(message["body"].text());
+    const Json& cards = reply["userInfos"];
+    if (!cards.exists()) return;
+    for (const Json& card : cards) ChatHistory::updateChatPlayerInfo(ChatPlayer(card));
     Events::dispatch(TM::GET_PLAYER_INFO_SUCCESS);
 }
-MainAssist::Service service("ChatCards", [] { registerHandlers({{Messages::RAW_BIZ_REQ, takePlayers}}); });
+MainAssist::Service service("ChatCards", [] { registerHandlers({{Messages::RAW_BIZ_REQ, storePlayers}}); });
 
-// Once a run for each player.
+// Asks the server for a player's card, once per run.
 void requestPlayer(const std::string& accid) {
-    static std::set<std::string> asked;
-    if (accid.empty() || accid == PD::user.accid || !asked.insert(accid).second) return;
+    static std::set<std::string> requested;
+    if (accid.empty() || accid == PD::user.accid || !requested.insert(accid).second) return;
     SystemService::c2sSendCommonMsg(SystemService::BizId::COMMON_QUERY_USER,
                                     Json{{"userIds", Json::list({accid})}}.dump());
 }
 
-// As far as a badge has room for it: cards come from other players.
-int levelIn(const Json& told) { return int(std::clamp<int64_t>(told.integer(1), 0, 9999)); }
+// Cards come from other players, so the level is limited to what a badge has room for.
+int dressLevelFrom(const Json& value) { return int(std::clamp<int64_t>(value.integer(1), 0, 9999)); }
 
-Json extras() {
+// The card's field `groupName` carries these values as JSON text.
+Json titleAndVipLevel() {
     const ChatTitle& title = ChatHistory::curChatTitleData;
     return {
         {"chatTitleData", {{"id", title.id}, {"friendUid", title.friendUid}, {"friendNickName", title.friendNickName}}},
         {"viptqLevel", PD::getVIPLevel()}};
 }
 
-void takeTitles(const Json& list) {
+void storeTitles(const Json& list) {
     ChatHistory::chatTitleData.clear();
     for (const Json& row : list)
         if (Pictures::frameLoaded("talktitle_" + row["id"].text() + ".png"))
             ChatHistory::chatTitleData.emplace_back(row);
     const auto worn = std::ranges::find(ChatHistory::chatTitleData, true, &ChatTitle::inuse);
-    const bool none = worn == ChatHistory::chatTitleData.end();  // its friend is one no more
-    if (none && ChatHistory::curChatTitleData.id == ChatTitle().id) return;
-    ChatHistory::curChatTitleData = none ? ChatTitle() : *worn;
+    const bool noTitle = worn == ChatHistory::chatTitleData.end();  // a title ends with the friendship that gave it
+    if (noTitle && ChatHistory::curChatTitleData.id == ChatTitle().id) return;
+    ChatHistory::curChatTitleData = noTitle ? ChatTitle() : *worn;
     ChatHistory::updateSelfInfo();
     Events::dispatch(TM::UPDATE_CHAT_INFO_SHOW, PD::user.accid);
 }
 
-void askForTitles(std::function<void()> loaded, int tries, int login) {
-    if (login != PD::loginNumber) return;
+void requestTitles(std::function<void()> onLoaded, int attempts, int loginNumber) {
+    if (loginNumber != PD::loginNumber) return;
     Machine::requestMsg("chat_appellation_list", {},
-                        [loaded, tries, login](const Reply& reply) {
+                        [onLoaded, attempts, loginNumber](const Reply& reply) {
                             if (!reply.ok()) {
-                                if (tries > 1)
-                                    SchedulerUtils::scheduleOnce([=] { askForTitles(loaded, tries - 1, login); },
-                                                                 kRetrySeconds);
+                                if (attempts > 1)
+                                    SchedulerUtils::scheduleOnce(
+                                        [=] { requestTitles(onLoaded, attempts - 1, loginNumber); }, kRetrySeconds);
                                 return;
                             }
-                            takeTitles(reply.data()["list"]);
-                            if (loaded) loaded();
+                            storeTitles(reply.data()["list"]);
+                            if (onLoaded) onLoaded();
                         },
-                        {.withAnimi = bool(loaded), .forceCallBack = true});
+                        {.withAnimi = bool(onLoaded), .forceCallBack = true});
 }
 }  // namespace
 
@@ -116,7 +117,7 @@ ChatPlayer::ChatPlayer(const Json& card)
       headUrl(card["headUrl"].text()),
       groupName(card["groupName"].text()),
       headFrame(int(card["headFrame"].integer())),
-      dressLv(levelIn(card["dressLv"])),
+      dressLv(dressLevelFrom(card["dressLv"])),
       talkboxId(int(card["talkboxId"].integer())),
       sex(int(card["sex"].integer(1))),
       groupRole(int(card["groupRole"].integer())),
@@ -127,7 +128,7 @@ void ChatPlayer::takeProfile(const Json& profile) {
     nickname = profile["nickname"].text();
     headUrl = profile["figure_url"].text();
     headFrame = int(profile["picFrameId"].integer());
-    dressLv = levelIn(profile["dress_lv"]);
+    dressLv = dressLevelFrom(profile["dress_lv"]);
     talkboxId = int(profile["chat_bubble"].integer());
     sex = int(profile["sex"].integer(1));
     charmVal = profile["charm_value"].number();
@@ -137,13 +138,13 @@ namespace ChatHistory {
 void updateChatPlayerInfo(ChatPlayer player, bool force) {
     if (player.nickname.empty()) return requestPlayer(player.accid);
     auto known = players.find(player.accid);
-    const bool stranger = known == players.end();
-    if (!stranger && !force && player.updateTime <= known->second.updateTime) return;
-    const Json more = Json::parse(player.groupName);
-    if (more.isObject()) {
-        player.chatTitleData = ChatTitle(more["chatTitleData"]);
-        player.viptqLevel = int(more["viptqLevel"].integer());
-    } else if (!stranger) {
+    const bool isNew = known == players.end();
+    if (!isNew && !force && player.updateTime <= known->second.updateTime) return;
+    const Json extras = Json::parse(player.groupName);
+    if (extras.isObject()) {
+        player.chatTitleData = ChatTitle(extras["chatTitleData"]);
+        player.viptqLevel = int(extras["viptqLevel"].integer());
+    } else if (!isNew) {
         player.chatTitleData = known->second.chatTitleData;
         player.viptqLevel = known->second.viptqLevel;
     }
@@ -155,24 +156,29 @@ bool knowsPlayer(const std::string& accid) { return players.contains(accid); }
 const ChatPlayer& getPlayerInfo(const std::string& accid) {
     if (auto known = players.find(accid); known != players.end()) return known->second;
     requestPlayer(accid);
-    auto [stranger, isNew] = strangers.try_emplace(accid);
+    auto [placeholder, isNew] = strangers.try_emplace(accid);
     if (isNew) {
-        stranger->second.accid = accid;
-        stranger->second.nickname = LG::chat::unknowPlayer;
-        stranger->second.headFrame = int(PM.defaultPicFrameId);
-        stranger->second.talkboxId = defaultTalkBoxId;
+        placeholder->second.accid = accid;
+        placeholder->second.nickname = LG::chat::unknowPlayer;
+        placeholder->second.headFrame = int(PM.defaultPicFrameId);
+        placeholder->second.talkboxId = defaultTalkBoxId;
     }
-    return stranger->second;
+    return placeholder->second;
 }
 
-// --- The player's own
+// --- The player's own card
 
 Json getSelfInfo() {
-    return {{"accid", PD::user.accid},      {"nickname", PD::user.nick},
-            {"headUrl", PD::user.headUrl},  {"headFrame", std::to_string(PD::user.picFrameId)},
-            {"dressLv", PD::user.dressLv},  {"talkboxId", curTalkBoxId},
-            {"sex", PD::user.sex},          {"charmVal", PD::user.charmVal},
-            {"groupName", extras().dump()}, {"updateTime", Clock::seconds()}};
+    return {{"accid", PD::user.accid},
+            {"nickname", PD::user.nick},
+            {"headUrl", PD::user.headUrl},
+            {"headFrame", std::to_string(PD::user.picFrameId)},
+            {"dressLv", PD::user.dressLv},
+            {"talkboxId", curTalkBoxId},
+            {"sex", PD::user.sex},
+            {"charmVal", PD::user.charmVal},
+            {"groupName", titleAndVipLevel().dump()},
+            {"updateTime", Clock::seconds()}};
 }
 
 void updateSelfInfo() { updateChatPlayerInfo(ChatPlayer(getSelfInfo())); }
@@ -182,7 +188,9 @@ void setChatbubble(std::optional<int> id) {
     updateSelfInfo();
 }
 
-void reqChatAppellationList(std::function<void()> loaded) { askForTitles(std::move(loaded), kTries, PD::loginNumber); }
+void reqChatAppellationList(std::function<void()> onLoaded) {
+    requestTitles(std::move(onLoaded), kMaxTitleRequests, PD::loginNumber);
+}
 
 void setChatTitleId(int64_t id) {
     const ChatTitle* chosen = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
-// ChatHistory: what the chat shows of a player beside each message, one card an account, the newest that is known. And what
-// others see of the player there: the bubble, and the title shared with a friend.
+// Cards of the players in the chat: name, picture, title and more, shown beside each message. ChatHistory keeps the
+// newest card of each account. The player's own card includes the chat bubble and the title that others see.
 
 #include <cstdint>
 #include <functional>
@@ -12,7 +12,7 @@
 
 namespace ChatHistory {
 inline constexpr int defaultTalkBoxId = 47000;
-inline constexpr int defaultChatTitleID = 48000;  // no title; those that show are above it
+inline constexpr int defaultChatTitleID = 48000;  // no title; real titles have higher ids
 }  // namespace ChatHistory
 
 struct ChatTitle {
@@ -20,17 +20,17 @@ struct ChatTitle {
     explicit ChatTitle(const Json& row);
     int64_t id = ChatHistory::defaultChatTitleID;
     std::string friendUid, friendNickName;
-    // Of the player's own list:
+    // Set only in the player's own list of titles:
     std::string name, getWay;
     bool owned = false, inuse = false;
-    int64_t endTime = -1;  // by the server's clock; -1: never
-    int64_t dressNum = 0;  // what it adds to the dress value
+    int64_t endTime = -1;  // server time in seconds; -1: never
+    int64_t dressNum = 0;  // added to the dress value
 };
 
 struct ChatPlayer {
     ChatPlayer() = default;
-    explicit ChatPlayer(const Json& card);  // as messages carry it
-    void takeProfile(const Json& profile);  // of a red envelope's sender
+    explicit ChatPlayer(const Json& card);  // `card`: a message's field `sendUser`
+    void takeProfile(const Json& profile);  // `profile`: from a red envelope
     std::string accid, nickname, headUrl, groupName;
     int headFrame = 0, dressLv = 1, talkboxId = 0, sex = 1, groupRole = 0;
     double charmVal = 0;
@@ -40,21 +40,25 @@ struct ChatPlayer {
 };
 
 namespace ChatHistory {
-void updateChatPlayerInfo(ChatPlayer player, bool force = false);  // the newer one stays; the server names the nameless
+// Stores the card if it is newer than the known one, or if `force` is set. If it has no name, the server is asked for
+// the card.
+void updateChatPlayerInfo(ChatPlayer player, bool force = false);
 bool knowsPlayer(const std::string& accid);
-// A stranger has a card, too, until the server has told who it is: then GET_PLAYER_INFO_SUCCESS comes.
+// Returns a placeholder for an unknown player and requests the real card. GET_PLAYER_INFO_SUCCESS is dispatched when it
+// arrives.
 const ChatPlayer& getPlayerInfo(const std::string& accid);
 
-// --- The player's own
-Json getSelfInfo();     // the card that goes with each message
-void updateSelfInfo();  // after a change of it
+// --- The player's own card
+Json getSelfInfo();     // sent with each message
+void updateSelfInfo();  // stores it again after a change
 
 inline int curTalkBoxId = defaultTalkBoxId;
 void setChatbubble(std::optional<int> id);
 
-inline std::vector<ChatTitle> chatTitleData;  // all that there are; empty until loaded
-inline ChatTitle curChatTitleData;            // the one that is shown
-// `loaded` comes once the list is there. A failure is tried again some times.
-void reqChatAppellationList(std::function<void()> loaded = {});
-void setChatTitleId(int64_t id);  // shows it, and tells those who hear the open conversation
+inline std::vector<ChatTitle> chatTitleData;  // all titles, owned or not; empty until loaded
+inline ChatTitle curChatTitleData;            // the title that the player wears
+// Loads `chatTitleData`, and retries a few times. `onLoaded` is called only if it succeeds.
+void reqChatAppellationList(std::function<void()> onLoaded = {});
+// Wears the title. If the chat is open, the new card is sent to its conversation.
+void setChatTitleId(int64_t id);
 }  // namespace ChatHistory

@@ -19,39 +19,40 @@ using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
 using State = ChatHistory::EnvelopeState;
 
-constexpr const char* kStates = "redEnvelopeState.json";
-constexpr const char* kConfirmed = "redEnvelopeConfirm.json";
-constexpr int64_t kRecheckSeconds = 3600, kRetrySeconds = 10;  // seconds
-constexpr size_t kMostAsked = 200;                             // at once: the server answers no more
+constexpr const char* kStatesFile = "redEnvelopeState.json";
+constexpr const char* kConfirmedFile = "redEnvelopeConfirm.json";
+constexpr int64_t kRecheckSeconds = 3600, kRetrySeconds = 10;
+constexpr size_t kMaxIdsPerRequest = 200;  // that the server accepts in one request
 
-std::string folder;                  // of the account; "" until it is known
-Json states;                         // `id` and `state` of those that are known not to be open
-std::vector<std::string> confirmed;  // private ones whose arrival the server knows of, the latest first
-std::map<ChatHistory::Key, std::vector<std::string>> unopened;
-std::optional<int64_t> askedAt;  // since the login, which of them are still open
+std::string folder;                  // of the account's chat; empty before the login
+Json states;                         // rows of `id` and `state`; only envelopes that are no longer open
+std::vector<std::string> confirmed;  // ids of private envelopes whose arrival was reported, latest first
+std::map<ChatHistory::Key, std::vector<std::string>> unopened;  // ids by conversation
+std::optional<int64_t> lastStateRequest;                        // when the server was last asked for states
 
 PD::ResetAtLogin resetState([] {
     folder.clear();
     states = Json::list();
     confirmed.clear();
     unopened.clear();
-    askedAt.reset();
+    lastStateRequest.reset();
 });
 
-void notifyChanged(const ChatHistory::Key& talk) {
-    Events::dispatch(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE, Json{{"chatGroupType", talk.first}, {"id", talk.second}});
+void notifyChanged(const ChatHistory::Key& conversation) {
+    Events::dispatch(TM::UPDATE_CHAT_NEW_REDENVELOPE_STATE,
+                     Json{{"chatGroupType", conversation.first}, {"id", conversation.second}});
 }
 
 bool isEnvelope(const ChatEntry& entry, const std::string& id) {
     return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == id;
 }
 
-// `content`: its blessing, its id, and the sender's profile as JSON text.
-void takePending(const Json& pending) {
+// The field `content` holds the greeting, the envelope's id, and the sender's profile as JSON text.
+void storePending(const Json& pending) {
     const Json profile = Json::parse(native().reSaveJsonData(pending["content"][2].text()));
-    const std::string sender = profile["accid"].text(), envelope = pending["content"][1].text();
+    const std::string sender = profile["accid"].text(), envelopeId = pending["content"][1].text();
     if (!ChatHistory::isPartner(sender)) return;
-    if (ChatHistory::checkIsInBlackList(sender)) return ChatHistory::confirmRedEnvelope(envelope, true);
+    if (ChatHistory::checkIsInBlackList(sender)) return ChatHistory::confirmRedEnvelope(envelopeId, true);
     const Json card{{"accid", sender},
                     {"nickname", profile["nickname"]},
                     {"headUrl", profile["figure_url"]},
@@ -69,82 +70,82 @@ void takePending(const Json& pending) {
                                        .id = sender,
                                        .time = Clock::seconds(),
                                        .tip = pending["content"][0].text(),
-                                       .redEnvelopeId = envelope,
+                                       .redEnvelopeId = envelopeId,
                                        .senderId = sender,
-                                       .over = ChatHistory::checkRedEnvelopeState(envelope),
+                                       .over = ChatHistory::checkRedEnvelopeState(envelopeId),
                                        .sendUser = card},
                                       true);
-    ChatHistory::confirmRedEnvelope(envelope, true);
+    ChatHistory::confirmRedEnvelope(envelopeId, true);
 }
 
-// One a frame: each redraws its row.
-void takeStates(std::vector<std::string> asked, const Json& known, int login) {
-    if (asked.empty() || login != PD::loginNumber) return;
-    int state = State::expired;  // of those that the server has forgotten
-    for (const Json& one : known)
-        if (one["itemId"].text() == asked.front()) state = int(one["state"].integer());
+// Applies one state per frame, because each one redraws a row.
+void applyStates(std::vector<std::string> envelopeIds, const Json& rows, int loginNumber) {
+    if (envelopeIds.empty() || loginNumber != PD::loginNumber) return;
+    int state = State::expired;  // if the server doesn't list it
+    for (const Json& row : rows)
+        if (row["itemId"].text() == envelopeIds.front()) state = int(row["state"].integer());
     if (state != State::open) {
-        ChatHistory::setRedEnvelopeState(Group::Server, ChatHistory::chatDefaultId, asked.front(), state);
-        ChatHistory::removeNewRedEnvelope(Group::Server, ChatHistory::chatDefaultId, asked.front());
+        ChatHistory::setRedEnvelopeState(Group::Server, ChatHistory::chatDefaultId, envelopeIds.front(), state);
+        ChatHistory::removeNewRedEnvelope(Group::Server, ChatHistory::chatDefaultId, envelopeIds.front());
     }
-    asked.erase(asked.begin());
-    SchedulerUtils::runWithNextFrame([asked, known, login] { takeStates(asked, known, login); });
+    envelopeIds.erase(envelopeIds.begin());
+    SchedulerUtils::runWithNextFrame([envelopeIds, rows, loginNumber] { applyStates(envelopeIds, rows, loginNumber); });
 }
 }  // namespace
 
 namespace ChatHistory {
 void openRedEnvelopeFiles(const std::string& accountFolder) {
     folder = accountFolder;
-    for (const Json& one : Files::readJson(folder + kStates)) states.push(one);
-    for (const Json& one : Files::readJson(folder + kConfirmed)) confirmed.push_back(one.text());
+    for (const Json& row : Files::readJson(folder + kStatesFile)) states.push(row);
+    for (const Json& id : Files::readJson(folder + kConfirmedFile)) confirmed.push_back(id.text());
 }
 
 // --- States
 
 int checkRedEnvelopeState(const std::string& envelopeId) {
     if (envelopeId.empty()) return State::open;
-    for (const Json& one : states)
-        if (one["id"] == Json(envelopeId)) return int(one["state"].integer());
+    for (const Json& row : states)
+        if (row["id"] == Json(envelopeId)) return int(row["state"].integer());
     return State::open;
 }
 
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state) {
-    if (Json* known = states.find("id", envelopeId)) known->set("state", state);
+    if (Json* row = states.find("id", envelopeId)) row->set("state", state);
     else states.push({{"id", envelopeId}, {"state", state}});
-    if (!folder.empty()) Files::write(folder + kStates, states.dump());
+    if (!folder.empty()) Files::write(folder + kStatesFile, states.dump());
 }
 
 void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state) {
-    for (ChatEntry& one : chatContentData[{channel, id}].entries)
-        if (isEnvelope(one, envelopeId)) one.over = state;
+    for (ChatEntry& entry : chatContentData[{channel, id}].entries)
+        if (isEnvelope(entry, envelopeId)) entry.over = state;
     updateRedEnvelopeStateListToFile(envelopeId, state);
     Events::dispatch(TM::UPDATE_CHAT_NEW_MESSAGE,
                      Json{{"chatGroupType", channel}, {"id", id}, {"updateRedEnvelopeId", envelopeId}});
 }
 
-// --- Those that wait
+// --- Unopened envelopes
 
 void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry) {
     if (entry.msgType != Type::RedEnvelope || entry.over != State::open) return;
     if (channel == Group::Private && entry.id == PD::user.accid) return;
-    std::vector<std::string>& all = unopened[{channel, id}];
-    if (std::ranges::find(all, entry.redEnvelopeId) != all.end()) return;
-    all.push_back(entry.redEnvelopeId);
+    std::vector<std::string>& ids = unopened[{channel, id}];
+    if (std::ranges::find(ids, entry.redEnvelopeId) != ids.end()) return;
+    ids.push_back(entry.redEnvelopeId);
     notifyChanged({channel, id});
 }
 
 int getNewRedEnvelopeCount(int channel, const std::string& id) {
     size_t count = 0;
-    for (const auto& [talk, all] : unopened)
-        if (talk.first == channel && (id.empty() || talk.second == id)) count += all.size();
+    for (const auto& [conversation, ids] : unopened)
+        if (conversation.first == channel && (id.empty() || conversation.second == id)) count += ids.size();
     return int(count);
 }
 
 const ChatEntry* nextRedEnvelope(int channel, const std::string& id) {
-    const std::vector<std::string>& all = unopened[{channel, id}];
-    if (all.empty()) return nullptr;
+    const std::vector<std::string>& ids = unopened[{channel, id}];
+    if (ids.empty()) return nullptr;
     const std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
-    auto found = std::ranges::find_if(entries, [&](const ChatEntry& one) { return isEnvelope(one, all.front()); });
+    auto found = std::ranges::find_if(entries, [&](const ChatEntry& entry) { return isEnvelope(entry, ids.front()); });
     return found == entries.end() ? nullptr : &*found;
 }
 
@@ -156,15 +157,15 @@ void removeAllRedEnvelopeById(int channel, const std::string& id) {
     if (unopened.erase({channel, id}) > 0) notifyChanged({channel, id});
 }
 
-// --- What the server knows
+// --- Requests to the server
 
-void confirmRedEnvelope(const std::string& envelopeId, bool again) {
-    if (!again && std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
+void confirmRedEnvelope(const std::string& envelopeId, bool reportAgain) {
+    if (!reportAgain && std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
     Machine::requestMsg("chat_rece", {{"orderId", envelopeId}},
                         [envelopeId](const Reply& reply) {
                             if (!reply.ok() || std::ranges::find(confirmed, envelopeId) != confirmed.end()) return;
                             confirmed.insert(confirmed.begin(), envelopeId);
-                            if (!folder.empty()) Files::write(folder + kConfirmed, Json(confirmed).dump());
+                            if (!folder.empty()) Files::write(folder + kConfirmedFile, Json(confirmed).dump());
                         },
                         {.withAnimi = false, .forceCallBack = true});
 }
@@ -173,32 +174,35 @@ void reqNeedCheckRedEnvelopeConfirmList() {
     Machine::requestMsg("chat_package_list", {},
                         [](const Reply& reply) {
                             if (!reply.ok() || !isReady()) return;
-                            for (const Json& pending : reply.data()["list"]) takePending(pending);
+                            for (const Json& pending : reply.data()["list"]) storePending(pending);
                         },
                         {.withAnimi = false, .forceCallBack = true});
 }
 
 void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
-    if (askedAt && std::abs(now - *askedAt) < kRecheckSeconds) return;  // the clock may have been set back, too
-    const bool first = !std::exchange(askedAt, now);
-    const std::vector<std::string>& all = unopened[{Group::Server, chatDefaultId}];
-    if (all.empty()) return;
-    std::vector<std::string> asked;
+    // The difference may be negative: the clock may have been set back.
+    if (lastStateRequest && std::abs(now - *lastStateRequest) < kRecheckSeconds) return;
+    const bool isFirst = !std::exchange(lastStateRequest, now);
+    const std::vector<std::string>& openIds = unopened[{Group::Server, chatDefaultId}];
+    if (openIds.empty()) return;
+    std::vector<std::string> requested;
     Json list = Json::list();
-    for (const ChatEntry& one : chatContentData[{Group::Server, chatDefaultId}].entries) {
-        if (asked.size() == kMostAsked) break;  // the later ones have their turn when these are over
-        if (std::ranges::find(all, one.redEnvelopeId) == all.end()) continue;
-        asked.push_back(one.redEnvelopeId);
-        list.push({{"sender", one.id}, {"itemId", one.redEnvelopeId}});
+    for (const ChatEntry& entry : chatContentData[{Group::Server, chatDefaultId}].entries) {
+        if (requested.size() == kMaxIdsPerRequest) break;  // the others follow when these are no longer open
+        if (std::ranges::find(openIds, entry.redEnvelopeId) == openIds.end()) continue;
+        requested.push_back(entry.redEnvelopeId);
+        list.push({{"sender", entry.id}, {"itemId", entry.redEnvelopeId}});
     }
     Machine::requestMsg("chat_red_envelopes_status", {{"verifyList", list.dump()}},
-                        [asked](const Reply& reply) {
+                        [requested](const Reply& reply) {
                             if (reply.ok() && reply.data()["list"].isList())
-                                takeStates(asked, reply.data()["list"], PD::loginNumber);
-                            else if (askedAt)
-                                *askedAt -= kRecheckSeconds - kRetrySeconds;  // the line may only be coming back
+                                applyStates(requested, reply.data()["list"], PD::loginNumber);
+                            else if (lastStateRequest)
+                                // Allows the next request soon, because the connection may just be coming back.
+                                *lastStateRequest -= kRecheckSeconds - kRetrySeconds;
                         },
-                        {.withAnimi = first, .forceCallBack = true});  // later ones would cover a hall that is in use
+                        // A later overlay would cover the hall while it is in use.
+                        {.withAnimi = isFirst, .forceCallBack = true});
 }
 }  // namespace ChatHistory

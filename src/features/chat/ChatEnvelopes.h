@@ -1,6 +1,6 @@
 #pragma once
-// ChatHistory: what the player knows of the red envelopes in the chat. An entry carries its own state (`over`); here is what
-// outlives it: the states that were learned, kept on disk, and the queue of those that wait to be opened.
+// Tracks the red envelopes in the chat: their known states, which are kept on disk, and a queue of unopened envelopes
+// for each conversation. A ChatEntry also holds its envelope's state (`over`).
 
 #include <string>
 
@@ -8,23 +8,27 @@
 
 namespace ChatHistory {
 struct EnvelopeState {
-    enum : int { open, grabbed, allTaken, expired };  // as in ChatEntry::over; grabbed: by the player, others still can
+    // Values of ChatEntry::over. `grabbed`: the player has a share, others can still get one.
+    enum : int { open, grabbed, allTaken, expired };
 };
 int checkRedEnvelopeState(const std::string& envelopeId);
 void updateRedEnvelopeStateListToFile(const std::string& envelopeId, int state);
-void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);  // and shows it
+// Also updates the entry on the screen.
+void setRedEnvelopeState(int channel, const std::string& id, const std::string& envelopeId, int state);
 
-// --- Those that wait, by conversation: the first that came is the first
-void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry);  // unless it can't be opened
-int getNewRedEnvelopeCount(int channel, const std::string& id = {});  // without an id: of all conversations
-const ChatEntry* nextRedEnvelope(int channel, const std::string& id);
+// --- Unopened envelopes, a queue for each conversation
+// ignores those that the player can't open
+void recordNewRedEnvelope(int channel, const std::string& id, const ChatEntry& entry);
+int getNewRedEnvelopeCount(int channel, const std::string& id = {});   // empty id: all of the channel
+const ChatEntry* nextRedEnvelope(int channel, const std::string& id);  // null if there is none
 void removeNewRedEnvelope(int channel, const std::string& id, const std::string& envelopeId);
 void removeAllRedEnvelopeById(int channel, const std::string& id);
 
-// --- What the server knows
-void confirmRedEnvelope(const std::string& envelopeId, bool again = false);  // that a friend's has arrived
-void reqNeedCheckRedEnvelopeConfirmList();  // those that friends have sent while the player was away
-void checkServerRedEnveloperState();        // which of the whole server's are still open; once an hour
+// --- Requests to the server
+// Reports that a friend's envelope has arrived. `reportAgain`: even if that was reported before.
+void confirmRedEnvelope(const std::string& envelopeId, bool reportAgain = false);
+void reqNeedCheckRedEnvelopeConfirmList();  // loads what friends sent while the player was away
+void checkServerRedEnveloperState();        // asks which envelopes for everybody are still open; at most once an hour
 
 void openRedEnvelopeFiles(const std::string& folder);  // of the account that has logged in
 }  // namespace ChatHistory

@@ -15,23 +15,23 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-constexpr int64_t kTimeMark = 300;  // entries that are so many seconds apart get a time mark between them
+constexpr int64_t kTimeMarkGap = 300;  // seconds between two entries that need a time mark between them
 
 std::map<std::string, bool> online;
-std::vector<int64_t> greeted;            // by the time they came, the latest first
-std::map<std::string, ChatPages> pages;  // of the private conversations that are loaded
-std::string folder;                      // of the account; "" until it is known
+std::vector<int64_t> greeted;            // join times of greeted family members, latest greeting first
+std::map<std::string, ChatPages> pages;  // of the loaded private conversations, by partner
+std::string folder;                      // of the account's chat; empty before the login
 
-constexpr const char* kBlackList = "blackList.json";
-constexpr const char* kGreeted = "familySayHelloFileName.json";
-constexpr const char* kPartners = "4/privateChatList.json";
+constexpr const char* kBlackListFile = "blackList.json";
+constexpr const char* kGreetedFile = "familySayHelloFileName.json";
+constexpr const char* kPartnersFile = "4/privateChatList.json";
 
 std::string folderOf(const std::string& partner) { return folder + "4/" + partner + "/"; }
 
 std::vector<std::string> readList(const char* file) {
-    std::vector<std::string> all;
-    for (const Json& one : Files::readJson(folder + file)) all.push_back(one.text());
-    return all;
+    std::vector<std::string> values;
+    for (const Json& value : Files::readJson(folder + file)) values.push_back(value.text());
+    return values;
 }
 
 void writeList(const char* file, const Json& list) {
@@ -56,18 +56,18 @@ PD::LoginPart part("chatHistory", [](const Json&) {
     folder = Files::writablePath() + "chat/" + PD::user.accid + "/";
     Files::makeFolder(folder + "4");
     ChatHistory::openRedEnvelopeFiles(folder);
-    ChatHistory::blackList = readList(kBlackList);
-    for (const Json& time : Files::readJson(folder + kGreeted)) greeted.push_back(time.integer());
-    ChatHistory::privateChatList = readList(kPartners);
+    ChatHistory::blackList = readList(kBlackListFile);
+    for (const Json& time : Files::readJson(folder + kGreetedFile)) greeted.push_back(time.integer());
+    ChatHistory::privateChatList = readList(kPartnersFile);
     std::erase_if(ChatHistory::privateChatList, [](const std::string& id) { return !ChatHistory::isPartner(id); });
 });
 
-void dispatchChat(const std::string& event, int channel, const std::string& id, Json more = Json::object()) {
-    Events::dispatch(event, more.set("chatGroupType", channel).set("id", id));
+void dispatchChat(const std::string& event, int channel, const std::string& id, Json params = Json::object()) {
+    Events::dispatch(event, params.set("chatGroupType", channel).set("id", id));
 }
 
-// False for what is not counted as a new message.
-bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
+// Returns false for entries that don't count as new messages.
+bool countUnread(ChatHistory::Unread& unread, const ChatEntry& entry) {
     switch (entry.msgType) {
         case Type::Text:
             unread.content = entry.content;
@@ -92,13 +92,14 @@ bool count(ChatHistory::Unread& unread, const ChatEntry& entry) {
     return true;
 }
 
-// The page's envelopes may have been taken since it was written. Some bring their sender's card along.
-std::vector<ChatEntry> readPage(ChatPages& from, const std::string& partner) {
-    std::vector<ChatEntry> entries = from.loadPrevious();
-    for (ChatEntry& one : entries) {
-        one.over = std::max(one.over, ChatHistory::checkRedEnvelopeState(one.redEnvelopeId));
-        if (one.sendUser.isObject()) ChatHistory::updateChatPlayerInfo(ChatPlayer(one.sendUser));
-        ChatHistory::recordNewRedEnvelope(Group::Private, partner, one);
+// Reads the page before those that are loaded. Its envelopes may have been taken since it was written. Some contain
+// their sender's card.
+std::vector<ChatEntry> readPage(ChatPages& conversationPages, const std::string& partner) {
+    std::vector<ChatEntry> entries = conversationPages.loadPrevious();
+    for (ChatEntry& entry : entries) {
+        entry.over = std::max(entry.over, ChatHistory::checkRedEnvelopeState(entry.redEnvelopeId));
+        if (entry.sendUser.isObject()) ChatHistory::updateChatPlayerInfo(ChatPlayer(entry.sendUser));
+        ChatHistory::recordNewRedEnvelope(Group::Private, partner, entry);
     }
     return entries;
 }
@@ -106,34 +107,34 @@ std::vector<ChatEntry> readPage(ChatPages& from, const std::string& partner) {
 bool needsTimeMark(int channel, const std::string& id, const std::vector<ChatEntry>& entries, const ChatEntry& next) {
     if (channel == Group::Notice) return false;
     if (entries.empty()) return channel == Group::Private && pages.at(id).empty();
-    return next.time - entries.back().time >= kTimeMark;
+    return next.time - entries.back().time >= kTimeMarkGap;
 }
 
-// False for what is kept, but not shown now.
+// Returns false if the entry is hidden at present. A private one is stored on disk all the same.
 bool store(int channel, const std::string& id, const ChatEntry& entry) {
     const bool visible = PM.redpacketFeedbackStatus || entry.content != LG::chat::defaultBackTip;
-    ChatHistory::Conversation& talk = ChatHistory::chatContentData[{channel, id}];
-    std::vector<ChatEntry> news;
-    if (visible && needsTimeMark(channel, id, talk.entries, entry))
-        news.push_back({.msgType = Type::Time, .time = entry.time});
-    news.push_back(entry);
-    if (channel == Group::Private) pages.at(id).add(news);
+    ChatHistory::Conversation& conversation = ChatHistory::chatContentData[{channel, id}];
+    std::vector<ChatEntry> newEntries;
+    if (visible && needsTimeMark(channel, id, conversation.entries, entry))
+        newEntries.push_back({.msgType = Type::Time, .time = entry.time});
+    newEntries.push_back(entry);
+    if (channel == Group::Private) pages.at(id).add(newEntries);
     if (!visible) return false;
-    talk.entries.insert(talk.entries.end(), news.begin(), news.end());
+    conversation.entries.insert(conversation.entries.end(), newEntries.begin(), newEntries.end());
     ChatHistory::recordNewRedEnvelope(channel, id, entry);
-    if (count(talk.unread, entry)) dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
+    if (countUnread(conversation.unread, entry)) dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
     return true;
 }
 
-// False when the conversation has no such envelope.
-bool updateEnvelope(int channel, const std::string& id, const ChatEntry& news, bool allowed) {
+// Returns false if the conversation doesn't have this envelope.
+bool updateEnvelope(int channel, const std::string& id, const ChatEntry& envelope, bool mayUpdate) {
     auto& entries = ChatHistory::chatContentData[{channel, id}].entries;
     auto known = std::ranges::find_if(entries, [&](const ChatEntry& one) {
-        return one.msgType == Type::RedEnvelope && one.redEnvelopeId == news.redEnvelopeId;
+        return one.msgType == Type::RedEnvelope && one.redEnvelopeId == envelope.redEnvelopeId;
     });
     if (known == entries.end()) return false;
-    if (allowed) {
-        known->update(news);
+    if (mayUpdate) {
+        known->update(envelope);
         if (channel == Group::Private) pages.at(id).update(*known);
     }
     return true;
@@ -153,17 +154,18 @@ bool isReady() { return !folder.empty(); }
 
 void loadChatTargetBaseData(int channel, const std::string& id) {
     if (channel != Group::Private || !isReady() || !isPartner(id) || pages.contains(id)) return;
-    ChatPages& from = pages.emplace(id, folderOf(id)).first->second;
+    ChatPages& conversationPages = pages.emplace(id, folderOf(id)).first->second;
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
-    entries = readPage(from, id);  // the last page may be one that can't be read
+    // If the last page can't be read, the loop still tries the one before it.
+    entries = readPage(conversationPages, id);
     while (entries.size() < ChatPages::kEntries && loadChatTargetPrePageData(channel, id) > 0) {
     }
 }
 
 int loadChatTargetPrePageData(int channel, const std::string& id) {
-    auto from = pages.find(id);
-    if (channel != Group::Private || from == pages.end()) return 0;
-    const std::vector<ChatEntry> earlier = readPage(from->second, id);
+    auto found = pages.find(id);
+    if (channel != Group::Private || found == pages.end()) return 0;
+    const std::vector<ChatEntry> earlier = readPage(found->second, id);
     std::vector<ChatEntry>& entries = chatContentData[{channel, id}].entries;
     entries.insert(entries.begin(), earlier.begin(), earlier.end());
     return int(earlier.size());
@@ -178,35 +180,36 @@ void removeChatTarget(int channel, const std::string& id) {
     Files::removeFolder(folderOf(id));
     if (privateCurChatId == id) privateCurChatId = chatDefaultId;
     std::erase(privateChatList, id);
-    writeList(kPartners, privateChatList);
+    writeList(kPartnersFile, privateChatList);
     Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json::object());
 }
 
 void removeAllNewMessageCountData(int channel, const std::string& id) {
-    auto talk = chatContentData.find({channel, id});
-    if (talk == chatContentData.end() || talk->second.unread.count == 0) return;
-    talk->second.unread = {};  // first: who hears of it may clear it, too
+    auto conversation = chatContentData.find({channel, id});
+    if (conversation == chatContentData.end() || conversation->second.unread.count == 0) return;
+    conversation->second.unread = {};  // before the event, because its listeners may clear it, too
     dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE_COUNT, channel, id);
 }
 
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry) {
     loadChatTargetBaseData(channel, id);
-    auto talk = chatContentData.find({channel, id});
-    return talk != chatContentData.end() && std::ranges::any_of(talk->second.entries, [&](const ChatEntry& one) {
+    auto conversation = chatContentData.find({channel, id});
+    return conversation != chatContentData.end() &&
+           std::ranges::any_of(conversation->second.entries, [&](const ChatEntry& one) {
                return one.msgType == entry.msgType && one.id == entry.id && one.time == entry.time;
            });
 }
 
-void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateThere) {
+void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool mayUpdateEnvelope) {
     if (!isReady() || (channel == Group::Private && !isPartner(id))) return;
     loadChatTargetBaseData(channel, id);
-    const bool envelope = entry.msgType == Type::RedEnvelope;
-    if (envelope && channel == Group::Private && entry.senderId != PD::user.accid)
+    const bool isEnvelope = entry.msgType == Type::RedEnvelope;
+    if (isEnvelope && channel == Group::Private && entry.senderId != PD::user.accid)
         confirmRedEnvelope(entry.redEnvelopeId);
-    const bool known = envelope && updateEnvelope(channel, id, entry, updateThere);
-    if (!known && !store(channel, id, entry)) return;
+    const bool isKnown = isEnvelope && updateEnvelope(channel, id, entry, mayUpdateEnvelope);
+    if (!isKnown && !store(channel, id, entry)) return;
     dispatchChat(TM::UPDATE_CHAT_NEW_MESSAGE, channel, id,
-                 {{"updateRedEnvelopeId", known ? Json(entry.redEnvelopeId) : -1}});
+                 {{"updateRedEnvelopeId", isKnown ? Json(entry.redEnvelopeId) : -1}});
 }
 
 // --- Partners
@@ -222,11 +225,11 @@ void setPrivateCurChatId(const std::string& accid) {
 void updatePrivateChatList(const std::string& accid) {
     if (accid == PD::user.accid || !isPartner(accid)) return;
     auto found = std::ranges::find(privateChatList, accid);
-    const int before = found == privateChatList.end() ? -1 : int(found - privateChatList.begin()) + 1;
-    if (before > 0) privateChatList.erase(found);
+    const int oldPosition = found == privateChatList.end() ? -1 : int(found - privateChatList.begin()) + 1;
+    if (oldPosition > 0) privateChatList.erase(found);
     privateChatList.insert(privateChatList.begin(), accid);
-    if (before != 1) writeList(kPartners, privateChatList);
-    Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"preIndex", before}});
+    if (oldPosition != 1) writeList(kPartnersFile, privateChatList);
+    Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"preIndex", oldPosition}});
 }
 
 bool updateOnlineState(const std::string& accid, bool isOnline) {
@@ -239,25 +242,25 @@ bool checkOnline(const std::string& accid) {
     return found != online.end() && found->second;
 }
 
-// --- Who is not heard
+// --- Blacklist and greetings
 
 bool checkIsInBlackList(const std::string& accid) { return std::ranges::find(blackList, accid) != blackList.end(); }
 
 void addToBlackList(const std::string& accid) {
     if (checkIsInBlackList(accid)) return;
     blackList.push_back(accid);
-    writeList(kBlackList, blackList);
+    writeList(kBlackListFile, blackList);
 }
 
 void removeFromBlackList(const std::string& accid) {
-    if (std::erase(blackList, accid) > 0) writeList(kBlackList, blackList);
+    if (std::erase(blackList, accid) > 0) writeList(kBlackListFile, blackList);
 }
 
 bool checkFamilySayHello(int64_t time, bool greet) {
     if (std::ranges::find(greeted, time) != greeted.end()) return true;
     if (!greet) return false;
     greeted.insert(greeted.begin(), time);
-    writeList(kGreeted, greeted);
+    writeList(kGreetedFile, greeted);
     return false;
 }
 }  // namespace ChatHistory

@@ -1,10 +1,10 @@
 #pragma once
-// ChatHistory: the chat as the logged-in account sees it: channels, conversations, partners. The app-wide hub feeds it
-// every received message; the chat's screens read it and follow its events.
+// The chat of the logged-in account: channels, conversations, partners and the blacklist. MainAssistChat.cpp adds each
+// received message. The chat's screens read the data and follow its events.
 //
-// A conversation belongs to a channel and an id: the partner's account id in the private channel, `chatDefaultId` in
-// all others. Private conversations are kept on disk for each account, and so are the lists that belong to them; the
-// other channels live until the next login. Players' cards are in ChatCards.h, red envelopes in ChatEnvelopes.h.
+// A conversation has a channel and an id. The id is the partner's account in the private channel and `chatDefaultId` in
+// all others. Private conversations and the lists of partners are kept on disk for each account. Other conversations
+// last until the next login. Players' cards are in ChatCards.h, red envelopes in ChatEnvelopes.h.
 
 #include <cstdint>
 #include <map>
@@ -20,51 +20,53 @@ struct chatGroupType {
     enum : int { Notice = 1, Server, Family, Private, Team };
 };
 inline const std::string chatDefaultId = "1";
-inline const std::vector<std::string> chatDefaultChannelIds{"area_1", "server_1_1", "friend_0",
-                                                            "family_0"};  // as the server orders them
+// In the server's order.
+inline const std::vector<std::string> chatDefaultChannelIds{"area_1", "server_1_1", "friend_0", "family_0"};
 
-inline std::vector<std::string> chatId;  // by channel, from 1: the first stands at 0
-int channelOf(const std::string& id);    // 0 for one that is not ours
+inline std::vector<std::string> chatId;  // the server's id of each channel, at index channel - 1
+int channelOf(const std::string& id);    // 0 for an unknown id
 
 // --- Conversations
 struct Unread {
     int count = 0;
-    std::string content;   // a preview of the last one
-    int lastUseCount = 0;  // how many the chat's window has told of
+    std::string content;   // preview of the latest message
+    int lastUseCount = 0;  // `count` when the chat window last updated the family's red dot
 };
 struct Conversation {
-    std::vector<ChatEntry> entries;  // oldest first; time marks among them
+    std::vector<ChatEntry> entries;  // oldest first, with time marks between them
     Unread unread;
 };
 using Key = std::pair<int, std::string>;  // channel and id
 inline std::map<Key, Conversation> chatContentData;
 
-// From the login's reply on: whose chat this is. What comes earlier is left to the server to offer again.
+// True after the login's reply, which tells whose chat this is. Earlier messages are dropped.
 bool isReady();
-void loadChatTargetBaseData(int channel, const std::string& id);    // once; the latest entries
-int loadChatTargetPrePageData(int channel, const std::string& id);  // how many earlier ones came in front
-void removeChatTarget(int channel, const std::string& id);          // for good, with its files
+void loadChatTargetBaseData(int channel, const std::string& id);    // reads the latest entries, once
+int loadChatTargetPrePageData(int channel, const std::string& id);  // reads earlier entries; returns how many
+void removeChatTarget(int channel, const std::string& id);          // also deletes its files
 void removeAllNewMessageCountData(int channel, const std::string& id);
 
+// Returns whether the conversation has an entry with the same sender, type and time.
 bool checkChatDataExisted(int channel, const std::string& id, const ChatEntry& entry);
-// Adds it. A red envelope that is there already is brought up to date instead, where `updateEnvelope` allows it.
-void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool updateEnvelope = false);
+// Adds an entry. A red envelope that the conversation already has is updated instead, if `mayUpdateEnvelope` is set.
+void updateChatTargetData(int channel, const std::string& id, ChatEntry entry, bool mayUpdateEnvelope = false);
 
 // --- Partners
-inline std::vector<std::string> privateChatList;  // partners, the latest first
+inline std::vector<std::string> privateChatList;  // latest first
 inline std::string privateCurChatId = chatDefaultId;
-bool isPartner(const std::string& accid);  // one can talk with: the id names a folder, and comes from outside
-void updatePrivateChatList(const std::string& accid);  // to the front
+// Returns whether the id can be a partner's. It comes from other players, and names a folder on disk.
+bool isPartner(const std::string& accid);
+void updatePrivateChatList(const std::string& accid);  // moves or adds a partner to the front
 void setPrivateCurChatId(const std::string& accid);
-bool updateOnlineState(const std::string& accid, bool online);  // whether that is news
+bool updateOnlineState(const std::string& accid, bool online);  // returns whether the state is new
 bool checkOnline(const std::string& accid);
 
-inline std::set<std::string> canChat;       // partners whose program is known to be new enough
-inline std::vector<std::string> blackList;  // the latest last
+inline std::set<std::string> canChat;       // partners whose game is new enough to chat
+inline std::vector<std::string> blackList;  // latest last
 void addToBlackList(const std::string& accid);
 void removeFromBlackList(const std::string& accid);
 bool checkIsInBlackList(const std::string& accid);
 
-// Whether the player has greeted those who joined the family at this time. `greet`: they have, from now on.
+// Returns whether the player has greeted the members who joined the family at this time. `greet` records a greeting.
 bool checkFamilySayHello(int64_t time, bool greet = false);
 }  // namespace ChatHistory

@@ -6,13 +6,13 @@
 
 namespace {
 using Type = ChatHistory::chatMsgType;
-constexpr std::string_view kPage = "content_";
+constexpr std::string_view kPagePrefix = "content_";
 
-// 0 for a file that is no page.
-int pageOf(const std::string& name) {
-    if (!name.starts_with(kPage)) return 0;
-    const int page = int(Json(name.substr(kPage.size(), name.find('.') - kPage.size())).integer());
-    return name == std::string(kPage) + std::to_string(page) + ".json" ? page : 0;
+// Returns 0 if the file isn't a page.
+int pageNumber(const std::string& name) {
+    if (!name.starts_with(kPagePrefix)) return 0;
+    const int page = int(Json(name.substr(kPagePrefix.size(), name.find('.') - kPagePrefix.size())).integer());
+    return name == std::string(kPagePrefix) + std::to_string(page) + ".json" ? page : 0;
 }
 }  // namespace
 
@@ -25,28 +25,31 @@ void ChatEntry::update(const ChatEntry& news) {
 }
 
 Json ChatEntry::record() const {
-    Json all{{"msgType", msgType}, {"time", time}};
-    if (msgType == Type::Time) return all;
-    all.set("id", id);
-    if (msgType != Type::SysTip) all.set("pos", pos);
+    Json fields{{"msgType", msgType}, {"time", time}};
+    if (msgType == Type::Time) return fields;
+    fields.set("id", id);
+    if (msgType != Type::SysTip) fields.set("pos", pos);
     switch (msgType) {
         case Type::Emogi_Text:
-            all.set("content", content);
+            fields.set("content", content);
             [[fallthrough]];
         case Type::Emogi:
         case Type::Expression:
-            return all.set("animiId", animiId);
+            return fields.set("animiId", animiId);
         case Type::Image:
-            return all.set("imagePath", imagePath);
+            return fields.set("imagePath", imagePath);
         case Type::RedEnvelope:
-            if (sendUser.isObject()) all.set("sendUser", sendUser);
-            return all.set("tip", tip).set("redEnvelopeId", redEnvelopeId).set("senderId", senderId).set("over", over);
+            if (sendUser.isObject()) fields.set("sendUser", sendUser);
+            return fields.set("tip", tip)
+                .set("redEnvelopeId", redEnvelopeId)
+                .set("senderId", senderId)
+                .set("over", over);
         case Type::Family_Invite:
         case Type::Family_created:
-            all.set("title", title).set("styles", styles).set("familyIdx", familyIdx).set("familyName", familyName);
+            fields.set("title", title).set("styles", styles).set("familyIdx", familyIdx).set("familyName", familyName);
             [[fallthrough]];
         default:
-            return all.set("content", content);
+            return fields.set("content", content);
     }
 }
 
@@ -72,38 +75,40 @@ ChatEntry ChatEntry::of(const Json& record) {
 // --- Pages
 
 ChatPages::ChatPages(std::string folder) : folder_(std::move(folder)) {
-    for (const std::string& name : Files::list(folder_)) last_ = std::max(last_, pageOf(name));
+    for (const std::string& name : Files::list(folder_)) last_ = std::max(last_, pageNumber(name));
     lowest_ = last_ + 1;
 }
 
-std::string ChatPages::file(int page) const { return folder_ + std::string(kPage) + std::to_string(page) + ".json"; }
+std::string ChatPages::file(int page) const {
+    return folder_ + std::string(kPagePrefix) + std::to_string(page) + ".json";
+}
 
 std::vector<ChatEntry> ChatPages::loadPrevious() {
     if (atTop()) return {};
     std::vector<ChatEntry> entries;
     for (const Json& record : Files::readJson(file(--lowest_))) entries.push_back(ChatEntry::of(record));
-    if (!entries.empty()) pages_[lowest_] = entries;  // one that does not decode is left alone
+    if (!entries.empty()) pages_[lowest_] = entries;  // so that `add` never overwrites an unreadable page
     return entries;
 }
 
-void ChatPages::add(const std::vector<ChatEntry>& news) {
-    const int before = last_;
-    int gained = 0;  // the first page that did
-    for (const ChatEntry& entry : news) {
+void ChatPages::add(const std::vector<ChatEntry>& entries) {
+    const int oldLast = last_;
+    int changed = 0;  // the first one; 0: none yet
+    for (const ChatEntry& entry : entries) {
         auto page = pages_.find(last_);
         if (page == pages_.end() || page->second.size() >= kEntries) page = pages_.try_emplace(++last_).first;
         page->second.push_back(entry);
-        if (gained == 0) gained = last_;
+        if (changed == 0) changed = last_;
     }
-    if (before == 0) Files::makeFolder(folder_);
-    if (last_ != before) Files::write(folder_ + "base.json", Json{{"fileCount", last_}}.dump());
-    for (int page = gained; page <= last_; ++page) write(page);
+    if (oldLast == 0) Files::makeFolder(folder_);
+    if (last_ != oldLast) Files::write(folder_ + "base.json", Json{{"fileCount", last_}}.dump());
+    for (int page = changed; page <= last_; ++page) write(page);
 }
 
 void ChatPages::update(const ChatEntry& envelope) {
     for (auto& [page, entries] : pages_) {
-        auto found = std::ranges::find_if(entries, [&](const ChatEntry& one) {
-            return one.msgType == Type::RedEnvelope && one.redEnvelopeId == envelope.redEnvelopeId;
+        auto found = std::ranges::find_if(entries, [&](const ChatEntry& entry) {
+            return entry.msgType == Type::RedEnvelope && entry.redEnvelopeId == envelope.redEnvelopeId;
         });
         if (found == entries.end()) continue;
         found->update(envelope);

@@ -1,7 +1,7 @@
 #pragma once
-// ChatPages: a private conversation on disk, in pages of up to 50 entries. The last page grows; the earlier ones are read
-// only when somebody scrolls up to them. The page files themselves tell how many there are, so that a lost count
-// overwrites nothing.
+// Stores a private conversation on disk, in pages of up to 50 entries. New entries go to the last page. Earlier pages
+// are read only when the player scrolls up to them. The number of pages comes from the file names, so that a lost count
+// can't overwrite anything.
 
 #include <map>
 #include <string>
@@ -15,18 +15,18 @@ public:
 
     explicit ChatPages(std::string folder);  // ends in "/"
 
-    bool empty() const { return last_ == 0; }      // nothing was ever stored
-    bool atTop() const { return lowest_ <= 1; }    // there is no page before those that were read
-    std::vector<ChatEntry> loadPrevious();         // the page before them; nothing when it can't be read
-    void add(const std::vector<ChatEntry>& news);  // writes every page that gains something
-    void update(const ChatEntry& envelope);        // and writes the page that holds it
+    bool empty() const { return last_ == 0; }         // no entry was ever stored
+    bool atTop() const { return lowest_ <= 1; }       // no earlier page is left to read
+    std::vector<ChatEntry> loadPrevious();            // reads the next earlier page; empty if it can't be read
+    void add(const std::vector<ChatEntry>& entries);  // also writes the changed pages
+    void update(const ChatEntry& envelope);           // updates the stored red envelope, if its page is loaded
 
 private:
     std::string file(int page) const;
     void write(int page) const;
 
     std::string folder_;
-    int last_ = 0;
-    int lowest_ = 1;  // that was read
-    std::map<int, std::vector<ChatEntry>> pages_;
+    int last_ = 0;                                 // number of the newest page; 0: none
+    int lowest_ = 1;                               // number of the earliest page that was read
+    std::map<int, std::vector<ChatEntry>> pages_;  // loaded or new pages, by number
 };

@@ -22,8 +22,8 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-int countdown = 0;
-std::set<std::string> tooOld;  // friends whose program can't chat
+int countdownTimer = 0;
+std::set<std::string> tooOld;  // partners whose game is too old to chat
 
 PD::ResetAtLogin resetState([] {
     tooOld.clear();
@@ -53,45 +53,47 @@ Json contentOf(const ChatEntry& entry) {
     }
 }
 
-// --- A broadcast that is paid
+// --- Paid broadcasts
 
-constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;  // a dead one has been noticed by then
+constexpr double kReconnectSeconds = 1, kConfirmSeconds = 10;  // by then, the game has noticed a dead connection
 
-int loginCount = 0;  // to the chat server so far
+int loginCount = 0;  // logins to the chat server so far
 MainAssist::Service service("Broadcasts", [] {
     registerHandlers({{Messages::LoginInChat, [](const Json&) { ++loginCount; }}});
 });
 
-const std::vector<ChatEntry>& latest() {
+const std::vector<ChatEntry>& latestBroadcasts() {
     return ChatHistory::chatContentData[{Group::Notice, ChatHistory::chatDefaultId}].entries;
 }
 
-// It waits for the line, also over a new login, but nobody else says it. When the line breaks with it, it goes out once
-// more, unless the server has it among the latest.
+// Sends a broadcast as soon as the chat is connected, also after another login of the same player. If the connection
+// breaks soon afterwards, the broadcast is sent again, unless the server lists it among the latest ones.
 struct Broadcast {
     std::string player, text;
-    int64_t paidAt = latest().empty() ? 0 : latest().back().time;  // the game's own clock may be ahead
-    int line = 0;                                                  // that it went out on
-    int up = 0;                                                    // that was there the last time
+    // Time of the latest broadcast before this one. The game's own clock may be ahead.
+    int64_t paidAt = latestBroadcasts().empty() ? 0 : latestBroadcasts().back().time;
+    int sentAtLogin = 0;     // `loginCount` when it was sent; 0: not sent yet
+    int checkedAtLogin = 0;  // `loginCount` at the previous check
 
     void send() {
         if (PD::user.accid == player && ChatHistory::isConnected()) {
-            if (line == loginCount || (line && isKnown())) return;
-            if (!line || up == loginCount) {  // else the latest are still on their way
+            if (sentAtLogin == loginCount || (sentAtLogin && isKnown())) return;
+            // Otherwise, the latest broadcasts are still on their way.
+            if (!sentAtLogin || checkedAtLogin == loginCount) {
                 ChatHistory::sendData(Group::Notice, ChatHistory::chatDefaultId,
                                       {.msgType = Type::Text, .content = text});
-                line = loginCount;
+                sentAtLogin = loginCount;
             }
-            up = loginCount;
+            checkedAtLogin = loginCount;
         }
         SchedulerUtils::scheduleOnce([next = *this]() mutable { next.send(); },
-                                     line ? kConfirmSeconds : kReconnectSeconds);
+                                     sentAtLogin ? kConfirmSeconds : kReconnectSeconds);
     }
 
 private:
     bool isKnown() const {
-        return std::ranges::any_of(latest(), [this](const ChatEntry& one) {
-            return one.id == player && one.content == text && one.time > paidAt;
+        return std::ranges::any_of(latestBroadcasts(), [this](const ChatEntry& entry) {
+            return entry.id == player && entry.content == text && entry.time > paidAt;
         });
     }
 };
@@ -126,28 +128,28 @@ void sendData(int channel, const std::string& id, const ChatEntry& entry) {
 
 void sendBroadcast(const std::string& player, const std::string& text) { Broadcast{player, text}.send(); }
 
-void checkCanChat(const std::string& accid, std::function<void(bool)> answer) {
-    if (canChat.contains(accid) || !SET::checkChatVersion) return answer(true);
-    if (tooOld.contains(accid)) return answer(false);
-    Machine::requestMsg("get_user_version", {{"userIds", accid}},
-                        [accid, answer = std::move(answer)](const Reply& reply) {
-                            const Json& first = reply.data()["userList"][0];
-                            const bool may = !reply.ok() || !first.exists() || first["canChat"].integer() == 1;
-                            if (reply.ok() && first.exists()) (may ? canChat : tooOld).insert(accid);
-                            answer(may);
-                        });
+void checkCanChat(const std::string& accid, std::function<void(bool)> callback) {
+    if (canChat.contains(accid) || !SET::checkChatVersion) return callback(true);
+    if (tooOld.contains(accid)) return callback(false);
+    Machine::requestMsg(
+        "get_user_version", {{"userIds", accid}}, [accid, callback = std::move(callback)](const Reply& reply) {
+            const Json& version = reply.data()["userList"][0];
+            const bool canChatNow = !reply.ok() || !version.exists() || version["canChat"].integer() == 1;
+            if (reply.ok() && version.exists()) (canChatNow ? canChat : tooOld).insert(accid);
+            callback(canChatNow);
+        });
 }
 
-// On the root view: it goes on while the chat is closed.
+// The timer belongs to the root view, so that it runs on while the chat is closed.
 void setSendChatDJSTime(int seconds) {
     Node* root = MainScene::root();
     if (seconds <= 0 || !root) return;
     sendChatDJSTime = seconds;
-    if (countdown) root->cancel(countdown);
-    countdown = root->every(1, [root](double) {
+    if (countdownTimer) root->cancel(countdownTimer);
+    countdownTimer = root->every(1, [root](double) {
         if (--sendChatDJSTime > 0) return;
         sendChatDJSTime = 0;
-        root->cancel(std::exchange(countdown, 0));
+        root->cancel(std::exchange(countdownTimer, 0));
     });
 }
 }  // namespace ChatHistory

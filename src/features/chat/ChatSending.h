@@ -1,5 +1,5 @@
 #pragma once
-// What the player says in the chat, and when they may.
+// Sends the player's chat messages and checks whether the player may write.
 
 #include <functional>
 #include <string>
@@ -8,17 +8,19 @@
 
 namespace ChatHistory {
 bool isConnected();
-bool checkConnected();  // else nothing can be said, and the player reads so
-// The server sends it back to all who hear it, the player included: only then it shows.
+bool checkConnected();  // also tells the player if not
+// Sends a message. It appears when the server returns it to everybody on the channel, including the player. A red
+// envelope is only added to the conversation, because its payment has already sent it.
 void sendData(int channel, const std::string& id, const ChatEntry& entry);
-// A broadcast whose bugle this player has given: it goes out once, whatever becomes of the line meanwhile.
+// Sends a broadcast that `player` has paid for with a bugle. It appears once, even if the connection breaks meanwhile.
 void sendBroadcast(const std::string& player, const std::string& text);
-// Whether the partner's program is new enough to chat. The server is asked once.
-void checkCanChat(const std::string& accid, std::function<void(bool)> answer);
+// Tells `callback` whether the partner's game is new enough to chat. The server's answer is cached.
+void checkCanChat(const std::string& accid, std::function<void(bool)> callback);
 
-inline int redEnvelopeMaxSplitNum = 1;  // shares at most
-inline int massDressUpLv = 1;           // the dress level that one needs to speak to the whole server ...
-inline int sendDJS = 30;                // ... and the seconds between two messages there
-inline int sendChatDJSTime = 0;         // that are left of them
+inline int redEnvelopeMaxSplitNum = 1;  // most shares of a red envelope
+inline int massDressUpLv = 1;           // dress level needed to write to everybody
+inline int sendDJS = 30;                // seconds between two messages to everybody
+inline int sendChatDJSTime = 0;         // seconds until the next one is allowed
+// Starts the countdown of `sendChatDJSTime`.
 void setSendChatDJSTime(int seconds);
 }  // namespace ChatHistory

@@ -1,5 +1,5 @@
 #pragma once
-// LG: the words of the chat.
+// Texts of the chat.
 
 #include "src/base/texts/Languages.h"
 
@@ -7,7 +7,8 @@ namespace LG::chat {
 inline constexpr Words image = "[图片]", expression = "[表情]", redenvelope = "[红包]";
 inline constexpr Words defaultTip = "恭喜发财，大吉大利！";
 inline constexpr Words defaultBackTip = "谢谢老板！";
-inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完", "已过期"};  // by a red envelope's state
+// Indexed by the red envelope's state.
+inline constexpr Words redbagTip[] = {"领取红包", "已领取", "已被领完", "已过期"};
 
 inline constexpr Words unknowPlayer = "神秘小蛇";
 inline constexpr Words newMsgCount = "新消息 ";

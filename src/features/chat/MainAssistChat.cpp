@@ -1,4 +1,4 @@
-// Messages of the chat server on their way into the chat store.
+// Handles the messages of the chat server and stores them in ChatHistory.
 
 #include <algorithm>
 
@@ -16,14 +16,14 @@
 namespace {
 using Group = ChatHistory::chatGroupType;
 using Type = ChatHistory::chatMsgType;
-enum Business { systemTip = 0, sentAgain = 3 };
+enum BizId { systemTip = 0, sentAgain = 3 };  // values of the field `bizId`
 constexpr const char* kNoFamily = "family_0";
 constexpr const char* kNoFriends = "friend_0";
 
 // --- Channels
 
-// The server names the friends' channel before the family's; the store has them the other way round.
-std::vector<std::string> channelsIn(const Json& reply) {
+// The server lists the friends' channel before the family's. ChatHistory has them the other way round.
+std::vector<std::string> channelIdsFrom(const Json& reply) {
     std::vector<std::string> ids;
     for (const Json& id : reply["chatId"]) ids.push_back(id.text());
     if (ids.empty()) ids = ChatHistory::chatDefaultChannelIds;
@@ -34,8 +34,8 @@ std::vector<std::string> channelsIn(const Json& reply) {
     return ids;
 }
 
-void loggedIn(const Json& reply) {
-    ChatHistory::chatId = channelsIn(reply);
+void onLoggedIn(const Json& reply) {
+    ChatHistory::chatId = channelIdsFrom(reply);
     for (size_t i = 0; i + 1 < ChatHistory::chatId.size(); ++i) {
         if (ChatHistory::chatId[i].empty()) continue;
         SocketChatClient::sendData({.key = Messages::JoinChatChannel,
@@ -46,13 +46,13 @@ void loggedIn(const Json& reply) {
     ChatHistory::reqNeedCheckRedEnvelopeConfirmList();
 }
 
-void joinedChannel(const Json& reply) {
+void onChannelJoined(const Json& reply) {
     const std::string id = reply["chatId"].text();
     const bool ownFamily = id.find("group_") != id.npos && reply["accid"].text() == PD::user.accid;
     if (!ownFamily || ChatHistory::channelOf(id) != 0 || ChatHistory::chatId.size() < Group::Family) return;
     ChatHistory::chatId[Group::Family - 1] = id;
-    ChatHistory::removeChatTarget(Group::Family,
-                                  ChatHistory::chatDefaultId);  // what another family has said stays there
+    // The conversation holds messages of the previous family.
+    ChatHistory::removeChatTarget(Group::Family, ChatHistory::chatDefaultId);
     Events::dispatch(
         TM::UPDATE_CHAT_NEW_MESSAGE,
         Json{{"chatGroupType", Group::Family}, {"id", ChatHistory::chatDefaultId}, {"updateRedEnvelopeId", -1}});
@@ -60,56 +60,56 @@ void joinedChannel(const Json& reply) {
 
 // --- Messages
 
-// Each has its line of the screen, whatever others write into it.
-std::string lineOf(const Json& written) {
-    std::string line = written.text();
+// Replaces control characters by spaces, so that another player's text stays on one line.
+std::string toSingleLine(const Json& text) {
+    std::string line = text.text();
     std::ranges::replace_if(
         line, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
     return line;
 }
 
 void addTip(int channel, const Json& message) {
-    const std::string& talk = channel == Group::Private ? ChatHistory::privateCurChatId : ChatHistory::chatDefaultId;
-    if (channel == Group::Private && !ChatHistory::isPartner(talk)) return AM::printLog("系统提示没有聊天对象");
-    ChatHistory::updateChatTargetData(channel, talk,
+    const std::string& partner = channel == Group::Private ? ChatHistory::privateCurChatId : ChatHistory::chatDefaultId;
+    if (channel == Group::Private && !ChatHistory::isPartner(partner)) return AM::printLog("系统提示没有聊天对象");
+    ChatHistory::updateChatTargetData(channel, partner,
                                       {.msgType = Type::SysTip,
                                        .id = PD::user.accid,
                                        .time = message["time"].integer(),
-                                       .content = lineOf(message["bizMsg"])});
+                                       .content = toSingleLine(message["bizMsg"])});
 }
 
-// A red envelope brings its sender's profile along, which completes a card that came without a name.
+// A red envelope contains its sender's profile, which completes a card that came without a name.
 void readEnvelope(ChatEntry& entry, ChatPlayer& sender, const Json& content) {
-    entry.tip = lineOf(content[0]);
+    entry.tip = toSingleLine(content[0]);
     entry.redEnvelopeId = content[1].text();
     entry.senderId = sender.accid;
     entry.over = ChatHistory::checkRedEnvelopeState(entry.redEnvelopeId);
-    const bool nameless = sender.nickname.empty();
+    const bool hadNoName = sender.nickname.empty();
     const Json profile = Json::parse(native().reSaveJsonData(content[2].text()));
     if (profile.isObject()) sender.takeProfile(profile);
-    if (nameless || sender.accid == ChatHistory::sysMsgAccid) ChatHistory::updateChatPlayerInfo(sender, true);
+    if (hadNoName || sender.accid == ChatHistory::sysMsgAccid) ChatHistory::updateChatPlayerInfo(sender, true);
 }
 
 void readInvitation(ChatEntry& entry, int channel, const Json& message) {
     const Json& content = message["content"];
-    entry.title = lineOf(content[0]);
-    entry.content = lineOf(content[1]);
+    entry.title = toSingleLine(content[0]);
+    entry.content = toSingleLine(content[1]);
     entry.styles = Json::parse(content[2].text());
     entry.familyIdx = content[3].text();
-    entry.familyName = lineOf(content[4]);
+    entry.familyName = toSingleLine(content[4]);
     const ChatPlayer receiver(message["receiveUser"]);
     if (channel != Group::Private || receiver.accid.empty()) return;
-    ChatHistory::updatePrivateChatList(receiver.accid);  // one that was sent to a new partner shows in the list
+    ChatHistory::updatePrivateChatList(receiver.accid);  // lists a new partner whom the player has invited
     ChatHistory::updateChatPlayerInfo(receiver);
 }
 
-// False for what is not kept as a message.
+// Returns false for types that aren't stored as messages.
 bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& message) {
     const Json& content = message["content"];
     switch (entry.msgType) {
         case Type::Text:
         case Type::JoinFamilySuccess:
-            entry.content = lineOf(content[0]);
+            entry.content = toSingleLine(content[0]);
             return true;
         case Type::Emogi:
         case Type::Expression:
@@ -117,11 +117,11 @@ bool readContent(ChatEntry& entry, ChatPlayer& sender, int channel, const Json& 
             return true;
         case Type::Emogi_Text:
             entry.animiId = content[0].integer();
-            entry.content = lineOf(content[1]);
+            entry.content = toSingleLine(content[1]);
             return true;
         case Type::RedEnvelope:
             readEnvelope(entry, sender, content);
-            return !entry.redEnvelopeId.empty();  // else nobody could open it
+            return !entry.redEnvelopeId.empty();  // without an id nobody could open it
         case Type::Family_Invite:
         case Type::Family_created:
             return readInvitation(entry, channel, message), true;
@@ -140,48 +140,48 @@ void addMessage(int channel, const Json& message) {
     sender.updateTime = message["time"].integer();
     ChatHistory::updateChatPlayerInfo(sender);
 
-    std::string talk = ChatHistory::chatDefaultId;
+    std::string conversationId = ChatHistory::chatDefaultId;
     if (channel == Group::Private) {
-        talk = sender.accid == PD::user.accid ? message["receiveUser"]["accid"].text() : sender.accid;
-        if (!ChatHistory::isPartner(talk)) return AM::printLog("聊天没有接收者");
-        ChatHistory::canChat.insert(talk);
+        conversationId = sender.accid == PD::user.accid ? message["receiveUser"]["accid"].text() : sender.accid;
+        if (!ChatHistory::isPartner(conversationId)) return AM::printLog("聊天没有接收者");
+        ChatHistory::canChat.insert(conversationId);
     }
     const std::string type = message["msgId"].text();
     ChatEntry entry{.msgType = type.empty() ? int(Type::Text) : int(Json(type).integer()),
                     .id = sender.accid,
                     .time = message["time"].integer()};
     if (!readContent(entry, sender, channel, message)) return;
-    if (message["bizId"].integer() == sentAgain && ChatHistory::checkChatDataExisted(channel, talk, entry))
+    if (message["bizId"].integer() == sentAgain && ChatHistory::checkChatDataExisted(channel, conversationId, entry))
         return AM::printLog("消息已经存在了，忽略添加消息");
     if (channel != Group::Family && ChatHistory::checkIsInBlackList(sender.accid))
         return AM::printLog("该玩家在自己的黑名单中，不接收该玩家的信息");
     if (channel == Group::Private) ChatHistory::updatePrivateChatList(sender.accid);
     if (channel == Group::Family) entry.pos = sender.groupRole;
-    ChatHistory::updateChatTargetData(channel, talk, std::move(entry), true);
+    ChatHistory::updateChatTargetData(channel, conversationId, std::move(entry), true);
 }
 
-void received(const Json& message) {
+void onMessage(const Json& message) {
     const int channel = ChatHistory::channelOf(message["chatId"].text());
     if (channel == 0 || !ChatHistory::isReady()) return;
     message["bizId"].integer(-1) == systemTip ? addTip(channel, message) : addMessage(channel, message);
 }
 
-void onlineStates(const Json& states) {
-    bool news = false;
-    for (const Json& one : states) {
-        if (ChatHistory::updateOnlineState(one["accid"].text(), one["online"].text() == "1")) news = true;
+void onOnlineStates(const Json& states) {
+    bool changed = false;
+    for (const Json& state : states) {
+        if (ChatHistory::updateOnlineState(state["accid"].text(), state["online"].text() == "1")) changed = true;
     }
-    if (!news) return;
-    std::vector<std::string>& friends = ChatHistory::privateChatList;
-    std::stable_partition(friends.begin(), friends.end(), ChatHistory::checkOnline);
+    if (!changed) return;
+    std::vector<std::string>& partners = ChatHistory::privateChatList;
+    std::stable_partition(partners.begin(), partners.end(), ChatHistory::checkOnline);
     Events::dispatch(TM::UPDATE_CHAT_PRIVATE_LIST, Json{{"skipPos", true}});
 }
 
 MainAssist::Service service("MainAssistChat", [] {
-    registerHandlers({{Messages::LoginInChat, loggedIn},
-                      {Messages::JoinChatChannel, joinedChannel},
+    registerHandlers({{Messages::LoginInChat, onLoggedIn},
+                      {Messages::JoinChatChannel, onChannelJoined},
                       {Messages::ERRORMSG, [](const Json&) {}, "聊天解析错误"},
-                      {Messages::GetChatMsg, received},
-                      {Messages::OnlineStatus, onlineStates}});
+                      {Messages::GetChatMsg, onMessage},
+                      {Messages::OnlineStatus, onOnlineStates}});
 });
 }  // namespace

@@ -1,4 +1,4 @@
-// The chat connection. A watchdog builds it anew when a heartbeat stays without an answer.
+// The connection to the chat server. A watchdog reconnects if a heartbeat isn't answered in time.
 
 #include "engine/scene/Events.h"
 #include "shell/PhoneShell.h"
@@ -33,10 +33,10 @@ void connect() {
         return Events::dispatch(TM::UPDATE_ResetconnectGame);
     }
     if (!connection.mayConnect()) return;
-    stopDelay();  // a new connection owes no answer to an old heartbeat
+    stopDelay();  // an old heartbeat won't be answered on a new connection
     if (desktop) {
-        const SET::Server& chosen = SET::serverChat[size_t(SET::serverChatSel - 1)];
-        return connection.open(chosen.ip, chosen.port);
+        const SET::Server& server = SET::serverChat[size_t(SET::serverChatSel - 1)];
+        return connection.open(server.ip, server.port);
     }
     connection.open(PM.serverPortChat.ip, PM.serverPortChat.port);
     AM::reportConnectSocketInfo(AM::ConnectReport::chat, {{"ip", PM.serverPortChat.ip},
@@ -74,12 +74,12 @@ void stopDelay() {
 void connectChatSuccess() {
     Connection::dropAllOverlays();
     SocketChatClient::isConnecting = false;
-    ChatHistory::chatId.clear();  // until the login is answered nobody would hear what is said
-    const bool test = shell().platform() == Platform::windows && SET::testUserData.isTest;
+    ChatHistory::chatId.clear();  // no message can be sent before the login's reply
+    const bool isTest = shell().platform() == Platform::windows && SET::testUserData.isTest;
     SocketChatClient::sendData({.key = Messages::LoginInChat,
                                 .value = {{"appTypeId", std::to_string(SET::apptypeid)},
-                                          {"accid", test ? SET::testUserData.accid : PD::user.accid},
-                                          {"appver", test ? SET::testUserData.appver : "1.1.1"},
+                                          {"accid", isTest ? SET::testUserData.accid : PD::user.accid},
+                                          {"appver", isTest ? SET::testUserData.appver : "1.1.1"},
                                           {"nickname", PD::user.nick},
                                           {"headUrl", PD::user.headUrl},
                                           {"areaid", 1},

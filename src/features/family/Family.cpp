@@ -20,7 +20,7 @@ int pollTimer = 0;
 
 PD::LoginPart part("familyId", [](const Json& data) { PD::setOwnFamilyId(data["familyId"].text()); });
 
-void askSeason() {
+void requestSeason() {
     Machine::requestMsg("familySession", {}, [](const Reply& reply) {
         if (!reply.ok()) return;
         PD::user.seasonSwitch = reply.data()["switch"].flag();
@@ -29,7 +29,7 @@ void askSeason() {
     });
 }
 
-int typeOf(const Json& type) {
+int styleTypeFrom(const Json& type) {
     const std::string word = type.text();
     if (word == "ICON") return FM::StyleType::ICON;
     if (word == "ICON_FRAME") return FM::StyleType::ICON_FRAME;
@@ -50,13 +50,13 @@ bool ownFamily() { return !user.familyId.empty(); }
 namespace FM {
 StyleIds getFamilyStyleById(const Json& styles) {
     StyleIds ids{};
-    auto take = [&ids](int type, const Json& id) {
+    auto setLayer = [&ids](int type, const Json& id) {
         if (type >= 0 && type < int(ids.size())) ids[size_t(type)] = int(id.integer());
     };
     if (styles.isList()) {
-        for (const Json& one : styles) take(typeOf(one["type"]), one["val"]);
+        for (const Json& style : styles) setLayer(styleTypeFrom(style["type"]), style["val"]);
     } else {
-        for (const auto& [type, id] : styles.members()) take(typeOf(type), id);
+        for (const auto& [type, id] : styles.members()) setLayer(styleTypeFrom(type), id);
     }
     return ids;
 }
@@ -79,9 +79,9 @@ BaseGame* tryOpenFamily(const OpenPara& para) {
     using State = PD::funcLockStateEnums;
     if (familyLocked()) return nullptr;
     if (PD::getFuncState(PD::funcEnums::FAMILY) == State::FirstIn) PD::setFuncState(PD::funcEnums::FAMILY, State::End);
-    const Json told{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
-    if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", told);
-    if (!Panels::layer()->child(kFamilyPanel)) return Panels::open(kFamilyPanel, told);
+    const Json panelPara{{"fromHall", para.fromHall}, {"fromFinishPanel", para.fromFinishPanel}};
+    if (!PD::ownFamily()) return Panels::open("ApplyFamilyPanel", panelPara);
+    if (!Panels::layer()->child(kFamilyPanel)) return Panels::open(kFamilyPanel, panelPara);
     Events::dispatch(CHECK_FAMILY_GUIDE);
     return nullptr;
 }
@@ -95,6 +95,6 @@ void reqfamilySession(const std::string& familyId) {
     Node* root = MainScene::root();
     if (!root) return;
     root->cancel(pollTimer);
-    pollTimer = familyId.empty() ? 0 : root->every(kPollSeconds, [](double) { askSeason(); });
+    pollTimer = familyId.empty() ? 0 : root->every(kPollSeconds, [](double) { requestSeason(); });
 }
 }  // namespace FM

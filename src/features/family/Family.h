@@ -1,6 +1,6 @@
 #pragma once
-// PD: the family (guild) that the player is in. FM: what all that concerns families has in common: its events, its numbers, and
-// the ways into its screens. "Zdy" in names is the 总动员, the families' event.
+// PD: the player's own family. FM: what all family features share, such as events, numbers, badges and the functions
+// that open the screens. `Zdy` in names stands for 总动员, the families' event.
 
 #include <array>
 #include <string>
@@ -12,47 +12,48 @@ class BaseGame;
 class Node;
 
 namespace GD {
-extern Table<PlainRow> FamilyInfo;  // the layers of badges: `type` (FM::StyleType), `matchTime` (a picture)
-extern Table<PlainRow> Attribute;   // what families add in a match: `name`, `dataType` (1: percent)
+extern Table<PlainRow> FamilyInfo;  // badge layers: `type` is an FM::StyleType, `matchTime` the name of a picture
+extern Table<PlainRow> Attribute;   // bonuses in a match: `name`, `dataType` (1: percent)
 }  // namespace GD
 
 namespace PD {
-void setOwnFamilyId(const std::string& id);  // "": none
+void setOwnFamilyId(const std::string& id);  // "": no family
 const std::string& getOwnFamilyId();
 bool ownFamily();
 }  // namespace PD
 
 namespace FM {
 // --- Events
-inline const std::string CONNECTED = "FAMILY_CONNECTED";  // what was asked for before is lost
+inline const std::string CONNECTED = "FAMILY_CONNECTED";  // reconnected; earlier requests are lost
 inline const std::string CHECKFAMILYLISTCHANGE = "checkFamilyListChange";
 inline const std::string FAMILY_SEARCH_OK = "FAMILY_SEARCH_OK";
-inline const std::string APPLY_FAMILY_CHANGE = "applyFamilyChange";  // with the id of the family
+inline const std::string APPLY_FAMILY_CHANGE = "applyFamilyChange";  // value: the family's id
 inline const std::string FAMILY_INVITE_LIST_CHANGED = "FAMILY_INVITE_LIST_CHANGED";
 inline const std::string FAMILY_INVITE_SUCCESS = "FAMILY_INVITE_SUCCESS";
-inline const std::string CREATEFAMILY = "createFamily";  // the player is in a family now
+inline const std::string CREATEFAMILY = "createFamily";  // the player is now in a family
 inline const std::string MMFAMILY_UPDATE = "myFamilyUpdate";
-inline const std::string MYFAMILY_RESET_INFO = "myFamilyResetInfo";  // name or badge were changed
+inline const std::string MYFAMILY_RESET_INFO = "myFamilyResetInfo";  // the name or badge has changed
 inline const std::string MYFAMILACTBOXUPDATE = "myFamilyActBox";
 inline const std::string TASK_LIST_TYPE_UPDATE = "taskListUpdate";
-inline const std::string CHECK_FAMILY_GUIDE = "CHECK_FAMILY_GUIDE";  // the next step in the family's house may come
-inline const std::string CHECK_FAMILY_ZDY_GUIDE = "CHECK_FAMILY_ZDY_GUIDE";  // ... and in the event
+inline const std::string CHECK_FAMILY_GUIDE = "CHECK_FAMILY_GUIDE";  // the next step of the family guide may be shown
+// The next step of the event's guide may be shown.
+inline const std::string CHECK_FAMILY_ZDY_GUIDE = "CHECK_FAMILY_ZDY_GUIDE";
 inline const std::string FAST_JOIN_SUCCESS = "FAST_JOIN_SUCCESS";
-inline const std::string FAMILY_OUT = "familyoutfamily";                       // removed by others
-inline const std::string FAMILY_UPDATE_OPERATING = "family_update_operating";  // what the player may do
+inline const std::string FAMILY_OUT = "familyoutfamily";  // the player was removed, or the family dissolved
+inline const std::string FAMILY_UPDATE_OPERATING = "family_update_operating";  // the player's rights have changed
 inline const std::string ZDY_GET_ACTIVITY_BASE_INFO = "ZDY_GET_ACTIVITY_BASE_INFO";
 inline const std::string ZDY_GET_ACTIVITY_INFO = "ZDY_GET_ACTIVITY_INFO";
 inline const std::string ZDY_GET_MILESTONE_INFO = "ZDY_GET_MILESTONE_INFO";
 inline const std::string ZDY_RECV_MILESTONE_REWARD = "ZDY_RECV_MILESTONE_REWARD";
 inline const std::string ZDY_ON_TASK_ABANDON = "ZDY_ON_TASK_ABANDON";
-inline const std::string ZDY_ON_TASK_REFRESH = "ZDY_ON_TASK_REFRESH";  // this and the next: with the task's id
-inline const std::string ZDY_ON_TASK_ACCEPT = "ZDY_ON_TASK_ACCEPT";
+inline const std::string ZDY_ON_TASK_REFRESH = "ZDY_ON_TASK_REFRESH";  // value: the task's id
+inline const std::string ZDY_ON_TASK_ACCEPT = "ZDY_ON_TASK_ACCEPT";    // value: the task's id
 inline const std::string ZDY_ON_TASK_ACCEPT_ADD_OK = "ZDY_ON_TASK_ACCEPT_ADD_OK";
-inline const std::string ZDY_GET_PERSONAL_RANK = "ZDY_GET_PERSONAL_RANK";  // these three: with the reply
-inline const std::string ZDY_GET_PUBLIC_RANK = "ZDY_GET_PUBLIC_RANK";
-inline const std::string ZDY_GET_TOTEM_LIST = "ZDY_GET_TOTEM_LIST";
+inline const std::string ZDY_GET_PERSONAL_RANK = "ZDY_GET_PERSONAL_RANK";  // value: the reply
+inline const std::string ZDY_GET_PUBLIC_RANK = "ZDY_GET_PUBLIC_RANK";      // value: the reply
+inline const std::string ZDY_GET_TOTEM_LIST = "ZDY_GET_TOTEM_LIST";        // value: the reply
 inline const std::string ZDY_TASK_FINISHED_PUSH = "ZDY_TASK_FINISHED_PUSH";
-inline const std::string ZDY_TASK_CHANGED_PUSH = "ZDY_TASK_CHANGED_PUSH";  // with the task's id
+inline const std::string ZDY_TASK_CHANGED_PUSH = "ZDY_TASK_CHANGED_PUSH";  // value: the task's id
 
 // --- Numbers that the servers share
 struct Position {
@@ -104,28 +105,29 @@ struct Zdy_Rank_Top_Tab {
     enum : int { FAMILY = 1, PERSONAL };
 };
 
-// --- Badges. A badge has three layers; each is a row of GD::FamilyInfo, 0 for none.
-using StyleIds = std::array<int, 3>;  // by StyleType
+// --- Badges. A badge has three layers. Each is the id of a row in GD::FamilyInfo; 0: no layer.
+using StyleIds = std::array<int, 3>;  // indexed by StyleType
 struct Style {
-    std::string icon, frame, color;  // pictures; "": without this layer
+    std::string icon, frame, color;  // names of pictures; "": no layer
 };
-// However a server writes them: {type, val} with the type as a number or as a word, or val by type.
+// Reads all forms that servers send: a list of {type, val}, with the type as a number or a word, or an object with the
+// values by type.
 StyleIds getFamilyStyleById(const Json& styles);
 Style getFamilyStyle(const StyleIds& ids);
 inline Style getFamilyStyle(const Json& styles) { return getFamilyStyle(getFamilyStyleById(styles)); }
 
-// --- The ways into the screens
+// --- Opening the screens
 struct OpenPara {
     bool fromHall = false;
-    bool fromFinishPanel = false;  // who joins a family stays where they are
+    bool fromFinishPanel = false;  // after joining, the player stays in the results
 };
 inline constexpr const char* kFamilyPanel = "FamilyMainPanel";
-// The family's house, or the list of families for those who have none. What has opened, if anything has.
+// Opens the player's family or, without one, the list of families. Returns null if no panel was opened.
 BaseGame* tryOpenFamily(const OpenPara& para = {});
-bool familyLocked();  // and the player reads what unlocks it
+bool familyLocked();  // if so, tells the player how to unlock it
 void showTips(const std::string& text);
-void popUp(const char* panel, const Json& para = {});  // over everything, like a toast
+void popUp(const char* panel, const Json& para = {});  // above all windows, like a toast
 
-// Asks for the season again and again while the player is in the family; "": no longer.
+// Polls the season while the player is in a family. An empty id stops it.
 void reqfamilySession(const std::string& familyId);
 }  // namespace FM

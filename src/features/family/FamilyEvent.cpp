@@ -6,7 +6,7 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int64_t kUsual = 10000;  // a score ratio of 100 %
+constexpr int64_t kUsualScoreRatio = 10000;  // 100 %
 
 DiamondPrice priceOf(const Json& costs) {
     if (costs.size() == 0) return {};
@@ -33,16 +33,16 @@ std::optional<FamilyZdyTaskVO> FamilyZdyTaskVO::decode(const Json& record) {
     task.taskIcon = record["taskIcon"].text();
     task.desc = record["desc"].text();
     task.linkAddress = record["linkAddress"];
-    if (const Json& who = record["acceptor"]; !who["accid"].text().empty()) {
-        task.acceptor = Acceptor{who["accid"].text(), who["portrait"].text(), who["avatarFrame"].integer(),
-                                 who["acceptTime"].integer()};
+    if (const Json& acceptor = record["acceptor"]; !acceptor["accid"].text().empty()) {
+        task.acceptor = Acceptor{acceptor["accid"].text(), acceptor["portrait"].text(),
+                                 acceptor["avatarFrame"].integer(), acceptor["acceptTime"].integer()};
     }
     return task;
 }
 bool FamilyZdyTaskVO::own() const { return acceptor && acceptor->accid == PD::user.accid; }
 bool FamilyZdyTaskVO::refreshing() const { return refreshCdTime / 1000 > PD::getServerTime_Sec(); }
 std::string FamilyZdyTaskVO::getScoreRatioStr() const {
-    return scoreRatio > kUsual ? Json(double(scoreRatio) / 100).text() + "%" : "";
+    return scoreRatio > kUsualScoreRatio ? Json(double(scoreRatio) / 100).text() + "%" : "";
 }
 double FamilyZdyTaskVO::percent() const { return target > 0 ? AM::percent(double(current), double(target)) : 0; }
 
@@ -111,13 +111,13 @@ const FamilyZdyTaskVO* FamilyZdyActivityInfoVO::getTaskByIndex(const Json& uniqu
 }
 bool FamilyZdyActivityInfoVO::alreadyRecv() const { return std::ranges::any_of(tasks, &FamilyZdyTaskVO::own); }
 void FamilyZdyActivityInfoVO::updateTask(const Json& task) {
-    if (FamilyZdyTaskVO* known = find(task["uniqueId"])) *known = *FamilyZdyTaskVO::decode(task);
+    if (FamilyZdyTaskVO* stored = find(task["uniqueId"])) *stored = *FamilyZdyTaskVO::decode(task);
 }
 void FamilyZdyActivityInfoVO::updateTaskProgress(const Json& task) {
-    if (FamilyZdyTaskVO* known = find(task["uniqueId"])) known->current = task["current"].integer();
+    if (FamilyZdyTaskVO* stored = find(task["uniqueId"])) stored->current = task["current"].integer();
 }
 void FamilyZdyActivityInfoVO::replaceTask(const Json& oldUniqueId, const Json& task) {
-    std::erase_if(tasks, [&](const FamilyZdyTaskVO& one) { return one.uniqueId == oldUniqueId; });
+    std::erase_if(tasks, [&](const FamilyZdyTaskVO& stored) { return stored.uniqueId == oldUniqueId; });
     tasks.push_back(*FamilyZdyTaskVO::decode(task));
 }
 void FamilyZdyActivityInfoVO::updateAcceptTimes(const Json& reply) {
@@ -145,9 +145,9 @@ void FamilyZdyMilestoneInfoVO::decode(const Json& reply) {
     myLevel = 0;
     nextNeedScore = 0;
     hasReward = false;
-    for (const FamilyZdyMilestoneVO& one : milestones) {
-        if (familyScore >= one.familyScore) myLevel = reply["myLevel"].integer();
-        else if (*nextNeedScore == 0) nextNeedScore = one.familyScore;
-        hasReward |= one.familyStatus == kReady || one.personalStatus == kReady;
+    for (const FamilyZdyMilestoneVO& milestone : milestones) {
+        if (familyScore >= milestone.familyScore) myLevel = reply["myLevel"].integer();
+        else if (*nextNeedScore == 0) nextNeedScore = milestone.familyScore;
+        hasReward |= milestone.familyStatus == kReady || milestone.personalStatus == kReady;
     }
 }

@@ -1,5 +1,5 @@
 #pragma once
-// The 总动员, the families' event, as the game server tells it: its phases, the family's tasks and counters, the milestones.
+// Records of 总动员, the families' event, as the game server sends them: its phases, tasks, scores and milestones.
 
 #include <optional>
 #include <string>
@@ -7,7 +7,7 @@
 
 #include "src/features/family/FamilyRecords.h"
 
-// A price in diamonds; none: no more can be bought.
+// A price in diamonds. Empty if no more can be bought.
 using DiamondPrice = std::optional<int64_t>;
 
 struct FamilyZdyTaskVO {
@@ -15,9 +15,9 @@ struct FamilyZdyTaskVO {
     Json uniqueId;
     int64_t taskId = 0, score = 0, current = 0, target = 0;
     int type = 0, status = 0, taskQuality = 0, clothingGrade = 0;
-    int64_t scoreRatio = 0;               // in hundredths of a percent
-    int64_t taskTime = 0, refreshCd = 0;  // seconds: to finish it, and until another one comes
-    int64_t refreshCdTime = 0;            // until this moment, in milliseconds, it is on its way
+    int64_t scoreRatio = 0;               // 10000 is 100 %
+    int64_t taskTime = 0, refreshCd = 0;  // seconds to finish the task, and until a new one replaces it
+    int64_t refreshCdTime = 0;            // server time in milliseconds; until then, a new task is on its way
     std::string taskIcon, desc;
     Json linkAddress;
     struct Acceptor {
@@ -27,13 +27,13 @@ struct FamilyZdyTaskVO {
     std::optional<Acceptor> acceptor;
 
     bool exclusive() const { return type == FM::Zdy_Task_Type::EXCLUSIVE; }
-    bool own() const;  // the player has accepted it
+    bool own() const;  // whether the player has accepted it
     bool refreshing() const;
-    std::string getScoreRatioStr() const;  // "150%"; "" when it gives no more than usual
+    std::string getScoreRatioStr() const;  // such as "150%"; "" up to 100 %
     double percent() const;
 };
 
-struct FamilyZdyInfo {  // what changes all the time
+struct FamilyZdyInfo {  // the event's scores, counters and prices; `Jf` means points
     explicit FamilyZdyInfo(const Json& reply);
     int rank = 1;  // the family's tier
     int64_t familyJf = 0, familyJfRank = 0, myJf = 0, personalJfRank = 0;
@@ -55,7 +55,7 @@ struct FamilyZdyInfo {  // what changes all the time
         std::vector<BuffAttrbuteVO> totem;
     };
     std::vector<Gear> gears;
-    struct RecTask {
+    struct RecTask {  // the task that the player has accepted
         std::string taskIcon;
         int64_t current = 0, target = 0;
     };
@@ -64,7 +64,7 @@ struct FamilyZdyInfo {  // what changes all the time
 
 class FamilyZdyActivityInfoVO {
 public:
-    bool decodeBase(const Json& reply);  // whether it tells the phases, too
+    bool decodeBase(const Json& reply);  // returns whether the reply contains the phases
     void decode(const Json& reply);
     void resetZdyData() { data.reset(); }
 
@@ -73,16 +73,16 @@ public:
     int getActiveTotemNum() const { return activeTotems_; }
     const std::string& getFamilyIndex() const { return familyIndex_; }  // "": none
 
-    // In seconds of the server's clock; 0: not known yet.
+    // Server time in seconds; 0: unknown.
     int64_t showTime = 0, startTime = 0, endTime = 0, closeTime = 0, nextTime = 0;
-    bool isOver() const;
-    bool showEnter() const;        // the entrances are open
-    bool showEnter_guide() const;  // it runs
+    bool isOver() const;           // true before the start, too
+    bool showEnter() const;        // whether the entrances are open
+    bool showEnter_guide() const;  // whether the event is running
 
     std::optional<FamilyZdyInfo> data;
     std::vector<FamilyZdyTaskVO> tasks;
     const FamilyZdyTaskVO* getTaskByIndex(const Json& uniqueId) const;
-    bool alreadyRecv() const;  // the player is busy with one
+    bool alreadyRecv() const;  // whether the player has accepted a task
     void updateTask(const Json& task);
     void updateTaskProgress(const Json& task);
     void replaceTask(const Json& oldUniqueId, const Json& task);
@@ -105,6 +105,6 @@ struct FamilyZdyMilestoneInfoVO {
     void decode(const Json& reply);
     std::vector<FamilyZdyMilestoneVO> milestones;
     int64_t familyScore = 0, personalScore = 0, myLevel = 0;
-    std::optional<int64_t> nextNeedScore;  // 0: all are reached
+    std::optional<int64_t> nextNeedScore;  // 0: all are reached; empty: not loaded
     bool hasReward = false;
 };

@@ -40,15 +40,15 @@ FastApply::FastApply(const Json& record)
 // --- Families to choose from
 
 void Model::decodeFamilyListResp(const Json& reply) {
-    page_ = int(reply["pageResp"]["pageNum"].integer());
-    pages_ = int(reply["pageResp"]["pages"].integer());
-    if (page_ == 1) {
+    currentPage_ = int(reply["pageResp"]["pageNum"].integer());
+    pageCount_ = int(reply["pageResp"]["pages"].integer());
+    if (currentPage_ == 1) {
         families_.clear();
         fastApply.reset();
         if (reply["fastApply"].isSet()) fastApply.emplace(reply["fastApply"]);
     }
-    for (FamilyInfoVO& one : decodeAll<FamilyInfoVO>(reply["families"])) families_.push_back(std::move(one));
-    nextJoin_ = reply["nextFamilyJoinEnableTime"].integer(nextJoin_);
+    for (FamilyInfoVO& family : decodeAll<FamilyInfoVO>(reply["families"])) families_.push_back(std::move(family));
+    nextJoinMillis_ = reply["nextFamilyJoinEnableTime"].integer(nextJoinMillis_);
     Events::dispatch(CHECKFAMILYLISTCHANGE, "");
 }
 
@@ -65,8 +65,8 @@ void Model::updateFamilyStatus(const std::string& familyIndex, int joinReplyStat
 }
 
 std::optional<int> Model::nextPage() const {
-    if (page_ < 1 || page_ >= pages_) return {};
-    return page_ + 1;
+    if (currentPage_ < 1 || currentPage_ >= pageCount_) return {};
+    return currentPage_ + 1;
 }
 
 void Model::onFastJoin(const Json& reply) {
@@ -79,21 +79,21 @@ int64_t Model::createCost() {
     return cost.empty() ? 0 : cost.front().itemNum;
 }
 
-// --- The player's own
+// --- The player's own family
 
 void Model::decodeMyFamily(const Json& reply) {
-    if (!own_) own_.emplace();
-    own_->decode(reply);
+    if (!ownFamily_) ownFamily_.emplace();
+    ownFamily_->decode(reply);
     Events::dispatch(MMFAMILY_UPDATE, "");
 }
 
 void Model::clearMyFamilyVo() {
-    own_.reset();
+    ownFamily_.reset();
     justAdmitted_ = false;
 }
 
 int Model::getMyFamilyPos() const {
-    const FamilyMemberVO* self = own_ ? own_->self() : nullptr;
+    const FamilyMemberVO* self = ownFamily_ ? ownFamily_->self() : nullptr;
     return self ? self->position : int(Position::_UNKNOWN);
 }
 
@@ -105,30 +105,30 @@ void Model::decodeFamilyLevelConfig(const Json& record) {
     if (auto level = FamilyLevelConfigVO::decode(record)) levels_[level->level] = *level;
 }
 
-// --- Its event
+// --- The families' event
 
 void Model::onTaskFinished(const Json& task) {
-    finished_.push_back(task);
+    finishedTasks_.push_back(task);
     showTaskFinished();
 }
 
 void Model::showTaskFinished() {
     Node* hall = MainScene::panel(MainScene::hall);
     if (!hall) return;
-    int place = 0;
-    for (const Json& task : std::exchange(finished_, {}))
-        hall->after(++place, [task] { popUp("FamilyZdyTaskFinishedTips", task); });
+    int delaySeconds = 0;
+    for (const Json& task : std::exchange(finishedTasks_, {}))
+        hall->after(++delaySeconds, [task] { popUp("FamilyZdyTaskFinishedTips", task); });
 }
 
-// --- The player was let in
+// --- Welcome after joining
 
-// The line may have broken while the welcome waited beneath a window of the hall, or while the player chose a family.
+// In the hall, the waiting time and a pending welcome survive a reconnect.
 void Model::reset() {
     const Model before = std::exchange(*this, {});
     if (!MainScene::panel(MainScene::hall)) return;
     justAdmitted_ = before.justAdmitted_;
     firstJoinRewards_ = before.firstJoinRewards_;
-    nextJoin_ = before.nextJoin_;
+    nextJoinMillis_ = before.nextJoinMillis_;
 }
 
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
@@ -137,12 +137,12 @@ void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
     if (firstJoinRewards_.size() > 0) Storage::setFlag(guideKey(), true);
 }
 
-// In the free hall, or over the family's house, which opens by itself as the player joins.
+// The welcome appears in the idle hall or above the family's panel, which opens by itself when the player joins.
 void Model::showApplySuccess() {
     Node* hall = MainScene::panel(MainScene::hall);
-    if (!hall || !justAdmitted_ || !own_) return;
-    const auto house = Panels::layer()->child<BaseGame>(kFamilyPanel);
-    if (!Panels::isHallIdle() && (!house || house->isCovered()))
+    if (!hall || !justAdmitted_ || !ownFamily_) return;
+    const auto familyPanel = Panels::layer()->child<BaseGame>(kFamilyPanel);
+    if (!Panels::isHallIdle() && (!familyPanel || familyPanel->isCovered()))
         return void(hall->after(Panels::kIdleCheckSeconds, [this] { showApplySuccess(); }));
     justAdmitted_ = false;
     popUp("ApplyFamilySuccess");
@@ -186,7 +186,7 @@ void Model::onGetFriendData(const Json& body) {
     const Json& users = body["users"];
     if (const std::string next = body["batchNo"].text(); users.size() > 0 && !next.empty()) batchNo_next = next;
     for (const Json& user : users) {
-        std::erase_if(friendList, [&](const FamilyGuest& one) { return one.accid == user["accid"].text(); });
+        std::erase_if(friendList, [&](const FamilyGuest& guest) { return guest.accid == user["accid"].text(); });
         friendList.emplace_back(user);
     }
     if (std::exchange(firstInvitePage_, false) || users.size() > 0) Events::dispatch(FAMILY_INVITE_LIST_CHANGED);
@@ -196,14 +196,14 @@ void Model::onFamilyInviteSuccess(const Json& body) {
     if (!body.exists()) return;
     deductCost(std::exchange(inviteCost_, {}));
     if (body.has("inviteAllNextTs")) familyInviteAllTs = body["inviteAllNextTs"].integer() / 1000;
-    for (FamilyGuest& one : friendList) one.invited |= beingInvited_.contains(one.accid);
+    for (FamilyGuest& guest : friendList) guest.invited |= beingInvited_.contains(guest.accid);
     Events::dispatch(FAMILY_INVITE_SUCCESS);
 }
 
 void clearFamilyCacheData() {
     FamilyModel.clearMyFamilyVo();
     PD::setOwnFamilyId("");
-    FamilyModel.zdyActivityInfo.resetZdyData();  // the hall shows no task of theirs any more
+    FamilyModel.zdyActivityInfo.resetZdyData();  // removes the family's task from the hall
     Events::dispatch(ZDY_GET_ACTIVITY_INFO);
 }
 
@@ -218,10 +218,10 @@ bool familyCD() {
 }
 
 void deductCost(const std::vector<ItemVO>& cost) {
-    for (const ItemVO& one : cost) {
-        if (one.itemId == TM::ID_DIAMOND) PD::setDiamond(-double(one.itemNum), true);
-        if (one.itemId == TM::ID_GOLD) PD::setCoin(-double(one.itemNum), true);
+    for (const ItemVO& item : cost) {
+        if (item.itemId == TM::ID_DIAMOND) PD::setDiamond(-double(item.itemNum), true);
+        if (item.itemId == TM::ID_GOLD) PD::setCoin(-double(item.itemNum), true);
     }
-    BD::scheduleReload();  // a load of the bag may have told of it before the message did
+    BD::scheduleReload();  // a load of the bag may already have included the cost
 }
 }  // namespace FM

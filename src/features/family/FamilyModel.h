@@ -1,6 +1,6 @@
 #pragma once
-// FM::FamilyModel: what the game knows of families. The services write it and tell the screens, which read it afresh each
-// time: every connection of the game server begins a new one.
+// Holds what the game knows about families. FamilyService writes it and dispatches events. Screens read it again each
+// time and keep no references, because it is reset with each connection of the game server.
 
 #include <map>
 #include <optional>
@@ -11,25 +11,26 @@
 #include "src/features/family/FamilyEvent.h"
 #include "src/features/family/FamilyRecords.h"
 
-// Somebody who can be invited.
+// A player who can be invited to the family.
 struct FamilyGuest {
     explicit FamilyGuest(const Json& record);
     std::string accid, nickname, figureUrl;
-    int64_t pic = 0;  // the head frame
+    int64_t pic = 0;  // the avatar's frame
     int dressUpLv = 1;
     bool invited = false, offline = false;
 };
 
 namespace FM {
-struct FastApply {  // one application to many families
+struct FastApply {  // one tap that applies to many families
     explicit FastApply(const Json& record);
-    enum : int { nobody = 2 };  // no family to apply to
+    enum : int { nobody = 2 };  // no family accepts applications
     int fastApplyStatus = nobody;
-    int64_t nextAvailableTs = 0;  // in milliseconds
+    int64_t nextAvailableTs = 0;  // server time in milliseconds
     std::string fastJoinText;
     std::vector<ItemVO> firstTimeRewards;
 };
 
+// A family that the player is creating.
 struct Founding {
     std::string name;
     StyleIds styles{};
@@ -40,40 +41,41 @@ public:
     // --- Families to choose from
     static constexpr int kPageSize = 20;
     void decodeFamilyListResp(const Json& reply);
-    void decodeCheckFamily(const Json& families);  // what a search has found takes the place of the list
+    void decodeCheckFamily(const Json& families);  // a search result replaces the list
     static const std::vector<FamilyInfoVO>& getCheckFamilyDic() { return families_; }
     void updateFamilyStatus(const std::string& familyIndex, int joinReplyStatus);
     std::optional<int> nextPage() const;
-    int64_t getNextJoinFamilyCD() const { return nextJoin_; }
+    int64_t getNextJoinFamilyCD() const { return nextJoinMillis_; }
     void onFastJoin(const Json& reply);
     std::optional<FastApply> fastApply;
 
-    // --- Founding one
-    static inline Founding founding;  // as chosen in the first step
+    // --- Creating a family
+    static inline Founding founding;  // name and badge from the first step
     static int64_t createCost();      // in diamonds
 
-    // --- The player's own
+    // --- The player's own family
     void decodeMyFamily(const Json& reply);
-    MySelfFamilyVo* getMyFamilyVo() { return own_ ? &*own_ : nullptr; }  // null: none, or not told yet
+    // Null: no family, or not loaded yet.
+    MySelfFamilyVo* getMyFamilyVo() { return ownFamily_ ? &*ownFamily_ : nullptr; }
     void clearMyFamilyVo();
     int getMyFamilyPos() const;
     static const FamilyLevelConfigVO* getFamilyLevelConfig(int level);
     static void decodeFamilyLevelConfig(const Json& record);
-    std::vector<FamilyTaskVO> tasks;  // of the tab last asked for
+    std::vector<FamilyTaskVO> tasks;  // of the last requested tab
 
-    // --- Its event
+    // --- The families' event
     FamilyZdyActivityInfoVO zdyActivityInfo;
     FamilyZdyMilestoneInfoVO zdyMilestoneInfo;
     void onTaskFinished(const Json& task);
-    void showTaskFinished();  // in the hall, one after the other
+    void showTaskFinished();  // one after the other, in the hall
 
-    void reset();  // with each connection
+    void reset();  // called at each connection
 
-    // --- The player was let in
+    // --- Welcome after joining
     void setNeedShowApplyAgreePopup(const Json& firstJoinRewards);
     void showApplySuccess();
     const Json& getFirstJoinRewards() const { return firstJoinRewards_; }
-    static bool hasFirstJoinRewards();  // the guide through the family has still to be finished
+    static bool hasFirstJoinRewards();  // true until a new member has finished the guide
 
     // --- Invitations
     void resetInviteData();
@@ -84,29 +86,31 @@ public:
     void onFamilyInviteSuccess(const Json& body);
     std::vector<FamilyGuest> friendList;
     std::optional<std::string> batchNo_next;
-    int64_t familyInviteAllTs = 0;  // in seconds
+    int64_t familyInviteAllTs = 0;  // server time in seconds, when all can be invited again
     std::vector<ItemVO> familyInviteAllCosts;
 
 private:
     static inline std::vector<FamilyInfoVO> families_;
     static inline std::map<int, FamilyLevelConfigVO> levels_;
-    int64_t nextJoin_ = 0;      // when the player may join one again, in milliseconds
-    int page_ = 0, pages_ = 0;  // of the list's last reply
+    int64_t nextJoinMillis_ = 0;           // server time in milliseconds, when the player may join a family again
+    int currentPage_ = 0, pageCount_ = 0;  // of the last reply with the list
 
-    std::optional<MySelfFamilyVo> own_;
-    std::vector<Json> finished_;
+    std::optional<MySelfFamilyVo> ownFamily_;
+    // Tasks whose notice has not been shown yet.
+    std::vector<Json> finishedTasks_;
     bool justAdmitted_ = false;
     Json firstJoinRewards_ = Json::list();
 
     bool firstInvitePage_ = false;
     std::set<std::string> beingInvited_;
-    std::vector<ItemVO> inviteCost_;  // of the invitation that is on its way
+    std::vector<ItemVO> inviteCost_;  // of the pending invitation
 };
 inline Model FamilyModel;
 
-void clearFamilyCacheData();  // the player is in no family any more
-bool familyCD();              // who has left a family waits before joining one, and is told how long
+void clearFamilyCacheData();  // called when the player is no longer in a family
+// If the player must wait before joining another family, returns true and shows how long.
+bool familyCD();
 
-// Takes diamonds and gold off what the player holds; the server tells of all else.
+// Subtracts diamonds and gold from what the player holds. The server reports all other changes.
 void deductCost(const std::vector<ItemVO>& cost);
 }  // namespace FM

@@ -30,15 +30,15 @@ std::optional<FamilyBuffVO> FamilyBuffVO::decode(const Json& record) {
         AM::printLog(record, "buff 错误");
         return {};
     }
-    for (BuffAttrbuteVO& one : decodeAll<BuffAttrbuteVO>(record["buffs"])) {
-        auto same = std::ranges::find(buff.buffs, one.id, &BuffAttrbuteVO::id);
-        if (same == buff.buffs.end()) buff.buffs.push_back(std::move(one));
-        else *same = std::move(one);
+    for (BuffAttrbuteVO& attribute : decodeAll<BuffAttrbuteVO>(record["buffs"])) {
+        auto same = std::ranges::find(buff.buffs, attribute.id, &BuffAttrbuteVO::id);
+        if (same == buff.buffs.end()) buff.buffs.push_back(std::move(attribute));
+        else *same = std::move(attribute);
     }
     return buff;
 }
 
-// The first entry of a position counts.
+// If a position is listed twice, the first entry counts.
 FamilyInfoVO::ByPosition FamilyInfoVO::rightsOf(const Json& list) {
     ByPosition rights{};
     for (int i = int(list.size()); i-- > 0;)
@@ -181,8 +181,8 @@ std::optional<FamilyRankRewardVO> FamilyRankRewardVO::decode(const Json& record)
 }
 
 void MySelfFamilyVo::decode(const Json& reply) {
-    const Json& told = reply["familyInfo"];
-    if (auto info = told.isObject() ? FamilyInfoVO::decode(told) : std::nullopt) family = std::move(*info);
+    const Json& familyInfo = reply["familyInfo"];
+    if (auto info = familyInfo.isObject() ? FamilyInfoVO::decode(familyInfo) : std::nullopt) family = std::move(*info);
     boxes = decodeAll<FanilyActivationInfoVo>(reply["activations"]);
     renameCost = ItemVO::decodeList(reply["renameCost"]);
     renameTimes = int(reply["renameTimes"].integer());
@@ -195,7 +195,7 @@ const FamilyMemberVO* MySelfFamilyVo::member(const std::string& accid) const {
 }
 const FamilyMemberVO* MySelfFamilyVo::self() const { return member(PD::user.accid); }
 std::vector<FamilyMemberVO> MySelfFamilyVo::others() const {
-    std::vector<FamilyMemberVO> rest = members;
-    std::erase_if(rest, [](const FamilyMemberVO& one) { return one.own(); });
-    return rest;
+    std::vector<FamilyMemberVO> result = members;
+    std::erase_if(result, [](const FamilyMemberVO& member) { return member.own(); });
+    return result;
 }

@@ -1,6 +1,6 @@
 #pragma once
-// What the game server tells about families: one struct a record, filled at the border. `decode` gives none for a record
-// that makes no sense; lists leave those out.
+// Records about families, as the game server sends them. `decode` returns nothing for an invalid record, and lists
+// leave it out.
 
 #include <array>
 #include <optional>
@@ -10,12 +10,12 @@
 #include "src/features/family/Family.h"
 #include "src/parts/bag/ItemVO.h"
 
-// The records of a list that decode, in its order.
+// Returns the valid records of a list, in its order.
 template <class Record>
 std::vector<Record> decodeAll(const Json& list) {
     std::vector<Record> records;
-    for (const Json& one : list)
-        if (auto record = Record::decode(one)) records.push_back(std::move(*record));
+    for (const Json& entry : list)
+        if (auto record = Record::decode(entry)) records.push_back(std::move(*record));
     return records;
 }
 
@@ -24,14 +24,14 @@ struct BuffAttrbuteVO {
     int64_t id = 0;
     Json value;  // as sent
     std::string name() const;
-    bool percent() const;  // how the value is shown
+    bool percent() const;  // whether the value is shown in percent
 };
 
 struct FamilyBuffVO {
     static std::optional<FamilyBuffVO> decode(const Json& record);
-    int64_t seasonId = 0, expireTime = 0;  // in milliseconds
+    int64_t seasonId = 0, expireTime = 0;  // expireTime: server time in milliseconds
     std::string describe, icon;
-    std::vector<BuffAttrbuteVO> buffs;  // one an attribute: the last that came
+    std::vector<BuffAttrbuteVO> buffs;  // the last one of each attribute
 };
 
 struct FamilyInfoVO {
@@ -40,19 +40,19 @@ struct FamilyInfoVO {
     std::string familyIndex, familyName, leaderAccid, leaderNickname, notice;
     int rankId = 0, familyGrade = 0, memberNum = 0, maxMemberNum = 0;
     FM::StyleIds styles{};
-    bool isAgree = false;  // who wants to join waits for approval
+    bool isAgree = false;  // new members need an approval
     int64_t activationWeekly = 0, totalExp = 0, currExp = 0, maxExp = 0;
     enum Status : int { none, applied, joined };
     int status = none;  // of the player's application
     bool dissolution = false;
     std::optional<FamilyBuffVO> seasonBuff, levelBuff;
     int deputyNum = 0, maxDeputyNum = 0, elderNum = 0, maxElderNum = 0;
-    int dressUpRequired = 0;    // the dress level that a player needs to join
-    int64_t seasonGroupId = 0;  // above 0: it takes part in the event
+    int dressUpRequired = 0;    // dress level needed to join
+    int64_t seasonGroupId = 0;  // above 0: the family takes part in the event
 
     bool full() const { return memberNum >= maxMemberNum; }
     void updateFamilyStatus(int joinReplyStatus);
-    // By position; the leader's rights are in no list.
+    // Rights by position. The lists don't contain the leader, who has all rights.
     bool getFamilyJoinPermission(int pos) const { return hasRight(mayApprove_, pos); }
     bool getFamilyDismissPermissionByTarget(int pos, int target) const {
         return pos >= 0 && pos < kPositions && hasRight(mayDismiss_[size_t(pos)], target);
@@ -79,24 +79,24 @@ struct FamilyMemberVO {
     const char* positionName() const;
 };
 
-struct FamilyJoinVO {  // a request to join
+struct FamilyJoinVO {  // an application to the family
     static std::optional<FamilyJoinVO> decode(const Json& record);
     std::string accid, nickName, headPic;
     int dressUpLv = 0, endLessNum = 0, matchRank = 0, blackHoleRank = 0;
 };
 
-struct FamilyLevelConfigVO {  // what a level brings
+struct FamilyLevelConfigVO {  // limits and bonuses of a family level
     static std::optional<FamilyLevelConfigVO> decode(const Json& record);
     int level = 0, deputyNum = 0, elderNum = 0, allMember = 0;
     int64_t needExp = 0;
     std::vector<BuffAttrbuteVO> buffAdd;
 };
 
-struct FanilyActivationInfoVo {  // a box for the week's activity
+struct FanilyActivationInfoVo {  // a reward box for the family's activity of the week
     static std::optional<FanilyActivationInfoVo> decode(const Json& record);
     int64_t target = 0;
     enum Status : int { closed, locked, open, claimed };
-    int status = closed;  // locked: the player has done nothing for it
+    int status = closed;  // locked: earned by others, without the player's help
     std::vector<ItemVO> items;
 };
 
@@ -110,7 +110,7 @@ struct FamilyTaskVO {
     std::vector<ItemVO> rewards, advertisementRewards;
 };
 
-// What a place on the season's board brings.
+// A reward for a rank in the family season.
 struct FamilyRankRewardVO {
     static std::optional<FamilyRankRewardVO> decode(const Json& record);
     enum : int { normal = 1, season, leader };  // tag
@@ -126,12 +126,12 @@ struct MySelfFamilyVo {
 
     FamilyInfoVO family;
     std::vector<FanilyActivationInfoVo> boxes;
-    std::vector<ItemVO> renameCost;  // of the next renaming
+    std::vector<ItemVO> renameCost;  // of the next change of the name
     int renameTimes = 0;
     std::vector<FamilyMemberVO> members;
     std::string firstAccessTips;
 
-    const FamilyMemberVO* member(const std::string& accid) const;  // null when there is none
+    const FamilyMemberVO* member(const std::string& accid) const;  // null if there is none
     const FamilyMemberVO* self() const;
     std::vector<FamilyMemberVO> others() const;
 };

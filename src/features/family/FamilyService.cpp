@@ -21,17 +21,17 @@ namespace {
 using namespace FamilyService;
 using FM::FamilyModel;
 constexpr int kGuidePage = 1630036;
-constexpr int kConnectOrder = 20;  // once connected, after the bag
-int phaseTimer = 0;                // the request for the event's next phase ...
-int64_t phaseTime = 0;             // ... and its moment, in seconds of the server's clock
+constexpr int kConnectOrder = 20;  // after the bag
+int phaseTimer = 0;                // of the request at the event's next phase
+int64_t phaseTime = 0;             // when that request is due, in seconds of server time; 0: none
 
 void send(int message, const char* note, Json value = {}, bool noLoad = false) {
     SocketClient::sendData(
         {.key = message, .value = std::move(value), .tip = "[家族]" + std::string(note), .noLoad = noLoad});
 }
 
-// In this order, whoever let the player in.
-void joined(const std::string& familyIndex) {
+// Called however the player has joined. The event comes last, because its listeners need the family's id.
+void onJoined(const std::string& familyIndex) {
     PD::setOwnFamilyId(familyIndex);
     c2sFamilyMyFamily();
     Events::dispatch(FM::CREATEFAMILY, "");
@@ -44,22 +44,22 @@ void onKickedOut() {
     Events::dispatch(TM::UPDATE_REMOVE_USERINFO);
 }
 
-void takeJoin(const Json& reply) {
+void onJoinReply(const Json& reply) {
     const int status = int(reply["status"].integer());
     const std::string familyIndex = reply["familyIndex"].text();
     if (status != FM::JoinReplyStatus::ACCESS) return FamilyModel.updateFamilyStatus(familyIndex, status);
-    joined(familyIndex);
+    onJoined(familyIndex);
     FamilyModel.zdyActivityInfo.resetZdyData();
     c2sFamilyActivityInfo();
 }
 
-void takeCreated(const Json& reply) {
+void onCreated(const Json& reply) {
     FM::deductCost(ItemVO::decodeList(reply["createCost"]));
-    joined(reply["familyIndex"].text());
+    onJoined(reply["familyIndex"].text());
 }
 
-// Somebody else may have dissolved it.
-void takeMyFamily(const Json& reply) {
+// Another member may have dissolved the family.
+void storeMyFamily(const Json& reply) {
     if (reply["familyInfo"]["dissolution"].flag()) {
         if (PD::ownFamily()) onKickedOut();
         return;
@@ -74,7 +74,7 @@ void onFamilyChanged(const char* tip) {
     Events::dispatch(FM::MYFAMILY_RESET_INFO, "");
 }
 
-void takeBoxes(const Json& reply) {
+void storeBoxes(const Json& reply) {
     MySelfFamilyVo* own = FamilyModel.getMyFamilyVo();
     if (!own) return;
     own->boxes = decodeAll<FanilyActivationInfoVo>(reply["activations"]);
@@ -82,12 +82,12 @@ void takeBoxes(const Json& reply) {
     Events::dispatch(FM::MYFAMILACTBOXUPDATE);
 }
 
-void familyPushed(const Json& push) {
+void onFamilyEvent(const Json& push) {
     using Event = FM::FamilyEvent;
     switch (push["event"].integer()) {
         case Event::FAMILY_APPLY_AGREE:
             FamilyModel.setNeedShowApplyAgreePopup(push["firstJoinRewards"]);
-            return joined(push["familyInfo"]["familyIndex"].text());
+            return onJoined(push["familyInfo"]["familyIndex"].text());
         case Event::FAMILY_KICK_OUT:
             return onKickedOut();
         case Event::FAMILY_POSITION_CHANGE:
@@ -102,14 +102,14 @@ void familyPushed(const Json& push) {
     }
 }
 
-// --- The event
+// --- The families' event
 
-void afterEventTask(const std::string& event, const Json& uniqueId = {}) {
+void onTaskChanged(const std::string& event, const Json& uniqueId = {}) {
     Events::dispatch(event, uniqueId);
     c2sFamilyActivityInfo();
 }
 
-void taskFinished(const Json& task) {
+void onTaskFinished(const Json& task) {
     FamilyModel.zdyActivityInfo.updateTaskProgress(task);
     Events::dispatch(FM::ZDY_TASK_FINISHED_PUSH);
     FamilyModel.onTaskFinished(task);
@@ -117,17 +117,17 @@ void taskFinished(const Json& task) {
     c2sFamilyMilestone();
 }
 
-void taskFailed(const Json& task) {
+void onTaskFailed(const Json& task) {
     FamilyModel.zdyActivityInfo.updateTask(task);
     c2sFamilyActivityInfo();
     c2sFamilyMilestone();
 }
 
-// The game was away, and no time passed for what was planned.
+// Timers stand still while the app is in the background, so the planned request may be overdue.
 void resumeZdyRequest(const FamilyZdyActivityInfoVO& event) {
-    const bool missed = phaseTime && phaseTime <= PD::getServerTime_Sec();
+    const bool isOverdue = phaseTime && phaseTime <= PD::getServerTime_Sec();
     planZdyRequest(event);
-    if (missed) c2sFamilyActivityInfo();
+    if (isOverdue) c2sFamilyActivityInfo();
 }
 
 void registerEventHandlers() {
@@ -158,17 +158,17 @@ void registerEventHandlers() {
          {Messages::FAMILY_TASK_ABANDON,
           [](const Json& reply) {
               FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
-              afterEventTask(FM::ZDY_ON_TASK_ABANDON);
+              onTaskChanged(FM::ZDY_ON_TASK_ABANDON);
           }},
          {Messages::FAMILY_TASK_REFRESH,
           [](const Json& reply) {
               FamilyModel.zdyActivityInfo.replaceTask(reply["oldUniqueId"], reply["task"]);
-              afterEventTask(FM::ZDY_ON_TASK_REFRESH, reply["task"]["uniqueId"]);
+              onTaskChanged(FM::ZDY_ON_TASK_REFRESH, reply["task"]["uniqueId"]);
           }},
          {Messages::FAMILY_TASK_ACCEPTED,
           [](const Json& reply) {
               FamilyModel.zdyActivityInfo.updateTask(reply["task"]);
-              afterEventTask(FM::ZDY_ON_TASK_ACCEPT, reply["task"]["uniqueId"]);
+              onTaskChanged(FM::ZDY_ON_TASK_ACCEPT, reply["task"]["uniqueId"]);
           }},
          {Messages::FAMILY_TASK_INCR_ACCEPT_TIMES,
           [](const Json& reply) {
@@ -181,8 +181,8 @@ void registerEventHandlers() {
          {Messages::FAMILY_ACTIVITY_PUBLIC_RANK,
           [](const Json& reply) { Events::dispatch(FM::ZDY_GET_PUBLIC_RANK, reply); }},
          {Messages::FAMILY_TOTEM_LIST, [](const Json& reply) { Events::dispatch(FM::ZDY_GET_TOTEM_LIST, reply); }},
-         {Messages::GAME_PUSH_FAMILY_TASK_FINISHED, taskFinished},
-         {Messages::GAME_PUSH_FAMILY_TASK_FAIL, taskFailed},
+         {Messages::GAME_PUSH_FAMILY_TASK_FINISHED, onTaskFinished},
+         {Messages::GAME_PUSH_FAMILY_TASK_FAIL, onTaskFailed},
          {Messages::GAME_PUSH_FAMILY_TASK_CHANGED, [](const Json& task) {
               FamilyModel.zdyActivityInfo.updateTaskProgress(task);
               Events::dispatch(FM::ZDY_GET_ACTIVITY_INFO);
@@ -208,10 +208,10 @@ MainAssist::Service service("FamilyService", [] {
                            FamilyModel.decodeCheckFamily(reply["families"]);
                            Events::dispatch(FM::FAMILY_SEARCH_OK);
                        }},
-                      {Messages::FAMILY_JOIN, takeJoin},
+                      {Messages::FAMILY_JOIN, onJoinReply},
                       {Messages::FAMILY_FAST_APPLY, [](const Json& reply) { FamilyModel.onFastJoin(reply); }},
-                      {Messages::FAMILY_CREATE, takeCreated},
-                      {Messages::FAMILY_MY_FAMILY_INFO, takeMyFamily},
+                      {Messages::FAMILY_CREATE, onCreated},
+                      {Messages::FAMILY_MY_FAMILY_INFO, storeMyFamily},
                       {Messages::FAMILY_RENAME,
                        [](const Json& reply) {
                            FM::deductCost(ItemVO::decodeList(reply["currCost"]));
@@ -223,13 +223,13 @@ MainAssist::Service service("FamilyService", [] {
                            for (const char* level : {"current", "next"})
                                FM::Model::decodeFamilyLevelConfig(reply[level]);
                        }},
-                      {Messages::FAMILY_ACT_BOX_STATUS, takeBoxes},
+                      {Messages::FAMILY_ACT_BOX_STATUS, storeBoxes},
                       {Messages::FAMILY_ACT_BOX_RECV,
                        [](const Json& reply) {
                            AM::showCommonAward2(reply["items"]);
                            c2sFamilyActBoxStatus();
                        }},
-                      {Messages::GAME_FAMILY_EVENT_PUSH, familyPushed},
+                      {Messages::GAME_FAMILY_EVENT_PUSH, onFamilyEvent},
                       {Messages::TASK_LIST,
                        [](const Json& reply) {
                            FamilyModel.tasks = decodeAll<FamilyTaskVO>(reply["tasks"]);
@@ -243,11 +243,11 @@ MainAssist::Service service("FamilyService", [] {
     registerInvitationHandlers();
 });
 
-MainAssist::OnGameConnected connected(kConnectOrder, FM::init);
+MainAssist::OnGameConnected onConnected(kConnectOrder, FM::init);
 
-Json right(int pos, bool on) { return {{"pos", pos}, {"status", on ? 1 : 0}}; }
+Json rightToJson(int pos, bool on) { return {{"pos", pos}, {"status", on ? 1 : 0}}; }
 
-Json stylesOf(const FM::StyleIds& ids) {
+Json stylesToJson(const FM::StyleIds& ids) {
     Json styles = Json::list();
     for (size_t type = 0; type < ids.size(); ++type)
         styles.push({{"type", type}, {"value", ids[type] ? std::to_string(ids[type]) : ""}});
@@ -258,13 +258,14 @@ Json stylesOf(const FM::StyleIds& ids) {
 Json FamilyRights::toJson() const {
     using Pos = FM::Position;
     return {{"isAgree", isAgree ? 1 : 0},
-            {"joinPermission", Json::list({right(Pos::DEPUTY, deputyApproves), right(Pos::ELDER, elderApproves)})},
+            {"joinPermission",
+             Json::list({rightToJson(Pos::DEPUTY, deputyApproves), rightToJson(Pos::ELDER, elderApproves)})},
             {"dismissPermission",
              Json::list({{{"pos", int(Pos::DEPUTY)},
-                          {"dismissTargets", Json::list({right(Pos::ELDER, deputyDismissesElders),
-                                                         right(Pos::MEMBER, deputyDismissesMembers)})}},
+                          {"dismissTargets", Json::list({rightToJson(Pos::ELDER, deputyDismissesElders),
+                                                         rightToJson(Pos::MEMBER, deputyDismissesMembers)})}},
                          {{"pos", int(Pos::ELDER)},
-                          {"dismissTargets", Json::list({right(Pos::MEMBER, elderDismissesMembers)})}}})},
+                          {"dismissTargets", Json::list({rightToJson(Pos::MEMBER, elderDismissesMembers)})}}})},
             {"dressLv", dressLv}};
 }
 
@@ -312,7 +313,7 @@ void enterZdy(Node* parent) {
     const FamilyZdyActivityInfoVO& event = FamilyModel.zdyActivityInfo;
     if (!event.hasQualification) return TipMg::showTip(event.denyMessage);
     if (const std::string error = MainAssist::getRequestError(Messages::FAMILY_ACTIVITY_INFO); !error.empty()) {
-        c2sFamilyActivityInfo();  // for the next tap
+        c2sFamilyActivityInfo();  // so that the next tap may succeed
         return TipMg::showTip(error);
     }
     const int64_t left = event.startTime - PD::getServerTime_Sec();
@@ -348,7 +349,7 @@ void c2sFamilyNamePrecheck(const std::string& name) {
 }
 void c2sCreaterFamily(const std::string& name, const FM::StyleIds& styles, const FamilyRights& rights) {
     Json request = rights.toJson();
-    request.set("familyName", name).set("styles", stylesOf(styles));
+    request.set("familyName", name).set("styles", stylesToJson(styles));
     send(Messages::FAMILY_CREATE, "创建家族", request);
 }
 
@@ -356,7 +357,7 @@ void c2sFamilyMyFamily() { send(Messages::FAMILY_MY_FAMILY_INFO, "我的家族",
 void c2sFamilyLevelConfig(int level) { send(Messages::FAMILY_LEVEL_CONFIG, "等级配置", {{"level", level}}); }
 void c2sFamilyRename(const std::string& name) { send(Messages::FAMILY_RENAME, "修改家族名", {{"familyName", name}}); }
 void c2sFamilyStyle(const FM::StyleIds& styles) {
-    send(Messages::FAMILY_STYLE_SETTING, "修改家族图标", {{"styles", stylesOf(styles)}});
+    send(Messages::FAMILY_STYLE_SETTING, "修改家族图标", {{"styles", stylesToJson(styles)}});
 }
 void c2sFamilyNotice(const std::string& content) { send(Messages::FAMILY_NOTICE, "修改公告", {{"content", content}}); }
 void c2sFamilyPosSetting(const FamilyRights& rights) {

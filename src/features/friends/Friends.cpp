@@ -17,8 +17,8 @@ PD::LoginPart parts[] = {{"friendAttentionList", [](const Json&) { AM::getAttent
                          {"friendFansList", [](const Json&) { AM::getFansList(); }},
                          {"teamFriendsList", [](const Json&) { AM::getTeamFriendsList(); }}};
 
-// The server goes on where its last page ended; a first page starts from the beginning.
-Json cursor(const PagedList& list, int page) {
+// A next page starts where the server's last page ended.
+Json cursorFor(const PagedList& list, int page) {
     if (page <= 1) return {{"fans_type", 0}, {"offset", 0}};
     return {{"fans_type", list.fans_type}, {"offset", list.offset}};
 }
@@ -27,15 +27,15 @@ Json cursor(const PagedList& list, int page) {
 namespace AM {
 void getAttentionList(int page, PageLoaded callback) {
     PagedList& list = PD::friendAttenListData;
-    loadPage(list, "friendAttentionList", cursor(list, page), page, std::move(callback));
+    loadPage(list, "friendAttentionList", cursorFor(list, page), page, std::move(callback));
 }
 void getFansList(int page, PageLoaded callback) {
     PagedList& list = PD::friendFansListData;
-    loadPage(list, "friendFansList", cursor(list, page), page, std::move(callback));
+    loadPage(list, "friendFansList", cursorFor(list, page), page, std::move(callback));
 }
 void getTeamFriendsList(int page, PageLoaded callback, bool isBlackHole) {
     PagedList& list = PD::teamFriendsListData;
-    Json params = cursor(list, page).set("isBlackHole", int(isBlackHole));
+    Json params = cursorFor(list, page).set("isBlackHole", int(isBlackHole));
     loadPage(list, "teamFriendsList", std::move(params), page, std::move(callback),
              [] { Events::dispatch(TM::UPDATE_TEAM_FRIEND_LIST); });
 }
@@ -49,14 +49,14 @@ void getAttentionAllList(std::function<void()> callback) {
 }
 
 void reqAttentionTarget(const std::string& accid, std::function<void()> callback) {
-    const bool awaited = bool(callback);
-    auto answered = [accid, callback = std::move(callback)](const Reply& reply) {
+    const bool hasCallback = bool(callback);
+    auto onReply = [accid, callback = std::move(callback)](const Reply& reply) {
         if (reply.ok()) Events::dispatch(TM::UPDATE_FOLLOWS, Json{{"accid", accid}, {"on", true}});
         if (!callback) return;
         TipMg::showTip(reply.ok() ? LG::attenSuccess : reply.message());
         if (reply.ok()) callback();
     };
-    Machine::requestMsg("attentionTarget", {{"oid", accid}}, answered, {.withAnimi = awaited});
+    Machine::requestMsg("attentionTarget", {{"oid", accid}}, onReply, {.withAnimi = hasCallback});
 }
 void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback) {
     Machine::requestMsg("cancelAttentionTarget", {{"oid", accid}}, [accid, callback](const Reply& reply) {

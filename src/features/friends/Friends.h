@@ -1,5 +1,5 @@
 #pragma once
-// PD: whom the player follows, the fans, and the friends that can be invited. Long lists come page by page.
+// PD: followed players, fans, and friends who can be invited. Long lists are loaded page by page.
 
 #include <functional>
 #include <string>
@@ -8,18 +8,19 @@
 
 namespace PD {
 inline PagedList friendAttenListData, friendFansListData;  // followed players, fans
-inline PagedList teamFriendsListData;                      // whom team rooms and the black hole may invite
-inline Json friendsAttentionList;                          // all followed players at once, for the results screens
+inline PagedList teamFriendsListData;  // players who can be invited to a team room or the black hole
+inline Json friendsAttentionList;      // all followed players at once, for the results screens
 }  // namespace PD
 
 namespace AM {
 void getAttentionList(int curPage = 1, PageLoaded callback = {});
 void getFansList(int curPage = 1, PageLoaded callback = {});
-// Without a callback, UPDATE_TEAM_FRIEND_LIST tells of the page.
+// Without a callback, UPDATE_TEAM_FRIEND_LIST is dispatched when the page has arrived.
 void getTeamFriendsList(int curPage = 1, PageLoaded callback = {}, bool isBlackHole = false);
 void getAttentionAllList(std::function<void()> callback = {});
 
-// With a callback the player is told how it went.
+// Follows a player. With a callback, a toast shows the result. `callback` is called only on success.
 void reqAttentionTarget(const std::string& accid, std::function<void()> callback = {});
+// Stops following a player. A toast shows a failure.
 void reqCancelAttentionTarget(const std::string& accid, std::function<void()> callback = {});
 }  // namespace AM

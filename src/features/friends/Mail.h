@@ -1,6 +1,6 @@
 #pragma once
-// PD: the player's mail, in the server's order. What is done to a mail is kept here, whatever screen is open, until the
-// list is loaded again.
+// PD: the player's mails, in the server's order. Changes to a mail are also stored here, until the list is loaded
+// again.
 
 #include <cstdint>
 #include <string>
@@ -13,29 +13,29 @@ struct Mail {
     enum State : int { unread, read, claimed };
     struct Goods {
         int64_t id = 0, num = 0;
-        Json parm;  // a self-selected chest: what may be taken out of it
+        Json parm;  // the items of a chest from which the player may choose
     };
     Mail() = default;
     explicit Mail(const Json& record);
     bool done() const { return state == (hasGoods ? claimed : read); }
     bool claimable() const { return hasGoods && state != claimed; }
 
-    Json key;  // the server's own
+    Json key;  // the server's id of the mail
     std::string title, content;
     int64_t start = 0, end = 0;  // in seconds
     int type = 0;
     bool hasGoods = false;
     int state = unread;
-    std::vector<Goods> goods;  // the money first
+    std::vector<Goods> goods;  // gold and diamonds first
 };
 inline std::vector<Mail> mailList;
-inline bool mailsLoaded = false;  // else an empty list says nothing
+inline bool mailsLoaded = false;  // false: not loaded yet, so an empty list means nothing
 
-void setMailState(const Json& key, Mail::State state);  // it only ever rises
+void setMailState(const Json& key, Mail::State state);  // never goes back to an earlier state
 void removeMail(const Json& key);
 }  // namespace PD
 
 namespace AM {
 void reqMailList(Loaded callback = {});
-void checkMailReadState();  // the hall's dot: is anything unread or unclaimed? Told as UPDATE_MAIL_RED_POINT
+void checkMailReadState();  // dispatches UPDATE_MAIL_RED_POINT: whether a mail is unread or unclaimed
 }  // namespace AM

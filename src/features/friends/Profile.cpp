@@ -10,10 +10,10 @@
 namespace {
 bool inDoubt = false;
 PD::ResetAtLogin resetState([] { inDoubt = false; });
-constexpr int kRejected = -2021, kUnderReview = -2022;
+constexpr int kRejected = -2021, kUnderReview = -2022;  // codes of a reply
 
 template <class T>
-void add(Json& params, const char* name, const std::optional<T>& value) {
+void setIfPresent(Json& params, const char* name, const std::optional<T>& value) {
     if (value) params.set(name, *value);
 }
 }  // namespace
@@ -21,24 +21,24 @@ void add(Json& params, const char* name, const std::optional<T>& value) {
 namespace AM {
 void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback) {
     Json params = Json::object();
-    add(params, "nickname", change.nickName);
-    add(params, "avatar", change.avatar);
-    add(params, "avatarType", change.avatarType);
-    add(params, "newProvince", change.province);
-    add(params, "newCity", change.city);
-    add(params, "newCountry", change.country);
+    setIfPresent(params, "nickname", change.nickName);
+    setIfPresent(params, "avatar", change.avatar);
+    setIfPresent(params, "avatarType", change.avatarType);
+    setIfPresent(params, "newProvince", change.province);
+    setIfPresent(params, "newCity", change.city);
+    setIfPresent(params, "newCountry", change.country);
     if (change.province && change.city && !change.country) params.set("newCountry", "");
     Machine::requestMsg("modifyUserInfo", params, std::move(callback), {.changesAccount = true});
 }
 
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json&)> callback, Node* button) {
     Json params = Json::object();
-    add(params, "sex", change.sex);
-    add(params, "age", change.age);
-    auto answered = [callback = std::move(callback)](const Reply& reply) {
+    setIfPresent(params, "sex", change.sex);
+    setIfPresent(params, "age", change.age);
+    auto onReply = [callback = std::move(callback)](const Reply& reply) {
         reply.ok() ? callback(reply.data()) : TipMg::showTip(reply.message());
     };
-    Machine::claim(button, "modifyAgeSex", params, {.apply = answered});
+    Machine::claim(button, "modifyAgeSex", params, {.apply = onReply});
 }
 
 void applyNick(const std::string& name) {
@@ -51,25 +51,27 @@ void applyNick(const std::string& name) {
 }
 
 bool isProfileInDoubt() { return inDoubt; }
-void reloadProfile(std::function<void()> then) {
+void reloadProfile(std::function<void()> callback) {
     inDoubt = true;
-    Machine::requestMsg("centIndex", {{"_accid", PD::user.accid}}, [then = std::move(then)](const Reply& reply) {
-        if (!reply.ok()) return TipMg::showTip(reply.message());
-        inDoubt = false;
-        const Json& own = reply.data();
-        if (const std::string name = own["nickname"].text(PD::user.nick); name != PD::user.nick) applyNick(name);
-        if (const int sex = int(own["sex"].integer(PD::user.sex)); sex != PD::user.sex) {
-            PD::user.modifySexData.isFree = false;
-            PD::setSex(sex);
-        }
-        then();
-    });
+    Machine::requestMsg("centIndex", {{"_accid", PD::user.accid}},
+                        [callback = std::move(callback)](const Reply& reply) {
+                            if (!reply.ok()) return TipMg::showTip(reply.message());
+                            inDoubt = false;
+                            const Json& profile = reply.data();
+                            if (const std::string name = profile["nickname"].text(PD::user.nick); name != PD::user.nick)
+                                applyNick(name);
+                            if (const int sex = int(profile["sex"].integer(PD::user.sex)); sex != PD::user.sex) {
+                                PD::user.modifySexData.isFree = false;
+                                PD::setSex(sex);
+                            }
+                            callback();
+                        });
 }
 
 void reqReviewResource(const Upload& upload, std::function<void(Review)> callback, std::function<void()> failed) {
     Json params{{"filePath", upload.filePath}, {"scene", int(upload.scene)}};
-    add(params, "albumIdx", upload.albumIdx);
-    add(params, "audioDuration", upload.audioDuration);
+    setIfPresent(params, "albumIdx", upload.albumIdx);
+    setIfPresent(params, "audioDuration", upload.audioDuration);
     Machine::requestMsg("resource_review", params, [callback, failed](const Reply& reply) {
         if (reply.ok()) return callback(Review::passed);
         switch (reply["code"].integer()) {

@@ -1,6 +1,6 @@
 #pragma once
-// What the player changes in the own profile. A change may cost diamonds, `costDiamonds` of the answer's data: the
-// callback books them whatever screen is open then, so what touches a screen in it is wrapped in `alive`.
+// Changes the player's own profile. A change may cost diamonds, which the reply names (`costDiamonds`). The callback
+// subtracts them. It is called whatever screen is open, so wrap code that touches a screen in `ifValid`.
 
 #include <functional>
 #include <optional>
@@ -12,30 +12,31 @@ class Node;
 class Reply;
 
 namespace AM {
-struct ProfileChange {  // what is absent stays
+struct ProfileChange {  // an absent field stays unchanged
     std::optional<std::string> nickName, avatar;
-    std::optional<int> avatarType;  // 1 one of the game's avatars, 2 an own picture
+    std::optional<int> avatarType;  // 1: an avatar of the game, 2: an own picture
     std::optional<std::string> province, city, country;
 };
-void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback);  // also when refused
+// `callback` is also called if the server refuses.
+void modifyUserInfo(const ProfileChange& change, std::function<void(const Reply&)> callback);
 
-struct AgeSex {                   // what is absent stays
+struct AgeSex {                   // an absent field stays unchanged
     std::optional<int> sex, age;  // 1 male, 2 female
 };
-// `button` is dead until it has ended: a change may cost.
+// `button` is disabled until the request has ended, because a change may cost diamonds.
 void modifyAgeSex(const AgeSex& change, std::function<void(const Json& data)> callback, Node* button = nullptr);
 
-void applyNick(const std::string& name);  // a new one, which all servers hear
-// What nobody answered may have been done, and paid, all the same: the own record tells. `then` runs once it has; until then
-// the profile is in doubt, and another change waits.
-void reloadProfile(std::function<void()> then);
+void applyNick(const std::string& name);  // stores a new name and sends it to the game server
+// If a change got no answer, it may have been made and paid all the same. This function loads the profile again and
+// then calls `callback`. Until then, the profile is in doubt, and the player can't change it.
+void reloadProfile(std::function<void()> callback);
 bool isProfileInDoubt();
 
 // An uploaded file goes through a review before others see it.
 struct Upload {
     enum Scene { avatar = 1, album, voice } scene = avatar;
-    std::string filePath;              // its link
-    std::optional<int> albumIdx;       // the picture's place in the album, from 0
+    std::string filePath;              // the file's address
+    std::optional<int> albumIdx;       // index in the album
     std::optional<int> audioDuration;  // seconds of a voice recording
 };
 enum class Review { passed = 1, rejected, waiting };

@@ -8,7 +8,7 @@
 #include "src/player/User.h"
 
 namespace {
-int lastRequest[2]{};  // only the latest answer counts
+int lastRequest[2]{};  // numbers of the latest requests; replies to earlier ones are ignored
 
 PD::ResetAtLogin resetState([] {
     for (PD::RelationRequests& list : PD::relationRequests) list.reset();
@@ -16,17 +16,18 @@ PD::ResetAtLogin resetState([] {
 }  // namespace
 
 void AM::getRelationRequests(PD::RelationRequest type) {
-    const size_t at = size_t(type) - 1;
-    auto answered = [type, at, number = ++lastRequest[at], login = PD::loginNumber](const Reply& reply) {
-        if (number != lastRequest[at] || login != PD::loginNumber) return;
+    const size_t index = size_t(type) - 1;
+    auto onReply = [type, index, requestNumber = ++lastRequest[index],
+                    loginNumber = PD::loginNumber](const Reply& reply) {
+        if (requestNumber != lastRequest[index] || loginNumber != PD::loginNumber) return;
         if (!reply.ok()) return TipMg::showTip(reply.message());
-        std::vector<Json>& list = PD::relationRequests[at].emplace();
+        std::vector<Json>& list = PD::relationRequests[index].emplace();
         for (const Json& request : reply.data()["list"]) list.push_back(request);
         Events::dispatch(TM::UPDATE_SJ_APPLYLIST, Json(int(type)));
-        const auto& [begin, end] = PD::relationRequests;
-        if (!begin || !end) return;
-        PD::friendRelationApplyTips = !begin->empty() || !end->empty();
+        const auto& [beginRequests, endRequests] = PD::relationRequests;
+        if (!beginRequests || !endRequests) return;
+        PD::friendRelationApplyTips = !beginRequests->empty() || !endRequests->empty();
         Events::dispatch(TM::UPDATE_SJ_TIMES);
     };
-    Machine::requestMsg("relation_request_list", {{"type", int(type)}}, answered, {.withAnimi = false});
+    Machine::requestMsg("relation_request_list", {{"type", int(type)}}, onReply, {.withAnimi = false});
 }

@@ -1,5 +1,5 @@
 #pragma once
-// PD: who asks the player for a relation, or to end one. The relations tab and its request box share the two lists.
+// PD: requests of other players to begin or end a relation. The relations tab and its request box share the two lists.
 
 #include <optional>
 #include <vector>
@@ -8,11 +8,11 @@
 
 namespace PD {
 enum RelationRequest : int { toBegin = 1, toEnd };
-using RelationRequests = std::optional<std::vector<Json>>;  // none before the first answer
-inline RelationRequests relationRequests[2];                // by RelationRequest, from 1
+using RelationRequests = std::optional<std::vector<Json>>;  // empty before the first reply
+inline RelationRequests relationRequests[2];                // at index RelationRequest - 1
 }  // namespace PD
 
 namespace AM {
-// UPDATE_SJ_APPLYLIST tells that the list has come, and the red dots follow.
+// Loads the list, dispatches UPDATE_SJ_APPLYLIST and updates the red dots.
 void getRelationRequests(PD::RelationRequest type);
 }  // namespace AM

@@ -14,15 +14,15 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr double kBreath = 0.5, kWide = 1.1;
+constexpr double kPulseSeconds = 0.5, kPulseScale = 1.1;
 constexpr const char* kTierIcons = "/tierIcon/";  // on the resource host
 
-Json merged(Json record, const Json& more) {
-    for (const auto& [name, value] : more.members()) record.set(name, value);
+Json merged(Json record, const Json& extra) {
+    for (const auto& [name, value] : extra.members()) record.set(name, value);
     return record;
 }
 
-// What the friends see.
+// The card that friends see.
 Json cardOf(const PD::ShareButton& para) {
     const HonorTier& tier = PD::getHonorInfoById(PD::getRankId());
     return merged({{"headerUrl", PD::user.headUrl},
@@ -60,7 +60,7 @@ void showShareByType(ShareButton para) {
     if (!on) return;
     if (auto prize = AM::getNode(box, "Image_prize_bg")) prize->setVisible(false);  // may be absent
     box->stopActions();
-    box->run(Act::forever(Act::sequence({Act::scaleTo(kBreath, kWide), Act::scaleTo(kBreath, 1)})));
+    box->run(Act::forever(Act::sequence({Act::scaleTo(kPulseSeconds, kPulseScale), Act::scaleTo(kPulseSeconds, 1)})));
     auto button = AM::getNode(box, "Button_share");  // may be absent
     if (!button) return;
     button->onClick([para = std::move(para)] {

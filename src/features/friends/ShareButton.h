@@ -1,5 +1,5 @@
 #pragma once
-// Sharing: the link that the phone carries out, and the breathing button of the results screens.
+// Sharing: the request to the phone, and the pulsing share button of the results screens.
 
 #include <functional>
 #include <string>
@@ -11,7 +11,7 @@ class Node;
 class Reply;
 
 namespace AM {
-// `shareType`: "1" WeChat, "2" QQ. What `addData` holds is sent along, and wins.
+// `shareType`: "1" WeChat, "2" QQ. The fields of `addData` are sent too, and replace others of the same name.
 void reqShare(Share::Codes codes, const std::string& actentryid, const std::string& shareType, const Json& addData = {},
               std::function<void(const Reply&)> callback = {});
 }  // namespace AM
@@ -19,17 +19,17 @@ void reqShare(Share::Codes codes, const std::string& actentryid, const std::stri
 struct HonorTier;
 
 namespace PD {
-std::string tierIconUrl(const HonorTier& tier);  // its medal on the resource host, for cards that friends get
-Json getShareBackgroundImageUrl(int gameType);   // the mode's row of `mode_share`; an empty record without one
+std::string tierIconUrl(const HonorTier& tier);  // address of the tier's medal, for cards that friends see
+Json getShareBackgroundImageUrl(int gameType);   // the mode's row in `mode_share`; an empty object if it has none
 
 struct ShareButton {
     Node* inviteBtn = nullptr;  // holds "Button_share" and "Image_prize_bg"
     int gameType = 0;           // by the feature's number: 1 endless, 3 survival, 22 melee, 23 pipeline
     Share::Codes codes;
-    std::string actentryid;  // the page that the share is counted for
+    std::string actentryid;  // page id for the analytics of the share
     std::string shareType = "1";
-    std::string actentryid2;  // the page that the tap is counted for
-    Json addData;             // more for the card: `snakeLength`
+    std::string actentryid2;  // page id for the analytics of the tap
+    Json addData;             // more fields for the card, such as `snakeLength`
 };
-void showShareByType(ShareButton para);  // hidden for a mode that is not shared
+void showShareByType(ShareButton para);  // hides the button if the mode can't be shared
 }  // namespace PD

@@ -17,20 +17,20 @@
 #include "src/player/User.h"
 
 namespace {
-constexpr int kVipTries = 5;
+constexpr int kVipRequests = 5;
 constexpr int kMustBindAccount = -2,
-              kRefused = -3;  // results of a payment; refused: by the server, such as a second subscription
+              kRefused = -3;  // results of a payment; kRefused: the server refused it, such as a second subscription
 constexpr double kReasonDelay = 0.5;
-constexpr const char *kPayment = "payment", *kUnsure = "unsure";
-constexpr const char *kConfirmingPayment = "正在确认支付", *kPaidLate = "PAID_LATE";
+constexpr const char *kPaymentNode = "payment", *kUncertainNode = "unsure";
+constexpr const char *kConfirmingPayment = "正在确认支付", *kPaidLateEvent = "PAID_LATE";
 
-// What the phone may ask for again, once the player has bound an account.
+// The last payment. It is repeated after the player has bound an account.
 struct Payment {
     Purchase data;
     PMG::Paid callBack;
 } lastPayment;
 
-Json paramsOf(const Purchase& data) {
+Json paramsFrom(const Purchase& data) {
     Json params{{"productId", data.id},         {"name", data.name},          {"price", data.price},
                 {"payType", int(data.payType)}, {"prop_id", data.prop_id},    {"expandData", data.expandData},
                 {"fromAdv", data.fromAdv},      {"priceType", data.priceType}};
@@ -40,97 +40,99 @@ Json paramsOf(const Purchase& data) {
 }
 
 void requestPayment(const Payment& payment, Node* button = nullptr) {
-    auto book = [payment](const Reply& reply) {
+    auto onReply = [payment](const Reply& reply) {
         if (reply["result"].integer() == kMustBindAccount) lastPayment = payment;
         if (reply.done()) {
             lastPayment = {};
-            PD::reqVIPConfigCount = kVipTries;
+            PD::reqVIPConfigCount = kVipRequests;
             AM::reqvvipInfo();
         }
         if (payment.callBack) payment.callBack(reply);
     };
-    Machine::claim(button, "pay", paramsOf(payment.data), {.apply = book});
+    Machine::claim(button, "pay", paramsFrom(payment.data), {.apply = onReply});
 }
 
-// What stands for a purchase that is under way: it ends with the screen that holds it.
-Node* paymentOf(Node* screen) { return screen->child(kPayment); }
+// A purchase in progress is a child node of its screen, so that it ends with the screen.
+Node* paymentNode(Node* screen) { return screen->child(kPaymentNode); }
 Node* beginPayment(Node* screen) {
-    if (Node* known = paymentOf(screen)) return known;
+    if (Node* existing = paymentNode(screen)) return existing;
     Node* payment = screen->add<Node>();
-    payment->setName(kPayment);
+    payment->setName(kPaymentNode);
     return payment;
 }
 
-// The phone's page closes first. A screen that leaves meanwhile takes nothing with it.
-void applyLater(Node* payment, double wait, std::function<void(bool here)> paid) {
-    auto apply = [paid = std::move(paid), login = PD::loginNumber, loads = BD::appliedLoads(),
-                  done = std::make_shared<bool>()](bool here) {
-        if (std::exchange(*done, true) || login != PD::loginNumber) return;
-        paid(here);
+// Credits the goods after `delay` seconds, when the phone's payment page has closed, or at once if the screen closes.
+void applyLater(Node* payment, double delay, std::function<void(bool isOpen)> paid) {
+    auto apply = [paid = std::move(paid), loginNumber = PD::loginNumber, loads = BD::appliedLoads(),
+                  isDone = std::make_shared<bool>()](bool isOpen) {
+        if (std::exchange(*isDone, true) || loginNumber != PD::loginNumber) return;
+        paid(isOpen);
         BD::reloadIfOvertaken(loads);
     };
     payment->whenExited([apply] { apply(false); });
-    payment->after(wait, [payment, apply] {
+    payment->after(delay, [payment, apply] {
         payment->setName("");  // the next purchase may begin
         apply(true);
         payment->remove();
     });
 }
 
-// Now, and once more when the phone has heard from the server.
-void handleUncertain(Node* screen, const std::function<void()>& unsure) {
-    if (!unsure) return;
-    unsure();
-    if (Node* before = screen->child(kUnsure)) before->remove();
-    Node* waits = screen->add<Node>();
-    waits->setName(kUnsure);
-    Events::listen(waits, kPaidLate, [unsure](const Event&) { unsure(); });
+// Calls `onUncertain` now, and again when the phone learns that the order was paid.
+void handleUncertain(Node* screen, const std::function<void()>& onUncertain) {
+    if (!onUncertain) return;
+    onUncertain();
+    if (Node* oldListener = screen->child(kUncertainNode)) oldListener->remove();
+    Node* listener = screen->add<Node>();
+    listener->setName(kUncertainNode);
+    Events::listen(listener, kPaidLateEvent, [onUncertain](const Event&) { onUncertain(); });
 }
 
-void send(Node* screen, const Purchase& goods, std::function<void(bool here)> paid, const PMG::BuyPara& para) {
+void startPayment(Node* screen, const Purchase& goods, std::function<void(bool isOpen)> paid,
+                  const PMG::BuyPara& para) {
     beginPayment(screen);
-    auto answered = [look = Weak<Node>(screen), type = goods.payType, paid = std::move(paid),
-                     para](const Reply& reply) {
+    auto onReply = [weakScreen = Weak<Node>(screen), payType = goods.payType, paid = std::move(paid),
+                    para](const Reply& reply) {
         const int64_t result = reply["result"].integer(-1);
-        if (!isValid(look)) {
+        if (!isValid(weakScreen)) {
             if (reply.done()) paid(false);
             return;
         }
-        Node* screen = look.get();
+        Node* screen = weakScreen.get();
         if (reply.done()) {
-            if (para.onStep) para.onStep(PMG::PayStep::paid, type);
+            if (para.onStep) para.onStep(PMG::PayStep::paid, payType);
             if (para.onOrdered) para.onOrdered(reply["orderId"].text());
-            // What nobody had answered before may have been counted since.
-            Node* before = screen->child(kUnsure);
-            if (before) before->remove();
-            return applyLater(beginPayment(screen), para.creditDelay,
-                              [paid, unsure = before ? para.onUncertain : std::function<void()>()](bool here) {
-                                  paid(here);
-                                  if (here && unsure) unsure();
-                              });
+            // An earlier purchase that got no answer may have been paid meanwhile.
+            Node* uncertain = screen->child(kUncertainNode);
+            if (uncertain) uncertain->remove();
+            return applyLater(
+                beginPayment(screen), para.creditDelay,
+                [paid, onUncertain = uncertain ? para.onUncertain : std::function<void()>()](bool isOpen) {
+                    paid(isOpen);
+                    if (isOpen && onUncertain) onUncertain();
+                });
         }
-        if (Node* payment = paymentOf(screen)) payment->remove();
+        if (Node* payment = paymentNode(screen)) payment->remove();
         if (result == kMustBindAccount || (para.isSubscription && result == kRefused)) return;
-        if (para.onStep) para.onStep(PMG::PayStep::failed, type);
-        const bool doubtful = reply.unanswered() || result == kRefused;
-        if (doubtful && para.onUncertain) handleUncertain(screen, para.onUncertain);
+        if (para.onStep) para.onStep(PMG::PayStep::failed, payType);
+        const bool isUncertain = reply.unanswered() || result == kRefused;
+        if (isUncertain && para.onUncertain) handleUncertain(screen, para.onUncertain);
         else Events::dispatch(TM::CLAIM_REFUSED);
-        std::string why = para.failure;
-        if (reply.unanswered()) why = kConfirmingPayment;
-        screen->after(kReasonDelay, [why] { TipMg::showTip(why); });
+        std::string message = para.failure;
+        if (reply.unanswered()) message = kConfirmingPayment;
+        screen->after(kReasonDelay, [message] { TipMg::showTip(message); });
     };
-    PMG::pay(goods, answered);
+    PMG::pay(goods, onReply);
 }
 }  // namespace
 
 namespace PMG {
 void init() { lastPayment = {}; }
 
-// Its page may have gone, and the hall shows some of what one can buy.
+// Reloads all that a purchase can change, because its screen may have closed.
 void handleLatePayment() {
     BD::scheduleReload();
-    AM::getShopList([](const Reply&) { Events::dispatch(kPaidLate); });
-    PD::reqVIPConfigCount = kVipTries;
+    AM::getShopList([](const Reply&) { Events::dispatch(kPaidLateEvent); });
+    PD::reqVIPConfigCount = kVipRequests;
     AM::reqvvipInfo();
     AM::askVipTime();
     AM::refreshPassPort();
@@ -147,33 +149,33 @@ void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types) {
     parent->addChild(chooser);
     AM::setSize(chooser->find("touch"));
     AM::nodeAction(chooser->find("bg"));
-    auto answer = [&](const char* button, std::function<void()> chosen) {
+    auto onButton = [&](const char* button, std::function<void()> callback) {
         auto found = chooser->find(button);
         if (!found) return;
-        found->onClick([chooser = chooser.get(), chosen = std::move(chosen)] {
-            auto call = chosen;  // the chooser goes, and with it what it holds
+        found->onClick([chooser = chooser.get(), callback = std::move(callback)] {
+            auto callbackCopy = callback;  // a copy: removing the chooser destroys this function
             AM::playSound(TM::CLICK_BUT);
             chooser->remove();
-            if (call) call();
+            if (callbackCopy) callbackCopy();
         });
     };
-    answer("bg/close2", std::move(types.closed));
-    answer("bg/GreenBtn", std::move(types.weChat));
-    answer("bg/BlueBtn", std::move(types.blue));
+    onButton("bg/close2", std::move(types.closed));
+    onButton("bg/GreenBtn", std::move(types.weChat));
+    onButton("bg/BlueBtn", std::move(types.blue));
 }
 
 void pay(const Purchase& data, Paid callBack, Node* button) {
-    AM::printLog(paramsOf(data), "请求支付");
+    AM::printLog(paramsFrom(data), "请求支付");
     if (data.id == 0) return;
     lastPayment = {data, callBack};
     requestPayment(lastPayment, button);
 }
 
-bool isBuying(Node* screen) { return paymentOf(screen); }
+bool isBuying(Node* screen) { return paymentNode(screen); }
 
-void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para) {
-    if (goods.id == 0 || paymentOf(screen)) return;
-    auto tell = [para](PayStep step, Purchase::PayType type = Purchase::channel) {
+void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid, BuyPara para) {
+    if (goods.id == 0 || paymentNode(screen)) return;
+    auto reportStep = [para](PayStep step, Purchase::PayType type = Purchase::channel) {
         if (para.onStep) para.onStep(step, type);
     };
     auto payBy = [=](Purchase::PayType type) {
@@ -181,21 +183,21 @@ void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, B
             Purchase chosen = goods;
             chosen.payType = type;
             if (type == Purchase::weChat && goods.weChatProductId != 0) chosen.id = goods.weChatProductId;
-            send(screen, chosen, paid, para);
-            if (type != Purchase::channel) tell(PayStep::chosen, type);
+            startPayment(screen, chosen, paid, para);
+            if (type != Purchase::channel) reportStep(PayStep::chosen, type);
         };
     };
-    const bool asked = PM.isChannel("androidbase");
+    const bool hasChoice = PM.isChannel("androidbase");
     openPayTypeCsb(screen, Stage::centre(),
                    {.channel = payBy(Purchase::channel),
-                    .closed = [=] { tell(PayStep::closed); },
+                    .closed = [=] { reportStep(PayStep::closed); },
                     .weChat = payBy(Purchase::weChat),
                     .blue = payBy(Purchase::blue)});
-    if (asked) tell(PayStep::choosing);
+    if (hasChoice) reportStep(PayStep::choosing);
 }
 
 void doLastPay() {
     if (lastPayment.data.id != 0)
-        requestPayment(std::exchange(lastPayment, {}));  // once, however often the phone says it
+        requestPayment(std::exchange(lastPayment, {}));  // only once, even if the phone asks again
 }
 }  // namespace PMG

@@ -1,10 +1,11 @@
 #pragma once
-// PMG: purchases. The player chooses how to pay, the phone takes the money, and the screen that sold
-// the goods credits them.
+// PMG: purchases for money. The player chooses how to pay, the phone takes the money, and the screen that sold the
+// goods credits them.
 //
-//     PMG::buy(this, Purchase::of(row), [reward = row](OfferPanel* here) {
-//         AM::showCommonAward(reward, {.hidden = !here});
-//         if (here) here->showSoldOut();
+//
+//     PMG::buy(this, Purchase::of(row), [reward = row](OfferPanel* screen) {
+//         AM::showCommonAward(reward, {.hidden = !screen});
+//         if (screen) screen->showSoldOut();
 //     });
 
 #include <functional>
@@ -18,48 +19,54 @@ class Node;
 class Reply;
 
 namespace PMG {
-void init();  // at each login: no purchase is left to repeat
+void init();  // called at each login; forgets the last purchase
 
 enum class PayStep { choosing, closed, chosen, paid, failed };
 struct BuyPara {
-    double creditDelay = 0.3;     // from the phone's answer until the goods are credited
-    bool isSubscription = false;  // who has subscribed already is told nothing
-    // For screens that count it; only while they are there. Choosing and closing know no kind of payment yet.
+    double creditDelay = 0.3;     // seconds from the phone's answer until the goods are credited
+    bool isSubscription = false;  // a refusal shows no toast: the player has subscribed already
+    // Called at each step while the screen is open, for analytics. `payType` means nothing in the steps `choosing` and
+    // `closed`.
     std::function<void(PayStep step, Purchase::PayType payType)> onStep;
-    std::function<void(const std::string& id)> onOrdered = {};  // once paid, while the screen is there: the order's id
-    // Asks what is bought by now: no answer came, and it may be paid all the same, or the server sells it no more.
+    // Called with the order's id after the payment, if the screen is still open.
+    std::function<void(const std::string& id)> onOrdered = {};
+    // Called if the payment got no answer or was refused. The purchase may have been made all the same, so load again
+    // what the player can buy.
     std::function<void()> onUncertain = {};
-    const char* failure = LG::chargeFailed;  // what the player reads then
+    const char* failure = LG::chargeFailed;  // toast after a failure
 };
-bool isBuying(Node* screen);  // a purchase is under way there
-// From the tap on a price to the goods. One purchase at a time a screen: until its result is applied, others do
-// nothing. `paid` credits what was sold, once. It gets the screen, or null when that has gone or is just leaving. A new
-// login has the goods in its record: then nobody is called.
+bool isBuying(Node* screen);  // whether a purchase is in progress on the screen
+// Sells `goods`: lets the player choose how to pay, and credits them after the payment. A screen can make one purchase
+// at a time; until its result has been applied, further calls do nothing. `paid` credits the goods and is called once,
+// with the screen or, if it has closed, null. After a new login it isn't called, because the player's data then
+// contains the goods.
 template <class Screen>
-void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* here)>> paid,
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> paid,
          BuyPara para = {});
 
-// --- The parts of it
+// --- Steps of a purchase
 
-// Only the Android base package has a choice; elsewhere `channel` is called at once. `closed`: the player buys nothing.
+// Called when the player has chosen how to pay. Only the Android base package offers a choice; elsewhere, `channel` is
+// called at once. `closed`: the player buys nothing.
 struct PayTypes {
     std::function<void()> channel, closed, weChat, blue;
 };
 void openPayTypeCsb(Node* parent, Vec2 pos, PayTypes types);
 
-// `callBack` gets every answer of the login it was asked in, also when the screen has gone: it credits the player's
-// data, and touches no screen without asking whether it is still there. `result` 0 is paid; -2: the player binds an
-// account first, and the same purchase follows. `button` is dead meanwhile.
+// `callBack` gets each answer that arrives before the next login, even if the screen has closed. It credits the
+// player's data, and must check that a screen still exists before it touches it. `result` is 0 if the purchase is paid,
+// and -2 if the player must bind an account first. The purchase is then repeated. `button` is disabled meanwhile.
 using Paid = std::function<void(const Reply&)>;
 void pay(const Purchase& data, Paid callBack, Node* button = nullptr);
-void doLastPay();
-void handleLatePayment();  // the phone has heard from the server after all
+void doLastPay();          // repeats a purchase after the player has bound an account
+void handleLatePayment();  // called when an order that got no answer turns out to be paid
 
-void buyFor(Node* screen, Purchase goods, std::function<void(bool here)> paid, BuyPara para);
+void buyFor(Node* screen, Purchase goods, std::function<void(bool isOpen)> paid, BuyPara para);
 template <class Screen>
-void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* here)>> paid, BuyPara para) {
+void buy(Screen* screen, Purchase goods, std::type_identity_t<std::function<void(Screen* openScreen)>> paid,
+         BuyPara para) {
     buyFor(
-        screen, std::move(goods), [screen, paid = std::move(paid)](bool here) { paid(here ? screen : nullptr); },
+        screen, std::move(goods), [screen, paid = std::move(paid)](bool isOpen) { paid(isOpen ? screen : nullptr); },
         std::move(para));
 }
 }  // namespace PMG

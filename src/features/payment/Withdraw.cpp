@@ -14,10 +14,10 @@ PD::LoginPart notice("service_notice", [](const Json& data) { PD::serviceNotice 
 }
 
 namespace AM {
-void showServiceNotice(Text* line) {
-    if (!line || PD::serviceNotice.empty()) return;
-    line->setText(PD::serviceNotice);
-    line->setColor({201, 58, 66});
+void showServiceNotice(Text* label) {
+    if (!label || PD::serviceNotice.empty()) return;
+    label->setText(PD::serviceNotice);
+    label->setColor({201, 58, 66});
 }
 
 void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callback) {
@@ -27,11 +27,12 @@ void reqWithdrawGears(const Json& actId, std::function<void(const Json&)> callba
 }
 
 void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, Node* button) {
-    auto answered = [callback = std::move(callback)](const Reply& reply) {
+    auto onReply = [callback = std::move(callback)](const Reply& reply) {
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
             if (reply.unanswered())
-                Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);  // it may have been paid all the same
+                // The money may have been paid out all the same.
+                Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
             return;
         }
         TipMg::showTip(LG::withdrawn);
@@ -39,6 +40,6 @@ void reqWithdraw(const Json& data, std::function<void(const Json&)> callback, No
         Events::dispatch(TM::UPDATE_PLAYGAME_ATTENTION, reply.text);
         showCommonAward(reply.data());
     };
-    Machine::claim(button, "withdraw", data, {.apply = answered});
+    Machine::claim(button, "withdraw", data, {.apply = onReply});
 }
 }  // namespace AM

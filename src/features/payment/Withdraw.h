@@ -1,6 +1,6 @@
 #pragma once
-// Money that the player has earned in cash activities and takes out, and what the server says of itself where it promises money
-// or parcels.
+// Withdrawals of money that the player has earned in events, and the server's notice on screens that promise money or
+// parcels.
 
 #include <functional>
 #include <string>
@@ -11,13 +11,13 @@ class Node;
 class Text;
 
 namespace PD {
-inline std::string serviceNotice;  // that it only plays this through; empty: a real service
+inline std::string serviceNotice;  // says that payouts are only simulated; empty: they are real
 }
 
 namespace AM {
-void showServiceNotice(Text* line);  // in place of what stands there, if there is a notice
+void showServiceNotice(Text* label);  // replaces the label's text, if there is a notice
 void reqWithdrawGears(const Json& actId, std::function<void(const Json& amounts)> callback);
-// `data`: `actId`, `amount`, `selectIndex`, `gpdIndex`; to a payment account also `withdrawType` 1, `name`, `account`.
-// What comes with it is booked whether or not somebody waits. `button` is dead meanwhile.
+// `data` contains `actId`, `amount`, `selectIndex` and `gpdIndex`, and for a payment account also `withdrawType` 1,
+// `name` and `account`. Rewards that come with the withdrawal are credited in any case. `button` is disabled meanwhile.
 void reqWithdraw(const Json& data, std::function<void(const Json& data)> callback = {}, Node* button = nullptr);
 }  // namespace AM

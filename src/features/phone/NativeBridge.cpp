@@ -39,22 +39,22 @@ void runLater(Node* node, double seconds, std::function<void()> fn) {
     if (node) node->run(Act::sequence({Act::wait(seconds), Act::call(std::move(fn))}));
 }
 
-// A shell action without parameters, overlay or answer.
-void tellPhone(const char* action, const Json& params = {}) {
+// Requests an action of the phone, without overlay, log or callback.
+void callPhone(const char* action, const Json& params = {}) {
     Machine::requestMsg(action, params, {}, {.withAnimi = false, .withLog = false});
 }
 
-// The dress contest before a match; the arena waits until it is over.
+// Shows the dress contest before a match. The arena waits until it has ended.
 void startDressContest(const std::string&) {
     Node* fight = MainScene::panel(MainScene::fight);
     if (!fight) return;
-    auto over = [] { native().call(NativeCommand::DbpRankFinish, ""); };
+    auto endContest = [] { native().call(NativeCommand::DbpRankFinish, ""); };
     Ref<BaseGame> contest;
     if (!PD::user.reConnect && PM.fightMode != fightMode_endless) contest = Panels::create("DbpRank");
-    if (!contest) return runLater(fight, kSkippedContestDelay, over);
+    if (!contest) return runLater(fight, kSkippedContestDelay, endContest);
     contest->setName("dbpRank");
     contest->setTag(2);
-    Events::listen(contest, "dbpRankFinish", [over](const Event&) { over(); });
+    Events::listen(contest, "dbpRankFinish", [endContest](const Event&) { endContest(); });
     fight->addChild(contest, 2);
 }
 
@@ -89,11 +89,11 @@ void stopRecording(const std::string&) {
     });
 }
 
-void takeMicrophone() {
-    constexpr const char* kNeeded =
+void startSpeaking() {
+    constexpr const char* kPermissions =
         "android.permission.READ_EXTERNAL_STORAGE,android.permission.WRITE_EXTERNAL_STORAGE,android.permission.RECORD_"
         "AUDIO";
-    AM::hasPermission(AM::Permission::microphone, kNeeded, [] {
+    AM::hasPermission(AM::Permission::microphone, kPermissions, [] {
         Machine::requestMsg("setClientRole", {{"client", 1}}, [](Reply reply) {
             if (reply.ok()) native().call(NativeCommand::voiceEventToNative, Json{{"type", 1}}.dump());
         });
@@ -105,35 +105,35 @@ void handleVoice(const std::string& value) {
     const Json request = Json::parse(value);
     switch (request["optType"].integer()) {
         case join:
-            return tellPhone(
+            return callPhone(
                 "joinVoiceCall",
                 {{"token", request["token"]}, {"channelId", request["channelId"]}, {"uid", request["uid"]}});
         case leave:
-            return tellPhone("leaveVoiceCall");
+            return callPhone("leaveVoiceCall");
         case speak:
-            return takeMicrophone();
+            return startSpeaking();
         case listen:
-            return tellPhone("setClientRole", {{"client", 2}});
+            return callPhone("setClientRole", {{"client", 2}});
         case mute:
-            return tellPhone("muteRoomAudio", {{"mute", request["mute"]}});
+            return callPhone("muteRoomAudio", {{"mute", request["mute"]}});
         default:
             return;
     }
 }
 
-// Notices for the fight overlay; outside the fight state there is none.
+// Passes a notice to the fight overlay. Outside a match there is none.
 template <void (FightOverlay::*act)(const std::string&)>
 void forwardToFight(const std::string& value) {
     if (FightOverlay* fight = FightOverlay::current()) (fight->*act)(value);
 }
 
-// A room's server has nothing more to say, and would be called back for ever once it hangs up.
+// Disconnects first. Otherwise, the game would reconnect for ever when the room's server closes the connection.
 void onMatchOver(const std::string& result) {
     SocketFightClient::disConnect();
     forwardToFight<&FightOverlay::showFinish>(result);
 }
 
-// Out of a running black-hole match, back in the hall.
+// Called in the hall after the player has left a running black-hole match.
 void openDevourLobby() {
     if (PD::teamInfo.isInTeam) {
         SocketClient::sendData({.key = Messages::LeaveTeam,
@@ -153,14 +153,14 @@ void leaveDevour(const std::string& value) {
 void reportKill(const std::string& value) {
     const Json kill = Json::parse(value);
     if (!kill.isObject()) return;
-    tellPhone("big_fight_aiKillLog",
+    callPhone("big_fight_aiKillLog",
               {{"gear", kill["difficulty"]}, {"roomId", kill["roomId"]}, {"aiId", kill["aiId"]}});
 }
 
 void uploadDot(const std::string& value) {
-    const Json d = Json::parse(value);
-    Machine::uploadDot(d["actentryid"].text(), d["entrytype"].text(), d["actid"].text(), d["subactid"].text(),
-                       d["materialid"].text(), d["ptype"].text());
+    const Json dot = Json::parse(value);
+    Machine::uploadDot(dot["actentryid"].text(), dot["entrytype"].text(), dot["actid"].text(), dot["subactid"].text(),
+                       dot["materialid"].text(), dot["ptype"].text());
 }
 
 void endDevourGuide(const std::string&) {
@@ -176,9 +176,9 @@ void skipDevourGuide(const std::string&) {
     MainScene::root()->addChild(question, TM::tier::popup);
 }
 
-using Notice = void (*)(const std::string&);
-const std::unordered_map<int, Notice>& notices() {
-    static const std::unordered_map<int, Notice> all = {
+using NoticeHandler = void (*)(const std::string&);
+const std::unordered_map<int, NoticeHandler>& noticeHandlers() {
+    static const std::unordered_map<int, NoticeHandler> handlers = {
         {Key::showFuHuo, forwardToFight<&FightOverlay::showFuHuo>},
         {Key::showFinish, onMatchOver},
         {Key::gameLog, forwardToFight<&FightOverlay::sendNativeGameLog>},
@@ -186,12 +186,12 @@ const std::unordered_map<int, Notice>& notices() {
         {Key::guideFuhuo, forwardToFight<&FightOverlay::doGuideFuhuo>},
         {Key::showVibrate,
          [](const std::string&) {
-             if (FightOverlay::current() && PM.isPlayVibrate) tellPhone("showVibrator");
+             if (FightOverlay::current() && PM.isPlayVibrate) callPhone("showVibrator");
          }},
         {Key::VibratorOneShot,
          [](const std::string& strength) {
              if (FightOverlay::current() && PM.isPlayVibrate)
-                 tellPhone("VibratorOneShot", {{"strength", Json(strength).number()}});
+                 callPhone("VibratorOneShot", {{"strength", Json(strength).number()}});
          }},
         {Key::dldKillLog,
          [](const std::string& value) {
@@ -203,7 +203,7 @@ const std::unordered_map<int, Notice>& notices() {
          [](const std::string&) {
              if (FightOverlay* fight = FightOverlay::current()) fight->askToLeave();
          }},
-        // For how long: the signal shows it like a late heartbeat.
+        // The match server has been silent for so long. The signal shows it like a slow heartbeat.
         {Key::silent, [](const std::string& millis) { Events::dispatch(TM::getID(Messages::HeartBeat2), millis); }},
         {Key::connectionGone,
          [](const std::string& gone) {
@@ -211,7 +211,7 @@ const std::unordered_map<int, Notice>& notices() {
          }},
         {Key::showTip,
          [](const std::string& text) {
-             if (PM.autoConnect) TipMg::showTip(text);  // else a dialog says why the line is gone
+             if (PM.autoConnect) TipMg::showTip(text);  // otherwise a dialog explains the lost connection
          }},
         {Key::gotoHall, [](const std::string&) { MainScene::gotoScene(MainScene::hall); }},
         {Key::DbpRank, startDressContest},
@@ -229,10 +229,10 @@ const std::unordered_map<int, Notice>& notices() {
         {NativeCommand::resetChatConnect, [](const std::string&) { resetChatConnect(); }},
         {NativeCommand::resetFightConnect, [](const std::string&) { resetFightConnect(); }},
     };
-    return all;
+    return handlers;
 }
 
-// Answers to what the game asks by itself; they take no loading overlay away.
+// These messages answer no request of the player, so they don't remove a loading overlay.
 bool isUnrequested(int id) {
     switch (id) {
         case Messages::HeartBeat:
@@ -248,8 +248,8 @@ bool isUnrequested(int id) {
 }  // namespace
 
 void onNativeEvent(int key, const std::string& value) {
-    auto found = notices().find(key);
-    if (found != notices().end()) found->second(value);
+    auto found = noticeHandlers().find(key);
+    if (found != noticeHandlers().end()) found->second(value);
 }
 
 int64_t onNativeQueryInt(int key, const std::string&) {

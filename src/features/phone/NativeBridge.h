@@ -1,5 +1,5 @@
 #pragma once
-// The native layer's calls into the game: notices, questions, socket messages.
+// Functions that the native layer calls in the game: notices, queries and socket messages.
 
 #include <cstdint>
 #include <string>
@@ -10,4 +10,5 @@ std::string onNativeQueryText(int key, const std::string& value);
 void onNativeNet(int key, int messageId, const std::string& text);
 void onNativeNetBuffer(int messageId, const std::string& bytes);
 
+// Registers the functions above in the native layer.
 void bindNativeBridge();

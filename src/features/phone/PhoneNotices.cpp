@@ -22,35 +22,35 @@
 
 namespace {
 constexpr double kReconnectDelay = 0.1, kAdPageDelay = 0.5;
-constexpr int kFromFullScreenAd = 2;  // how the VIP panel was opened
-constexpr int kJumpReport = 100;
+constexpr int kFromFullScreenAd = 2;  // value of `openType`
+constexpr int kJumpReportType = 100;
 
 void disconnectServers() {
     SocketClient::disConnect();
     SocketChatClient::disConnect();
 }
 
-void identityChanged(const Json& data) {
+void onIdentityChanged(const Json& data) {
     if (data.size() == 0) return;
     PD::readNameInfo.status_push = int(data["status"].integer());
     Events::dispatch(TM::UPDATE_READNAMEVIEW, "");
 }
 
-void networkChanged(const Json&) {
+void onNetworkChanged(const Json&) {
     if (MainScene::status == MainScene::login || MainScene::status == MainScene::welcome) return;
     const bool inRoom = SocketFightClient::checkSocket();
     disconnectServers();
     if (inRoom) SocketFightClient::disConnect();
     MainScene::root()->after(kReconnectDelay, [inRoom] {
         if (!PM.autoConnect || MainScene::status == MainScene::login)
-            return;  // given up, or another account, meanwhile
+            return;  // logged out, or logging in again, meanwhile
         SocketClient::connect();
         SocketChatClient::connect();
         if (inRoom && MainScene::status == MainScene::fight) SocketFightClient::connect();
     });
 }
 
-void accountEdited(const Json& data) {
+void onAccountEdited(const Json& data) {
     const std::string nick = data["nickname"].text(), head = data["figureurl"].text();
     Json changed = Json::object();
     if (!nick.empty()) {
@@ -68,7 +68,7 @@ void accountEdited(const Json& data) {
                             .noLoad = true});
 }
 
-// The player comes back from an ad's page, and is offered to see none any more.
+// Offers the ad-free VIP when the player returns from a full-screen ad.
 void offerVip(const Json&) {
     AM::printLog("显示vip弹窗");
     LoadMg2::removeLoad();
@@ -89,7 +89,7 @@ void reportAdValue(const Json& data) {
                         {}, {.withAnimi = false});
 }
 
-void accountBound(const Json& data) {
+void onAccountBound(const Json& data) {
     PD::isVisitor = data["isVisitor"].flag();
     Events::dispatch(TM::UPDATE_BINDACCOUNT);
 }
@@ -98,35 +98,37 @@ void reportVoice(const Json& data) {
     native().call(NativeCommand::voiceVadNotify, Json{{"data", data.number()}}.dump());
 }
 
-void jumped(const Json& data) { Machine::errorLog("pushJumpInfo 收到的数据为", kJumpReport, kJumpReport, data); }
+void onJump(const Json& data) {
+    Machine::errorLog("pushJumpInfo 收到的数据为", kJumpReportType, kJumpReportType, data);
+}
 
 const std::unordered_map<std::string, void (*)(const Json& data)> notices{
     {"login", [](const Json&) { AM::loginAgain(); }},
-    {"identificationChange", identityChanged},
-    {"networkChange", networkChanged},
-    {"updateAccount", accountEdited},
+    {"identificationChange", onIdentityChanged},
+    {"networkChange", onNetworkChanged},
+    {"updateAccount", onAccountEdited},
     {"updatePolling", [](const Json&) { AM::getCloudControlSwitchData(); }},
     {"vip", offerVip},
     {"vip_show", offerVip},
     {"ecpmLevel", reportAdValue},
     {"rePay", [](const Json&) { PMG::doLastPay(); }},
     {"paid", [](const Json&) { PMG::handleLatePayment(); }},
-    {"notPaid", [](const Json&) { TipMg::showTip(LG::chargeFailed); }},  // after "正在确认支付"
-    {"bindAccount", accountBound},
+    {"notPaid", [](const Json&) { TipMg::showTip(LG::chargeFailed); }},  // follows the toast "正在确认支付"
+    {"bindAccount", onAccountBound},
     {"vad", reportVoice},
-    {"pushJumpInfo", jumped},
+    {"pushJumpInfo", onJump},
 };
 }  // namespace
 
 namespace AM {
 void regCommonFunc() {
     if (std::exchange(PM.commonFuncOpen, true)) return;
-    auto hear = [](const Reply& notice) {
+    auto onNotice = [](const Reply& notice) {
         printLog(notice.json.exists() ? notice.json : Json(notice.text), "commonFunc");
-        auto known = notices.find(notice["type"].text());
-        if (known != notices.end() && MainScene::root()) known->second(notice.data());
+        auto found = notices.find(notice["type"].text());
+        if (found != notices.end() && MainScene::root()) found->second(notice.data());
     };
-    Machine::requestMsg("commonFunc", {}, hear, {.withAnimi = false, .forceCallBack = true});
+    Machine::requestMsg("commonFunc", {}, onNotice, {.withAnimi = false, .forceCallBack = true});
 }
 
 void loginAgain() {
@@ -136,5 +138,5 @@ void loginAgain() {
     MainScene::switchLater(MainScene::login);
 }
 
-void reconnectAll() { networkChanged({}); }
+void reconnectAll() { onNetworkChanged({}); }
 }  // namespace AM

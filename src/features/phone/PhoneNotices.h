@@ -1,8 +1,8 @@
 #pragma once
-// The phone's own notices: another account, another network, an edited profile, a purchase to repeat ...
+// Handles notices that the phone sends by itself, such as another account, another network or a late payment.
 
 namespace AM {
-void regCommonFunc();  // opens the channel, once a run
-void loginAgain();     // somebody else plays now: back to the login, or from its beginning
-void reconnectAll();   // on all lines, also where the old ones seem to stand
+void regCommonFunc();  // starts receiving the notices, once per run
+void loginAgain();     // the account has changed: goes to the login or restarts it
+void reconnectAll();   // also replaces connections that still seem to work
 }  // namespace AM

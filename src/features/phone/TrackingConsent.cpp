@@ -17,7 +17,7 @@ constexpr int kGranted = 200;
 
 bool needsConsent() { return shell().platform() != Platform::android; }
 
-PD::LoginPart offer("track_authorized", [](const Json&) {
+PD::LoginPart loginPart("track_authorized", [](const Json&) {
     AM::reqTrackAuthorizedData();
     AM::reqAuditTrackAuthorizedData();
 });
@@ -51,14 +51,14 @@ void reqAuditTrackAuthorizedData() {
 }
 
 void getTrackAuthorizedRewards() {
-    static PerPlayer<bool> asked;  // each hall wants to
-    if (std::exchange(asked(), true)) return;
-    auto answered = [place = MainScene::status](const Reply& reply) {
-        asked() = reply.unanswered();
+    static PerPlayer<bool> isRequested;  // the hall calls this each time it opens
+    if (std::exchange(isRequested(), true)) return;
+    auto onReply = [requestedIn = MainScene::status](const Reply& reply) {
+        isRequested() = reply.unanswered();
         if (!reply.ok()) return TipMg::showTip(reply.message());
         PM.tracking.trackingAuthorizedReward = true;
-        showCommonAward(reply.data(), {.hidden = MainScene::status != place});
+        showCommonAward(reply.data(), {.hidden = MainScene::status != requestedIn});
     };
-    sendUntilAnswered("track_authorized_rewards", {}, answered, false);
+    sendUntilAnswered("track_authorized_rewards", {}, onReply, false);
 }
 }  // namespace AM

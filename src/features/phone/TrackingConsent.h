@@ -1,9 +1,9 @@
 #pragma once
-// Being tracked by adverts: iOS asks the player, and an event rewards the consent. Other phones know no such thing.
+// The player's consent to tracking by ads. iOS asks for it, and an event rewards it. Android needs no consent.
 
 namespace AM {
-void getTrackAuthorizedStatus();     // answered as UPDATE_TRACK_STATUS
-void reqTrackAuthorizedData();       // what the event offers
-void reqAuditTrackAuthorizedData();  // the phone's own question, for the store's reviewers
+void getTrackAuthorizedStatus();     // dispatches UPDATE_TRACK_STATUS when the phone has answered
+void reqTrackAuthorizedData();       // loads the event's reward
+void reqAuditTrackAuthorizedData();  // shows the phone's own question, for the review of the app store
 void getTrackAuthorizedRewards();
 }  // namespace AM

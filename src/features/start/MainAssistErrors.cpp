@@ -1,5 +1,5 @@
-// What the game server complains of, or confirms, in a SYSTEM_ERROR message: one reaction for each code. None leaves
-// the player on a screen that leads nowhere.
+// Handles SYSTEM_ERROR messages of the game server: errors, and confirmations with code 0. After each error, the player
+// has a way to continue.
 
 #include <unordered_map>
 
@@ -26,9 +26,10 @@
 
 namespace {
 constexpr double kLogoutTimeout = 20;
-constexpr int kBusinessErrors = 400;  // from here on the server words them
-constexpr int kClaims[] = {Messages::TASK_RECEIVE_REWARDS, Messages::ITEM_SHOP_BUY, Messages::FAMILY_ACT_BOX_RECV,
-                           Messages::FAMILY_MILESTONE_RECV};
+constexpr int kFirstBusinessError = 400;  // from this code on, the server sends the text for the player
+constexpr int kClaimMessages[] = {Messages::TASK_RECEIVE_REWARDS, Messages::ITEM_SHOP_BUY,
+                                  Messages::FAMILY_ACT_BOX_RECV, Messages::FAMILY_MILESTONE_RECV};
+// Values of `info` in a confirmation.
 constexpr const char* kAdSeen = "1301";
 constexpr const char* kRevived = "1113";
 
@@ -41,8 +42,8 @@ struct ServerError {
 
     std::string text() const {
         const PlainRow* row = GD::SocketError[code];
-        std::string own = row ? (*row)["txt"].text() : info;
-        return own.empty() ? LG::loginTip::fwqyc : own;
+        std::string result = row ? (*row)["txt"].text() : info;
+        return result.empty() ? LG::loginTip::fwqyc : result;
     }
 };
 
@@ -52,7 +53,7 @@ void disconnectForGood() {
     PM.autoConnect = false;  // the next login turns it on again
     SocketClient::disConnect();
     SocketChatClient::disConnect();
-    LoadMg::removeLoad(true);  // it would lie over what the player reads next
+    LoadMg::removeLoad(true);  // an overlay would cover the dialog that follows
 }
 
 void goToLogin() {
@@ -60,30 +61,31 @@ void goToLogin() {
     else MainScene::gotoScene(MainScene::login);
 }
 
-// The phone's own logout ends in a new login, too. If it is called off, the player would be left without servers.
+// The phone's logout starts a new login, too. If the player cancels it, the game would stay disconnected, so it goes to
+// the login after a while.
 void logOut() {
     if (!PM.basePackage) return goToLogin();
     Machine::requestMsg("logout", {}, {}, {.withAnimi = false});
-    MainScene::root()->after(kLogoutTimeout, [login = PD::loginNumber] {
-        if (login == PD::loginNumber) goToLogin();
+    MainScene::root()->after(kLogoutTimeout, [loginNumber = PD::loginNumber] {
+        if (loginNumber == PD::loginNumber) goToLogin();
     });
 }
 
-void nextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
+void runNextTick(void (*fn)()) { MainScene::root()->after(0, fn); }
 
-void returnToLogin(const ServerError& it) {
+void returnToLogin(const ServerError& error) {
     disconnectForGood();
     DialogMg::showDialog(
-        it.text(),
-        {.showType = DialogMg::okOnly, .func = [] { nextTick(logOut); }, .anyState = true, .isFailure = true});
+        error.text(),
+        {.showType = DialogMg::okOnly, .func = [] { runNextTick(logOut); }, .anyState = true, .isFailure = true});
 }
 
-void loginExpired(const ServerError& it) {
+void onLoginExpired(const ServerError& error) {
     if (DialogMg::isDialog) return;
     disconnectForGood();
     BaseGame* dialog = DialogMg::showDialog(
-        it.info.empty() ? it.text() : it.info,
-        {.showType = DialogMg::okOnly, .func = [] { nextTick(goToLogin); }, .anyState = true, .isFailure = true});
+        error.info.empty() ? error.text() : error.info,
+        {.showType = DialogMg::okOnly, .func = [] { runNextTick(goToLogin); }, .anyState = true, .isFailure = true});
     if (!dialog) return;
     DialogMg::isDialog = true;
     dialog->whenExited([] { DialogMg::isDialog = false; });
@@ -91,51 +93,51 @@ void loginExpired(const ServerError& it) {
 
 // --- Rooms and matches
 
-void backToHall(const ServerError& it) {
+void backToHall(const ServerError& error) {
     DialogMg::showDialog(
-        it.text(),
+        error.text(),
         {.showType = DialogMg::okOnly, .func = [] { MainScene::switchLater(MainScene::hall); }, .isFailure = true});
 }
 
-void onRoomGone(const ServerError& it) {
+void onRoomGone(const ServerError& error) {
     PD::setRoomID(0);
-    backToHall(it);
+    backToHall(error);
 }
 
-void onNotInRoom(const ServerError& it) {
-    if (MainScene::status != MainScene::fight) returnToLogin(it);
+void onNotInRoom(const ServerError& error) {
+    if (MainScene::status != MainScene::fight) returnToLogin(error);
 }
 
-void onOffline(const ServerError& it) {
-    TipMg::showTip(it.text());
+void onOffline(const ServerError& error) {
+    TipMg::showTip(error.text());
     SocketClient::disConnect();
     SocketClient::connect();
 }
 
-// --- Said in passing
+// --- Messages that need no decision
 
-void showToast(const ServerError& it) { TipMg::showTip(it.text()); }
-void refused(const ServerError&) { TipMg::showTip(LG::beRefuseInvite); }
-void tellTeam(const ServerError& it) { TipMg::showGroupTip({{"type", 1}, {"tip", it.text()}}); }
+void showToast(const ServerError& error) { TipMg::showTip(error.text()); }
+void onInvitationRefused(const ServerError&) { TipMg::showTip(LG::beRefuseInvite); }
+void showTeamTip(const ServerError& error) { TipMg::showGroupTip({{"type", 1}, {"tip", error.text()}}); }
 
-void succeeded(const ServerError& it) {
-    FightLog::recordFileLog("SYSTEM_ERROR 成功, info " + it.info);
-    if (it.info == kAdSeen) {
+void onConfirmation(const ServerError& confirmation) {
+    FightLog::recordFileLog("SYSTEM_ERROR 成功, info " + confirmation.info);
+    if (confirmation.info == kAdSeen) {
         PM.inAdState = true;
         FightLog::recordFileLog("游戏中看广告状态通知服务器成功");
-        Events::dispatch(TM::UPDATE_FHADV, it.message);
-    } else if (it.info == kRevived) {
+        Events::dispatch(TM::UPDATE_FHADV, confirmation.message);
+    } else if (confirmation.info == kRevived) {
         FightLog::recordFileLog("游戏中复活成功");
         if (std::exchange(PM.inAdState, false)) native().call(NativeCommand::syncFrameIndex, "");
     }
 }
 
-const std::unordered_map<int, void (*)(const ServerError&)>& reactions() {
-    static const std::unordered_map<int, void (*)(const ServerError&)> all = {
+const std::unordered_map<int, void (*)(const ServerError&)>& errorHandlers() {
+    static const std::unordered_map<int, void (*)(const ServerError&)> handlers = {
         {-4, returnToLogin},  // bad parameters
         {-2, returnToLogin},  // the account logged in elsewhere
-        {0, succeeded},
-        {1, loginExpired},
+        {0, onConfirmation},
+        {1, onLoginExpired},
         {4, backToHall},  // no server for the room
         {5, backToHall},  // not in that room
         {7, onRoomGone},
@@ -147,24 +149,24 @@ const std::unordered_map<int, void (*)(const ServerError&)>& reactions() {
         {22, showToast},      // the player is busy
         {25, showToast},      // the invited player is busy
         {28, showToast},      // the team is full
-        {29, refused},
+        {29, onInvitationRefused},
         {30, showToast},  // too many invitations
-        {31, tellTeam},
-        {1236, [](const ServerError&) {}},  // business errors that the player need not read
+        {31, showTeamTip},
+        {1236, [](const ServerError&) {}},  // business errors that need no toast
         {1249, [](const ServerError&) {}},
     };
-    return all;
+    return handlers;
 }
 
 void onServerError(const Json& message) {
-    const ServerError it(message);
-    MainAssist::setRequestError(int(message["cmdIndex"].integer()), it.info);
-    AM::printLog("错误码为:" + std::to_string(it.code) + " 信息为:" + it.info);
-    auto found = reactions().find(it.code);
-    if (found != reactions().end()) found->second(it);
-    else if (it.code >= kBusinessErrors) TipMg::showTip(it.info.empty() ? it.text() : it.info);
-    if (std::ranges::count(kClaims, it.message["cmdIndex"].integer())) Events::dispatch(TM::CLAIM_REFUSED);
-    if (it.code != 0) Connection::finishRequest(int(it.message["cmdIndex"].integer()), false);
+    const ServerError error(message);
+    MainAssist::setRequestError(int(message["cmdIndex"].integer()), error.info);
+    AM::printLog("错误码为:" + std::to_string(error.code) + " 信息为:" + error.info);
+    auto found = errorHandlers().find(error.code);
+    if (found != errorHandlers().end()) found->second(error);
+    else if (error.code >= kFirstBusinessError) TipMg::showTip(error.info.empty() ? error.text() : error.info);
+    if (std::ranges::count(kClaimMessages, error.message["cmdIndex"].integer())) Events::dispatch(TM::CLAIM_REFUSED);
+    if (error.code != 0) Connection::finishRequest(int(error.message["cmdIndex"].integer()), false);
 }
 
 MainAssist::Service service("MainAssistErrors", [] { registerHandlers({{Messages::SYSTEM_ERROR, onServerError}}); });

@@ -1,4 +1,5 @@
-// The game server's login reply, which comes after each connection, and where it leads; heartbeats; system notices.
+// Handles the game server's login reply, heartbeats and system notices. The reply follows each connection. After a
+// login it leads the player to the hall or to the first match.
 
 #include "engine/scene/Events.h"
 #include "native/NativeLayer.h"
@@ -19,12 +20,12 @@
 
 namespace {
 constexpr double kHallDelay = 0.1;
-constexpr int kMatchesUnknown = 300;  // team matches played, for an account whose record cannot be read
-constexpr int kAtOnce = 3;            // the loading overlay
+constexpr int kMatchesIfUnknown = 300;  // team matches to assume if the account's record can't be read
+constexpr int kAtOnce = 3;              // type of loading overlay
 enum Notice { everybody = 1, listed = 2, comesOnline = 2 };
 
-// A player with a gong has it struck for everybody.
-void announce() {
+// Tells everybody that a player with a gong has come online.
+void announceWithGong() {
     const User::Gong& gong = PD::user.gongData;
     if (gong.id <= 0 || !gong.show) return;
     AM::sendNoticeMsg(
@@ -33,39 +34,39 @@ void announce() {
 }
 
 void goToHall() {
-    const bool overlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
-    MainScene::root()->after(kHallDelay, [overlay, login = PD::loginNumber] {
-        const bool stillIn = login == PD::loginNumber;  // the phone may have told of another account meanwhile
-        if (stillIn && MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
-        if (overlay) LoadMg::removeLoad();
-        if (stillIn) announce();
+    const bool hasOverlay = LoadMg::showLoad({.content = LG::ljfwq, .type = kAtOnce});
+    MainScene::root()->after(kHallDelay, [hasOverlay, loginNumber = PD::loginNumber] {
+        const bool isSameLogin = loginNumber == PD::loginNumber;  // the phone may have changed the account meanwhile
+        if (isSameLogin && MainScene::status == MainScene::login) MainScene::gotoScene(MainScene::hall);
+        if (hasOverlay) LoadMg::removeLoad();
+        if (isSameLogin) announceWithGong();
     });
 }
 
 void goToFirstMatch() {
     PM.fightMode = fightMode_dj;
     MainScene::gotoScene(MainScene::skip);
-    announce();
+    announceWithGong();
 }
 
-void store(const Json& reply) {
+void storeReply(const Json& reply) {
     PD::setRoomID(reply["roomId"].integer());
     if (reply["mode"].isSet()) PD::setMode(int(reply["mode"].integer()));
     PD::leaveTeam();
     PD::setMatchState(int(reply["state"].integer()));
-    const Json known = Json::parse(native().reSaveJsonData(reply["jsonStr"].text()));
-    const Json& played = known.at("data.extraInfo.totalMatchTimes");  // absent: none yet
-    PD::setTeamTotalMatchTimes(known.exists() ? int(played.integer()) : kMatchesUnknown);
+    const Json record = Json::parse(native().reSaveJsonData(reply["jsonStr"].text()));
+    const Json& matches = record.at("data.extraInfo.totalMatchTimes");  // absent before the first match
+    PD::setTeamTotalMatchTimes(record.exists() ? int(matches.integer()) : kMatchesIfUnknown);
 }
 
-void loggedIn(const Event& event) {
+void onLoggedIn(const Event& event) {
     const Json reply = Json::parse(event.value.text());
-    if (!reply.isObject()) {  // nobody is logged in: begin again, as after a loss
+    if (!reply.isObject()) {  // the login failed: reconnect, as after a lost connection
         SocketClient::disConnect();
         return resetConnect();
     }
     AM::printLog(reply, "登录响应");
-    store(reply);
+    storeReply(reply);
     SocketClient::startHeartPing();
     switch (MainScene::status) {
         case MainScene::login:
@@ -74,7 +75,7 @@ void loggedIn(const Event& event) {
             PM.intoGroup = false;
             return AM::realNameCallBack();
         default:
-            return;  // a running match goes on through the fight server
+            return;  // the fight server continues a running match
     }
 }
 
@@ -83,7 +84,7 @@ void showDelay(const Json& delay) {
     Events::dispatch(TM::UPDATE_WIFI, PD::heart_delay_time);
 }
 
-void gameHeartbeat(const Json& delay) {
+void onGameHeartbeat(const Json& delay) {
     if (MainScene::status != MainScene::fight) showDelay(delay);
 }
 
@@ -94,9 +95,9 @@ void onNotice(const Json& notice) {
 
 MainAssist::Service service("MainAssistLogin", [] {
     registerHandlers(
-        {{Messages::HeartBeat, gameHeartbeat}, {Messages::HeartBeat2, showDelay}, {Messages::SendSysMsg, onNotice}});
+        {{Messages::HeartBeat, onGameHeartbeat}, {Messages::HeartBeat2, showDelay}, {Messages::SendSysMsg, onNotice}});
     Events::listen(MainScene::root(), TM::getID(Messages::ChatHeartbeat),
                    [](const Event&) { SocketChatClient::stopDelay(); });
-    Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), loggedIn);
+    Events::listen(MainScene::root(), TM::getID(Messages::LoginIn), onLoggedIn);
 });
 }  // namespace

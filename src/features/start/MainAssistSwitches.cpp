@@ -1,6 +1,6 @@
-// The server's switches for everybody, and the difficulties of the melee mode. Both are asked for until they have come.
-// Some switches count as on when they read as 1, some when they are exactly 0 or the text "1"; what the reply lacks
-// mostly stays as it is.
+// Applies the server's switches for all players, and loads the difficulties of the melee mode. Both requests are
+// repeated until they succeed. Some switches are on if their value reads as 1, others if it is exactly 0 or the text
+// "1". If the reply lacks a value, most switches stay unchanged.
 
 #include <map>
 
@@ -18,7 +18,8 @@
 
 namespace {
 constexpr double kRetrySeconds = 3;
-constexpr int kActivity = 1, kReview = 3;  // the tracking permission: rewarded, or as app stores want to see it
+// Values of the tracking permission: with a reward, or for the review of an app store.
+constexpr int kWithReward = 1, kForReview = 3;
 
 bool isOne(const Json& value) { return value.number() == 1; }
 bool isZero(const Json& value) { return value.isNumber() && value.number() == 0; }
@@ -32,7 +33,7 @@ void chooseOpponents(const Json& reply) {
 }
 
 struct Switch {
-    const char* entry;  // "object.field"
+    const char* path;  // "object.field" in the reply
     void (*apply)(const Json& value);
     bool appliesWhenAbsent = false;
 };
@@ -59,43 +60,44 @@ const Switch kSwitches[] = {
     {"invite_activity.show", [](const Json& v) { PM.inviteShowYunkong = v == Json("1"); }, true},
     {"auth_tracker_activity",
      [](const Json& v) {
-         PM.tracking.trackingAuthorizedStatus = v.number() == kActivity;
-         PM.tracking.audit_trackingAuthorizedStatus = v.number() == kReview;
+         PM.tracking.trackingAuthorizedStatus = v.number() == kWithReward;
+         PM.tracking.audit_trackingAuthorizedStatus = v.number() == kForReview;
      }},
 };
 
-// Absent when nothing has come that can be read, or a refusal; then `ask` follows, once, however many logins were tried meanwhile.
-Json readOrRetry(const Event& event, const char* note, const char* missing, void (*ask)()) {
-    static std::map<void (*)(), int> retries;
-    int& retry = retries[ask];
-    MainScene::root()->cancel(retry);
+// Returns the reply, or nothing if it is unreadable or a refusal. In that case it calls `request` again after a while.
+// Only one retry is pending at a time, even after several logins.
+Json readOrRetry(const Event& event, const char* note, const char* missing, void (*request)()) {
+    static std::map<void (*)(), int> retryTimers;
+    int& retryTimer = retryTimers[request];
+    MainScene::root()->cancel(retryTimer);
     const Json reply = Json::parse(event.value.text());
     if (reply.isObject() && reply["code"].integer() == 0) return AM::printLog(reply, note), reply;
     AM::printLog(missing);
-    retry = MainScene::root()->after(kRetrySeconds, ask);
+    retryTimer = MainScene::root()->after(kRetrySeconds, request);
     return {};
 }
 
 void onSwitches(const Event& event) {
-    const Json all =
+    const Json reply =
         readOrRetry(event, "收到云控开关相关数据", "没有拉取到云控数据，3s后重新拉取", AM::getCloudControlSwitchData);
-    if (!all.exists()) return;
-    for (const Switch& one : kSwitches) {
-        const Json& value = all.at(one.entry);
-        const bool there = value.exists() && !value.isNull();
-        if (there || one.appliesWhenAbsent) one.apply(there ? value : Json());
+    if (!reply.exists()) return;
+    for (const Switch& entry : kSwitches) {
+        const Json& value = reply.at(entry.path);
+        const bool isPresent = value.exists() && !value.isNull();
+        if (isPresent || entry.appliesWhenAbsent) entry.apply(isPresent ? value : Json());
     }
     AM::setNewAI();  // the login calls it again once it knows the account
 }
 
-void meleeConfigured(const Event& event) {
-    const Json all = readOrRetry(event, "收到大乱斗云控数据", "没有拉取到大乱斗云控数据，3s后重新拉取",
-                                 AM::getBigFightBasicConfData);
-    if (all.exists()) PD::setBigFightConf(all["data"]);
+void onMeleeSettings(const Event& event) {
+    const Json reply = readOrRetry(event, "收到大乱斗云控数据", "没有拉取到大乱斗云控数据，3s后重新拉取",
+                                   AM::getBigFightBasicConfData);
+    if (reply.exists()) PD::setBigFightConf(reply["data"]);
 }
 
 MainAssist::Service service("MainAssistSwitches", [] {
     Events::listen(MainScene::root(), TM::UPDATE_CLOUD, onSwitches);
-    Events::listen(MainScene::root(), TM::UPDATE_BIGFIGHTBASICCONF, meleeConfigured);
+    Events::listen(MainScene::root(), TM::UPDATE_BIGFIGHTBASICCONF, onMeleeSettings);
 });
 }  // namespace

@@ -20,19 +20,19 @@
 
 namespace {
 constexpr double kMinRetrySeconds = 1,
-                 kMaxRetrySeconds = 30;          // between two tries, each twice as long as the one before
-constexpr const char* kFirstFolder = "no_etc2";  // of a pack: its pictures go before the others
-constexpr int kToastAfterFailures = 3;           // failures one after the other, from which on the player hears of them
+                 kMaxRetrySeconds = 30;              // the delay between two attempts doubles each time
+constexpr const char* kPreferredFolder = "no_etc2";  // of a pack: its pictures replace others of the same name
+constexpr int kToastAfterFailures = 3;               // failures in a row before the player is told
 constexpr double kToastSeconds = 3600;
 
 enum Status : int { done, failed, running };
 
-MainConfig::Pack current;
+MainConfig::Pack currentPack;
 
 std::string environment() { return MainConfig::userReleaseLink ? "online" : "test"; }
-std::string folder() { return Files::writablePath() + MainConfig::getFolderName(current.name) + "/"; }
-std::string address(const std::string& file) { return SET::host + "/packs/" + current.name + "/" + file; }
-std::string stem() {
+std::string folder() { return Files::writablePath() + MainConfig::getFolderName(currentPack.name) + "/"; }
+std::string address(const std::string& file) { return SET::host + "/packs/" + currentPack.name + "/" + file; }
+std::string fileNamePrefix() {
     const std::string kind = shell().platform() == Platform::ios ? "ios" : "android";
     return MainConfig::gameVersion + "_" + kind + "_" + environment();
 }
@@ -43,45 +43,46 @@ void downloadZip() {
                   Json{{"downloadPath", address(zip)}, {"savePath", folder() + zip}, {"identifier", zip}}.dump());
 }
 
-// One toast, from a failure until the next one or until something has come.
+// After a failure, shows a toast that stays until the next failure or success.
 void updateFailureToast(bool failed) {
     Node* welcome = MainScene::panel(MainScene::welcome);
     if (!welcome) return;
-    if (Node* before = welcome->child("TipPanel")) before->remove();
+    if (Node* oldToast = welcome->child("TipPanel")) oldToast->remove();
     if (!failed) return;
-    // That of another machine was typed by somebody, who can see here what is wrong with it.
+    // The player has entered the address of another computer, and can see here whether it is right.
     const std::string server = SET::host.substr(SET::host.find("//") + 2);
-    const std::string which = server.starts_with("127.") ? "" : " " + server;
-    TipMg::showTip(AM::formatText(LG::loginTip::noServer, {which}), {.node = welcome, .delaytime = kToastSeconds});
+    const std::string shownServer = server.starts_with("127.") ? "" : " " + server;
+    TipMg::showTip(AM::formatText(LG::loginTip::noServer, {shownServer}),
+                   {.node = welcome, .delaytime = kToastSeconds});
 }
 
-// `came`: the server is there; only what it sent cannot be written or unpacked.
-void tryAgain(const std::string& what, bool came, std::function<void()> download) {
-    if (!current.againDL) {
-        Log::info(what + " 下载失败");
+// `received`: the file has arrived but can't be written or unpacked, so the server isn't to blame.
+void retryDownload(const std::string& file, bool received, std::function<void()> download) {
+    if (!currentPack.againDL) {
+        Log::info(file + " 下载失败");
         return Events::dispatch(MainConfig::downloadNoticeFail);
     }
-    Log::info(what + " 下载失败，准备重新下载");
+    Log::info(file + " 下载失败，准备重新下载");
     Schedule::after(std::min(std::ldexp(kMinRetrySeconds, MainConfig::dlVer.failures++), kMaxRetrySeconds),
                     std::move(download));
-    updateFailureToast(!came && MainConfig::dlVer.failures >= kToastAfterFailures);
+    updateFailureToast(!received && MainConfig::dlVer.failures >= kToastAfterFailures);
 }
 
-void onIniFailed(bool came) {
-    tryAgain(MainConfig::getIniName(), came, [] { MainConfig::downloadIni(current); });
+void onIniFailed(bool received) {
+    retryDownload(MainConfig::getIniName(), received, [] { MainConfig::downloadIni(currentPack); });
 }
 
-void nextZip() {
+void downloadNextZip() {
     Events::dispatch(MainConfig::downloadNoticeNext);
     downloadZip();
 }
 
 void compareVersions() {
     const std::string ini = MainConfig::getIniName();
-    const Json about = Json::parse(Files::read(folder() + ini).value_or(""));
-    constexpr int kNone = -1;
-    const int newest = int(about["version"].integer(kNone)), installed = MainConfig::getNumber();
-    if (newest == kNone) return onIniFailed(false);  // another server
+    const Json info = Json::parse(Files::read(folder() + ini).value_or(""));
+    constexpr int kNoVersion = -1;
+    const int newest = int(info["version"].integer(kNoVersion)), installed = MainConfig::getNumber();
+    if (newest == kNoVersion) return onIniFailed(false);  // some other kind of server has answered
     Log::info(ini + " 下载成功");
     updateFailureToast(false);
     if (newest <= installed) {
@@ -90,29 +91,29 @@ void compareVersions() {
     }
     MainConfig::dlVer = {
         .numberMax = newest, .numberCur = installed + 1, .oneCount = newest - installed, .oneCountCur = 1};
-    nextZip();
+    downloadNextZip();
 }
 
 void onUnpacked(const std::string& zip, bool unpacked) {
     MainConfig::Update& update = MainConfig::dlVer;
     Files::removeFile(folder() + zip);
     Log::info(zip + (unpacked ? " 解压成功" : " 解压失败"));
-    if (!unpacked) return tryAgain(zip, true, downloadZip);
+    if (!unpacked) return retryDownload(zip, true, downloadZip);
     update.failures = 0;
     MainConfig::setNumber(update.numberCur);
     if (update.numberCur >= update.numberMax) {
-        MainConfig::addZipPath(current);  // what was looked up before may have a new file now
+        MainConfig::addZipPath(currentPack);  // forgets old lookups, because the pack may contain these files
         return Events::dispatch(MainConfig::downloadNoticeSuccess);
     }
     ++update.numberCur;
     ++update.oneCountCur;
-    nextZip();
+    downloadNextZip();
 }
 
-// Beside the game; headless, all happens in the game's own time.
+// Unpacks in another thread. Headless, it unpacks at once, so that each run gives the same result.
 void unpack() {
-    auto work = [zip = MainConfig::getZipName(MainConfig::dlVer.numberCur), to = folder()] {
-        const bool done = native().unzip(to + zip, to);
+    auto work = [zip = MainConfig::getZipName(MainConfig::dlVer.numberCur), targetFolder = folder()] {
+        const bool done = native().unzip(targetFolder + zip, targetFolder);
         Loop::post([zip, done] { onUnpacked(zip, done); });
     };
     if (Engine::instance()->options().headless) work();
@@ -122,8 +123,8 @@ void unpack() {
 
 namespace MainConfig {
 std::string getFolderName(const std::string& pack) { return pack + "_" + gameVersion + "_" + environment(); }
-std::string getIniName() { return stem() + ".ini"; }
-std::string getZipName(int number) { return stem() + "_" + std::to_string(number) + ".zip"; }
+std::string getIniName() { return fileNamePrefix() + ".ini"; }
+std::string getZipName(int number) { return fileNamePrefix() + "_" + std::to_string(number) + ".zip"; }
 
 int getNumber() { return int(Storage::integer(getFolderName())); }
 bool setNumber(int number) { return Storage::setInteger(getFolderName(), number); }
@@ -132,11 +133,11 @@ void addZipPath(const Pack& pack) {
     const std::string path = Files::writablePath() + getFolderName(pack.name) + "/";
     Files::makeFolder(path);
     Files::addSearchPath(path, true);
-    Files::addSearchPath(path + kFirstFolder, true);
+    Files::addSearchPath(path + kPreferredFolder, true);
 }
 
 void downloadIni(const Pack& pack) {
-    current = pack;
+    currentPack = pack;
     const bool desktop = shell().platform() == Platform::windows;
     if (!pack.open || (desktop && !pack.windows)) return Events::dispatch(downloadNoticeFail);
     AM::dlRes(address(getIniName()), getIniName(), folder(), compareVersions, onIniFailed);
@@ -153,7 +154,7 @@ void onNativePack(int key, const std::string& value) {
         case running:
             return Events::dispatch(downloadNoticeProcess, value);
         default:
-            return tryAgain(getZipName(dlVer.numberCur), notice["percent"].integer() == 100, downloadZip);
+            return retryDownload(getZipName(dlVer.numberCur), notice["percent"].integer() == 100, downloadZip);
     }
 }
 }  // namespace MainConfig

@@ -1,31 +1,33 @@
 #pragma once
-// The hot update of the client's resource packs, which runs once before the login. The server's ini file tells the newest
-// pack number; the numbered zips that are missing here are fetched one by one and unpacked into a folder that stands first
-// in the search paths: so a pack brings new layouts, pictures or tables without a new program. Their names are version,
-// phone, environment and number: 203_android_online_1.zip.
+// Updates the game's resource packs, once before the login. The server's ini file contains the number of the newest
+// pack. The game downloads each missing zip and unpacks it into a folder that comes first in the search paths. So a
+// pack can bring new layouts, pictures or tables without a new program. The file names contain version, phone,
+// environment and number: 203_android_online_1.zip.
 
 #include <string>
 
 namespace MainConfig {
-inline bool userReleaseLink = false;  // the release environment, from the release check
+inline bool userReleaseLink = false;  // whether this is the release environment, as the release check says
 inline bool IsHideLogo = false;       // this sales channel shows no logo
 
 struct Pack {
     std::string name = "gamezip";
-    bool open = true;      // it is updated at all
-    bool windows = false;  // also on the desktop kind
-    bool againDL = true;   // a failed download is repeated until it succeeds
+    bool open = true;      // whether it is updated at all
+    bool windows = false;  // also on the desktop platform
+    bool againDL = true;   // whether a failed download is repeated until it succeeds
 };
 inline Pack gamezip;
 
-// The update as it goes: from `numberCur` to `numberMax`, the `oneCountCur`th of `oneCount` zips.
+// Progress of an update: it installs the packs up to `numberMax`, and now `numberCur`. That is zip `oneCountCur` of
+// `oneCount`.
 struct Update {
     int numberMax = 0, numberCur = 0, oneCount = 0, oneCountCur = 0;
-    int failures = 0;  // one after the other
+    int failures = 0;  // in a row
 };
 inline Update dlVer;
 
-// What it tells on the event bus. The end without a new pack is a "fail", also when there was nothing to do.
+// Events of the update. If it ends without a new pack, it dispatches downloadNoticeFail, even if there was nothing to
+// do.
 inline const std::string downloadNoticeFail = "downloadNoticeFail", downloadNoticeSuccess = "downloadNoticeSuccess",
                          downloadNoticeProcess = "downloadNoticeProcess", downloadNoticeNext = "downloadNoticeNext";
 
@@ -33,7 +35,7 @@ void addZipPath(const Pack& pack);
 void downloadIni(const Pack& pack);
 void onNativePack(int key, const std::string& value);
 
-int getNumber();  // the installed pack
+int getNumber();  // number of the installed pack
 bool setNumber(int number);
 
 std::string getFolderName(const std::string& pack = gamezip.name);  // gamezip_203_online

@@ -1,6 +1,6 @@
 #pragma once
-// PD: the feature flags, which the server switches on and off for everybody. The app-wide hub writes these when the
-// cloud-control reply arrives; the hall and the shops read them.
+// PD: features that the server switches on and off for all players. MainAssistSwitches.cpp sets them. The hall and the
+// shops read them.
 
 #include "engine/io/Json.h"
 
@@ -11,12 +11,12 @@ inline bool newUserBagOpen = false, oneRecharge = false, isReviveCard = false;
 inline double day7AdvInterval = 0;
 inline Json mode_share;  // the share card of each mode: `background`, `name`, `type`, `status`
 
-struct ConcernWX {  // following the official account
+struct ConcernWX {  // the reward for following the official account
     Json onoff;
-    bool isGuide = false, isReceive = false;  // its window was opened once; its reward was taken
+    bool isGuide = false, isReceive = false;  // its window was opened before; the reward was claimed
 };
 inline ConcernWX concernWXData;
 
-inline Json moreGameData;  // the door to further games: `show_status`, `games`
+inline Json moreGameData;  // the entrance to more games: `show_status`, `games`
 void setMoreGameData(Json data);
 }  // namespace PD

@@ -1,4 +1,4 @@
-// How a login fills the player's record.
+// Stores what the login's reply says about the player.
 
 #include "src/base/settings/ParMg.h"
 #include "src/parts/requests/MainAssistCountdowns.h"
@@ -14,7 +14,7 @@ using PD::LoginPart;
 using PD::user;
 namespace given = PD::given;
 
-// Which of the two VIP popups the hall opens today.
+// Saves which of the two VIP popups the hall opens today.
 void markVipPopup(const Json& data) {
     const bool expired = data["vip_expire_popup"].integer() == 1;
     if (!expired && data["vip_popup_type"].integer() != 1) return;
@@ -23,11 +23,11 @@ void markVipPopup(const Json& data) {
     AM::saveLocalData("vip_popup_type_" + user.accid, expired ? "" : today);
 }
 
-void takeCharmLevels(const Json& levels) {
+void storeCharmLevels(const Json& levels) {
     if (!levels.isSet()) return;
-    std::vector<double> all;
-    for (const Json& level : levels) all.push_back(level.number());
-    PD::setCharmLev(all);
+    std::vector<double> values;
+    for (const Json& level : levels) values.push_back(level.number());
+    PD::setCharmLev(values);
 }
 
 LoginPart parts[] = {
@@ -60,7 +60,7 @@ LoginPart parts[] = {
          const Json& place = data["location"];
          if (place.isSet()) PD::setProvinceAndCity(given::text(place["province"]), given::text(place["city"]));
      }},
-    // The frame and the avatar came before it: whether they last is for the server's clock to say.
+    // Comes after the avatar and its frame, because the server's time decides whether they have expired.
     {"timestamp",
      [](const Json& data) {
          if (data["timestamp"].isSet()) PD::setServerTime(data["timestamp"].integer());
@@ -86,7 +86,7 @@ LoginPart parts[] = {
     {"mail_tips", [](const Json& data) { PD::setHaveNewMail(data["mail_tips"].isSet()); }},
     {"special_user", [](const Json& data) { PM.specialAdvSkip = data["special_user"].integer() == 1; }},
     {"loginMarks", [](const Json&) { user.fromLogin = PM.isFirstToHall = true; }},
-    {"charmLev", [](const Json& data) { takeCharmLevels(data["charmLev"]); }},
+    {"charmLev", [](const Json& data) { storeCharmLevels(data["charmLev"]); }},
     {"charm_value", [](const Json& data) { PD::setCharm(given::number(data["charm_value"])); }},
     {"gong", [](const Json& data) { PD::updateGongData(data["gong"]); }},
     {"familyLastSeason", [](const Json& data) { user.familyLastSeason = data["familyLastSeason"].flag(); }},

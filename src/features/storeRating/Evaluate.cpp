@@ -14,7 +14,7 @@ PD::LoginPart part("evaluate", [](const Json& data) { PD::setEvaluateData(data["
 int number(const Json& value) { return int(value.integer()); }
 }  // namespace
 
-// What the server leaves out is 0, not the default above.
+// A field that the server leaves out is 0, not the default in the header.
 EvaluateData::EvaluateData(const Json& data)
     : show(number(data["show"])),
       prop_num(number(data["prop_num"])),

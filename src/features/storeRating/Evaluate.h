@@ -1,5 +1,5 @@
 #pragma once
-// PD: when the player is asked to rate the game in the store, and what that brings.
+// PD: when the player is asked to rate the game in the store, and what the reward is.
 
 #include <cstdint>
 #include <set>
@@ -8,18 +8,18 @@
 #include "engine/io/Json.h"
 
 struct EvaluateData {
-    EvaluateData() = default;  // until the server has told
+    EvaluateData() = default;  // defaults before the login
     explicit EvaluateData(const Json& data);
     int show = 1;
-    int prop_num = 5, trigger_num = 0;  // prompts left, today and in all
-    // Each trigger with its switch, and a condition of its own.
+    int prop_num = 5, trigger_num = 0;  // how often the player may still be asked, today and in all
+    // Each occasion has a switch, and some have a condition.
     int recharge_switch = 1;
     std::set<int> recharge_param{1, 2, 3, 4, 5, 6, 7};
     int ni_switch = 1;
     int skin_switch = 1, skin_param = 2;
     int endless_switch = 1, endless_param = 0;
     int code_switch = 1, code_param = 0;
-    int64_t comment_reward = 100, five_star_gift = 200;  // items
+    int64_t comment_reward = 100, five_star_gift = 200;  // item ids
     std::string praise_link, feedback_link;
     int praise_type = 0;
 };
@@ -41,6 +41,6 @@ struct evaluateType {
 };
 
 inline EvaluateData evaluateData;
-inline bool evaluate_from_code = false;  // a streamer's code brought the prompt
+inline bool evaluate_from_code = false;  // the prompt follows a streamer's code
 void setEvaluateData(const Json& data);
 }  // namespace PD

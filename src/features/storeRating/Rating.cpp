@@ -9,20 +9,22 @@
 
 namespace {
 using PD::evaluateData, PD::evaluateType;
-constexpr int kRates = 1;  // the player's answer
+constexpr int kAgreed = 1;  // the player agreed to rate
 
 std::string urlDecoded(const std::string& text) {
-    std::string plain;
+    std::string decoded;
     for (size_t i = 0; i < text.size(); ++i) {
-        auto digit = [&](size_t at) { return at < text.size() && std::isxdigit(static_cast<unsigned char>(text[at])); };
-        if (text[i] != '%' || !digit(i + 1) || !digit(i + 2)) {
-            plain += text[i];
+        auto isDigitAt = [&](size_t index) {
+            return index < text.size() && std::isxdigit(static_cast<unsigned char>(text[index]));
+        };
+        if (text[i] != '%' || !isDigitAt(i + 1) || !isDigitAt(i + 2)) {
+            decoded += text[i];
             continue;
         }
-        plain += char(std::stoi(text.substr(i + 1, 2), nullptr, 16));
+        decoded += char(std::stoi(text.substr(i + 1, 2), nullptr, 16));
         i += 2;
     }
-    return plain;
+    return decoded;
 }
 
 void showPrompt(const Json& propId = {}) {
@@ -31,7 +33,7 @@ void showPrompt(const Json& propId = {}) {
                          {"feedback_link", evaluateData.feedback_link},
                          {"praise_type", evaluateData.praise_type ? evaluateData.praise_type : 1}},
                         [propId](const Reply& reply) {
-                            if (reply["status"].integer() != kRates) return;
+                            if (reply["status"].integer() != kAgreed) return;
                             evaluateData.show = 0;
                             AM::sendUntilAnswered("evaluate_save", {{"propId", propId}});
                         },
@@ -49,13 +51,13 @@ void showPromptIf(bool wanted) {
     showPrompt();
 }
 
-void requestOwnSkins(std::function<void(const Json& data)> take) {
-    Machine::requestMsg("userinfo_skin_list", {{"oaccid", PD::user.accid}}, [take](const Reply& reply) {
-        if (reply.ok()) take(reply.data());
+void requestOwnSkins(std::function<void(const Json& data)> callback) {
+    Machine::requestMsg("userinfo_skin_list", {{"oaccid", PD::user.accid}}, [callback](const Reply& reply) {
+        if (reply.ok()) callback(reply.data());
     });
 }
 
-void askForCode(const Json& item, Node* node) {
+void askAfterCode(const Json& item, Node* node) {
     countPrompt();
     Ref<BaseGame> gift;
     if (evaluateData.code_param == 1 && node) gift = Panels::create("EvaluateSaveSurprisesGift");
@@ -69,39 +71,39 @@ void askForCode(const Json& item, Node* node) {
 
 namespace AM {
 void checkEvaluateSave(int type, const Json& param, Node* node) {
-    const EvaluateData& now = evaluateData;
-    if (shell().platform() != Platform::ios || now.show == 0 || now.prop_num < 1) return;
+    const EvaluateData& settings = evaluateData;
+    if (shell().platform() != Platform::ios || settings.show == 0 || settings.prop_num < 1) return;
     switch (type) {
         case evaluateType::nichang:
-            return showPromptIf(now.ni_switch == 1);
+            return showPromptIf(settings.ni_switch == 1);
         case evaluateType::skin:
-            if (now.skin_switch != 1) return;
+            if (settings.skin_switch != 1) return;
             return requestOwnSkins(
                 [](const Json& data) { showPromptIf(int(data["skins"].size()) >= evaluateData.skin_param); });
         case evaluateType::endless:
-            return showPromptIf(now.endless_switch == 1 && param.number() >= now.endless_param);
+            return showPromptIf(settings.endless_switch == 1 && param.number() >= settings.endless_param);
         case evaluateType::code:
-            if (now.code_switch == 1) askForCode(param, node);
+            if (settings.code_switch == 1) askAfterCode(param, node);
             return;
         default:
-            showPromptIf(type <= evaluateType::recharge6 && now.recharge_switch == 1 &&
-                         now.recharge_param.contains(type));
+            showPromptIf(type <= evaluateType::recharge6 && settings.recharge_switch == 1 &&
+                         settings.recharge_param.contains(type));
     }
 }
 
 void tryEvaluateSaveSurprisesGift(bool niSkin) {
-    if (!PD::defaultSKinData.exists()) return reqSkinList();  // the next one can compare
+    if (!PD::defaultSKinData.exists()) return reqSkinList();  // the next call can compare
     const char* list = niSkin ? "ni_skins" : "skins";
-    reqSkinList([niSkin, list, before = PD::defaultSKinData[list].size()] {
-        if (PD::defaultSKinData[list].size() > before)
+    reqSkinList([niSkin, list, oldCount = PD::defaultSKinData[list].size()] {
+        if (PD::defaultSKinData[list].size() > oldCount)
             checkEvaluateSave(niSkin ? evaluateType::nichang : evaluateType::skin);
     });
 }
 
-void reqSkinList(std::function<void()> cb) {
-    requestOwnSkins([cb = std::move(cb)](const Json& data) {
+void reqSkinList(std::function<void()> callback) {
+    requestOwnSkins([callback = std::move(callback)](const Json& data) {
         PD::defaultSKinData = data;
-        if (cb) cb();
+        if (callback) callback();
     });
 }
 }  // namespace AM

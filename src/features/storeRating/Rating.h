@@ -1,6 +1,6 @@
 #pragma once
-// After something good has happened, a player on iOS may be asked to rate the game in the store: a few times a day, and
-// never again once the player has done so.
+// Asks players on iOS to rate the game in the store when something good has happened. The server limits how often, and
+// nobody who has agreed is asked again.
 
 #include <functional>
 
@@ -10,9 +10,10 @@
 class Node;
 
 namespace AM {
-// `param`: the length that an endless match has added, or the item of a streamer's code. `node`: where the gift for a
-// code is shown first.
+// `param`: the length gained in an endless match, or the item of a streamer's code. `node`: the parent of the gift that
+// precedes the question after a code.
 void checkEvaluateSave(int evaluateType = PD::evaluateType::recharge1, const Json& param = {}, Node* node = nullptr);
-void tryEvaluateSaveSurprisesGift(bool niSkin);  // a skin was shown: asks if the player has more of them than before
-void reqSkinList(std::function<void()> cb = {});
+// Called when a new skin is shown. Asks if the player has more skins than before.
+void tryEvaluateSaveSurprisesGift(bool niSkin);
+void reqSkinList(std::function<void()> callback = {});
 }  // namespace AM

@@ -1,9 +1,9 @@
 #pragma once
-// PD: the server's day, by which all begins anew that is counted by days, weeks, months, rounds or seasons, in whatever
-// zone the device is. What is merely shown as a date stays in the device's.
+// PD: the server's day. Whatever is counted by days, weeks, months, rounds or seasons starts again with it, in all time
+// zones. Dates that are only shown use the device's time zone.
 //
-// Each new one is told as TM::NEW_DAY, also to who comes back to the game on it; a screen hears it by `onOutdated`
-// (BaseGame). Not all games ask the servers in the same second.
+// TM::NEW_DAY announces each new day, also to a game that returns from the background. Screens use `onOutdated` (BaseGame).
+// The event comes some seconds after midnight, at different times, so that not all games send requests at once.
 
 #include <cstdint>
 
@@ -11,22 +11,22 @@
 #include "engine/io/Json.h"
 
 namespace PD {
-LocalTime gameTime();            // now, by the server's clock and zone
-int64_t gameDay();               // counts the days
-LocalTime atGameHour(int hour);  // of the server's today, as the device's clock shows it
-// What the server tells as seconds left, as a moment of its clock, in seconds: it holds while the app is away, too. 0 and
-// -1 (nothing left, for ever) stay as they are.
+LocalTime gameTime();            // now, in the server's time zone
+int64_t gameDay();               // the number of the current day
+LocalTime atGameHour(int hour);  // an hour of the server's current day, as the device's clock shows it
+// Converts seconds left, as the server sends them, to a time on the server's clock. 0 (over) and -1 (endless) stay as
+// they are.
 int64_t deadlineIn(int64_t secondsLeft);
-// While an answer is heard: the server told it when it was asked for. Since then the line may have been slow, or the app
-// have slept.
+// Exists while a reply is being handled, and knows when its request was sent. The reply's times may be as old as that: the
+// connection may be slow, or the app was in the background.
 struct ReplyScope {
-    explicit ReplyScope(int64_t askedAt);  // by the device's clock
+    explicit ReplyScope(int64_t sentAt);  // on the device's clock
     ~ReplyScope();
 
 private:
-    const int64_t before_;
+    const int64_t previous_;
 };
-int64_t replyDelaySeconds();                        // seconds; 0 while none is heard
-int64_t secondsUntil(int64_t moment);               // and back: never less than 0, but -1 for ever
-void startDayTracking(const Json& hoursEastOfUtc);  // by the login, which brings all of today's; absent: China's zone
+int64_t replyDelaySeconds();                        // of the reply that is being handled, or 0
+int64_t secondsUntil(int64_t moment);               // at least 0, or -1 for endless
+void startDayTracking(const Json& hoursEastOfUtc);  // called by the login; absent: China's time zone
 }  // namespace PD

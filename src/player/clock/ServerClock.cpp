@@ -1,4 +1,4 @@
-// The server's clock, kept as an offset to the device's, which counts in whole seconds.
+// The server's clock, stored as its difference to the device's clock, which counts whole seconds.
 
 #include <algorithm>
 
@@ -7,14 +7,15 @@
 #include "src/player/User.h"
 
 namespace {
-int64_t offsetMillis = 0;  // milliseconds
+int64_t offsetMillis = 0;
 PD::ResetAtLogin resetState([] { offsetMillis = 0; });
 }  // namespace
 
-// It was so late while the answer was on its way: what is known holds if that can be.
+// The server read its clock at some moment while the reply was on its way. If the stored difference fits to that, it
+// stays.
 void PD::setServerTime(int64_t millis) {
-    const int64_t least = millis - Clock::seconds() * 1000;
-    offsetMillis = std::clamp(offsetMillis, least, least + replyDelaySeconds() * 1000);
+    const int64_t minOffset = millis - Clock::seconds() * 1000;
+    offsetMillis = std::clamp(offsetMillis, minOffset, minOffset + replyDelaySeconds() * 1000);
 }
 int64_t PD::getServerTime() { return Clock::seconds() * 1000 + offsetMillis; }
 int64_t PD::getServerTime_Sec() { return getServerTime() / 1000; }
