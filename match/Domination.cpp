@@ -1,4 +1,5 @@
 // The challenge of the screen domination mode. A snake that touches its own body captures the land inside the circle.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"

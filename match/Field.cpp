@@ -8,7 +8,7 @@
 
 namespace arena {
 namespace {
-constexpr double kUsualTurning = 9000;  // the game's number for the usual speed
+constexpr double kUsualTurning = 9000;  // the game's number for the usual speed of turning
 constexpr double kPercent = 100, kPerTenThousand = 10000;
 // Time for which computer snakes keep clear of a player's head: at first, at least, and loss for each second of the
 // match.

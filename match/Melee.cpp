@@ -1,3 +1,5 @@
+// The challenge of the melee mode. Each kill protects the player for a moment, and a number of kills wins.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 

@@ -1,4 +1,5 @@
 // The challenge of the pipe mode. The player follows a spiral way between walls to the heart in the centre.
+
 #include "match/Challenges.h"
 #include "match/Field.h"
 #include "match/Texts.h"

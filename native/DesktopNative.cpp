@@ -141,7 +141,7 @@ void DesktopNative::bind(NativeCallbacks callbacks) {
 
 Json DesktopNative::call(int id, const std::string& text) {
     for (Body::Server& server : body_->servers) {
-        if (id == server.firstCommand + 2) return server.connection.connected();
+        if (id == server.firstCommand + 2) return server.connection.isConnected();
     }
     Body::Server& server = body_->serverOf(id);
     if (observer) {

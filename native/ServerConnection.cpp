@@ -47,8 +47,8 @@ void ServerConnection::connect(const std::string& host, int port) {
         });
     };
     Loop::postAfter(kConnectSeconds, [weakSession] {
-        if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->connected())
-            connection->lose();
+        if (ServerConnection* connection = ownerOf(weakSession); connection && !connection->isConnected())
+            connection->reportLost();
     });
     WireEvents events;
     events.connected = [postLater] { postLater(&ServerConnection::onConnected); };
@@ -57,7 +57,7 @@ void ServerConnection::connect(const std::string& host, int port) {
             connection.receive(bytes, arrivedAt);
         });
     };
-    events.lost = [postLater] { postLater(&ServerConnection::lose); };
+    events.lost = [postLater] { postLater(&ServerConnection::reportLost); };
     session_->wire = maker_(host, port, std::move(events));
 }
 
@@ -67,10 +67,10 @@ ServerConnection* ServerConnection::ownerOf(const std::weak_ptr<Session>& weakSe
 }
 
 void ServerConnection::disconnect() { session_.reset(); }
-bool ServerConnection::connected() const { return session_ && session_->connected; }
+bool ServerConnection::isConnected() const { return session_ && session_->connected; }
 
 bool ServerConnection::send(int id, std::string_view json) {
-    if (!connected()) return false;
+    if (!isConnected()) return false;
     if (isHeartbeat(id) && !session_->heartbeatSentAt) session_->heartbeatSentAt = Clock::millis();
     std::string frame;
     putNumber(frame, kHeaderBytes + json.size());
@@ -86,7 +86,7 @@ void ServerConnection::onConnected() {
     listener_.changed(true);
 }
 
-void ServerConnection::lose() {
+void ServerConnection::reportLost() {
     session_.reset();
     listener_.changed(false);
 }
@@ -100,7 +100,7 @@ void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
         const size_t length = numberAt(incoming, at);
         if (length < kHeaderBytes || length > kMaxFrameBytes) {
             Log::warn("a server sent something that is no message (length " + std::to_string(length) + ")");
-            return lose();
+            return reportLost();
         }
         if (incoming.size() - at < kLengthBytes + length) break;
         const int id = int(numberAt(incoming, at + kLengthBytes));

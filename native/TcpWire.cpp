@@ -28,7 +28,7 @@ public:
     void connect(const std::string& host, int port) {
         resolver_.async_resolve(host, std::to_string(port),
                                 [self = shared_from_this()](auto error, const auto& endpoints) {
-                                    if (error) self->lose();
+                                    if (error) self->reportLost();
                                     else self->connectToAny(endpoints);
                                 });
     }
@@ -47,7 +47,7 @@ public:
 private:
     void connectToAny(const tcp::resolver::results_type& endpoints) {
         asio::async_connect(socket_, endpoints, [self = shared_from_this()](auto error, const auto&) {
-            if (error) self->lose();
+            if (error) self->reportLost();
             else self->begin();
         });
     }
@@ -74,7 +74,7 @@ private:
 
     void read() {
         socket_.async_read_some(asio::buffer(incoming_), [self = shared_from_this()](auto error, size_t length) {
-            if (error) return self->lose();
+            if (error) return self->reportLost();
             self->report(
                 [bytes = std::string(self->incoming_.data(), length)](WireEvents& events) { events.received(bytes); });
             self->read();
@@ -83,13 +83,13 @@ private:
 
     void write() {
         asio::async_write(socket_, asio::buffer(outgoing_.front()), [self = shared_from_this()](auto error, size_t) {
-            if (error) return self->lose();
+            if (error) return self->reportLost();
             self->outgoing_.pop_front();
             if (!self->outgoing_.empty()) self->write();
         });
     }
 
-    void lose() {
+    void reportLost() {
         if (lost_) return;
         lost_ = true;
         close();
