@@ -99,7 +99,7 @@ void ServerConnection::receive(const std::string& bytes, int64_t arrivedAt) {
     while (incoming.size() - at >= kLengthBytes) {
         const size_t length = numberAt(incoming, at);
         if (length < kHeaderBytes || length > kMaxFrameBytes) {
-            Log::warn("a server sent something that is no message (length " + std::to_string(length) + ")");
+            Log::warn("a server sent an invalid message (length " + std::to_string(length) + ")");
             return reportLost();
         }
         if (incoming.size() - at < kLengthBytes + length) break;
