@@ -277,14 +277,14 @@ const Json& Accounts::look(const std::string& accid) {
 Json& Accounts::held(const std::string& accid) {
     Player& player = players_[accid];
     if (player.record.exists()) return player.record;
-    const Json made = fresh(accid);
-    Json record = player.written ? Json::parse(store_->read({accid, ""})) : made.apart();
+    Json made = fresh(accid);
+    Json record = player.written ? Json::parse(store_->read({accid, ""})) : made;
     if (!record.isObject()) throw std::runtime_error("the record of " + accid + " cannot be read");
     player.record = std::move(record);
-    if (Resident::byId(accid)) player.made = made;
+    for (const auto& [part, value] : made.members())
+        if (!player.record.has(part)) player.record.set(part, value);
+    if (Resident::byId(accid)) player.made = std::move(made);
     if (player.written) {
-        for (const auto& [part, value] : made.members())
-            if (!player.record.has(part)) player.record.set(part, value.apart());
         for (auto bringOver : bringOvers()) bringOver(player.record);
         loaded_.push_back(accid);
     }
