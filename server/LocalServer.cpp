@@ -250,7 +250,7 @@ struct LocalServer::Body {
             reply = found->second(call);
             if (!number.empty()) keepAnswer(call, number, reply);
         });
-        return good ? reply : refused(kBroken, kTryLater);
+        return good ? std::move(reply) : refused(kBroken, kTryLater);
     }
 
     // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed

@@ -194,7 +194,7 @@ Json familyInfo(Call& call, const FamilyPlace& place, int64_t rank) {
             {"currExp", exp - from},
             {"maxExp", level < int(familyLevels().size()) ? familyLevels()[level]["needs"].integer() - from : 0},
             {"joinPermission", rightsOf(family["approves"])},
-            {"dismissPermission", dismiss},
+            {"dismissPermission", std::move(dismiss)},
             {"dissolution", false},
             {"deputyNum", countOf(family, deputy)},
             {"maxDeputyNum", limitOf(family, "deputies")},
