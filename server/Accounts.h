@@ -82,7 +82,7 @@ private:
     void rescue();
     void read();
     Json fresh(const std::string& accid) const;
-    Json toKeep(const Store::Name& place) const;
+    std::string toKeep(const Store::Name& place) const;
     static Places once(Places all);
     void enlist(const std::string& accid, const Json& record);
 

@@ -251,7 +251,7 @@ struct LocalServer::Body {
             reply = found->second(call);
             if (!number.empty()) keepAnswer(call, number, reply);
         });
-        return good ? reply : refused(kBroken, kTryLater);
+        return good ? std::move(reply) : refused(kBroken, kTryLater);
     }
 
     // A game that heard no answer asks again under the same number, and it is done once. What was refused has changed
@@ -655,7 +655,7 @@ struct LocalServer::Body {
 };
 
 LocalServer::LocalServer(ServerOptions options) : body_(std::make_unique<Body>(*this, std::move(options))) {
-    for (const Json& plan : shared("plans").apart())  // as they were kept before
+    for (const Json& plan : Json(shared("plans")))  // as they were kept before
         act(plan["who"].text(), double(plan["at"].integer() - now()) / 1000, plan["what"].text(), plan["params"]);
     shared("plans") = Json();
     for (const std::string& plan : body_->accounts.sharedNames(kPlan)) body_->carryOut(plan);

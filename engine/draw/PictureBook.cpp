@@ -298,4 +298,4 @@ const std::vector<std::string>& PictureBook::sheetsOf(std::string_view frame) co
     return known->second;
 }
 
-Json PictureBook::section(std::string_view name) const { return sections_[name]; }
+const Json& PictureBook::section(std::string_view name) const { return sections_[name]; }

@@ -35,7 +35,7 @@ public:
 
     bool isSheet(std::string_view name) const { return sheets_.count(std::string(name)) > 0; }
     const std::vector<std::string>& sheetsOf(std::string_view frame) const;
-    Json section(std::string_view name) const;  // any other part of the files: "letters"
+    const Json& section(std::string_view name) const;  // any other part of the files: "letters"
 
 private:
     // "skin_{1-40}_{red,blue}": texts between the ranges, and the ranges.

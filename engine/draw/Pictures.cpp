@@ -517,7 +517,7 @@ FrameRef emoji(std::string_view text, double height) {
 }
 
 std::vector<std::string> all() { return store().book.names(); }
-Json section(std::string_view name) { return store().book.section(name); }
+const Json& section(std::string_view name) { return store().book.section(name); }
 
 void reset() {
     rawStore() = {};

@@ -27,7 +27,8 @@ FrameRef fromFile(const std::string& path, bool fresh = false);  // any file on 
 Color average(const FrameRef& frame);                            // of its colours, as far as they cover
 FrameRef masked(const FrameRef& picture, const FrameRef& mask);  // picture's colour, alpha times mask's alpha
 FrameRef emoji(std::string_view text, double height);            // a colour emoji as a picture
-std::vector<std::string> all();       // every declared picture, of a range its first; for the checks
-Json section(std::string_view name);  // another part of the picture files: "letters"
+std::vector<std::string> all();  // every declared picture, of a range its first; for the checks
+// Returns another part of the picture files: "letters". Valid until the search paths change.
+const Json& section(std::string_view name);
 void reset();
 }  // namespace Pictures

@@ -19,7 +19,7 @@ bool flush() {
     if (file.empty()) return false;
     const Turn turn(file);
     Json all = Files::readOwn(file);
-    if (!all.exists()) all = entries.apart();
+    if (!all.exists()) all = entries;
     for (const std::string& key : unwritten) {
         if (entries.has(key)) all.set(key, entries[key]);
         else all.erase(key);

@@ -9,7 +9,7 @@ Undo::Undo(Json& record, std::function<void()> first) : record_(record), first_(
 
 void Undo::keep(std::string_view part) {
     if (first_) std::exchange(first_, nullptr)();
-    if (!parts_.contains(part)) parts_.emplace(part, record_[part].apart());
+    if (!parts_.contains(part)) parts_.emplace(part, record_[part]);
 }
 
 Json Undo::before(std::initializer_list<const char*> parts) const {
@@ -17,7 +17,7 @@ Json Undo::before(std::initializer_list<const char*> parts) const {
     Json all = Json::object();
     for (const char* part : parts) {
         const auto kept = parts_.find(part);
-        all.set(part, kept == parts_.end() ? record_[part].apart() : kept->second);
+        all.set(part, kept == parts_.end() ? record_[part] : kept->second);
     }
     return all;
 }
@@ -28,7 +28,7 @@ bool Undo::changed() const {
 
 void Undo::takeBack() {
     for (const auto& [part, was] : std::exchange(parts_, {})) {
-        if (was.exists()) record_.set(part, was.apart());
+        if (was.exists()) record_.set(part, was);
         else record_.erase(part);
     }
     parts_.clear();

@@ -78,8 +78,7 @@ void LetterText::setFont(std::string font) {
 }
 
 void LetterText::reshape() {
-    Json fonts = Pictures::section("letters");
-    const Json& font = fonts[withoutEnding(font_)];
+    const Json& font = Pictures::section("letters")[withoutEnding(font_)];
     const Json& signs = font["signs"];
     Shape& shape = *shape_;
     shape.style = styleOf(font);

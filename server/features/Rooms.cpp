@@ -91,7 +91,7 @@ struct Gathering {
 };
 Gathering gathering(Call& call, const Model& model) {
     std::vector<std::pair<int64_t, std::string>> order;
-    const Json waiting = queue(call.server, model).apart();
+    const Json waiting = queue(call.server, model);
     for (const auto& [owner, party] : waiting.members())
         if (goesOn(call.server, party)) order.emplace_back(party["since"].integer(), owner);
     std::ranges::sort(order);

@@ -241,7 +241,7 @@ Json decide(Call& call) {
     const std::string id = familyOf(call.account), target = call.params["targetAccid"].text();
     const bool allow = call.params["allow"].flag();
     if (!approves(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
-    const Json waiting = ownFamily(call)["requests"].apart();
+    const Json waiting = ownFamily(call)["requests"];
     bool some = false, wasFull = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();

@@ -38,7 +38,7 @@ struct RequestPara {
 };
 
 namespace Machine {
-using Callback = std::function<void(Reply)>;
+using Callback = std::function<void(const Reply&)>;
 
 void init();  // picks the shell's bridge
 

@@ -89,7 +89,7 @@ void NiChangTurntable::request(std::function<void()> then) {
                  .diamondsASwap = data["exchange_diamonds"].integer(),
                  .swaps = data["exchangeTimes"].integer(),
                  .mostSwaps = data["exchange"].integer(),
-                 .packs = data["goods"].apart()};
+                 .packs = data["goods"]};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", true);
         if (data["dailyFree"].flag()) setRedHide();
