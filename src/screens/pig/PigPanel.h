@@ -1,12 +1,13 @@
 #pragma once
-// The board of the food farm: the table, its gold and level above, what is bought and boosted below, ways to the other
-// windows around. Windows, guides and effects stand in `popPanel`. It holds no farm data: that is PigData's, whose events
-// draw it anew.
+// The main screen of the food farm, called the board: the table with its dishes, the gold and the level above it, and
+// buttons that buy dishes, start boosts and open pop-ups. Pop-ups, guides and effects are children of `popPanel`. The
+// farm's data is in PigData, whose events update the board.
 
 #include <memory>
 
 #include "src/parts/windows/BaseGame.h"
 #include "src/screens/pig/PigBoxes.h"
+#include "src/screens/pig/PigPopups.h"
 #include "src/screens/pig/PigTable.h"
 
 class Skeleton;
@@ -18,12 +19,15 @@ public:
     void onExit() override;
 
     Node* popPanel() const { return popPanel_; }
-    Node* moneyIcon() const { return node("money_icon").get(); }  // where coins fly to
+    Node* moneyIcon() const { return node("money_icon").get(); }  // the target of flying coins
     Node* foodMoneyIcon() const { return node("foodMoneyIcon").get(); }
 
-    void syncDataToServer(bool force = false);  // a second of the periodic sync, or one at once
+    // Call it each second: it reports the farm to the server every `syncDataMaxTime_` seconds. With `force`, it reports
+    // at once.
+    void syncDataToServer(bool force = false);
 
-    // The guide: buy a dish; drag two of that grade together.
+    // The steps of the guide: buy a dish, merge two dishes of grade 1, merge two of grade 2. `isFirst`: the board has
+    // just opened.
     void showGuideWithStep1();
     void showGuideWithStep3(bool isFirst) { showMergeGuide(1, isFirst); }
     void showGuideWithStep9(bool isFirst) { showMergeGuide(2, isFirst); }
@@ -49,7 +53,7 @@ private:
     void showDots();
     void setHC();
     void updateSpeedUp();
-    void showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done each);
+    void showBoostTime(const char* button, bool on, const int64_t& left, int& timer, Done eachSecond);
     void onDishDragged(std::optional<Vec2> at);
 
     // Buying (PigBuying.cpp)
@@ -58,12 +62,18 @@ private:
     void buyFoodWithAd(int grade, Done done);
     void buyFoodWithFoodMoney(int grade, Done done, int64_t cost);
     void openShop();
+    void requestFoodForAd(int grade, int cell, const Done& done);
     void openSuperBox();
+    void buySuperBox(PigPopups::Pay with, const Done& close);
     void openSpeedUp();
+    void buySpeedUp(PigPopups::Pay with, const Done& close);
 
     // The server, a new level and the day's tasks (PigSync.cpp)
     void levelUp();
+    // `announced`: the unlocked feature that a pop-up shows, or 0; `silent`: those without a pop-up
+    void celebrateLevel(int64_t foodValue, int announced, const std::vector<int>& silent);
     void unlock(int feature, const std::vector<int>& silent);
+    void showUnlockedButton(int feature);
     static void checkBuyFoodTask();
     static void checkHcFoodTask();
     static void watchAdNotifyServer();
