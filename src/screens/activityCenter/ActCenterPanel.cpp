@@ -25,8 +25,8 @@ namespace {
 constexpr double kTabStep = 110, kFirstTabDepth = 67, kSpaceBelow = 20;
 // Titles fade out near the upper end of the list: where they are invisible, and over which distance they fade.
 constexpr double kFadeEnd = 6, kFadeRange = 24;
-// kNotchOverlap: how far the tabs may reach into the margin beside a notch.
-constexpr double kGuideDelay = 0.3, kSlideSeconds = 0.25, kNotchOverlap = 10;
+constexpr double kNotchOverlap = 10;  // how far the tabs may reach into the margin beside a notch
+constexpr double kGuideDelay = 0.3, kSlideSeconds = 0.25;
 constexpr double kDotOverlap = 10, kDotOverlapAtBracket = 20;  // how far a red dot covers the end of its title
 constexpr int64_t kNoActivity = -1;
 // The activity centre's button in the hall shows the red dots up to 7 and from 16 on.
@@ -207,7 +207,8 @@ void ActCenterPanel::findTabs() {
             PD::setActivityData2End(activity.activity_id);
         } else if (!inTimeShop(type)) {
             tabs_.insert(tabs_.begin(), {type, activity.activity_id, activity.title});
-        } else if (!std::exchange(hasShop, true)) {
+        } else if (!hasShop) {
+            hasShop = true;
             tabs_.insert(tabs_.begin(), {ActKind::timeShop, kNoActivity, LG::actCenter::timeShop});
         }
     }

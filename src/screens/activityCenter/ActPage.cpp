@@ -121,10 +121,15 @@ void ActPage::blockTouches(bool on) {
 void ActPage::showReloadButton(bool on) {
     if (centre()) centre()->showReloadButton(this, on);
 }
-void ActPage::leaveCentre() { centre() ? centre()->close() : close(); }
+void ActPage::leaveCentre() {
+    if (centre()) centre()->close();
+    else close();
+}
 Json& ActPage::cachedData() {
+    if (centre()) return centre()->cachedData(activityId_ > 0 ? activityId_ : actType_);
     static Json withoutCentre;
-    return centre() ? centre()->cachedData(activityId_ > 0 ? activityId_ : actType_) : withoutCentre = {};
+    withoutCentre = {};
+    return withoutCentre;
 }
 Json* ActPage::redDotFlags() const {
     const std::string id = std::to_string(activityId_);

@@ -105,8 +105,8 @@ private:
         auto firstShown = std::ranges::find_if(levels, &Level::hasUnclaimedReward);
         if (firstShown == levels.end()) firstShown = std::ranges::find(levels, false, &Level::reached);
         const int index = firstShown == levels.end() ? 0 : int(firstShown - levels.begin());
-        levels_.show(std::move(levels),
-                     std::exchange(isFirstShow_, false) ? UpdatePara{.jumpTo = index} : UpdatePara{});
+        levels_.show(std::move(levels), isFirstShow_ ? UpdatePara{.jumpTo = index} : UpdatePara{});
+        isFirstShow_ = false;
     }
 
     void fill(ListCell& cell, const Level& level) {

@@ -52,9 +52,18 @@ public:
         decorateAdButton(*this, "btn_adv");
         playIdleAnimation();
         onTap("btn_free", [this] { drawLots(freeDraw); });
-        onTap("btn_one", [this] { trackClick(oneDraw), drawLots(once); });
-        onTap("btn_ten", [this] { trackClick(tenDraws), drawLots(tenTimes); });
-        onTap("btn_adv", [this] { trackClick(adTapped), drawLots(forAd); });
+        onTap("btn_one", [this] {
+            trackClick(oneDraw);
+            drawLots(once);
+        });
+        onTap("btn_ten", [this] {
+            trackClick(tenDraws);
+            drawLots(tenTimes);
+        });
+        onTap("btn_adv", [this] {
+            trackClick(adTapped);
+            drawLots(forAd);
+        });
         onTap(
             "btn_rules", [this] { showRules(popups(), LG::actCenter::goldDraw, LG::actCenter::edenRules); }, 0.5);
         showDiamonds("diamond", [] { trackClick(moreDiamonds); });
@@ -81,7 +90,8 @@ private:
         });
     }
     int64_t priceOf(Kind kind) const {
-        return kind == once ? prices_.singlePrice : kind == tenTimes ? prices_.tenPrice : 0;
+        if (kind == once) return prices_.singlePrice;
+        return kind == tenTimes ? prices_.tenPrice : 0;
     }
     void applyPrices(const Json& data) {
         prices_ = Prices(data);

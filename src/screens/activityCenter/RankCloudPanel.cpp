@@ -117,9 +117,8 @@ private:
             const ByName view(prize);
             AM::showItem(view.node("goods"), tier.prizes[i].id, tier.prizes[i].num, popups());
             const auto icon = AM::getItemIcon(tier.prizes[i].id);
-            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)]
-                                 : icon        ? AM::plainName(icon->item->itemName)
-                                               : "");
+            const std::string itemName = icon ? AM::plainName(icon->item->itemName) : "";
+            view.setText("name", cell.idx == 0 ? kBestNames[std::min<size_t>(i, 1)] : itemName);
             row->addChild(prize);
         }
     }

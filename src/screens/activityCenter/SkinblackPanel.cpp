@@ -131,7 +131,10 @@ private:
         const bool isForSale = !(pack.isSkin && pack.owned);
         setText("btn_buy/name", isForSale ? pack.price + LG::actCenter::buyNow : LG::alreadyHave);
         node("btn_buy")->setEnabled(isForSale);
-        if (pack.isSkin) return void(showSnakeAt(stage, pack.item, kSnakeScale));
+        if (pack.isSkin) {
+            showSnakeAt(stage, pack.item, kSnakeScale);
+            return;
+        }
         for (const AM::ItemCount& content : pack.contents) {
             Ref<Node> row = Layouts::load("actCenter/skinblack/content.csb");
             if (!row) return;

@@ -32,6 +32,8 @@ constexpr double kTaskTextWidth = 376;   // points
 constexpr double kOtherTabsDelay = 0.1;  // seconds until the lists of the other tabs are loaded
 constexpr const char* kLinks[kTabs] = {"activityzx_exchange", "activityzx_sign", "activityzx_task"};
 constexpr const char* kKeyFields[kTabs] = {"exchangeId", "signDay", "taskId"};
+constexpr const char* kDoneFields[kTabs] = {"hadGet", "sign", "complete"};
+constexpr const char* kTargetFields[kTabs] = {"limit", "need", "times"};
 constexpr const char* kTabDotsKey = "2";  // in PD::activityTips: a red dot for each tab
 constexpr Color kMissing{255, 82, 54}, kPlain{194, 205, 251};
 
@@ -39,14 +41,8 @@ struct Row {
     Row(Tab tab, const Json& from)
         : key(from[tab == signIn ? "need" : "id"]),
           coins(from[tab == exchange ? "needCoin" : "coin"].integer()),
-          done(from[tab == exchange ? "hadGet"
-                    : tab == signIn ? "sign"
-                                    : "complete"]
-                   .integer()),
-          target(from[tab == exchange ? "limit"
-                      : tab == signIn ? "need"
-                                      : "times"]
-                     .integer()),
+          done(from[kDoneFields[tab]].integer()),
+          target(from[kTargetFields[tab]].integer()),
           state(int(from["state"].integer())),
           content(from["content"].text()),
           taskType(from["type"]),
@@ -160,9 +156,8 @@ private:
         const bool isExchange = tab_ == exchange,
                    canExchange = row.done < row.target && (!isExchange || lists_[exchange].coin >= row.coins);
         const bool isDone = isExchange ? row.done >= row.target : row.state == claimed;
-        cell.setPicture("stall", isDone         ? "snowmarket/stall-grey"
-                                 : cell.idx % 2 ? "snowmarket/stall-green"
-                                                : "snowmarket/stall-red");
+        const char* stall = cell.idx % 2 ? "snowmarket/stall-green" : "snowmarket/stall-red";
+        cell.setPicture("stall", isDone ? "snowmarket/stall-grey" : stall);
         AM::loadImage(cell.node<Image>("coin"), PD::actCoinPicture, cell.node("coin")->size());
         cell.setVisible("own", isExchange);
         cell.setText("own", std::to_string(int64_t(PD::user.actCoin)));

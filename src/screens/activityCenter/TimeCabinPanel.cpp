@@ -94,20 +94,23 @@ private:
         setVisible(slot, true);
         setText(slot + "/name", pack["name"].text());
         setText(slot + "/buyBtn/num", "￥" + pack["price"].text());
-        onTap(slot + "/buyBtn", [this, pack] {
-            const int64_t price = pack["price"].integer();
-            track(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
-            PMG::buy(this, Purchase::of(pack),
-                     [price, prop = pack["prop"][0], onBought = onBought_](Packs* screen) {
-                         onBought(prop["num"].integer());
-                         if (!screen) return;
-                         track(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
-                         RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
-                                              {.frame = RewardMg::grid});
-                     },
-                     {.onUncertain = [this] { onBought_(0); }});
-        });
+        onTap(slot + "/buyBtn", [this, pack] { buy(pack); });
     }
+
+    void buy(const Json& pack) {
+        const int64_t price = pack["price"].integer();
+        track(packs, GPD::TYPE_CLICK, std::to_string(1000 + price));
+        PMG::buy(this, Purchase::of(pack),
+                 [price, prop = pack["prop"][0], onBought = onBought_](Packs* screen) {
+                     onBought(prop["num"].integer());
+                     if (!screen) return;
+                     track(packs, GPD::TYPE_CLICK, std::to_string(2000 + price));
+                     RewardMg::showReward({Json::list({TM::TIME_ACTCOIN, prop["id"], prop["num"]})},
+                                          {.frame = RewardMg::grid});
+                 },
+                 {.onUncertain = [this] { onBought_(0); }});
+    }
+
     std::function<void(int64_t)> onBought_;
 };
 
@@ -144,7 +147,8 @@ public:
             setVisible("stage", reply.ok());
             setVisible("pieces", isPiece && reply.ok());
             if (!reply.ok()) return TipMg::showTip(reply.message());
-            isPiece ? showPiece(reply.data()) : showWhole(reply.data());
+            if (isPiece) showPiece(reply.data());
+            else showWhole(reply.data());
         };
         loadWithRetry(this, [this, onReply] {
             Machine::requestMsg("time_shop_stock", requestParams_, ifValid(this, onReply), {.forceCallBack = true});
@@ -208,7 +212,9 @@ public:
         setText("time", LG::actCenter::time + period(" - "));
         setVisible("timePanel", false);
         every(1, [this](double) {
-            if (nextRefresh_ > 0 && !PD::secondsUntil(nextRefresh_)) nextRefresh_ = 0, request();
+            if (nextRefresh_ <= 0 || PD::secondsUntil(nextRefresh_)) return;
+            nextRefresh_ = 0;
+            request();
         });
         request();
     }
@@ -302,8 +308,10 @@ private:
 
     void buy(const Offer& offer, const Json& requestParams, Node* button) {
         if (offer.money == timeCoins && offer.price > coins_) return openPacks();
-        if (offer.money == diamonds && AM::isTooExpensive(AM::Money::diamonds, double(offer.price)))
-            return void(Panels::open("ShopPanel", {}, popups()));
+        if (offer.money == diamonds && AM::isTooExpensive(AM::Money::diamonds, double(offer.price))) {
+            Panels::open("ShopPanel", {}, popups());
+            return;
+        }
         auto onGranted = [offer, page = Weak<TimeCabinPanel>(this)](const Json&) {
             track(detail, GPD::TYPE_CLICK, std::to_string(200000 + offer.id.integer()));
             if (offer.money == diamonds) PD::setDiamond(-double(offer.price), true);
@@ -328,7 +336,10 @@ private:
     }
 
     void openPacks() {
-        popups()->add<Packs>(ifValid(this, [this](int64_t coins) { coins ? addCoins(coins) : request(); }));
+        popups()->add<Packs>(ifValid(this, [this](int64_t coins) {
+            if (coins) addCoins(coins);
+            else request();
+        }));
     }
     void addCoins(int64_t coins) {
         coins_ += coins;

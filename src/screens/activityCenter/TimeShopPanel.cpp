@@ -219,17 +219,20 @@ private:
         const double price = double(offer.price * count);
         if (offer.currency == gold && AM::isTooExpensive(AM::Money::gold, price)) {
             TipMg::showTip(LG::coinbuzu);
-            return void(detail_->after(kGoldDrawDelay, [detail = detail_.get()] {
+            detail_->after(kGoldDrawDelay, [detail = detail_.get()] {
                 detail->remove();
                 Events::dispatch(TM::UPDATE_ACTIVECENTER_GOTO_COINCHARGE);
-            }));
+            });
+            return;
         }
         if (offer.currency == diamonds && AM::moneyNoEnoughTip(popups(), AM::Money::diamonds, price, detail_.get()))
             return;
         if (offer.currency != gold && offer.currency != diamonds) return;
         auto onGranted = [offer, price](const Json&) {
             Machine::trackPage(kDetailPage, GPD::TYPE_CLICK, std::to_string(200000 + offer.id));
-            if (price) offer.currency == gold ? PD::setCoin(-price, true) : PD::setDiamond(-price, true);
+            if (!price) return;
+            if (offer.currency == gold) PD::setCoin(-price, true);
+            else PD::setDiamond(-price, true);
         };
         auto refresh = ifValid(this, [this, offer] {
             if (!offer.soldInPieces && isDetailOpen()) detail_->remove();

@@ -128,7 +128,8 @@ private:
             "pay_btn",
             [this, step] {
                 trackClick(step, "1");
-                isForSpending() ? openBlindBoxes() : openShop();
+                if (isForSpending()) openBlindBoxes();
+                else openShop();
             },
             0.5);
     }

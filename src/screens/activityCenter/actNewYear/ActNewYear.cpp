@@ -91,9 +91,8 @@ void showLanterns(Node* host, const std::string& ids, const std::string& names, 
         const auto icon = AM::getItemIcon(id);
         lantern.setVisible("icon", icon.has_value());
         if (icon) AM::showItemIcon(lantern.node<Image>("icon"), *icon, kIconScale);
-        lantern.setText("name", size_t(i) < itemNames.size() ? itemNames[size_t(i)]
-                                : icon                       ? AM::plainName(icon->item->itemName)
-                                                             : "");
+        const std::string ownName = icon ? AM::plainName(icon->item->itemName) : "";
+        lantern.setText("name", size_t(i) < itemNames.size() ? itemNames[size_t(i)] : ownName);
         if (icon) ByName(host).onTap(name, [id, screen = Weak<Node>(screen)] { AM::awardDetails(screen.get(), id); });
         floatOnAir(ByName(host).node(name), kLanternDelay * (i % kLanternRow), kRiseSeconds);
     }
@@ -179,7 +178,10 @@ void ActNewYear::drawLots(int count) {
         if (reply.ok()) *showPrizes = AM::creditCommonAward(reply.data());
     };
     auto show = [this, showPrizes, price, count](const Reply& reply) {
-        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
+        if (!checkReply(reply)) {
+            if (reply.unanswered()) request();
+            return;
+        }
         Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(count == kOne ? drewOne : drewTen));
         state.gems -= price;
         Events::dispatch(TM::UPDATE_GREENGEM);

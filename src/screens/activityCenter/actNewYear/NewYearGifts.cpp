@@ -65,7 +65,10 @@ private:
 
     // --- Packs
 
-    void showPacks() { page() ? packs_.show(page()->state.packs) : close(); }
+    void showPacks() {
+        if (page()) packs_.show(page()->state.packs);
+        else close();
+    }
 
     void reload() {
         if (page()) page()->request(ifValid(this, [this] { showPacks(); }));

@@ -101,8 +101,8 @@ private:
     // Each of the two draws has two numbers in GPD, one for diamonds and one for money.
     void trackClick(int clickCode) const {
         const bool isPlayDraw = task_.type == Task::playGame;
-        Machine::trackPage(isCash() ? (isPlayDraw ? 1617001 : 1618001) : (isPlayDraw ? 1619001 : 1620001),
-                           GPD::TYPE_CLICK, std::to_string(clickCode));
+        const int cashPage = isPlayDraw ? 1617001 : 1618001, diamondPage = isPlayDraw ? 1619001 : 1620001;
+        Machine::trackPage(isCash() ? cashPage : diamondPage, GPD::TYPE_CLICK, std::to_string(clickCode));
     }
 
     // --- The server's data

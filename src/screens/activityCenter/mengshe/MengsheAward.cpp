@@ -14,7 +14,10 @@ constexpr double kDropInterval = 0.2, kDropStartScale = 1.8, kColumn = 180, kRow
 }  // namespace
 
 namespace Sweets {
-int countOf(Opening opening) { return opening == ten ? 10 : opening == one ? 1 : 0; }
+int countOf(Opening opening) {
+    if (opening == none) return 0;
+    return opening == ten ? 10 : 1;
+}
 
 void setIcon(Image* image, int64_t prop) {
     const ActivityProp* activityProp = PD::getActivityPropsData(prop);
@@ -64,7 +67,8 @@ void MengsheAward::drop(int index) {
     cell->setName("sweet_" + std::to_string(index + 1));
     cell->setVisible(true);
     const double offsetX = (index % kPerRow - (std::min(kPerRow, count) - 1) / 2.0) * kColumn;
-    const double offsetY = count <= kPerRow ? 0 : index < kPerRow ? kRow / 2 : -kRow / 2;
+    double offsetY = 0;
+    if (count > kPerRow) offsetY = index < kPerRow ? kRow / 2 : -kRow / 2;
     cell->setPosition({host->width() / 2 + offsetX, host->height() / 2 + offsetY});
     host->addChild(cell);
     const Json& prop = para_.props[index];

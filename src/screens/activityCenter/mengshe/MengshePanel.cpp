@@ -63,9 +63,11 @@ struct Task {
           complete(row["complete"].integer()),
           times(row["times"].integer()),
           state(ClaimState(row["state"].integer())) {
-        for (const Json& prop : row["reward"]["prop"])
-            if (!sweet && PD::getActivityPropsData(prop["id"].integer()))
-                sweet = prop["id"].integer(), num = prop["num"];
+        for (const Json& prop : row["reward"]["prop"]) {
+            if (sweet || !PD::getActivityPropsData(prop["id"].integer())) continue;
+            sweet = prop["id"].integer();
+            num = prop["num"];
+        }
     }
     bool isAvailable() const { return state == claimable; }
     Json id, type;
@@ -117,7 +119,7 @@ public:
     bool isBlank() override { return !loaded_[size_t(tab_)]; }
     void reload() override {
         loaded_[size_t(1 - tab_)] = false;
-        tab_ == exchange ? requestSwaps() : requestTasks();
+        requestList(tab_);
         if (node("box")->visible()) requestBox();
     }
 
@@ -134,8 +136,14 @@ private:
         setVisible("lists", true);
         setVisible("box", false);
         tabs_.choose(tab);
-        tab == exchange ? showOpen(swaps_) : showOpen(tasks_);
-        if (!loaded_[size_t(tab)]) tab == exchange ? requestSwaps() : requestTasks();
+        if (tab == exchange) showOpen(swaps_);
+        else showOpen(tasks_);
+        if (!loaded_[size_t(tab)]) requestList(tab);
+    }
+
+    void requestList(int tab) {
+        if (tab == exchange) requestSwaps();
+        else requestTasks();
     }
 
     // Scrolls to the first row that the player can exchange or claim. This happens only when a list opens: later,
@@ -193,29 +201,29 @@ private:
         cell.setVisible("btn_swap", swap.isAvailable());
         cell.setVisible("closed", !swap.isAvailable());
         cell.onTap(
-            "btn_swap",
-            [this, swap, button = cell.node("btn_swap").get()] {
-                trackClick(kSwapped + swap.id.text());
-                auto onGranted = [swap](const Json&) {
-                    PD::setActivityPropNum(swap.prop, -swap.need, true);
-                    Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
-                };
-                claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
-                      {.onGranted = onGranted,
-                       .onSuccess =
-                           [this, swap] {
-                               for (Swap& other : swaps_.records()) other.done += other.id == swap.id;
-                               updateCounts(swaps);
-                               requestSwaps();
-                           },
-                       .reload =
-                           [this] {
-                               requestSwaps();
-                               requestBox();
-                           },
-                       .others = node("lists/list_1")});
-            },
-            0.5);
+            "btn_swap", [this, swap, button = cell.node("btn_swap").get()] { exchangeSweets(button, swap); }, 0.5);
+    }
+
+    void exchangeSweets(Node* button, const Swap& swap) {
+        trackClick(kSwapped + swap.id.text());
+        auto onGranted = [swap](const Json&) {
+            PD::setActivityPropNum(swap.prop, -swap.need, true);
+            Events::dispatch(TM::UPDATE_ACTCENTER_MSPROP, int(box));
+        };
+        claim(button, "treasure_box_exchange_get", {{"exchangeId", swap.id}},
+              {.onGranted = onGranted,
+               .onSuccess =
+                   [this, swap] {
+                       for (Swap& other : swaps_.records()) other.done += other.id == swap.id;
+                       updateCounts(swaps);
+                       requestSwaps();
+                   },
+               .reload =
+                   [this] {
+                       requestSwaps();
+                       requestBox();
+                   },
+               .others = node("lists/list_1")});
     }
 
     // --- Tasks
@@ -282,7 +290,8 @@ private:
     void showBox() {
         setVisible("lists", false);
         setVisible("box", true);
-        box_.exists() ? refreshBox() : requestBox();
+        if (box_.exists()) refreshBox();
+        else requestBox();
     }
 
     void requestBox() {
@@ -350,7 +359,10 @@ private:
             if (reply.ok() && price > 0) PD::setDiamond(-price, true);
         };
         auto show = [this, opening](const Reply& reply) {
-            if (!checkReply(reply)) return reply.unanswered() ? requestBox() : void();
+            if (!checkReply(reply)) {
+                if (reply.unanswered()) requestBox();
+                return;
+            }
             trackClick(opening == Sweets::one ? "2101" : "21001");
             const int64_t remaining = boxesLeft() == kLimitless ? kLimitless : boxesLeft() - Sweets::countOf(opening);
             popups()->add<MengsheAward>(

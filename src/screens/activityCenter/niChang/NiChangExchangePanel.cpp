@@ -17,8 +17,8 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-// kCoin: item id of the event coin.
-constexpr int kPage = 1602203, kCoin = 50;
+constexpr int kPage = 1602203;
+constexpr int kCoin = 50;  // item id of the event coin
 
 class NiChangExchangePanel : public BaseGame {
 public:

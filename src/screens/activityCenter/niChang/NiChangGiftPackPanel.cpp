@@ -14,8 +14,8 @@
 #include "src/screens/activityCenter/niChang/Texts.h"
 
 namespace {
-// kCoin: item id of the event coin.
-constexpr int kPage = 1602202, kCoin = 50, kPacks = 3, kGoods = 3;
+constexpr int kCoin = 50;  // item id of the event coin
+constexpr int kPage = 1602202, kPacks = 3, kGoods = 3;
 constexpr const char *kFreeClaimed = "1", *kBought = "2";  // in analytics; kBought comes before the price
 
 int64_t coinsIn(const Json& pack) {

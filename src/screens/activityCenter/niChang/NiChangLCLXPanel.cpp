@@ -33,7 +33,10 @@ struct Step {
     explicit Step(const Json& row) : need(row["need"]), done(row["had"]), state(ClaimState(row["state"].integer())) {
         for (const Json& prop : row["reward"]) goods.push_back({prop["id"].integer(), prop["num"]});
     }
-    int sortOrder() const { return state == claimable ? 0 : state == unmet ? 1 : 2; }
+    int sortOrder() const {
+        if (state == claimable) return 0;
+        return state == unmet ? 1 : 2;
+    }
     Json need, done;
     ClaimState state;
     std::vector<AM::RewardItem> goods;
@@ -84,7 +87,8 @@ private:
         Machine::trackPage(kPages[ladder], GPD::TYPE_SHOW);
         tabs_.choose(ladder);
         steps_.show({});
-        ladders_[size_t(ladder)].exists() ? show() : request(ladder);
+        if (ladders_[size_t(ladder)].exists()) show();
+        else request(ladder);
     }
 
     void request(int ladder) {

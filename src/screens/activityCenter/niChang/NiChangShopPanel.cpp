@@ -31,6 +31,11 @@ constexpr const char *kForDiamonds = "1", *kForMoney = "2";  // in analytics; kF
 constexpr double kSmallScale = 0.72, kLargeScale = 1.3, kStallGap = 36, kSpaceAfterLast = 100;
 constexpr Color kCountColor{255, 255, 255}, kSoldOutColor{255, 213, 44};
 
+double itemScale(int items) {
+    if (items > kMaxNormalItems) return kSmallScale;
+    return items > kMaxLargeItems ? 1 : kLargeScale;
+}
+
 struct Market {
     const std::vector<RulesPart>& rules;
     const char *layout, *list, *buy;
@@ -136,8 +141,7 @@ private:
             if (i < int(offer.goods.size()))
                 AM::showItem(cell.node(name), offer.goods[size_t(i)].id, offer.goods[size_t(i)].num, popups());
         }
-        const int count = int(offer.goods.size());
-        cell.node("goods")->setScale(count > kMaxNormalItems ? kSmallScale : count > kMaxLargeItems ? 1 : kLargeScale);
+        cell.node("goods")->setScale(itemScale(int(offer.goods.size())));
         cell.setVisible("limit", offer.limit > 0);
         cell.setText("limit/text", offer.daily ? LG::niChangShop::dayTip : LG::niChangShop::allTip);
         cell.setText("limit/count", std::to_string(offer.timesBought) + "/" + std::to_string(offer.limit));

@@ -69,16 +69,20 @@ private:
         cell.setVisible("later", state == unmet);
         cell.setVisible("done", state == claimed);
         cell.onTap("btn_claim", [this, index, id = task["id"], button = cell.node("btn_claim").get()] {
-            auto onSuccess = [this, id] {
-                if (Json* row = tasks_.find("id", id)) row->set("state", int(claimed));
-                show();
-            };
-            claim(button, "upgrade_act_reward", {{"taskId", id}},
-                  {.onGranted =
-                       [index](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
-                   .onSuccess = onSuccess,
-                   .reload = [this] { request(); }});
+            claimTask(button, index, id);
         });
+    }
+
+    void claimTask(Node* button, int index, const Json& id) {
+        auto onSuccess = [this, id] {
+            if (Json* row = tasks_.find("id", id)) row->set("state", int(claimed));
+            show();
+        };
+        claim(button, "upgrade_act_reward", {{"taskId", id}},
+              {.onGranted =
+                   [index](const Json&) { Machine::trackPage(kPage, GPD::TYPE_CLICK, std::to_string(index + 1)); },
+               .onSuccess = onSuccess,
+               .reload = [this] { request(); }});
     }
 
     Json tasks_;

@@ -90,7 +90,7 @@ void NiChangTurntable::request(std::function<void()> onLoaded) {
                  .diamondsPerSwap = data["exchange_diamonds"].integer(),
                  .swaps = data["exchangeTimes"].integer(),
                  .maxSwaps = data["exchange"].integer(),
-                 .packs = data["goods"].apart()};
+                 .packs = data["goods"]};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", true);
         if (data["dailyFree"].flag()) setRedHide();
@@ -135,9 +135,9 @@ void NiChangTurntable::showWheel() {
         const Item* item = GD::items[prize->id];
         if (icon) AM::showItemIcon(cell.node<Image>("icon"), *icon, kIconScale);
         cell.node("icon")->setOpacity(won ? 150 : 255);
-        cell.setText("name", !prize->name.empty() ? prize->name
-                             : item && icon       ? AM::plainName(item->itemName)
-                                                  : std::string(LG::niChangTurntable::unknown));
+        const std::string itemName =
+            item && icon ? AM::plainName(item->itemName) : std::string(LG::niChangTurntable::unknown);
+        cell.setText("name", prize->name.empty() ? itemName : prize->name);
         onTap("prize_" + number, [this, id = prize->id] { AM::awardDetails(popups(), id); });
     }
 }
@@ -160,7 +160,10 @@ void NiChangTurntable::drawLot() {
         if (reply.ok() && reply.data()["success"].flag()) *showPrize = AM::creditCommonAward(reply.data());
     };
     auto show = [this, showPrize](const Reply& reply) {
-        if (!checkReply(reply)) return reply.unanswered() ? request() : void();
+        if (!checkReply(reply)) {
+            if (reply.unanswered()) request();
+            return;
+        }
         const Json& data = reply.data();
         if (!data["success"].flag()) {
             const int64_t reason = data["status"].integer();

@@ -45,7 +45,8 @@ struct Box {
         for (const std::string& entry : AM::splitStr(from["param"].text(), ";")) {
             const auto cost = AM::splitStr(entry, "-");
             if (cost.size() < 2) continue;
-            (Json(cost[0]).integer() == kRedKey ? red : blue) = Json(cost[1]).integer();
+            int64_t& keys = Json(cost[0]).integer() == kRedKey ? red : blue;
+            keys = Json(cost[1]).integer();
         }
     }
     Json id;
