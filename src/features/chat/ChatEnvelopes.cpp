@@ -183,7 +183,8 @@ void checkServerRedEnveloperState() {
     const int64_t now = Clock::seconds();
     // The difference may be negative: the clock may have been set back.
     if (lastStateRequest && std::abs(now - *lastStateRequest) < kRecheckSeconds) return;
-    const bool isFirst = !std::exchange(lastStateRequest, now);
+    const bool isFirst = !lastStateRequest;
+    lastStateRequest = now;
     const std::vector<std::string>& openIds = unopened[{Group::Server, chatDefaultId}];
     if (openIds.empty()) return;
     std::vector<std::string> requested;
