@@ -354,11 +354,11 @@ TEST_F(SharedRequests, EachWindowShowsWhyTheServerRefuses) {
 using Effects = ScreenTest;
 
 TEST_F(Effects, RemovesCoinsAfterTheirFlight) {
-    const size_t before = root->children().size();
+    const size_t countBefore = root->children().size();
     AM::coinFly("kit/icon-coin", 1, {100, 700});
-    EXPECT_EQ(root->children().size(), before + 10);
+    EXPECT_EQ(root->children().size(), countBefore + 10);
     driver.wait(1);
-    EXPECT_EQ(root->children().size(), before);
+    EXPECT_EQ(root->children().size(), countBefore);
 }
 
 TEST_F(Effects, ShowsTheSourceOfAnItemAndAChatTitle) {

@@ -124,11 +124,11 @@ void Model::showTaskFinished() {
 
 // In the hall, the waiting time and a pending welcome survive a reconnect.
 void Model::reset() {
-    const Model before = std::exchange(*this, {});
+    const Model previous = std::exchange(*this, {});
     if (!MainScene::panel(MainScene::hall)) return;
-    justAdmitted_ = before.justAdmitted_;
-    firstJoinRewards_ = before.firstJoinRewards_;
-    nextJoinMillis_ = before.nextJoinMillis_;
+    justAdmitted_ = previous.justAdmitted_;
+    firstJoinRewards_ = previous.firstJoinRewards_;
+    nextJoinMillis_ = previous.nextJoinMillis_;
 }
 
 void Model::setNeedShowApplyAgreePopup(const Json& firstJoinRewards) {
