@@ -96,7 +96,10 @@ void playAgain() {
 
 void AM::realNameCallBack() {
     PD::user.reConnect = false;  // may be left over from a room that could not be entered
-    if (std::exchange(PM.matchGivenUp, false)) return;
+    if (PM.matchGivenUp) {
+        PM.matchGivenUp = false;
+        return;
+    }
     if (PD::user.newPlayer) return goToMatch(fightMode_dj);
     if (backToRoom()) return;
     if (PD::user.matchstate != kMatching) return playAgain();

@@ -56,8 +56,9 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = {};
         if (!reply.ok()) {
             TipMg::showTip(reply.message());
-            // the match begins even if the server doesn't answer
-            return reply.unanswered() ? trialSkin.start(false, [] {}) : trialSkin.onStay();
+            if (reply.unanswered()) trialSkin.start(false, [] {});  // the match begins even without an answer
+            else trialSkin.onStay();
+            return;
         }
         const Json offerData = reply.data();
         PD::gameThemeAdd = offerData["themeAdd"];

@@ -108,7 +108,10 @@ private:
         if (!scan_.skin) return;
         AM::SkinShow show;
         const Item* debris = scan_.skinDebris > 0 ? AM::getDebrisDataBySkinId(scan_.skin) : nullptr;
-        if (debris) show.changeId = debris->id, show.changeNum = scan_.skinDebris;
+        if (debris) {
+            show.changeId = debris->id;
+            show.changeNum = scan_.skinDebris;
+        }
         AM::showSkinThemeInfo(panel_, scan_.skin, show);
     }
 
@@ -136,11 +139,17 @@ RewardScan scanReward(const std::vector<RewardRow>& rows) {
     RewardScan scan;
     for (const RewardRow& row : rows) {
         const int64_t kind = row[0].integer();
-        if (kind == TM::SKIN_TYPE) scan.skin = row[1].integer(), scan.skinDebris = row[2].integer();
+        if (kind == TM::SKIN_TYPE) {
+            scan.skin = row[1].integer();
+            scan.skinDebris = row[2].integer();
+        }
         scan.hasSkinGoods |= kind == TM::SKIN_TYPE || kind == TM::SKILL_SKIN_TYPE || kind == TM::DEBRIS_TYPE;
         if (kind == TM::HEART_COIN || kind == TM::HEART_DIAMOND || kind == TM::HEART_ACTCOIN) continue;  // an amount
         const Item* item = GD::items[row[1].integer()];
-        if (item && BD::isBox(item->itemTpye)) scan.chest = item->id, scan.chestCount = row[2].integer();
+        if (item && BD::isBox(item->itemTpye)) {
+            scan.chest = item->id;
+            scan.chestCount = row[2].integer();
+        }
     }
     return scan;
 }
