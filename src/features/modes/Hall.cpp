@@ -84,7 +84,8 @@ void surviveWithTrial(const Json& trial) {
     TrialSkin::useInNextMatch(PD::model_before::survival, trial);
     PD::gameHelmetNum = int(trial["helmetNum"].integer());
     const int packs = int(trial["skillPackNum"].integer());
-    const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;  // an odd pack is of a random kind
+    // if the number is odd, the last pack is of a random kind
+    const int extraFireBall = packs % 2 ? Random::between(0, 1) : 0;
     PD::gameFireBallNum = packs / 2 + extraFireBall;
     PD::gameBombNum = packs - PD::gameFireBallNum;
     startSurvival();
@@ -107,7 +108,7 @@ void offerSurvival(const Reply& reply) {
             true, [trial] { surviveWithTrial(trial); }, stopLeaving);
     }
     if (offer["trialSkinId"].integer() == 0) offer.set("trialSkinId", offer["skinId"]);
-    const bool onTrial = offer["isTrialPopup"].integer() == 1 && TrialSkin::worthAsking(offer);
+    const bool onTrial = offer["isTrialPopup"].integer() == 1 && TrialSkin::hasOffer(offer);
     auto onDecided = [offer](const Json& trial) {
         if (trial.isSet()) surviveWithTrial(trial);
         else surviveWithoutTrial(offer);

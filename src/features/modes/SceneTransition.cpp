@@ -83,7 +83,7 @@ private:
     }
 
     bool drawn_ = false, signShown_ = false, fading_ = false;
-    double age_ = 0, lastPassing_ = 0;  // `age_` when the hall last led on
+    double age_ = 0, lastPassing_ = 0;  // seconds; lastPassing_: `age_` when the hall last led on
 };
 Weak<Snapshot> current;
 const MainScene::BeforeLeaving leaving([] { SceneTransition::start(); });

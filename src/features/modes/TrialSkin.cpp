@@ -66,7 +66,7 @@ void TrialSkin::offer() const {
         PD::gamemMatchId = offerData["matchId"];
         if (const Json trial = savedTrial(trialSkin.model); trial.exists()) return trialSkin.accept(offerData, trial);
         auto onDecided = [trialSkin, offerData](const Json& trial) { trialSkin.accept(offerData, trial); };
-        if (worthAsking(offerData) && Panels::openForDecision("EndlessSkinSYPanel", offerData, onDecided))
+        if (hasOffer(offerData) && Panels::openForDecision("EndlessSkinSYPanel", offerData, onDecided))
             trialSkin.onStay();
         else trialSkin.decline(offerData);
     };
@@ -74,7 +74,7 @@ void TrialSkin::offer() const {
                         ifValid(MainScene::panel(MainScene::hall), std::move(onReply)));
 }
 
-bool TrialSkin::worthAsking(const Json& offerData) { return offerData["trialSkinId"].integer() > 0 && PM.advOpen; }
+bool TrialSkin::hasOffer(const Json& offerData) { return offerData["trialSkinId"].integer() > 0 && PM.advOpen; }
 
 void TrialSkin::decline(const Json& offerData) const {
     PD::setSkinLevel(int(offerData["skinLv"].integer()));

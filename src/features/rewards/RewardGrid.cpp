@@ -15,17 +15,17 @@
 #include "src/parts/windows/BaseGame.h"
 
 namespace {
-constexpr int kFewRows = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;
-constexpr double kLift = 10;
+constexpr int kFewCells = 10, kFewInLine = 5, kManyInLine = 6, kLinesInView = 2;  // up to kFewCells, a line has 5 cells
+constexpr double kCellLift = 10;
 constexpr double kAppearSeconds = 0.2, kRestSeconds = 0.5, kSecondsPerLine = 0.5;
 constexpr double kAppearScale = 1.8;
 constexpr double kSwallowSeconds = 0.3;  // for each prize
-constexpr int kBehind = -1;
+constexpr int kBehindOrder = -1;
 
 // The positions of the cells. Cells are counted from 0, lines from the top.
 struct GridPlan {
     GridPlan(int cells, double pitch) : cells(cells), pitch(pitch) {
-        inLine = cells <= kFewRows ? kFewInLine : kManyInLine;
+        inLine = cells <= kFewCells ? kFewInLine : kManyInLine;
         lines = (cells + inLine - 1) / inLine;
     }
     bool scrolls() const { return lines > kLinesInView; }
@@ -34,7 +34,7 @@ struct GridPlan {
         const int columns = lines == 1 ? cells : inLine;
         const double x = content.width / 2 + (cell % inLine - (columns - 1) / 2.0) * pitch;
         if (lines == 1) return {x, content.height / 2};
-        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kLift};
+        return {x, content.height - lineHeight / 2 - lineOf(cell) * lineHeight + kCellLift};
     }
 
     int cells, inLine, lines;
@@ -93,7 +93,7 @@ private:
                                                   .right = list_->width() + margin,
                                                   .entersFromLeft = line > 0,
                                                   .exitsRight = line + 1 < plan_.lines});
-            snake->setOrder(kBehind);
+            snake->setOrder(kBehindOrder);
             snakes_.push_back(snake);
         }
     }
