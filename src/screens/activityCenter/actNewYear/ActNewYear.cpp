@@ -121,15 +121,15 @@ void ActNewYear::onEnter() {
 
 void ActNewYear::onExit() { Pictures::unload("podium/night"); }
 
-void ActNewYear::request(std::function<void()> then) {
-    requestData("newYearInfo", {}, [this, then = std::move(then)](const Json& data) {
+void ActNewYear::request(std::function<void()> onLoaded) {
+    requestData("newYearInfo", {}, [this, onLoaded = std::move(onLoaded)](const Json& data) {
         if (drawing_) return;  // the reply may or may not count the prizes of this draw
         const bool first = !state.loaded;
         state = NewYearState(data);
         if (first) show();
         setText("time", state.time);
         showCounts();
-        if (then) then();
+        if (onLoaded) onLoaded();
     });
 }
 

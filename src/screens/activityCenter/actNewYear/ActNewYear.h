@@ -44,7 +44,7 @@ public:
 
     NewYearState state;
     void markFreeClaimed();
-    void request(std::function<void()> then = {});
+    void request(std::function<void()> onLoaded = {});
     using ActPage::activityId;
 
 private:
