@@ -92,7 +92,7 @@ struct MatchCandidates {
 };
 MatchCandidates findCandidates(Call& call, const RoomMode& model) {
     std::vector<std::pair<int64_t, std::string>> order;
-    const Json waiting = queue(call.server, model).apart();
+    const Json waiting = queue(call.server, model);
     for (const auto& [owner, party] : waiting.members())
         if (isActive(call.server, party)) order.emplace_back(party["since"].integer(), owner);
     std::ranges::sort(order);

@@ -57,7 +57,7 @@ Json tasks(const Json& account) {
                    {"receive", int(taken                              ? claimed
                                    : count >= task["times"].integer() ? claimable
                                                                       : toDo)},
-                   {"reward", reward}});
+                   {"reward", std::move(reward)}});
     }
     return list;
 }
@@ -168,7 +168,7 @@ Json info(Call& call) {
                                          {"rankAward", rewardRows()}}})},
                   {"base", {{"seeNum", restoredToday(call)}, {"watchAd", kRestoresADay}}}}}}}};
     if (last.size() > 0) told.set("lastSeasonInfo", last);
-    return ok(told);
+    return ok(std::move(told));
 }
 
 // --- Leaving early

@@ -241,7 +241,7 @@ Json answerRequests(Call& call) {
     const std::string id = familyIdOf(call.account), target = call.params["targetAccid"].text();
     const bool allow = call.params["allow"].flag();
     if (!canApprove(ownFamily(call), call.accid)) throw Refusal{"无权限审批"};
-    const Json waiting = ownFamily(call)["requests"].apart();
+    const Json waiting = ownFamily(call)["requests"];
     bool some = false, wasFull = false;
     for (const Json& request : waiting) {
         const std::string accid = request["accid"].text();

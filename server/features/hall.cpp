@@ -39,7 +39,7 @@ Json refresh(Call& call) {
               {"lengthAct", lengthEvent(call)},
               {"act_popup_show", 0}};
     addHallParts(call, data);
-    return ok(data);
+    return ok(std::move(data));
 }
 
 Feature hall("hall", [](Handlers& on) {

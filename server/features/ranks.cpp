@@ -104,15 +104,19 @@ Json page(Call& call, const std::string& board, Period period, const FieldNames&
     Json own{{"reward", Json::object()}};
     if (place > 0) own = rowAt(place);
     else show(own, call.account, 0);
-    return {{names.rows, rows}, {names.place, place}, {names.level, call.account["user"]["dress_lv"]},
-            {"hidden_rank", 0}, {"province", home},   {"cur_reward", own["reward"]},
+    return {{names.rows, std::move(rows)},
+            {names.place, place},
+            {names.level, call.account["user"]["dress_lv"]},
+            {"hidden_rank", 0},
+            {"province", home},
+            {"cur_reward", own["reward"]},
             {"own", own}};
 }
 
 Json endless(Call& call, Period period) {
     Json data = page(call, "endless", period, kUsualFields,
                      [](Json& row, const Json&, int64_t value) { row.set("len", value); });
-    return ok(data.set("max_len", data["own"]["len"]));
+    return ok(std::move(data.set("max_len", data["own"]["len"])));
 }
 
 const char* valueBoard(Call& call) {  // by `list_type`
@@ -122,7 +126,7 @@ const char* valueBoard(Call& call) {  // by `list_type`
 Json values(Call& call) {
     Json data = page(call, valueBoard(call), periodOf(call.params["rank_type"].text()), kUsualFields,
                      [](Json& row, const Json&, int64_t value) { row.set("val", value); });
-    return ok(data.set("max_val", data["own"]["val"]));
+    return ok(std::move(data.set("max_val", data["own"]["val"])));
 }
 
 std::string meleeBoard(Call& call) {
@@ -136,7 +140,7 @@ Json fastest(Call& call, const std::string& board) {
                          if (value > 0) row.set("gameTime", speedOf(value));
                      });
     if (const Json& time = data["own"]["gameTime"]; time.exists()) data.set("cur_gameTime", time);
-    return ok(data);
+    return ok(std::move(data));
 }
 
 Json teams(Call& call) {
@@ -144,7 +148,7 @@ Json teams(Call& call) {
         const Json tier = tierOf(stars);
         row.set("dan_id", tier["id"]).set("dan_star", tier["star"]);
     });
-    return ok(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"]));
+    return ok(std::move(data.set("dan_id", data["own"]["dan_id"]).set("dan_star", data["own"]["dan_star"])));
 }
 
 Json blackHole(Call& call) {
@@ -153,26 +157,26 @@ Json blackHole(Call& call) {
         row.set("rankIcon", tier["icon"]).set("rankName", tier["name"]).set("star", tier["star"]);
     });
     const Json own = data["own"];
-    return ok(data.set("cur_rankIcon", own["rankIcon"])
-                  .set("cur_rankName", own["rankName"])
-                  .set("cur_star", own["star"])
-                  .set("cur_gameScore", 0));
+    return ok(std::move(data.set("cur_rankIcon", own["rankIcon"])
+                            .set("cur_rankName", own["rankName"])
+                            .set("cur_star", own["star"])
+                            .set("cur_gameScore", 0)));
 }
 
 Json pets(Call& call) {
     Json data = page(call, "petMetres", Period::all, kUsualFields, [](Json& row, const Json& account, int64_t) {
         row.set("snakeInfo", petOf(account).set("stageName", ""));
     });
-    return ok(data.set("curSnakeInfo", data["own"]["snakeInfo"]));
+    return ok(std::move(data.set("curSnakeInfo", data["own"]["snakeInfo"])));
 }
 
 Json clothes(Call& call) {
     Json data = page(call, "dress", Period::all, kPlainFields,
                      [](Json& row, const Json&, int64_t value) { row.set("dress_val", value); });
     const Json& user = call.account["user"];
-    return ok(data.set("dress_val", user["dress_val"])
-                  .set("figure_url", user["figure_url"])
-                  .set("nickname", user["nickname"]));
+    return ok(std::move(data.set("dress_val", user["dress_val"])
+                            .set("figure_url", user["figure_url"])
+                            .set("nickname", user["nickname"])));
 }
 
 int64_t endOfLastMonth(int64_t now) { return periodStart(Period::month, now) - 1; }
@@ -202,7 +206,7 @@ Json families(Call& call) {
     }
     if (!own.empty() && !data.has("myRankInfo"))
         data.set("myRankInfo", {{"rank", 0}, {"family", familyCard(call.server, own)}, {"val", 0}});
-    return ok(data.set("list", rows));
+    return ok(std::move(data.set("list", std::move(rows))));
 }
 
 Json move(Call& call) {

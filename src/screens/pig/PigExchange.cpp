@@ -83,7 +83,7 @@ int lastRequestedLoad = 0, lastAppliedLoad = 0;  // numbers of the requests for 
 int64_t paidLevel = 0;                           // the loaded food value includes the rewards up to this level
 
 // Applies a reloaded record: food value, counters, and all grants whose replies got lost.
-void applyLostGrants(const Json& data) {
+void applyReloadedFarm(const Json& data) {
     paidLevel = data["level"].integer();
     std::map<std::string, int64_t> lost;
     for (const auto& [what, total] : data["granted"].members()) {
@@ -291,7 +291,7 @@ void reloadFarm() {
             return;
         }
         lastAppliedLoad = loadNumber;
-        applyLostGrants(reply.data());
+        applyReloadedFarm(reply.data());
     };
     Machine::requestMsg("pig_getInfo", {{"atTable", 1}}, ifValid(homePanel, answered), {.withAnimi = false});
 }

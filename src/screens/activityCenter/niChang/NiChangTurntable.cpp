@@ -90,7 +90,7 @@ void NiChangTurntable::request(std::function<void()> onLoaded) {
                  .diamondsPerSwap = data["exchange_diamonds"].integer(),
                  .swaps = data["exchangeTimes"].integer(),
                  .maxSwaps = data["exchange"].integer(),
-                 .packs = data["goods"].apart()};
+                 .packs = data["goods"]};
         for (const Json& row : data["rewards"]) state.prizes.emplace_back(row);
         setVisible("btn_deal/dot", true);
         if (data["dailyFree"].flag()) setRedHide();
